@@ -69,6 +69,12 @@ int monthOf(const QString &word)
     return int(std::size(months));
 }
 
+QDate dateOf(const QString &year, int month, const QString &day)
+{
+    const int typed = year.trimmed().toInt();
+    return {typed > 0 && typed < 100 ? typed + 2000 : typed, month, day.trimmed().toInt()};
+}
+
 } // namespace
 
 RegDate FormatRegDate(const QString &DateStr, bool Show)
@@ -103,19 +109,19 @@ Result<QDate> FixShuntCalDate(const QString &DateStr)
     if (const qsizetype dot = text.indexOf(u'.'); dot >= 0)
         text.remove(dot, 1);
 
-    const QString first = text.section(u' ', 0, 0).trimmed();
-    QString second = text.section(u' ', 1, 1);
-    const QString year = text.section(u' ', 2).trimmed();
-    bool dayIsSecond = false;
-    second.toInt(&dayIsSecond);
-    if (!dayIsSecond && second.contains(u',')) {
-        second.remove(second.indexOf(u','), 1);
-        dayIsSecond = true;
+    QDate date;
+    if (const QStringList parts = text.split(u'/'); parts.size() == 3) {
+        const QString format = platform::shortDateFormat();
+        const int year = parts[0].size() == 4 ? 0 : 2;
+        const int month = year > 0 && format.indexOf(u'M') < format.indexOf(u'd') ? 0 : 1;
+        date = dateOf(parts[year], parts[month].toInt(), parts[3 - year - month]);
+    } else {
+        const QString first = text.section(u' ', 0, 0).trimmed();
+        const QString second = text.section(u' ', 1, 1).remove(u',');
+        const bool dayIsSecond = second.toInt() > 0;
+        date = dateOf(text.section(u' ', 2), monthOf(dayIsSecond ? first : second),
+                      dayIsSecond ? second : first);
     }
-    const QString assembled = QString("%1/%2/%3")
-                                  .arg(monthOf(dayIsSecond ? first : second), 2, 10, QChar(u'0'))
-                                  .arg(dayIsSecond ? second : first, year);
-    const QDate date = shortDate(assembled);
     if (!date.isValid())
         return failure("Please reformat shunt calibration due dates using spaces or /slashes.");
     return date;

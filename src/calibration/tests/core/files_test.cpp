@@ -147,7 +147,11 @@ TEST(Dates, AreRepaired)
               "Date \"13-31-2020\" in Calibrate.ini needs to match operating systems's Short Date "
               "Format.");
     EXPECT_FALSE(FormatRegDate("x", true).date.isValid());
-    EXPECT_FALSE(FixShuntCalDate("soon"));
+    for (const char *typed :
+         {"30 June 2027", "June 30, 2027", "Jun. 30 2027", "30 Jun 27", "2027-06-30", "2027/6/30"})
+        EXPECT_EQ(FixShuntCalDate(typed).value_or(QDate()), QDate(2027, 6, 30)) << typed;
+    for (const char *typed : {"soon", "", "31/31/2027"})
+        EXPECT_FALSE(FixShuntCalDate(typed)) << typed;
     EXPECT_EQ(AbbreviateMonthName(u"September"), "Sep");
     EXPECT_FALSE(AbbreviateMonthName(u"Sept"));
 }
