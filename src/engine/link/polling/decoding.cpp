@@ -26,6 +26,7 @@
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/handover/type1steps.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -270,6 +271,7 @@ std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
     if (carriesImpedance(point))
         point.step_time = 0;
 
+    recordReportBefore(channel, point);
     qint64 fileSize = 0;
     if (base::settings().SystemType == 1)
         StoreType1Status(channel, point, Outcome::DataPoint);

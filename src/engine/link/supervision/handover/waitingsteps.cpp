@@ -42,6 +42,7 @@ constexpr quint8 chamberReportReason = 200; // in RF2
 struct SentClocks {
     records::VBchInfoType clocks;
     DateTime time = 0;
+    bool forChamber = false;
 };
 constinit UnitOf<std::map<int, SentClocks>> unanswered; // by channel
 
@@ -90,10 +91,10 @@ bool sendStatusToBoard(int channel)
     return sent.has_value();
 }
 
-void writeReportRecord(int channel, quint8 reason)
+void writeReportRecord(int channel, const SentClocks &taken)
 {
-    records::VBchInfoType point = shared().status[channel];
-    point.RF2 = reason;
+    records::VBchInfoType point = taken.clocks;
+    point.RF2 = taken.forChamber ? chamberReportReason : records::analyzerReportReason;
     base::WriteStatusDataRecord(channel, point, platform::now(),
                                 {extraSectionsType, takeExtraSections(channel)});
 }
@@ -121,12 +122,12 @@ bool hasTaken(int channel, const records::VBchInfoType &clocks)
     return isThere();
 }
 
-void concludeReport(int channel, bool forChamber, DateTime time)
+void concludeReport(int channel, const SentClocks &taken)
 {
     records::VBPositionDataExt &reports = shared().positionExts[channel];
-    reports.EV_FRA_LastReport = time;
+    reports.EV_FRA_LastReport = taken.time;
     if (reports.EV_FRA_ReportType == DataPoints)
-        writeReportRecord(channel, forChamber ? chamberReportReason : records::analyzerReportReason);
+        writeReportRecord(channel, taken);
     clearParallelRSums(channel);
 }
 
@@ -144,11 +145,10 @@ void reportIfDue(int channel, bool forChamber)
     if (const auto sent = unanswered->find(channel); sent != unanswered->end()) {
         const SentClocks last = sent->second;
         const bool isTaken = hasTaken(channel, last.clocks);
-        if (BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
+        if (BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy || !unanswered->erase(channel))
             return;
-        unanswered->erase(channel);
         if (isTaken)
-            return concludeReport(channel, forChamber, last.time);
+            return concludeReport(channel, last);
     }
 
     records::VBchInfoType &status = shared().status[channel];
@@ -162,14 +162,14 @@ void reportIfDue(int channel, bool forChamber)
     // Without them the board's next data point would bear the same number, and an earlier time. So the report
     // waits until the board is heard again.
     if (!isCountedOnly && !sendStatusToBoard(channel)) {
-        (*unanswered)[channel] = {.clocks = status, .time = now};
+        (*unanswered)[channel] = {.clocks = status, .time = now, .forChamber = forChamber};
         status = before;
         return;
     }
     if (isCountedOnly)
         reports.EV_FRA_LastReport = now;
     else
-        concludeReport(channel, forChamber, now);
+        concludeReport(channel, {.clocks = status, .time = now, .forChamber = forChamber});
 }
 
 } // namespace
@@ -184,6 +184,16 @@ formats::StepParamStr currentStepRow(int channel)
     const auto &rows = base::procRows(channel).text;
     const int row = shared().status[channel].Step + 1;
     return rows.has(row) ? rows[row] : formats::StepParamStr{};
+}
+
+void recordReportBefore(int channel, const records::VBchInfoType &point)
+{
+    const auto sent = unanswered->find(channel);
+    if (sent == unanswered->end() || point.Rec_Number < sent->second.clocks.Rec_Number)
+        return;
+    const SentClocks last = unanswered->extract(sent).mapped();
+    if (point.Rec_Number > last.clocks.Rec_Number)
+        concludeReport(channel, last);
 }
 
 void beginWaiting(int channel, ChannelState state)

@@ -3,6 +3,7 @@
 #include "engine/base/unit.h"
 #include "formats/procedure/steprows.h"
 #include "records/position.h"
+#include "records/status.h"
 
 // While a channel waits for a chamber or an analyzer its board stands still, and the PC keeps its clocks and
 // takes its data points.
@@ -18,5 +19,8 @@ void beginWaiting(int channel, records::ChannelState state);
 
 // For every waiting channel whose report interval has passed.
 void writeWaitingReports();
+// The number of the channel's next data point tells whether its board has taken a report that it didn't
+// answer.
+void recordReportBefore(int channel, const records::VBchInfoType &point);
 
 } // namespace engine::link

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "testing/bench/procedure.h"
 
@@ -40,6 +41,22 @@ struct Chamber : testing::Test {
         bench.standsAt(channel, step, row);
         bench.reports(channel, Active, 22);
         UpdateStat();
+    }
+
+    // Channel 0's board takes the clocks, and only its answers are lost.
+    void reportWithoutAnswer()
+    {
+        bench.giveDataFile(0);
+        bench.positions[1].EVchamber = 0;
+        arrives(0, 4, warm);
+        ProcessEVChamber();
+        ProcessEVChamber();
+        bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
+        board.setFaults({.lostReplies = 100});
+        ProcessEVChamber();
+        EXPECT_EQ(bench.storedRecords(0).size(), 1);
+        board.setFaults({});
+        link::SendChannelCommand120(0, 0); // it is heard again
     }
 
     int gotos(int channel)
@@ -186,23 +203,26 @@ TEST_F(Chamber, PointIsTakenOnceItsBoardHasTheClocks)
 
 TEST_F(Chamber, PointIsTakenOnceWhenOnlyTheAnswersOfItsBoardAreLost)
 {
-    bench.giveDataFile(0);
-    bench.positions[1].EVchamber = 0;
-    arrives(0, 4, warm);
-    ProcessEVChamber();
-    ProcessEVChamber();
+    reportWithoutAnswer();
     const auto before = std::tuple(+bench.status[0].Rec_Number, +bench.status[0].test_time);
-    bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
-    board.setFaults({.lostReplies = 100});
-    ProcessEVChamber();
-    EXPECT_EQ(bench.storedRecords(0).size(), 1);
-    board.setFaults({});
-    link::SendChannelCommand120(0, 0); // it is heard again
     for (int pass = 0; pass < 3; ++pass)
         ProcessEVChamber();
     EXPECT_EQ(bench.storedRecords(0).size(), 2);
     EXPECT_EQ(bench.status[0].Rec_Number, std::get<0>(before) + 1);
     EXPECT_NEAR(double(bench.status[0].test_time - std::get<1>(before)), 9000, 500);
+}
+
+TEST_F(Chamber, PointWithoutAnAnswerIsTakenBeforeThatOfAStop)
+{
+    reportWithoutAnswer();
+    ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(link::fetchDataPoints(0));
+    std::vector<std::pair<int, int>> points;
+    for (const QByteArray &each : bench.storedRecords(0)) {
+        const auto record = platform::valueAt<records::chInfoType>(each);
+        points.emplace_back(record.Rec_Number - bench.status[0].Rec_Number, record.RF2);
+    }
+    EXPECT_THAT(points, ElementsAre(std::pair(-2, 200), std::pair(-1, 200), std::pair(0, 192)));
 }
 
 TEST_F(Chamber, OneOfItsOwnStopsWithItsChannelUnlessItWasJustSet)
