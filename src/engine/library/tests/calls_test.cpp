@@ -1,5 +1,6 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
+#include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 
 // Tests that call subroutines.
@@ -256,6 +257,62 @@ TEST_F(Call, ABoardsResetBeforeACallIsLoadedLosesNoCaller)
     ASSERT_TRUE(eventually([&] { return countEvents(1, 1) == 1 && downloadBoard == -1; }));
     engine->HoldStarts(0);
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
+// A poll without an answer lets the main timer run, whose work has to poll too.
+TEST(Procedures, AreLoadedBetweenThePolls)
+{
+    Tester tester({.channels = 16});
+    tester.addBoard(Bench::Transport::Udp, 200).waitForTester();
+    simulator::SimulatedBoard &other = tester.addBoard();
+    other.waitForTester();
+    tester.switchOn();
+    const auto usualWork = tester.onMainTimer;
+    const auto pollInVain = [&] {
+        int ticks = 0;
+        tester.onMainTimer = [&] {
+            ++ticks;
+            tester.engine->UpdateStat();
+            tester.engine->NewSentStartMsg();
+        };
+        other.setFaults({.silent = true});
+        for (int polls = 0; polls < 10; ++polls)
+            tester.engine->PollTester(1, 0, 4);
+        EXPECT_GT(ticks, 0);
+        tester.onMainTimer = nullptr;
+        other.setFaults({});
+        const auto answers = [&] {
+            return other.with([](simulator::Board &each) { return each.heard(255); });
+        };
+        const int before = answers();
+        EXPECT_TRUE(eventually([&] {
+            tester.engine->PollTester(1, 0, 4);
+            return answers() > before + 1;
+        }));
+    };
+    putProcedure(Tester::procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {timed(rest(), "0:5:0", "002"), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"),
+                  endStep()});
+    tester.positions[0].Stat = Selected;
+    const records::TStartTestParams params = Tester::dialog();
+    tester.engine->StartTestDLL(&params);
+    pollInVain();
+    EXPECT_EQ(tester.positions[0].Stat, Start);
+
+    tester.onMainTimer = usualWork;
+    ASSERT_TRUE(tester.reaches(0, Active));
+    tester.onMainTimer = nullptr;
+    ASSERT_TRUE(eventually([&] {
+        tester.engine->PollTester(0, 0, 4);
+        return records::modeOf(tester.status[0]) == records::Mode::NeedsPc;
+    }));
+    pollInVain();
+    EXPECT_EQ(tester.positions[0].Stat, Active);
+
+    tester.onMainTimer = usualWork;
+    ASSERT_TRUE(tester.reaches(0, Completed));
+    EXPECT_EQ(history(Tester::pointsOf(0)), "R0 C2 D1");
 }
 
 } // namespace

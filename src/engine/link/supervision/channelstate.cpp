@@ -15,6 +15,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/handover/regimes.h"
@@ -177,6 +178,15 @@ void followIdle(int channel, ChannelState state)
         moveTo(channel, Available);
 }
 
+// What follows fetches data points and waits for the board. Neither is possible in a poll that lets the main
+// timer run, because another board doesn't answer, nor while the board is set up after a reset.
+bool mustFollowLater(int channel, Mode mode)
+{
+    return (isPolling() || boardNumberOf(channel) == *shared().downloadBoard)
+           && (isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc, Mode::EndOfProcedure)
+               || isLineDue(shared().positions[channel]));
+}
+
 // It may have been in a pulse that takes no stop.
 void stopIfNotDone(int channel)
 {
@@ -199,7 +209,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         return;
     }
     // A board that was out of reach may still tell of the end of the procedure before.
-    if (mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
+    if ((mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
+        || mustFollowLater(channel, mode))
         return;
     switch (mode) {
     case Mode::Idle:

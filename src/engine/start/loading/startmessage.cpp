@@ -522,7 +522,7 @@ void cancelPreparedStart(int channel)
 extern "C" void NewSentStartMsg()
 {
     base::guarded(Place::NewSentStartMsg, [] {
-        if (state->busy || base::arrays().startsAreHeld)
+        if (state->busy || base::arrays().startsAreHeld || link::isPolling())
             return;
         const QScopedValueRollback busy(state->busy, true);
         const UnderWay underWay;

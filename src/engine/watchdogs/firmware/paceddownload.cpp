@@ -8,6 +8,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -70,9 +71,11 @@ bool wasInterrupted(int channel, ChannelState expected)
                             records::StopReason::BoardReset);
 }
 
-// On a timer and so outside a poll: its waits can then poll the other boards.
+// On a timer, and outside a poll: its waits have to poll the other boards.
 void finish()
 {
+    if (link::isPolling())
+        return state->finishTimer.start(shortestIntervalMs);
     const int board = *state->BrdNum;
     base::guarded(finishPlace, [&] {
         return link::configureChannelBoard(board) ? link::RefreshBinFooter(board) : Result<void>();

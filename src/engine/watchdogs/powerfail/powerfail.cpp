@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
 #include "engine/watchdogs/powerfail/suspension.h"
@@ -224,7 +225,7 @@ void powerFailTick()
 void powerResumeTick()
 {
     state->resumeGuard.run([] {
-        if (!state->resumeTimer.isActive())
+        if (!state->resumeTimer.isActive() || link::isPolling()) // its loads keep the boards polled
             return;
         const bool moreToCome = state->suspension.resumeSome();
         storePositions();
