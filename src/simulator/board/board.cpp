@@ -159,7 +159,8 @@ std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayVi
         moveOn(target, frame);
         break;
     case Start:
-        target.start();
+        if (!useUp(faults.lostStarts))
+            target.start();
         break;
     case Stop:
         frame[safetyMarkAt] == 'S' ? target.stop(Problem, SafetyStop) : target.stop(Suspended, Stopped);

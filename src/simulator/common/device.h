@@ -24,6 +24,7 @@ struct Faults {
     int garbledReplies = 0;       // of these answers only the length and the line ends are right
     int corruptedBlocks = 0;      // these memory blocks are stored with a wrong byte
     int lostBlocks = 0;           // these memory blocks are acknowledged but not stored
+    int lostStarts = 0;           // these start commands are acknowledged but not carried out
 };
 
 bool useUp(int &counter);

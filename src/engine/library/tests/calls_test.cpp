@@ -103,6 +103,15 @@ TEST_F(Call, ACallerThatWasChangedGoesOnAsItWasStarted)
     EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
 }
 
+// A late reply has passed for the answer to its start.
+TEST_F(Call, ASubroutineWhoseStartGetsLostIsStartedAgain)
+{
+    ASSERT_NO_FATAL_FAILURE(startAndHoldCall());
+    simulatedBoards.front()->setFaults({.lostStarts = 1});
+    engine->HoldStarts(0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Call, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
 {
     const auto putInner = [](const char *amperes) {

@@ -101,6 +101,17 @@ TEST_F(Journey, AResumeLeavesAPauseStep)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2");
 }
 
+TEST_F(Journey, EachOfTwoPausesAtTheBeginningWaitsForItsResume)
+{
+    start({Step(" Pause  "), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()}, {channel});
+    for (const int step : {0, 1}) {
+        ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Suspended; })) << step;
+        EXPECT_EQ(status[channel].Step, step);
+        engine->ResumePosDLL(channel, 0);
+    }
+    EXPECT_EQ(history(pointsAtEnd()), "C2");
+}
+
 TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
 {
     startAndRest();

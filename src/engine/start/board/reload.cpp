@@ -91,8 +91,11 @@ BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoT
     makeStand(*point, memory);
     link::concludePendingStop(channel);
     loaded = co_await downloadStatusPoint(channel, *point);
-    if (loaded)
+    if (loaded) {
         link::clearParallelRSums(channel);
+        // By an older status it would seem to have begun when the next one comes.
+        shared().status[channel].Rec_Number = point->Rec_Number;
+    }
     co_return loaded;
 }
 

@@ -56,7 +56,7 @@ struct DueStart {
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer, or whose answer may have been another's
     std::optional<qint32> standsAt; // the last record before a command that seems to be answered
-    QString failure;                // of its last load, which the operator knows of
+    QStringList failures;           // of its loads, which the operator knows of
     std::shared_ptr<const StoppedTest> before;
     std::shared_ptr<const StoppedTest> betweenProcedures; // a running test that calls or returns
 };
@@ -244,8 +244,12 @@ void tellOfSilentBoard(int board)
                  .arg(board + 1));
 }
 
-void tellOfRepeatedLoad(int channel, const QString &failure)
+// Each reason once: they may take turns for a whole night.
+void tellOfRepeatedLoad(int channel, DueStart &start, const QString &failure)
 {
+    if (start.failures.contains(failure))
+        return;
+    start.failures << failure;
     tell(QString("The next procedure of channel %1 could not be loaded, which is tried again every few "
                  "seconds. %2")
              .arg(QString::number(base::shownNumber(channel)), failure));
@@ -348,7 +352,7 @@ void loadNextChannels()
 bool hasBegun(int channel, const DueStart &start)
 {
     const VBchInfoType &status = shared().status[channel];
-    return start.standsAt && (link::runs(link::modeOf(status)) || status.Rec_Number != *start.standsAt);
+    return start.standsAt && (link::runs(link::modeOf(status)) || status.Rec_Number > *start.standsAt);
 }
 
 // The channel stays Starting until its board tells that it runs, and gets the command again if it doesn't.
@@ -403,8 +407,8 @@ void loadAgain(int channel, DueStart start)
     base::publishState(channel, ChannelState::Starting, base::Stored::Later);
     const Result<void> loaded = ReloadChannelProcedure(channel).finish();
     const bool isLoaded = loaded.has_value();
-    if (!isLoaded && std::exchange(start.failure, loaded.error()) != loaded.error())
-        tellOfRepeatedLoad(channel, loaded.error());
+    if (!isLoaded)
+        tellOfRepeatedLoad(channel, start, loaded.error());
     start.standsAt.reset();
     start.repeatMs = isLoaded ? 0 : base::GetTickCount64ms() + repeatAfterMs;
     state->dueStarts[channel] = start;
@@ -440,6 +444,8 @@ void sendDueStarts()
         state->dueStarts.erase(channel);
         if (isStarting && !hasBegun(channel, start))
             sendStart(channel, start);
+        else if (isStarting && link::modeOf(shared().status[channel]) == link::Mode::Suspended)
+            base::publishState(channel, ChannelState::Suspended); // it pauses in its first step
     }
 }
 
@@ -507,8 +513,7 @@ bool loadWhenInReach(int channel, const QString &failure)
     if (due == state->dueStarts.end() || !due->second.belongsToRunningTest)
         return false;
     due->second.repeatMs = base::GetTickCount64ms() + repeatAfterMs;
-    due->second.failure = failure;
-    tellOfRepeatedLoad(channel, failure);
+    tellOfRepeatedLoad(channel, due->second, failure);
     return true;
 }
 
