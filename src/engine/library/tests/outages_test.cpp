@@ -462,6 +462,21 @@ TEST_F(ResetBoard, GetsATestThatHasJustBeenResumed)
     expectAllBack(Active, 2);
 }
 
+// Its last record is that of the stop before.
+TEST_F(ResetBoard, GetsATestThatHasRecordedNothingSinceItsResume)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    start({charge("0.01").end("StepTime", " = ", "99:0:0").report("NoIniRec", ""), endStep()}, {0});
+    ASSERT_TRUE(reaches(0, Active));
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(0, Suspended));
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, Active));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    EXPECT_TRUE(eventually([this] { return firstCharges(); })) << int(positions[0].Stat);
+}
+
 // The starting point is sent again when it can't be read back, and must not set a running channel back.
 TEST_F(ResetBoard, TellsNoDataPointTwiceWhenItFallsSilentInAResume)
 {
@@ -542,7 +557,7 @@ TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)
     }
 }
 
-enum Moment { HasNotBegun, Runs, Stands, GetsAChangeThatItCannotRun };
+enum Moment { HasNotBegun, HasLostItsStart, Runs, Stands, GetsAChangeThatItCannotRun };
 
 class LostTest : public ResetBoard, public testing::WithParamInterface<Moment>
 {
@@ -552,12 +567,15 @@ class LostTest : public ResetBoard, public testing::WithParamInterface<Moment>
 TEST_P(LostTest, IsLoadedWithItsResumeAtTheLatest)
 {
     engine->HoldStarts(GetParam() == HasNotBegun);
+    board.setFaults({.lostStarts = GetParam() == HasLostItsStart});
     start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
-    if (GetParam() != HasNotBegun) {
+    if (GetParam() >= Runs) {
         ASSERT_TRUE(reaches(0, Active));
         processEventsFor(std::chrono::milliseconds(300));
     }
-    if (GetParam() != Runs) {
+    if (GetParam() == HasLostItsStart) {
+        positions[0].smtbat = 1; // like the next line of a regime
+    } else if (GetParam() != Runs) {
         engine->ChStopDLL(0, records::wordTrue, 0);
         engine->HoldStarts(0);
         ASSERT_TRUE(reaches(0, Suspended));
@@ -586,7 +604,64 @@ TEST_P(LostTest, IsLoadedWithItsResumeAtTheLatest)
 }
 
 INSTANTIATE_TEST_SUITE_P(, LostTest,
-                         testing::Values(HasNotBegun, Runs, Stands, GetsAChangeThatItCannotRun));
+                         testing::Values(HasNotBegun, HasLostItsStart, Runs, Stands,
+                                         GetsAChangeThatItCannotRun));
+
+TEST(Outages, SmokeStopsTheCellsWhileAnotherBoardIsBeingSetUp)
+{
+    Tester tester({.channels = 16});
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    tester.settings.Interlock_Smoke_detect = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard(), &other = tester.addBoard();
+    const auto setSmoke = [&](bool smoke) {
+        board.with([&](simulator::Board &each) { each.hasAlarmInputs = true, each.smoke = smoke; });
+    };
+    setSmoke(false);
+    tester.switchOn();
+    tester.start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+
+    const auto stops = [&] { return board.with([](simulator::Board &each) { return each.heard(32); }); };
+    const int before = stops();
+    setSmoke(true);
+    other.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 1) > 0 && tester.downloadBoard == -1; }));
+    EXPECT_GT(stops(), before);
+}
+
+// The program's main loop polls outside the main timer, whose work goes on while a board doesn't answer: the
+// states follow before all tests are back. The record of the one test's stop is missing.
+TEST(Outages, AResetStartsNoStoppedTestWhileAnotherBoardIsSilent)
+{
+    constexpr int stopped = 7;
+    Tester tester({.channels = 16});
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    tester.settings.AutoRestartAfterBrdReset = records::wordTrue;
+    tester.settings.MaxPingRate = 0;
+    simulator::SimulatedBoard &board = tester.addBoard(), &other = tester.addBoard();
+    tester.switchOn();
+    const std::vector<int> channels{0, 1, 2, stopped};
+    tester.start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, channels);
+    for (const int each : channels)
+        ASSERT_TRUE(tester.reaches(each, Active));
+    tester.positions[stopped].Stat = Suspended;
+    tester.engine->StorePosXX(-1);
+    board.with([](simulator::Board &each) { each.reset(); });
+    tester.restart();
+
+    const auto charges = [&](int each) { return (board.status(each).RF1 & records::modeCodeMask) == 1; };
+    const std::jthread cable([&] {
+        while (!charges(0))
+            std::this_thread::yield();
+        other.setFaults({.silent = true});
+    });
+    tester.onMainTimer = [&] { tester.engine->UpdateStat(); };
+    EXPECT_TRUE(eventually([&] {
+        tester.engine->MainPollTester(1);
+        return charges(0) && charges(1) && charges(2) && tester.positions[stopped].Stat == Problem;
+    }));
+    EXPECT_FALSE(charges(stopped));
+}
 
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)

@@ -20,6 +20,7 @@
 #include "engine/link/firmware/libraries.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/requests.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -194,7 +195,9 @@ bool isInReach(int board)
 void keepTestForResume(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    const bool isOver = position.Stat == ChannelState::Completed || position.smtbat == 1;
+    // The next line of a regime counts as over, too, until it is started.
+    const bool isOver = position.Stat == ChannelState::Completed
+                        || (position.smtbat == 1 && position.Stat != ChannelState::Starting);
     if (position.Stat == ChannelState::Start || isOver || !base::hasActiveDataFile(channel))
         return;
     keepStanding(channel);
@@ -239,6 +242,7 @@ std::optional<std::vector<int>> setUpChannels(int board)
         }
         if (*outcome == ReloadOutcome::WasInterrupted)
             interrupted.push_back(channel);
+        base::guarded(downloadPlace, Alarms{}, superviseAlarmInputs); // no timer runs before the last channel
         WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
     }
     return interrupted;
@@ -311,8 +315,12 @@ void endDownload(int board)
     if (*shared().downloadBoard != board)
         return;
     *shared().downloadBoard = noDownload;
-    if (const std::vector<int> channels = channelsOf(board); !channels.empty())
-        fetchDataPoints(channels.front());
+    // It tells of its channels in turn.
+    for (const int channel : channelsOf(board)) {
+        if (!fetchDataPoints(channel))
+            break;
+        pollDueBoards();
+    }
 }
 
 bool configureChannelBoard(int board)

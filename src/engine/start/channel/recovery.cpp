@@ -10,6 +10,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/channel/resume.h"
+#include "engine/start/channel/resumes.h"
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
@@ -113,7 +114,10 @@ bool wasCutShort(int channel, Mode recorded)
     const ChannelState state = shared().positions[channel].Stat;
     if (state == ChannelState::Starting) // after a resume the last record is that of the stop
         return !isStartDue(channel) && recorded != Mode::EndOfProcedure;
-    if (recorded >= Mode::Problem)
+    // In a step without reports the record of a stop may be the last for hours after the resume.
+    const bool hasGoneOn = isOneOf(state, ChannelState::Active, ChannelState::NoController)
+                           && link::runs(modeOf(shared().status[channel]));
+    if (recorded == Mode::EndOfProcedure || (recorded >= Mode::Problem && !hasGoneOn))
         return false;
     if (isStopped(channel)) {
         const bool wasStoppedBeforeItsStart = recorded == Mode::Idle && state != ChannelState::PowerFail
@@ -125,10 +129,24 @@ bool wasCutShort(int channel, Mode recorded)
                    ChannelState::Problem, ChannelState::Available);
 }
 
+// All interrupted tests come back with the same problem, also one that stood for another reason.
+void keepStanding(int channel)
+{
+    using enum ChannelState;
+    const ChannelState state = shared().positions[channel].Stat;
+    const bool hasOwnProblem =
+        state == Problem
+        && !isOneOf(shared().status[channel].RF2, StopReason::BoardResetRecorded, StopReason::BoardReset);
+    if ((isOneOf(state, Suspended, ShutDown) || hasOwnProblem) && !isResumeDue(channel))
+        link::keepStanding(channel);
+}
+
 Result<ReloadOutcome> recover(int channel, DataFile &file, const PlacedRecord &last)
 {
     const Mode mode = lastMode(channel, last.record.chInfo);
     const bool isInterrupted = wasCutShort(channel, mode);
+    if (isInterrupted)
+        keepStanding(channel);
     return (isInterrupted ? reloadInterrupted(channel, file, last, mode)
                           : ReloadChannelProcedure(channel, BoardMemory::Lost).finish())
         .map([&] { return isInterrupted ? ReloadOutcome::WasInterrupted : ReloadOutcome::Done; });

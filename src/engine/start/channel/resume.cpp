@@ -104,7 +104,8 @@ bool isIdle(int channel)
 bool standsAfterReset(int channel)
 {
     const VBchInfoType &status = shared().status[channel];
-    return isIdle(channel) || (link::modeOf(status) == link::Mode::Suspended && status.RF2 == 0);
+    const bool hasTest = shared().positions[channel].HdrPtr != 0;
+    return hasTest && (isIdle(channel) || (link::modeOf(status) == link::Mode::Suspended && status.RF2 == 0));
 }
 
 bool isStoppedBeforeItsStart(int channel, ChannelState state)

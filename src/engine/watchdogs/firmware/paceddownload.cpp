@@ -64,9 +64,9 @@ struct PacedDownload {
 
 constinit UnitOf<PacedDownload> state;
 
-bool wasInterrupted(int channel, ChannelState expected)
+bool wasInterrupted(int channel)
 {
-    return shared().positions[channel].Stat == expected
+    return !link::mustStand(channel)
            && link::isOneOf(shared().status[channel].RF2, records::StopReason::BoardResetRecorded,
                             records::StopReason::BoardReset);
 }
@@ -82,7 +82,7 @@ void finish()
     });
     if (base::settings().AutoResumeAfterBoardReset == 1) {
         for (const int channel : link::channelsOf(board)) {
-            if (wasInterrupted(channel, ChannelState::NoController) && !link::mustStand(channel))
+            if (wasInterrupted(channel)) // whether it shows already that its board is back or not
                 state->ChansToResume.insert(channel);
         }
         state->NoResumeCount = 0;
@@ -111,7 +111,7 @@ void sendBlock()
 void resumeNext()
 {
     const auto next = std::ranges::find_if(state->ChansToResume, [](int channel) {
-        return wasInterrupted(channel, ChannelState::Problem) && !link::mustStand(channel);
+        return shared().positions[channel].Stat == ChannelState::Problem && wasInterrupted(channel);
     });
     if (next == state->ChansToResume.end()) {
         if (state->NoResumeCount++ >= idleTicksUntilEnd) {
