@@ -36,10 +36,11 @@ Result<void> Host::changeSettings(const std::function<void(platform::IniFile &)>
     return changed;
 }
 
-bool Host::haveSettingsChanged() const
+bool Host::haveSettingsChanged()
 {
     const std::scoped_lock lock(m_settingsMutex);
-    return platform::fileTime(settingsPath()).value_or(platform::DateTime{}) != m_settingsTime;
+    const platform::DateTime time = platform::fileTime(settingsPath()).value_or(platform::DateTime{});
+    return std::exchange(m_seenTime, time) == time && time != m_settingsTime;
 }
 
 void Host::UpdateQueueStatus(const QString &text)

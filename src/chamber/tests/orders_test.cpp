@@ -186,6 +186,14 @@ TEST_F(Orders, AChangedSettingsFileMakesANewDriverAndLosesNoOrder)
     EXPECT_TRUE(bench.read(5));
 }
 
+TEST(Settings, AreLeftAloneWhileSomebodyWritesThem)
+{
+    Host host({.systemFolder = "C:\\Trevik\\System\\Lab1", .type = 31}, must(ChamberShare::open()));
+    putFile(host.settingsPath(), "[General_Set");
+    EXPECT_FALSE(host.haveSettingsChanged());
+    EXPECT_TRUE(host.haveSettingsChanged());
+}
+
 TEST_F(Orders, RubbishInTheSettingsIsNamedAndReplaced)
 {
     ChamberBench bench(
