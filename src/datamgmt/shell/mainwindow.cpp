@@ -137,8 +137,10 @@ void TMainForm::refreshAll(bool isAutomatic)
 {
     if (isAutomatic && std::ranges::any_of(childWindows(), &ChildWindow::isPlacing))
         return;
-    for (ChildWindow *child : childWindows())
-        child->refresh(isAutomatic);
+    for (ChildWindow *child : childWindows()) {
+        if (!isAutomatic || !child->isLoading()) // or a long load would never come to its end
+            child->refresh(isAutomatic);
+    }
 }
 
 std::vector<WindowKind>::const_iterator TMainForm::askKind()

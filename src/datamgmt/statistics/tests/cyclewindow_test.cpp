@@ -100,6 +100,15 @@ TEST_F(CycleStatistics, AreTheSameAgainFromTheirChartFile)
     openDamaged("Cycle Statistics Chart");
 }
 
+TEST_F(CycleStatistics, AreReadToTheEndAlsoWhenAnAutomaticRefreshIsDue)
+{
+    openNew({putCell("A.001")});
+    activeChild()->refresh();
+    QTimer::singleShot(0, &*window, [this] { window->refreshAll(true); }); // it has just begun to read
+    settle();
+    EXPECT_EQ(child<QLabel>(*window, "ReadOut").text(), "");
+}
+
 TEST_F(CycleStatistics, LeaveOutJustTheFilesThatCannotBeRead)
 {
     openNew({putCell("Torn.001", 400), putCell("Gone.002"), putCell("Empty.003"), putCell("Text.004"),

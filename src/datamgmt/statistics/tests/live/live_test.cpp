@@ -38,12 +38,17 @@ protected:
         click(*client, "New1");
         return *client->findChildren<StatisticsWindow *>().last();
     }
-    void refresh()
+    void settle()
     {
-        client->refreshAll(true);
         ASSERT_TRUE(eventually([&] {
             return std::ranges::none_of(client->findChildren<ChildWindow *>(), &ChildWindow::isLoading);
         }));
+    }
+    void refresh()
+    {
+        settle(); // or a new window would be passed over
+        client->refreshAll(true);
+        settle();
     }
 
     std::optional<TMainForm> client;
