@@ -1,16 +1,8 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/frame/boxes.h"
-#include "datastore/locate.h"
 
 namespace datamgmt {
 namespace {
-
-// The start time tells a test from another one of the same name.
-Result<QString> locate(const TDataFileRec &file)
-{
-    return datastore::LocateDataFile(
-        file.DataFileName, file.StartDateTime == 0 ? std::nullopt : std::optional(file.StartDateTime));
-}
 
 LoadOutcome load(ChartReader &reader, const ChartContent &content, const ShownRanges &shown,
                  const LoadProgress &progress)
@@ -48,7 +40,9 @@ void ChartWindow::refresh(bool isAutomatic)
 Result<QString> ChartWindow::locateFile(int index)
 {
     TDataFileRec &file = m_content.files.at(index);
-    return locate(file).transform([&](const QString &place) { return file.DataFileName = place; });
+    return locateTest(file.DataFileName, file.StartDateTime).transform([&](const QString &place) {
+        return file.DataFileName = place;
+    });
 }
 
 void ChartWindow::fileHasMoved(int id, const QString &place)
@@ -68,7 +62,8 @@ void ChartWindow::startLoad(bool isAutomatic)
                        shown = m_view->shownRanges()](const WorkTicket &ticket) mutable {
         std::map<int, QString> gone;
         for (TDataFileRec &file : content.files) {
-            const Result<QString> place = file.isMissing ? file.DataFileName : locate(file);
+            const Result<QString> place =
+                file.isMissing ? file.DataFileName : locateTest(file.DataFileName, file.StartDateTime);
             if (!place) {
                 gone[file.id] = place.error();
             } else if (*place != file.DataFileName) {

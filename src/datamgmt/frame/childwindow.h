@@ -1,6 +1,7 @@
 #pragma once
 
 #include "datamgmt/frame/shell.h"
+#include "platform/time/datetime.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -49,7 +50,7 @@ public:
 
     // What the main window asks of its child windows.
     void addEach(const QStringList &paths); // tells of all that can't be read at once
-    void AddFiles(); // asks for them
+    void AddFiles();                        // asks for them
     // Fails with a sentence for the operator, and then changes nothing.
     virtual Result<void> AddFile(const QString &path) = 0;
     // One with the settings that a new file gets, in a window that only writes the default template.
@@ -93,6 +94,9 @@ protected:
     bool addFileOfSection(const QString &path, OpeningReport &report);
     // For AddFile. Tells the operator when a damaged file is read all the same.
     static Result<void> checkOpened(formats::TReadDataFile &reader, const QString &path);
+    // Where the tester has a test's data file now. The start time, or 0 where none is known, tells the test
+    // from another one of the same name. On any thread.
+    static Result<QString> locateTest(const QString &path, platform::DateTime StartDateTime);
     virtual void sortFiles(const FileOrder &order) = 0;
     virtual void showProcedures(const QString &path); // of a data file: the user picks one
 

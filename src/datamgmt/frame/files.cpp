@@ -2,6 +2,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/childwindow.h"
 #include "datamgmt/frame/sortorderform.h"
+#include "datastore/locate.h"
 #include "datawindows/pickerdialog.h"
 #include "datawindows/procform.h"
 #include "formats/datafile/readdatafile.h"
@@ -55,6 +56,11 @@ bool ChildWindow::addFileOfSection(const QString &path, OpeningReport &report)
     else if (found->hasMoved)
         report.movedFiles << name;
     return added.has_value();
+}
+
+Result<QString> ChildWindow::locateTest(const QString &path, platform::DateTime StartDateTime)
+{
+    return datastore::LocateDataFile(path, StartDateTime == 0 ? std::nullopt : std::optional(StartDateTime));
 }
 
 void ChildWindow::Selectfiles1Click()

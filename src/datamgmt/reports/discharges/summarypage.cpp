@@ -1,6 +1,6 @@
 #include "datamgmt/reports/discharges/summarypage.h"
 
-#include "datamgmt/reports/discharges/cellstatistics.h"
+#include "datamgmt/reports/core/cellstatistics.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
 #include "platform/texts/numbers.h"

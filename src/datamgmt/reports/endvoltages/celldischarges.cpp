@@ -8,8 +8,6 @@
 #include "platform/texts/text.h"
 #include "platform/time/localdates.h"
 
-#include <numeric>
-
 namespace datamgmt {
 namespace {
 
@@ -205,20 +203,6 @@ CellDischarges readCellDischarges(ReportReading &reading)
         data.cells.back().measured = std::move(results[i]->measured);
     }
     return data;
-}
-
-std::optional<Summary> summaryOf(const std::vector<std::optional<double>> &values)
-{
-    std::vector<double> measured;
-    for (const std::optional<double> &value : values) {
-        if (value)
-            measured.push_back(*value);
-    }
-    if (measured.empty())
-        return {};
-    const auto [min, max] = std::ranges::minmax(measured);
-    return Summary{std::accumulate(measured.begin(), measured.end(), 0.0) / double(measured.size()), min,
-                   max};
 }
 
 } // namespace datamgmt

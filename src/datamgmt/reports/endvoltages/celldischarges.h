@@ -46,10 +46,4 @@ struct CellDischarges {
 
 CellDischarges readCellDischarges(ReportReading &reading);
 
-struct Summary {
-    double mean, min, max;
-};
-// Of what was measured; nothing when nothing was.
-std::optional<Summary> summaryOf(const std::vector<std::optional<double>> &values);
-
 } // namespace datamgmt

@@ -1,5 +1,6 @@
 #include "datamgmt/reports/endvoltages/page.h"
 
+#include "datamgmt/reports/core/cellstatistics.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
@@ -171,7 +172,7 @@ private:
             values.push_back(valueOf(cell));
             write(column, firstCell++, textOf(values.back(), decimals));
         }
-        const std::optional<Summary> summary = summaryOf(values);
+        const std::optional<CellStatistics> summary = statisticsOf(values);
         if (!summary)
             return;
         for (double value : {summary->mean, summary->min, summary->max})

@@ -1,5 +1,6 @@
 #include "datamgmt/reports/endvoltages/textfile.h"
 
+#include "datamgmt/reports/core/cellstatistics.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -84,7 +85,7 @@ private:
             return isCounted ? QString::number(int(values.back().value_or(-1)))
                              : numberText(values.back().value_or(0), 1);
         });
-        const std::optional<Summary> summary = summaryOf(values);
+        const std::optional<CellStatistics> summary = statisticsOf(values);
         m_lines << QString("MEAN (%1)").arg(QStringView(u"CMHD")[qsizetype(m_data.ChartType)])
                        + QString(qsizetype(m_data.cells.size()), '\t')
                        + numberText(summary ? summary->mean : 0, 1);

@@ -1,23 +1,13 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/statistics/frame/gridmodel.h"
 #include "datamgmt/statistics/frame/statisticswindow.h"
-#include "datastore/locate.h"
 
 namespace datamgmt {
-namespace {
-
-// The start time tells a test from another one of the same name.
-Result<QString> locate(const QString &path, platform::DateTime StartDateTime)
-{
-    return datastore::LocateDataFile(path, StartDateTime == 0 ? std::nullopt : std::optional(StartDateTime));
-}
-
-} // namespace
 
 Result<QString> StatisticsWindow::locateFile(int index)
 {
     DataFile &file = m_files.at(size_t(index));
-    return locate(file.DataFileName, file.StartDateTime).transform([&](const QString &place) {
+    return locateTest(file.DataFileName, file.StartDateTime).transform([&](const QString &place) {
         return file.DataFileName = place;
     });
 }
@@ -45,7 +35,7 @@ void StatisticsWindow::startLoad(bool isAutomatic)
         std::vector<DataFilePlace> places;
         std::vector<FileProblem> gone;
         for (const DataFile &file : files) {
-            const Result<QString> place = locate(file.DataFileName, file.StartDateTime);
+            const Result<QString> place = locateTest(file.DataFileName, file.StartDateTime);
             if (place)
                 places.push_back({file.id, *place});
             else

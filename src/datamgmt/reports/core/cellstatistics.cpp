@@ -1,4 +1,4 @@
-#include "datamgmt/reports/discharges/cellstatistics.h"
+#include "datamgmt/reports/core/cellstatistics.h"
 
 #include <algorithm>
 #include <cmath>
