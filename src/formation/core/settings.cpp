@@ -1,7 +1,7 @@
 #include "formation/core/settings.h"
 
 #include "platform/files/files.h"
-#include "platform/files/inifile.h"
+#include "platform/files/inichange.h"
 #include "platform/texts/text.h"
 
 namespace formation {
@@ -142,15 +142,6 @@ Result<void> readTesterKeys(TShellSettings &settings)
         });
 }
 
-// Values that the shell doesn't know stay in the file.
-Result<void> change(const QString &path, const auto &write)
-{
-    return platform::IniFile::load(path).and_then([&](platform::IniFile ini) {
-        write(ini);
-        return ini.save(path);
-    });
-}
-
 } // namespace
 
 Result<TShellSettings> GetIni(const formats::RootConfig &installation)
@@ -175,9 +166,9 @@ Result<void> SetIni(TShellSettings &settings)
     putWithinBounds(settings);
     if (!settings.Password.isEmpty() && !passwords::isHashed(settings.Password))
         settings.Password = passwords::hash(settings.Password);
-    const auto shell =
-        change(settings.settingsFile(), [&](platform::IniFile &ini) { eachShellKey(settings, Write{ini}); });
-    const auto user = change(platform::userStorePath(userKey), [&](platform::IniFile &ini) {
+    const auto shell = platform::changeIni(
+        settings.settingsFile(), [&](platform::IniFile &ini) { eachShellKey(settings, Write{ini}); });
+    const auto user = platform::changeIni(platform::userStorePath(userKey), [&](platform::IniFile &ini) {
         ini.keepAllLetters();
         eachUserKey(settings, Write{ini});
     });
@@ -201,7 +192,7 @@ std::optional<MissingFolder> missingFolder(const TShellSettings &settings)
 int readStartDelay(const TShellSettings &settings)
 {
     int delay = settings.StartDelay;
-    (void)change(settings.settingsFile(), [&](platform::IniFile &ini) {
+    (void)platform::changeIni(settings.settingsFile(), [&](platform::IniFile &ini) {
         delay = withinBounds(ini.readInt(u"Options", u"StartDelay", TShellSettings().StartDelay));
         ini.writeInt(u"Options", u"StartDelay", delay);
     });
