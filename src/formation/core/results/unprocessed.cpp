@@ -130,8 +130,9 @@ void UnprocessedTrays::push()
     if (m_pushed.valid()) {
         if (m_pushed.wait_for(0s) != std::future_status::ready)
             return;
-        if (const QString problem = m_pushed.get(); !problem.isEmpty())
-            logOnce(problem);
+        const QString problem = m_pushed.get();
+        if (std::exchange(m_pushProblem, problem) != problem && !problem.isEmpty())
+            m_log(problem);
     }
     const QString folder = unprocessedFormationFolder(m_settings.SystemPath);
     QStringList waiting = platform::findFiles(folder, u'*' + trayPart + u'*' + xmlExtension);

@@ -37,6 +37,7 @@ private:
     TShellSettings m_settings;
     const std::function<void(const QString &)> m_log;
     std::set<QString> m_logged;
+    QString m_pushProblem; // of the last push; one that comes back is logged again
     std::atomic<bool> m_isStopping = false;
     std::future<QString> m_pushed; // what went wrong; nothing is valid before the first push
 };

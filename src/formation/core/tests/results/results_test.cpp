@@ -187,6 +187,13 @@ TEST_F(EndedTrays, WaitForThePushFolder)
         return platform::fileExists("C:\\Push\\CELLS1.Tray.001.XML")
                && platform::findFiles(waiting, "*").isEmpty();
     }));
+
+    test::must(platform::moveFile("C:\\Push", "C:\\Unplugged"));
+    end("CELLS2.Tray.001");
+    EXPECT_TRUE(test::eventually([&] {
+        process();
+        return logged.size() == 2;
+    })) << "the folder is gone again";
 }
 
 } // namespace
