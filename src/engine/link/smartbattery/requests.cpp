@@ -135,14 +135,14 @@ void SendSmbScanList(int smbBoard, int position)
 
 void ReloadSmbBoardScanLists(int board)
 {
-    const int smbBoard = smbIndexOf(board);
-    SendSmbBoardEnable(smbBoard, false);
-    platform::sleepMs(longPauseMs);
-    for (int position = 0; position < records::smbPositionsPerBoard; ++position)
-        SendSmbScanList(smbBoard, position);
-    platform::sleepMs(longPauseMs);
-    SendSmbBoardEnable(smbBoard, true);
-    platform::sleepMs(longPauseMs);
+    base::guarded(scanListPlace, [smbBoard = smbIndexOf(board)] {
+        enqueue(smbBoard, {{enableFrame(smbBoard, false), longPauseMs}});
+        for (int position = 0; position < records::smbPositionsPerBoard; ++position)
+            enqueue(smbBoard, {{scanListFrame(smbBoard, position, smbSetupOf(smbBoard, position)),
+                                position + 1 < records::smbPositionsPerBoard ? shortPauseMs
+                                                                             : shortPauseMs + longPauseMs}});
+        enqueue(smbBoard, {{enableFrame(smbBoard, true), longPauseMs}});
+    });
 }
 
 void SendSmbModuleCommand(int smbBoard, int position, quint8 code)

@@ -13,8 +13,6 @@ Unit &smbRequestsUnit();
 
 void SendSmbBoardEnable(int smbBoard, bool on);
 void SendSmbScanList(int smbBoard, int position);
-// Those of all positions, with the scanning off meanwhile. `board` counts all boards.
-void ReloadSmbBoardScanLists(int board);
 
 // Second and third generation
 void SendSmbModuleCommand(int smbBoard, int position, quint8 code);
@@ -39,6 +37,8 @@ void SendSmbDataBlock(int smbBoard, int position, quint8 smbAddress, QByteArrayV
 void queueScanList(int smbBoard, int position, const records::TSMBPosSettings &setup);
 void queueScanRestart(int smbBoard, int position, const records::TSMBPosSettings &setup); // off, list, on
 void queueModuleCommand(int smbBoard, int position, quint8 code);
+// The lists of all positions, with the scanning off meanwhile. `board` counts all boards.
+void ReloadSmbBoardScanLists(int board);
 
 void sendDueSmbRequests();
 bool hasQueuedSmbRequests(int smbBoard);

@@ -145,8 +145,13 @@ TEST_F(SmartBatteries, ReadOtherRegistersWithoutTouchingTheRegularScan)
     EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; }));
 }
 
-TEST_F(SmartBatteries, ScanTheirHeaderWhileTheOtherBoardsArePolled)
+TEST_F(SmartBatteries, GetTheirListsWhileTheOtherBoardsArePolled)
 {
+    battery([](auto &battery) { battery.scanList.clear(); });
+    ReloadSmbBoardScanLists(1 + smb);
+    EXPECT_TRUE(hasQueuedSmbRequests(smb));
+    EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0201"; }));
+
     base::arrays().smbHeaderSetup[smb].Pos[position].num_of_fields = 2;
     battery([](auto &battery) { battery.registers.insert({{0, "ab"}, {1, "cd"}}); });
     ReloadSmbHeaderSetup(smb, position);
