@@ -1,4 +1,5 @@
 #include "chamber/core/links/httplink.h"
+#include "chamber/core/logfile.h"
 #include "chamber/core/modbus/rtu.h"
 #include "chamber/core/modbus/tcp.h"
 #include "chamber/tests/bench/bench.h"
@@ -85,6 +86,16 @@ TEST_F(Links, ASerialPortKnowsParityAndSevenBits)
         must(link.open(3, {.baud = 19200, .parity = platform::Parity::Even, .sevenDataBits = true}));
         EXPECT_EQ(must(link.ask("T?\r\n", {})), "T?\r\n");
     }).join();
+}
+
+TEST(LogFile, MakesRoomWhenItIsLong)
+{
+    const QString path = putFile("C:\\Data\\Chambers.log", QByteArray(LogFile::longest + 1, 'x'));
+    LogFile log(path);
+    log.write("first");
+    log.write("second");
+    EXPECT_THAT(contentOf(path).toStdString(), testing::MatchesRegex(".*\tfirst\r\n.*\tsecond\r\n"));
+    EXPECT_EQ(contentOf(path + ".old").size(), LogFile::longest + 1);
 }
 
 TEST(Modbus, FramesAreThoseOfTheWire)
