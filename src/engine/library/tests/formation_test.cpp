@@ -45,6 +45,7 @@ TEST_F(Formation, ChannelsGoThroughTheirLoopsToTheEnd)
         expectNoGaps(points);
         EXPECT_EQ(history(points), "C2 D1 C2 D1 R0") << channel;
         EXPECT_NEAR(points.back().TestTime, 300, 1e-6);
+        EXPECT_EQ(engine->CheckCal(channel), 0) << "a step has overwritten the board's calibration";
     }
 }
 
