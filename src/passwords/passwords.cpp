@@ -28,7 +28,7 @@ QByteArray deriveKey(const QString &password, const QByteArray &salt, int rounds
                                                      rounds, keySize);
             QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
         });
-        platform::waitForOperator(loop);
+        platform::waitForWork(loop);
     }
     return key;
 }

@@ -3,7 +3,7 @@
 #include "platform/result.h"
 
 // The one way in which the system keeps a password: as a salted hash. Hashing is slow on purpose, so it runs
-// on a thread of its own while the caller waits as for the operator, with windows alive and boards polled.
+// on a thread of its own while the caller waits, with windows drawn and boards polled.
 namespace passwords {
 
 // Printable ASCII, and different each time.

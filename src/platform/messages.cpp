@@ -71,6 +71,14 @@ std::optional<Answer> waitForAnswer(const Message &message)
     return *answer;
 }
 
+void waitFor(QEventLoop &loop, QEventLoop::ProcessEventsFlags events)
+{
+    QTimer timer;
+    timer.callOnTimeout(workWhileAsking);
+    timer.start(whileAskingInterval);
+    loop.exec(events);
+}
+
 Answer answerTo(const Message &message)
 {
     std::optional<Answer> answer;
@@ -194,10 +202,12 @@ std::optional<QString> askSecret(const QString &title, const QString &prompt, co
 
 void waitForOperator(QEventLoop &loop)
 {
-    QTimer timer;
-    timer.callOnTimeout(workWhileAsking);
-    timer.start(whileAskingInterval);
-    loop.exec();
+    waitFor(loop, QEventLoop::AllEvents);
+}
+
+void waitForWork(QEventLoop &loop)
+{
+    waitFor(loop, QEventLoop::ExcludeUserInputEvents);
 }
 
 void setWhileAsking(std::function<void()> work)

@@ -63,6 +63,9 @@ std::optional<QString> askSecret(const QString &title, const QString &prompt, co
 void setWhileAsking(std::function<void()> work);
 // Runs the loop, and that work with it. For whoever else waits for the operator.
 void waitForOperator(QEventLoop &loop);
+// The same for work on another thread. Mouse and keys wait for its end: they could close the window that is
+// in the middle of a command.
+void waitForWork(QEventLoop &loop);
 
 // Whether it went well. Tells why, when it has not.
 template<typename T>
