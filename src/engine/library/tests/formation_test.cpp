@@ -129,6 +129,24 @@ TEST_F(Formation, AStepThatTheLastRunHasGivenIsKnown)
     EXPECT_EQ(history(pointsOf(channel)), "R0 R0");
 }
 
+// The program is killed when it has taken a channel out of one step, and not yet sent it on.
+TEST_F(Formation, AJumpThatTheLastRunHasLeftHalfDoneCanBeResumed)
+{
+    constexpr int channel = 5;
+    start({minute(rest(), "002"), Step("EnvChmbr").end("DegreesC", " = ", "25", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Waiting));
+    engine->MainTimerEnabled(0);
+    simulatedBoards[0]->with([](simulator::Board &board) { board.channel(channel).terminate(); });
+    restart();
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(reaches(channel, Waiting));
+    engine->ChForceStepFromToDLL(channel, 2, 3, 199, 0);
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "R0");
+}
+
 TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
 {
     constexpr int channel = 7;

@@ -1,14 +1,17 @@
 #include "engine/link/supervision/handover/type1steps.h"
-#include "engine/base/state/channelstate.h"
-#include "engine/link/commands/pendingstops.h"
-#include "engine/link/commands/standstill.h"
 
 #include "engine/api/link.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
+#include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
@@ -145,11 +148,27 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
     }
 }
 
+// The last run of the program has ended in the middle of a jump. By its state the test would run for ever.
+void suspendIfHalted(int channel)
+{
+    if (modeOf(shared().status[channel]) != Mode::Idle || wasOrderedToRun(channel)
+        || !isOneOf(base::stateOf(channel), ChannelState::Active, ChannelState::Waiting)
+        || !base::hasActiveDataFile(channel) || *shared().downloadBoard == boardNumberOf(channel))
+        return;
+    keepStanding(channel);
+    base::publishState(channel, ChannelState::Suspended);
+    base::ShowSafeMessage(
+        QString("Channel %1 was on its way to another step when the program ended without a "
+                "shutdown. Its test stands: resume the channel.")
+            .arg(base::shownNumber(channel)));
+}
+
 void store(int channel, const VBchInfoType &record, bool isPoint)
 {
     records::VBPositionData &position = shared().positions[channel];
     takeUpStep(channel, record);
     storeKeepingStep(channel, record);
+    suspendIfHalted(channel);
     if (isPoint && record.RF2 == Finished)
         shared().status[channel].voltage = position.LastGoodVoltage;
     if (isPoint)
