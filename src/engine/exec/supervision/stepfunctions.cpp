@@ -38,7 +38,7 @@ bool writeEntry(const Pass &pass, int table, int step, const auto &entry)
 {
     const auto address = quint16(table + step * int(sizeof entry));
     return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address,
-                                         {.pauseSeconds = 0.02f})
+                                         {.lengthOverride = sizeof entry, .pauseSeconds = 0.02f})
         .has_value();
 }
 

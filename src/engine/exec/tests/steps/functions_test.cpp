@@ -3,6 +3,7 @@
 #include "engine/exec/supervision/cansignals.h"
 #include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "engine/link/commands/memory.h"
 #include "engine/start/waveform/waveformdata.h"
 
 using namespace test;
@@ -57,12 +58,15 @@ TEST_F(Functions, TheTextsOfAStepMakeItsFormula)
 TEST_F(Functions, SendTheirLimitsWhenTheyChange)
 {
     base::PutCompiledStep(0, 1, {.SType = 1, .ILim = 999, .EndPtr = 4000});
+    const QByteArray nextStep(sizeof(dlAlgParam), 7);
+    ASSERT_TRUE(link::SendChannelDataSegments(0, nextStep, 1056));
     run({rest(), function("1|VAR1").limit("Voltage ", "4").limit(" Power  ", "5").limit(" Resis  ", "0.5")});
     enter(2);
     evaluate();
     const auto sent = onBoard<dlAlgParam>(1040);
     EXPECT_EQ(std::tuple(+sent.SType, +sent.ILim, +sent.VLim, +sent.PLim, +sent.RLim, +sent.EndPtr),
               std::tuple(1, 0, 52428, 858993459u, 2u << 16, 4000));
+    EXPECT_EQ(board.memory(0, 1056, sizeof(dlAlgParam)), nextStep);
 
     positionExts[0].VarF[0] = 0.5;
     advance(30);
