@@ -4,6 +4,9 @@
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
 
+#include <QApplication>
+#include <QWidget>
+
 #include <filesystem>
 
 // The program ends, and runs again.
@@ -624,9 +627,17 @@ TEST(Outages, SmokeStopsTheCellsWhileAnotherBoardIsBeingSetUp)
     const auto stops = [&] { return board.with([](simulator::Board &each) { return each.heard(32); }); };
     const int before = stops();
     setSmoke(true);
+    const std::jthread wind([&](const std::stop_token &isOver) {
+        while (stops() == before && !isOver.stop_requested())
+            std::this_thread::yield();
+        setSmoke(false);
+    });
     other.with([](simulator::Board &each) { each.reset(); });
     ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 1) > 0 && tester.downloadBoard == -1; }));
     EXPECT_GT(stops(), before);
+    EXPECT_TRUE(std::ranges::any_of(QApplication::topLevelWidgets(), [](const QWidget *each) {
+        return each->objectName() == "DLockForm" && each->isVisible();
+    })) << "nobody was told";
 }
 
 // The program's main loop polls outside the main timer, whose work goes on while a board doesn't answer: the

@@ -242,7 +242,7 @@ std::optional<std::vector<int>> setUpChannels(int board)
         }
         if (*outcome == ReloadOutcome::WasInterrupted)
             interrupted.push_back(channel);
-        base::guarded(downloadPlace, Alarms{}, superviseAlarmInputs); // no timer runs before the last channel
+        base::guarded(downloadPlace, superviseAlarmInputsMeanwhile);
         WaitPolling(type >= 1 && type <= 5 ? 0.02 : settleSeconds);
     }
     return interrupted;

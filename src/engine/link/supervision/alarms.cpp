@@ -120,6 +120,12 @@ Alarms superviseAlarmInputs()
     return alarms;
 }
 
+void superviseAlarmInputsMeanwhile()
+{
+    if (alarmBoard() != *shared().downloadBoard) // which tells nothing new
+        announce(superviseAlarmInputs());
+}
+
 void forgetAlarmInputs()
 {
     if (base::settings().Interlock_Smoke_detect && shared().status.has(*shared().powerFailChannel))

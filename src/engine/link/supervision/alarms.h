@@ -15,6 +15,8 @@ Unit &alarmsUnit();
 
 // Suspends every test on an alarm. It doesn't latch: every five bad readings in a row raise it again.
 Alarms superviseAlarmInputs();
+// Where no tick comes for long. It tells the operator, too.
+void superviseAlarmInputsMeanwhile();
 // A status from the last run of the program says nothing of them; until the next one all is well.
 void forgetAlarmInputs();
 void superviseChamberFaults();
