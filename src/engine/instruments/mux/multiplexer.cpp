@@ -144,6 +144,15 @@ std::shared_future<bool> Multiplexer::ResetMux()
     return switchTo(std::nullopt);
 }
 
+void Multiplexer::noteConnected(int MuxChan)
+{
+    if (m_unit.MuxFirstAddress < 0)
+        return;
+    postNetworkJob([board = m_unit.MuxFirstAddress + MuxChan / channelsPerController(m_type)](IpLink &link) {
+        link.mayBeConnected.insert(board);
+    });
+}
+
 void Multiplexer::repeatMissedReset()
 {
     if (!m_mustBeOff || isBusy())

@@ -60,7 +60,7 @@ public:
     // When a failed measurement is resumed.
     virtual void recover() {}
     // A channel of the unit was found at an FRA step: the last program may have died with its cell connected.
-    virtual void afterRestart() {}
+    virtual void afterRestart(int /*MuxChan*/) {}
     // Still letting go of the cell; its channel's relay is closed only afterwards.
     virtual bool isBusy() const = 0;
 

@@ -105,7 +105,7 @@ void FraUnit::restore(int MuxChan, QueueStatus status)
     entry.visit = StepVisit::of(entry.TestChan);
     entry.mayLackStepRecord = status == Suspended;
     if (status == Suspended && m_driver && !m_held)
-        attempt([&] { m_driver->afterRestart(); });
+        attempt([&] { m_driver->afterRestart(MuxChan); });
 }
 
 void FraUnit::SuspendOrStopFRA(int MuxChan, QueueStatus next)

@@ -153,6 +153,12 @@ bool TTrevikFRAForm::isReady() const
     return !isBusy() && isIdle(m_status);
 }
 
+void TTrevikFRAForm::afterRestart(int MuxChan)
+{
+    if (m_settings.hasMuxControllers())
+        m_externalMux.noteConnected(MuxChan);
+}
+
 void TTrevikFRAForm::SetMux(const Measurement &measurement)
 {
     m_measurement = measurement;

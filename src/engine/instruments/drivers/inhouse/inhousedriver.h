@@ -26,6 +26,7 @@ public:
     void recover() override { ResetIT(); }
     bool isBusy() const override { return m_resetsUnderWay > 0 || m_externalMux.isBusy(); }
     void Show() override;
+    void afterRestart(int MuxChan) override;
     void CloseIt() override;
 
 private:

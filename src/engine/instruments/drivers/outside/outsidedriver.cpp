@@ -84,8 +84,9 @@ void OutsideDriver::ResetMux()
         switchMux(Switching::Off);
 }
 
-void OutsideDriver::afterRestart()
+void OutsideDriver::afterRestart(int MuxChan)
 {
+    m_mux.noteConnected(MuxChan);
     m_mayBeLive = m_hasMissedStop = true;
     ResetMux();
 }

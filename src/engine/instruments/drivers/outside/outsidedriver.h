@@ -23,7 +23,7 @@ public:
     }
     std::optional<SweepOutcome> measure() override;
     void StopIT() override;
-    void afterRestart() override;
+    void afterRestart(int MuxChan) override;
     bool isBusy() const override { return !m_steps.isIdle(); }
     void Show() override { m_analyzer->display().Show(); }
     void CloseIt() override;

@@ -108,6 +108,10 @@ TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
         rack.controllers[1]->setFaults({});
         EXPECT_TRUE(rack.mux->SetMux(1).get());
         EXPECT_THAT(rack.relays(), ElementsAre(2, 0));
+
+        rack.controllers[1]->setFaults({.silent = true});
+        rack.mux->noteConnected(width + 3);
+        EXPECT_FALSE(rack.mux->SetMux(1).get());
     }
 }
 
