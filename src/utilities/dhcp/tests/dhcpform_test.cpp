@@ -81,6 +81,9 @@ TEST(AddressServer, ShowsWhoGotAnAddress)
     TTrevikDHCPForm window;
     window.start();
     EXPECT_TRUE(test::eventually([&] { return !window.isVisible(); }));
+    auto strangers = test::must(platform::UdpSocket::open({}));
+    for (int each = 0; each < 40; ++each) // who would take the seconds in which the device waits
+        test::must(strangers.sendTo({0x7F000001, 67}, QByteArray(300, '\1')));
     auto answer = std::async(std::launch::async, [] { return simulator::seekAddress(mux); });
     EXPECT_TRUE(test::eventually([&] { return window.isVisible(); }));
     EXPECT_EQ(test::must(answer.get()), 0x7F00000Au);

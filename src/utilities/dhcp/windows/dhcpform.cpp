@@ -187,7 +187,8 @@ void TTrevikDHCPForm::answerEngine(qint64 request, qint64 argument)
         answerClient(size_t(m_clients->GetClientNumFromRAWAddr(quint16(argument))));
 }
 
-// After a rest it takes up to three ticks until a request is answered, and then there is one at each.
+// After a rest it takes up to three ticks until a request is answered, and then there is one at each. Those
+// of strangers, which come from every network of this computer, take nobody's turn.
 void TTrevikDHCPForm::ReqTimerTimer()
 {
     if (WaitTime < ticksOfRest) {
@@ -195,23 +196,28 @@ void TTrevikDHCPForm::ReqTimerTimer()
     } else if (RequestQueue.empty()) {
         WaitTime = 0;
     } else {
-        const Waiting next = std::move(RequestQueue.front());
-        RequestQueue.pop();
-        handle(next.datagram, next.remoteIp, next.port);
+        for (bool isServed = false; !isServed && !RequestQueue.empty();) {
+            const Waiting next = std::move(RequestQueue.front());
+            RequestQueue.pop();
+            isServed = handle(next.datagram, next.remoteIp, next.port);
+        }
     }
     if (WatchTvkTest)
         SelfTerminate();
 }
 
-void TTrevikDHCPForm::handle(const QByteArray &datagram, const QString &remoteIp, const QString &port)
+bool TTrevikDHCPForm::handle(const QByteArray &datagram, const QString &remoteIp, const QString &port)
 {
     m_memo->appendPlainText("Listening at port " + UDP->ListeningPort());
     m_memo->appendPlainText("Message from " + remoteIp + " at port " + port);
     m_memo->appendPlainText(remoteIp);
     qCDebug(lcDhcp, "Processing request");
-    const Handled handled = ManageDHCPRequest(
-        *m_clients, m_server, platform::valueAt<TDHCP>(datagram),
-        [this](QByteArrayView reply) { (void)UDP->SendData(reply); }); // the device asks again
+    bool isServed = false;
+    const Handled handled = ManageDHCPRequest(*m_clients, m_server, platform::valueAt<TDHCP>(datagram),
+                                              [&](QByteArrayView reply) {
+                                                  isServed = true;
+                                                  (void)UDP->SendData(reply); // the device asks again
+                                              });
     QStringList lines;
     if (const auto &client = handled.assigned) {
         lines << "New DHCP assigment:"
@@ -223,6 +229,7 @@ void TTrevikDHCPForm::handle(const QByteArray &datagram, const QString &remoteIp
         lines << handled.problem;
     if (!lines.isEmpty())
         ShowIt(lines.join(u'\n'));
+    return isServed;
 }
 
 void TTrevikDHCPForm::SelfTerminate()

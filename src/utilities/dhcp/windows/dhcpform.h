@@ -38,7 +38,8 @@ private:
     void answerEngine(qint64 request, qint64 argument);
 
     void ReqTimerTimer();
-    void handle(const QByteArray &datagram, const QString &remoteIp, const QString &port);
+    // Whether the device got an answer.
+    bool handle(const QByteArray &datagram, const QString &remoteIp, const QString &port);
     void SelfTerminate();
     void HideTimerTimer();
     void ShowIt(const QString &text);
