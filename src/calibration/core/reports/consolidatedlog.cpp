@@ -77,7 +77,9 @@ QString beginningOf(const VerifyData::Key &key, int point)
 
 bool agree(double first, double second)
 {
-    const auto isNear = [](double value, double other) { return 0.9 * value < other && other < 1.1 * value; };
+    const auto isNear = [](double value, double other) {
+        return std::abs(value - other) < 0.1 * std::abs(value);
+    };
     return isNear(first, second) || isNear(second, first);
 }
 

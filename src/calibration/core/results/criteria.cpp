@@ -47,7 +47,7 @@ double toleranceOf(const Criterion &criterion, double fullScale, const VerifyPar
     const double reference = criterion.kind == Criterion::OfFullScale  ? fullScale
                              : criterion.kind == Criterion::OfSetPoint ? point.SetVal
                                                                        : point.MeasVal;
-    return criterion.percent / 100 * reference;
+    return criterion.percent / 100 * std::abs(reference);
 }
 
 bool VerifyPointPasses(const Criterion &criterion, const Target &target, double fullScale,

@@ -80,6 +80,18 @@ TEST_F(Reports, ConsolidatesWhatWasMeasuredAndNothingElse)
     EXPECT_EQ(linesOf("SN7_5V10A_20260909.txt").mid(28), lines.mid(28));
 }
 
+TEST_F(Reports, KnowVoltagesBelowZero)
+{
+    must(session.tester.ChParms.change(0, [](records::ChParm &each) { each.minV = -5, each.maxV = 5; }));
+    const VerifyParam record = verified({0, -4.0001, -4});
+    data.replace(VerifyType::PreCal, {0, true, voltageRange}, record);
+    must(UpdateConsolidatedLog(session.tester, session.settings, data));
+    const QStringList lines = linesOf("SN7_5V10A_20260909.txt");
+    EXPECT_EQ(lines[lines.size() - 3].section(u',', 6, 6), "-4.0");
+    EXPECT_TRUE(VerifyPointPasses({.kind = Criterion::OfReading, .percent = 0.02}, {0, true, voltageRange},
+                                  10, record.points[0]));
+}
+
 TEST_F(Reports, RefuseACertificateThatWouldSayTooMuch)
 {
     const auto refusal = [&] {
