@@ -7,6 +7,7 @@ using namespace std::chrono_literals;
 using boards::Outcome;
 
 constexpr auto readingInterval = 1000ms, loggingInterval = 10ms, pollInterval = 50ms;
+constexpr auto longestAnswer = 5000ms;
 constexpr int pollsForAReading = 17;
 
 QString statusOf(const Answer &answer, bool isRunning)
@@ -76,6 +77,7 @@ void ManualRun::poll()
     if (m_pollsLeft == 0)
         m_pollsLeft = pollsForAReading;
     --m_pollsLeft;
+    pollAfter(longestAnswer); // a calibration that ends makes the link forget what it was asked
     m_commands.poll(board, [this, board](const Answer &answer) { take(board, answer); });
 }
 
@@ -118,6 +120,7 @@ void ManualRun::report(const ChannelReading &reading)
 
 void ManualRun::loadFirmware(int board)
 {
+    m_timer.stop();
     m_listener.changed(QString("Status: DownLoading Controller %1").arg(board));
     m_commands.loadFirmware(board, [this](const Result<void> &loaded) {
         if (!loaded)

@@ -159,6 +159,15 @@ TEST_F(RunByHand, ShowsTheCurrentAndEndsAtThePowerLimitOfItsDirection)
     EXPECT_EQ(bench.board->status(2).RF1 & records::modeCodeMask, simulator::Idle);
 }
 
+TEST_F(RunByHand, IsWatchedAlsoAfterACalibrationWasStopped)
+{
+    run.setReading(true);
+    EXPECT_TRUE(eventually([&] { return !bench.session->link.isIdle(); }));
+    bench.session->link.clear();
+    must(run.start({.channel = 2, .control = ControlType::ConstantCurrent, .value = 2}));
+    EXPECT_TRUE(eventually([&] { return std::abs(readings.amperes - 2) < 0.1; }));
+}
+
 TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
 {
     bench.setState(5, ChannelState::Completed);
