@@ -86,10 +86,11 @@ TEST_F(Formation, AStepThatIsOverIsNotRepeated)
     engine->CheckBinVersions();
     ASSERT_TRUE(eventually([&] { return countEvents(1, 1) == 1; }));
     engine->SetInsertQuickViewDataCallBack([](qint32) {
-        if (shown->Step == 1 && shown->RF2 == ByStepTime)
+        if (shown->Rec_Number == 4)
             board->setFaults({.silent = true});
     });
-    start({minute(charge("1"), "002"), minute(discharge("1"), "003"), minute(rest(), "004"), endStep()},
+    start({Step("  Do 1  "), minute(charge("1"), "003"), Step(" Loop 1 ").end("Loop Cnt", " = ", "2", "004"),
+           minute(rest(), "005"), endStep()},
           {channel});
     ASSERT_TRUE(eventually([&] { return pointsOf(channel).size() == 4; }));
     board->with([](simulator::Board &each) { each.reset(); });

@@ -66,13 +66,15 @@ bool isDoubtful(int channel, const VBchInfoType &record)
     return true;
 }
 
-// The last run of the program may have given it the next step, and ended before the board told that it runs.
+// The last run of the program may have given it the next step, and ended before the board told of it. Behind
+// a reset the board stands with that step.
 void takeUpStep(int channel, const VBchInfoType &record)
 {
     const VBchInfoType &known = shared().status[channel];
     const int next = known.GOTO_byte1 - 1;
     const bool wasAtEnd = next >= 0 && next != known.Step && !(known.GOTO_byte1 & faultEndBit);
-    if (wasAtEnd && runs(modeOf(record)) && record.GOTO_byte1 == 0 && !isOlder(record, known))
+    const bool hasStep = !isOneOf(modeOf(record), Mode::Idle, Mode::EndOfProcedure);
+    if (wasAtEnd && hasStep && record.GOTO_byte1 == 0 && !isOlder(record, known))
         neighbours::start().takeUpNextStep(channel, next);
 }
 
