@@ -39,8 +39,9 @@ struct Start {
     void (*ClearChannelPosition)(int channel) = [](int) {};
     // Somebody has resumed the channel, and it has yet to start.
     bool (*isResumeDue)(int channel) = [](int) { return false; };
-    // The channel stands after its start command. Does nothing while that has time to work.
-    void (*repeatLostStart)(int channel) = [](int) {};
+    // The channel stands after its start command, which is repeated once it has had time to work. False when
+    // it has already run.
+    bool (*repeatLostStart)(int channel) = [](int) { return false; };
     // Gives a board that was reset the channel's test again, which then stands.
     ReloadOutcome (*reloadAfterReset)(int channel) = [](int) { return ReloadOutcome::Failed; };
     // Lets a test go on that was interrupted, where the settings want that.

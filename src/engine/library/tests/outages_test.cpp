@@ -409,6 +409,14 @@ TEST_F(ResetBoard, DrivesNoCellBeforeTheLastTestIsBack)
     expectAllBack(Active, 2);
 }
 
+// Late replies have passed for the answers.
+TEST_F(ResetBoard, GetsALostRestartAgain)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    reset([] { return true; }, [this] { board.setFaults({.lostStarts = 2}); });
+    expectAllBack(Active, 2);
+}
+
 // At its last channel, and once more when it answers again.
 TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
 {

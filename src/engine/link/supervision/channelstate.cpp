@@ -201,8 +201,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         stopChannel(channel, false, false); // its load has switched the outputs on again
         return base::publishState(channel, Suspended);
     }
-    if (state == Starting && !runs(mode))
-        neighbours::start().repeatLostStart(channel);
+    const bool hasYetToBegin =
+        state == Starting && !runs(mode) && neighbours::start().repeatLostStart(channel);
     if (mustStand(channel) && waitsBetweenProcedures(channel, state, mode)) {
         if (state != ShutDown)
             moveTo(channel, Suspended);
@@ -226,6 +226,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
             return followAnalyzerStep(channel, state);
         return callSubroutine(channel);
     case Mode::Problem:
+        if (hasYetToBegin
+            && isOneOf(RF2, records::StopReason::BoardResetRecorded, records::StopReason::BoardReset))
+            return;
         shutDownOwnChamber(channel, true);
         return enterProblem(channel, RF2);
     case Mode::Suspended: {

@@ -179,9 +179,14 @@ void restartAfterReset(int channel)
         || isStopped(channel) || link::mustStand(channel))
         return;
     const bool canResume = CanResumeChannel(channel, true);
-    ChStartDLL(channel);
-    if (!canResume)
+    const VBchInfoType standing = shared().status[channel];
+    const bool isAnswered = link::startChannel(channel);
+    if (!canResume) {
         link::stopForSafety(channel, link::ProblemBit::InMultiLevelPulse);
+    } else if (isAnswered) {
+        base::publishState(channel, ChannelState::Starting, base::Stored::Later);
+        followStart(channel, standing);
+    }
     link::WaitPolling(0.05);
 }
 

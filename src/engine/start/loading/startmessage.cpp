@@ -488,12 +488,14 @@ void followStart(int channel, const VBchInfoType &standing)
                                  .standsAt = standing.Rec_Number};
 }
 
-void repeatLostStart(int channel)
+bool repeatLostStart(int channel)
 {
     const auto due = state->dueStarts.find(channel);
-    if (due != state->dueStarts.end() && due->second.standsAt
-        && base::GetTickCount64ms() >= due->second.repeatMs)
+    if (due == state->dueStarts.end() || !due->second.standsAt)
+        return false;
+    if (base::GetTickCount64ms() >= due->second.repeatMs)
         *shared().startPending = wordTrue;
+    return !hasBegun(channel, due->second);
 }
 
 bool isStartDue(int channel)

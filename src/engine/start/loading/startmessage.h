@@ -19,8 +19,9 @@ void startWithNextCall(int channel);
 // late reply to an earlier request. The command is repeated until the channel runs, or leaves state Starting.
 void followStart(int channel, const records::VBchInfoType &standing);
 
-// The next call does that. For a channel in state Starting, as long as its board stands.
-void repeatLostStart(int channel);
+// The next call does that. For a channel in state Starting, as long as its board stands; false when it has
+// begun and stands again.
+bool repeatLostStart(int channel);
 
 // Whether the channel has yet to get its start command, or has not answered it.
 bool isStartDue(int channel);
