@@ -34,6 +34,7 @@ void AuxReader::setReading(bool wanted)
 
 void AuxReader::poll()
 {
+    m_timer.start(5000ms); // a calibration that ends makes the link forget what it was asked
     m_commands.poll(address(), [this](const Answer &answer) { take(answer); });
 }
 
@@ -50,6 +51,7 @@ void AuxReader::take(const Answer &answer)
 
 void AuxReader::loadFirmware()
 {
+    m_timer.stop();
     m_listener.changed(QString("Status: DownLoading AI Board %1").arg(m_panel.board + 1));
     m_commands.loadFirmware(address(), [this](const Result<void> &loaded) {
         if (!loaded)

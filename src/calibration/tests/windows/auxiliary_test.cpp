@@ -80,6 +80,11 @@ TEST_F(AuxiliaryPage, ShowsWhatThePanelReadsAndLeavesItSwitchedOff)
     EXPECT_TRUE(eventually([&] { return cell("sgAuxInputs", 0, 3).isEmpty(); }));
     withBoard([](auto &each) { each.faults.silent = false; });
     EXPECT_TRUE(eventually([&] { return !cell("sgAuxInputs", 0, 3).isEmpty(); }));
+
+    EXPECT_TRUE(eventually([&] { return !bench.session->link.isIdle(); }));
+    bench.session->link.clear(); // as a stopped calibration does
+    withBoard([](auto &each) { std::ranges::fill(each.inputs, 2000); });
+    EXPECT_TRUE(eventually([&] { return cell("sgAuxInputs", 0, 3) == "2000"; }));
     EXPECT_TRUE(window->close());
     EXPECT_FALSE(withBoard([](auto &each) { return each.panelsOn[7]; }));
 }
