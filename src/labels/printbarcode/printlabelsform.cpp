@@ -73,7 +73,7 @@ QWidget *TPrintLabelsForm::symbolChoice()
 QWidget *TPrintLabelsForm::printButtons()
 {
     const auto perNumber = [this](QLatin1StringView ending) {
-        return serialLabels(serialOf(platform::now()), m_sheet->labelCount(), ending);
+        return newSerialLabels(platform::now(), m_sheet->labelCount(), ending);
     };
     const bool isZelmo = m_shell == Shell::Zelmo;
     struct Button {

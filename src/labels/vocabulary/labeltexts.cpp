@@ -39,6 +39,14 @@ QStringList serialLabels(qint64 first, int count, QLatin1StringView ending)
     return labels;
 }
 
+QStringList newSerialLabels(platform::DateTime moment, int count, QLatin1StringView ending)
+{
+    static qint64 next = 0;
+    const qint64 first = std::max(next, serialOf(moment));
+    next = first + count;
+    return serialLabels(first, count, ending);
+}
+
 QStringList channelLabels(int ChannelNumberOffset, int MaxChans)
 {
     QStringList labels;

@@ -21,6 +21,9 @@ QString filled(const QString &text);
 // Trays and carriers are numbered by the moment in which their labels are printed.
 qint64 serialOf(platform::DateTime moment);
 QStringList serialLabels(qint64 first, int count, QLatin1StringView ending);
+// A thousand of them take the numbers of nine seconds. Whoever prints again within that time gets the next
+// ones.
+QStringList newSerialLabels(platform::DateTime moment, int count, QLatin1StringView ending);
 
 QStringList channelLabels(int ChannelNumberOffset, int MaxChans);
 QStringList groupLabels(int MaxChans);                              // of five channels each

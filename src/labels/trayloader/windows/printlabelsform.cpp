@@ -11,8 +11,8 @@ TPrintLabelsForm::TPrintLabelsForm(QWidget *parent)
     auto *sheet = add(new labels::SheetFields);
     addButton("PrintTrayBtn", "Print Tray labels", [this, sheet] {
         using namespace labels;
-        PrintBarcodeLabels(serialLabels(serialOf(platform::now()), sheet->labelCount(), trayEnding),
-                           sheet->sheet(), this);
+        PrintBarcodeLabels(newSerialLabels(platform::now(), sheet->labelCount(), trayEnding), sheet->sheet(),
+                           this);
     });
     setEscapeButton(addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole));

@@ -11,6 +11,13 @@ TEST(LabelTexts, AreKnownByTheirEndings)
         EXPECT_EQ(payloadOf(text, trayEnding), std::nullopt) << text;
 }
 
+TEST(LabelTexts, GiveNoTwoTraysTheSameNumber)
+{
+    constexpr double second = 1 / 86'400.0;
+    const QStringList first = newSerialLabels(46383.5, 1000, trayEnding);
+    EXPECT_GT(newSerialLabels(46383.5 + second, 1000, trayEnding).first(), first.last());
+}
+
 TEST(LabelTexts, AreWrittenAsTheirReadersExpect)
 {
     const struct {
