@@ -49,7 +49,11 @@ void Notifier::tick(Clock::time_point now)
 {
     if (m_silentSeconds <= silenceLimit && m_silentSeconds++ == silenceLimit && hasWatchdog())
         reportSilentTester();
-    if (!m_events.empty() && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
+    // What comes while a mail server doesn't answer goes into one report, or the latest alarm would wait
+    // behind all others.
+    const bool isCourierFree = m_courier.activeThreadCount() == 0;
+    if (!m_events.empty() && isCourierFree
+        && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
         report();
 }
 

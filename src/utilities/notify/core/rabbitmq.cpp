@@ -16,6 +16,7 @@ using platform::toAnsi;
 constexpr char port[] = "5672";
 constexpr quint16 connectionChannel = 0, ourChannel = 2;
 constexpr qsizetype longestText = 1012;
+constexpr qsizetype mostWaiting = 10'000; // for a broker that is away for months
 constexpr auto patience = 500ms;
 
 constexpr Method connectionStart{10, 10}, startOk{10, 11}, tune{10, 30}, tuneOk{10, 31},
@@ -208,10 +209,11 @@ SendResult RabbitMQ::sendWaiting(const Broker &broker)
     if (texts.isEmpty())
         return SendResult::Sent;
     const SendResult result = publishAll(broker, texts);
-    if (result == SendResult::Sent) {
-        const std::lock_guard lock(m_mutex);
-        m_messages.remove(0, texts.size()); // others may have come meanwhile
-    }
+    const std::lock_guard lock(m_mutex); // others may have come meanwhile
+    if (result == SendResult::Sent)
+        m_messages.remove(0, texts.size());
+    else if (const qsizetype surplus = m_messages.size() - mostWaiting; surplus > 0)
+        m_messages.remove(0, surplus); // the tester's event log still has them
     return result;
 }
 

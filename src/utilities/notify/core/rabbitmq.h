@@ -30,8 +30,8 @@ class RabbitMQ
 public:
     void addMessage(const QString &text);
     QStringList waiting() const;
-    // A text waits until the broker has confirmed it, and otherwise goes out with the next call. What comes
-    // while another thread sends is sent after that.
+    // A text waits until the broker has confirmed it, and otherwise goes out with the next call, unless
+    // thousands have come since. What comes while another thread sends is sent after that.
     SendResult SendMessages(const Broker &broker);
     SendResult SendTestMessage(const Broker &broker, const QString &text); // doesn't wait for another thread
 

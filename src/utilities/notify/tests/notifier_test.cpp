@@ -112,6 +112,27 @@ TEST_F(Notified, NoEventIsDroppedWhileManyCome)
     EXPECT_EQ(mails.next().count("Code [0:66]"), 120);
 }
 
+TEST_F(Notified, WhatComesWhileTheMailServerIsSilentWaitsForOneReport)
+{
+    settings.SMTPPort = 2525;
+    auto silent = platform::Socket::open(platform::Socket::Kind::Tcp);
+    ASSERT_TRUE(silent && silent->listen({0x7F000001, 2525}, 5));
+    start();
+    const std::vector log(2, test::eventOf(0, 66, 0));
+    test::putLog(log, 1);
+    event(0, log[0]);
+    notifier->tick(Notifier::Clock::now() + 10s);
+    EXPECT_EQ(notifier->quietShare(), 0);
+    event(1, log[1]);
+    notifier->tick(Notifier::Clock::now() + 10s);
+    EXPECT_EQ(notifier->quietShare(Notifier::Clock::now() + 10s), 1);
+    silent->shutDown();
+    EXPECT_TRUE(test::eventually([&] {
+        notifier->tick(Notifier::Clock::now() + 10s);
+        return notifier->quietShare(Notifier::Clock::now() + 10s) == 0;
+    }));
+}
+
 TEST(NotifierSettings, KeepTheirSecretsFromReadersOfTheFile)
 {
     Settings settings =

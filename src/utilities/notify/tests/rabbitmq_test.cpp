@@ -21,6 +21,16 @@ TEST(RabbitMQ, PublishesWhatWaitsInOrder)
     EXPECT_EQ(broker.texts(), QByteArrayList{"new"}) << "the others are gone";
 }
 
+TEST(RabbitMQ, KeepsTheLatestTextsWhileTheBrokerIsAwayForLong)
+{
+    RabbitMQ client;
+    for (int text = 0; text < 10'001; ++text)
+        client.addMessage(QString::number(text));
+    EXPECT_EQ(client.SendMessages({}), SendResult::NoConnection);
+    EXPECT_EQ(client.waiting().size(), 10'000);
+    EXPECT_EQ(client.waiting().first(), "1");
+}
+
 TEST(RabbitMQ, KeepsTheTextsWhenTheBrokerRefuses)
 {
     const QByteArray refusal = amqp::methodFrame(0, {10, 50}),
