@@ -711,4 +711,25 @@ TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.channel(channel).amperes(); }), 0);
 }
 
+// Its board has moved on while nobody heard it, and first answers to something else than a poll.
+TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
+{
+    constexpr int other = 7;
+    Tester tester;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start(
+        {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), timed(charge("1"), "0:0:5", "003"), endStep()},
+        {channel});
+    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    board.setFaults({.lostReplies = std::numeric_limits<int>::max()});
+    tester.engine->ChForceStepFromToDLL(channel, 1, 2, 199, 0);
+    ASSERT_TRUE(tester.reaches(channel, NoController));
+    board.setFaults({});
+    tester.engine->ChStopDLL(other, 0, 0);
+    tester.engine->UpdateStat();
+    ASSERT_TRUE(tester.reaches(channel, Completed));
+    EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
+}
+
 } // namespace

@@ -119,7 +119,7 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
         if (neighbours::exec().leaveWaveform(channel, operatorForcedStep))
             return;
         const records::VBchInfoType &status = shared().status[channel];
-        const bool stoodForPc = modeOf(status) == Mode::NeedsPc;
+        const Mode stoodIn = modeOf(status);
         if (neighbours::exec().activeStepType(channel) == cellBalanceStep
             && neighbours::devices().leadsBalancing(channel))
             neighbours::devices().ForceStopBalancing(channel);
@@ -130,10 +130,9 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
         else
             sendPlainGoto(channel, jumpOffset, {}, systemType() >= 4 ? longPause : usualPause);
         // By the old status the PC would force the next step too, or send the board back to this one.
-        if (stoodForPc)
-            pollUntil(channel, forceStepCaller, [&, step = status.Step](Mode mode) {
-                return mode != Mode::NeedsPc || status.Step != step;
-            });
+        if (isOneOf(stoodIn, Mode::NeedsPc, Mode::WaitingForChamber))
+            pollUntil(channel, forceStepCaller,
+                      [&, step = status.Step](Mode mode) { return mode != stoodIn || status.Step != step; });
     });
 }
 

@@ -194,6 +194,20 @@ void stopIfNotDone(int channel)
         stopChannel(channel, false, false);
 }
 
+// Behind an outage: its board may have moved on before that, and would be set back. The data points that tell
+// of it may have got lost, so the board has to tell of each channel once.
+bool isStillIn(Mode mode, int channel)
+{
+    constexpr int caller = 4;
+    const int board = boardNumberOf(channel), step = shared().status[channel].Step;
+    fetchDataPoints(channel);
+    for (auto polls = channelsOf(board).size(); polls > 0; --polls) {
+        PollTester(qint16(board), 0, caller);
+        pollDueBoards();
+    }
+    return modeOf(shared().status[channel]) == mode && shared().status[channel].Step == step;
+}
+
 void follow(int channel, ChannelState state, Mode mode, int RF2)
 {
     const records::VBchInfoType &status = shared().status[channel];
@@ -211,6 +225,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     // A board that was out of reach may still tell of the end of the procedure before.
     if ((mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
         || mustFollowLater(channel, mode))
+        return;
+    if (state == Available && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc)
+        && !isStillIn(mode, channel))
         return;
     switch (mode) {
     case Mode::Idle:
