@@ -15,6 +15,7 @@
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
 #include "platform/files/files.h"
@@ -107,7 +108,7 @@ void releaseWhenDue(int channel, const TRefresh &refresh)
     if (link::mustStand(channel))
         return base::publishState(channel, Suspended);
     if (refresh.sequence.State < RefreshSequence::InitDone || PerfCounterMs() < refresh.EndTime_ms
-        || base::arrays().startsAreHeld)
+        || base::arrays().startsAreHeld || link::isPolling())
         return;
     if (!refresh.Restart)
         ResumePosDLL(channel, 0);

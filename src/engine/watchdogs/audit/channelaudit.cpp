@@ -9,6 +9,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
@@ -112,6 +113,8 @@ void ChannelAudit::stopSomeIdleChannels()
 
 void ChannelAudit::AutoResumeChannels()
 {
+    if (link::isPolling()) // the load of a resume keeps the boards polled
+        return;
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         TAuditChannelData &data = m_channels[channel];
         if (stateOf(channel) == Problem) {

@@ -166,7 +166,8 @@ bool ProceedDownload()
 
 void downloadResumeTick()
 {
-    state->resumeGuard.run(resumeNext);
+    if (!link::isPolling()) // the load of a resume keeps the boards polled
+        state->resumeGuard.run(resumeNext);
 }
 
 } // namespace engine::watchdogs

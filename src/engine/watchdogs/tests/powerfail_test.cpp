@@ -1,4 +1,5 @@
 #include "engine/library/linkedengine.h"
+#include "engine/watchdogs/firmware/paceddownload.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "testing/bench/tester.h"
@@ -159,7 +160,17 @@ TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)
     tester.settings.AutoResumeAfterBoardReset = 1;
     begin(0, 60, Bench::Transport::Ethernet);
     board->with([](Board &each) { each.reset(); });
+    // In the middle of a poll, as when another board doesn't answer. A load there would let none be polled.
+    static int resumes;
+    static Tester *present;
+    resumes = 0, present = &tester;
+    tester.engine->SetInsertQuickViewDataCallBack([](qint32) {
+        const int before = present->countEvents(1, 490);
+        downloadResumeTick();
+        resumes += present->countEvents(1, 490) - before;
+    });
     ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 490) == 2; }));
+    EXPECT_EQ(resumes, 0);
     EXPECT_TRUE(runs(0) && runs(5));
     EXPECT_EQ(tester.downloadBoard, -1);
 }
