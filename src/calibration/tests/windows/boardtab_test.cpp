@@ -214,18 +214,39 @@ TEST_P(TheBoardTabOfType, SavesItsBoards)
     EXPECT_EQ(tester().BrdTypes[0].minorTic, minorTic);
 }
 
-TEST(AnAutomaticDownload, ServesTheBoardsThatAskForFirmware)
-{
-    CalibrationBench bench;
-    putFile("C:\\Trevik\\v5_cntl8.bin", simulator::firmwareImage(50000));
-    putFile("C:\\Trevik\\v5_cntl8_nice32.bin", simulator::firmwareImage(50000));
-    putFile(sample::sysPath + "\\CalibrateCS.ini", "");
-    bench.board->with([](simulator::Board &each) { each.reset(); });
-    const auto hasFirmware = [&] {
+struct AnAutomaticDownload : testing::Test {
+    AnAutomaticDownload()
+    {
+        const QByteArray image = simulator::firmwareImage(50000, {}, 50'000);
+        putFile("C:\\Trevik\\v5_cntl8.bin", image);
+        putFile("C:\\Trevik\\v5_cntl8_nice32.bin", image);
+        putFile(sample::sysPath + "\\CalibrateCS.ini", "");
+        bench.board->with([](simulator::Board &each) { each.reset(); });
+    }
+    bool hasFirmware()
+    {
         return !bench.board->with([](simulator::Board &each) { return each.loader.isActive(); });
-    };
+    }
+
+    CalibrationBench bench;
     Operator user;
-    TMainCalForm window(*bench.session);
+    TMainCalForm window{*bench.session};
+};
+
+TEST_F(AnAutomaticDownload, SendsNoImageTwiceAtOnceWhenItIsCancelled)
+{
+    constexpr quint8 block = 16;
+    onceOpen("TDLForm", [&](QWidget &dialog) {
+        EXPECT_TRUE(eventually([&] { return bench.heard(block) > 0; }));
+        click(dialog, "CancelBtn");
+    });
+    window.start({});
+    EXPECT_TRUE(eventually([&] { return hasFirmware() && child(window, "PageControl1").isEnabled(); }));
+    EXPECT_LT(bench.heard(block), 2 * 49);
+}
+
+TEST_F(AnAutomaticDownload, ServesTheBoardsThatAskForFirmware)
+{
     onceOpen("TDLForm", [](QWidget &dialog) { lookAt(dialog); });
     window.start({});
     EXPECT_TRUE(eventually([&] { return hasFirmware() && child(window, "PageControl1").isEnabled(); }));

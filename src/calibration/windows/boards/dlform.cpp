@@ -24,6 +24,13 @@ void TDLForm::showEvent(QShowEvent *event)
         serve(0);
 }
 
+// The rest of an image would come between the constants that follow. The board asks for its firmware again.
+void TDLForm::reject()
+{
+    m_session.link.clear();
+    Dialog::reject();
+}
+
 void TDLForm::serve(int board)
 {
     if (board == m_session.tester.settings.ChanContBrd + m_session.tester.settings.AddInputBrd) {

@@ -15,6 +15,8 @@ class TDLForm : public widgets::Dialog
 public:
     TDLForm(Session &session, QWidget *parent);
 
+    void reject() override;
+
 protected:
     void showEvent(QShowEvent *event) override;
 
