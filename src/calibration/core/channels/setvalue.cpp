@@ -74,7 +74,7 @@ Result<quint32> valueFor(const Tester &tester, const ManualSetting &setting)
     case ControlType::ConstantOutput:
     case ControlType::ConstantCurrent:
         // The maximum has single precision: 0.7 A must pass one of 0.7 A.
-        if (setting.value > fullScale * (1 + 1e-7) && !setting.ignoresSafeties)
+        if (std::abs(setting.value) > fullScale * (1 + 1e-7) && !setting.ignoresSafeties)
             return failure("Value cannot exceed channel maximum, try again.");
         return wordOf(std::abs(setting.value), fullScale);
     case ControlType::Voltage:

@@ -111,6 +111,7 @@ TEST(AValueByHand, BecomesTheBoardsWord)
     for (const Case &c : {Case{ConstantCurrent, true, 2.5, 32768},
                           {ConstantCurrent, true, -2.5, 32768},
                           {ConstantCurrent, true, 6, {}},
+                          {ConstantCurrent, true, -6, {}},
                           {ConstantCurrent, true, 6, 65535, true},
                           {Voltage, true, 5, 65535},
                           {Voltage, true, 5.1, {}},
