@@ -1,7 +1,7 @@
 #include "boards/windows/setnetform.h"
 
 #include "platform/files/files.h"
-#include "platform/files/inifile.h"
+#include "platform/files/inichange.h"
 #include "platform/messages.h"
 #include "platform/network/ethernet.h"
 #include "widgets/fields/controls.h"
@@ -34,10 +34,7 @@ Result<void> storeAdapter(const QString &iniPath, const QString &id)
 {
     if (platform::isMissing(iniPath))
         return {};
-    return IniFile::load(iniPath).and_then([&](IniFile ini) {
-        ini.writeString(section, key, id);
-        return ini.save(iniPath);
-    });
+    return platform::changeIni(iniPath, [&](IniFile &ini) { ini.writeString(section, key, id); });
 }
 
 } // namespace

@@ -4,7 +4,7 @@
 #include "formats/config/recordfile.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
-#include "platform/files/inifile.h"
+#include "platform/files/inichange.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
@@ -244,10 +244,8 @@ Result<void> storeCompression(int choice)
 {
     if (!platform::fileExists(profilePath()))
         return {};
-    return IniFile::load(profilePath()).and_then([&](IniFile profile) {
-        profile.writeInt(u"Preferences", u"compression", choice);
-        return profile.save(profilePath());
-    });
+    return platform::changeIni(
+        profilePath(), [&](IniFile &profile) { profile.writeInt(u"Preferences", u"compression", choice); });
 }
 
 } // namespace waveform

@@ -2,7 +2,7 @@
 
 #include "formats/rootconfig.h"
 #include "platform/files/files.h"
-#include "platform/files/inifile.h"
+#include "platform/files/inichange.h"
 
 #include <QLoggingCategory>
 
@@ -45,18 +45,15 @@ SystemSettings GetIni()
 
 Result<void> SetIni(const SystemSettings &settings)
 {
-    const QString path = platform::userStorePath(userKey);
-    auto ini = platform::IniFile::load(path);
-    if (!ini)
-        return failure(ini.error());
-    ini->keepAllLetters();
-    ini->writeString(section, u"Path", settings.ServerPath);
-    ini->writeBool(section, u"UseCarrier", settings.UseCarrier);
-    ini->writeInt(section, u"TrayLayout", settings.TrayLayout);
-    ini->writeInt(section, u"CarrierLayout", settings.CarrierLayout);
-    ini->writeString(section, u"TrayLayoutFileName", settings.TrayLayoutFN);
-    ini->writeString(section, u"RegimeFileName", settings.RegimeFN);
-    return ini->save(path);
+    return platform::changeIni(platform::userStorePath(userKey), [&](platform::IniFile &ini) {
+        ini.keepAllLetters();
+        ini.writeString(section, u"Path", settings.ServerPath);
+        ini.writeBool(section, u"UseCarrier", settings.UseCarrier);
+        ini.writeInt(section, u"TrayLayout", settings.TrayLayout);
+        ini.writeInt(section, u"CarrierLayout", settings.CarrierLayout);
+        ini.writeString(section, u"TrayLayoutFileName", settings.TrayLayoutFN);
+        ini.writeString(section, u"RegimeFileName", settings.RegimeFN);
+    });
 }
 
 Result<void> checkSettings(const SystemSettings &settings)

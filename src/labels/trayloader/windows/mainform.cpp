@@ -9,7 +9,6 @@
 #include <QCloseEvent>
 
 namespace trayloader {
-namespace {} // namespace
 
 TMainForm::TMainForm() : Dialog("MainForm", "Trevik Barcode"), m_settings(GetIni())
 {

@@ -3,7 +3,7 @@
 #include "formats/formation/trayload.h"
 #include "formats/rootconfig.h"
 #include "platform/files/files.h"
-#include "platform/files/inifile.h"
+#include "platform/files/inichange.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 
@@ -71,14 +71,11 @@ TrayFolders readFolders()
 
 Result<void> storeFolders(const TrayFolders &folders)
 {
-    const QString path = platform::userStorePath(userKey);
-    auto ini = platform::IniFile::load(path);
-    if (!ini)
-        return failure(ini.error());
-    ini->keepAllLetters();
-    ini->writeString(section, u"GlobalFormFilePath", folders.GlobalFormFilePath);
-    ini->writeString(section, u"GlobalBarcodePath", folders.GlobalBarcodePath);
-    return ini->save(path);
+    return platform::changeIni(platform::userStorePath(userKey), [&](platform::IniFile &ini) {
+        ini.keepAllLetters();
+        ini.writeString(section, u"GlobalFormFilePath", folders.GlobalFormFilePath);
+        ini.writeString(section, u"GlobalBarcodePath", folders.GlobalBarcodePath);
+    });
 }
 
 Result<QString> findScannedTray(const TrayFolders &folders, const QString &barcode)
