@@ -1,12 +1,15 @@
 #include "engine/link/smartbattery/requests.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/wire/requests.h"
+#include "engine/link/wire/transport.h"
 #include "platform/texts/text.h"
 
 #include <map>
+#include <ranges>
 
 namespace engine::link {
 namespace {
@@ -86,6 +89,21 @@ void sendDue(Queue &queue)
     queue.entries.pop_front();
     SendBoardMessage(entry.frame);
     queue.quietUntilMs = base::PerfCounterMs() + entry.pauseMs;
+}
+
+// A board that missed that its scanning goes on, or that a killed program left in a pause, answers but brings
+// no position any more.
+bool hasStoppedScanning(int smbBoard)
+{
+    constexpr quint32 longestPauseMs = 30'000;
+    const quint32 lastReply = base::arrays().smbStatus[smbBoard].TimeOut;
+    const auto isWanted = [&](int position) {
+        return !fieldsOf(smbSetupOf(smbBoard, position)).empty() && SmbPositionInUse(smbBoard, position);
+    };
+    return lastReply != 0 && GetTickDiff(lastReply, platform::tick32()) > longestPauseMs
+           && smbGeneration(smbBoard) != 0 && !hasQueuedSmbRequests(smbBoard)
+           && BoardLinkState(boardNumberOfSmb(smbBoard)) == LinkRecord::healthy
+           && std::ranges::any_of(std::views::iota(0, records::smbPositionsPerBoard), isWanted);
 }
 
 void enqueue(int smbBoard, std::initializer_list<Queue::Entry> entries)
@@ -190,6 +208,12 @@ void sendDueSmbRequests()
 {
     for (auto &[smbBoard, queue] : *queues)
         sendDue(queue);
+    for (int smbBoard = 0; smbBoard < base::arrays().smbStatus.count(); ++smbBoard) {
+        if (hasStoppedScanning(smbBoard)) {
+            base::arrays().smbStatus[smbBoard].TimeOut = platform::tick32();
+            ReloadSmbBoardScanLists(boardNumberOfSmb(smbBoard));
+        }
+    }
 }
 
 bool hasQueuedSmbRequests(int smbBoard)

@@ -162,6 +162,19 @@ TEST_F(SmartBatteries, GetTheirListsWhileTheOtherBoardsArePolled)
     EXPECT_EQ(scanned(), "8c0b0201");
 }
 
+TEST_F(SmartBatteries, ScanAgainAfterTheyHaveMissedTheEndOfAPause)
+{
+    poll();
+    ReloadSmbBoardScanLists(1 + smb);
+    boards[smb]->setFaults({.silent = true});
+    base::arrays().boardComms[1 + smb].PingTimeOut = 1;
+    ASSERT_TRUE(pollsUntil([&] { return !hasQueuedSmbRequests(smb); }));
+    boards[smb]->setFaults({});
+    battery([](auto &battery) { battery.registers[9] = "\3\4"; });
+    base::arrays().smbStatus[smb].TimeOut = platform::tick32() - 30'001;
+    EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; }));
+}
+
 TEST_F(SmartBatteries, TakeNoReadWhileParked)
 {
     ClearSmbScanSetup(smb, position);
