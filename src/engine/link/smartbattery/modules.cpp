@@ -6,6 +6,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+#include "platform/oneof.h"
 
 namespace engine::link {
 namespace {
@@ -26,7 +27,18 @@ bool isInTransfer(const TSMBPosStatus &module)
     return module.State == VerifyingClient || module.State == ProgrammingClient;
 }
 
-void wakeIdleModule(int smbBoard, int position, TSMBPosStatus &module)
+// It has missed its last list: what it sends has other fields.
+bool hasOtherList(int smbBoard, int position)
+{
+    constexpr int errorsOfAChange = 4;
+    const TSMBPosStatus &status = smbStatusOf(smbBoard, position);
+    const auto stats = std::span(status.FieldStat).first(fieldsOf(smbSetupOf(smbBoard, position)).size());
+    return status.ErrorCount > errorsOfAChange && std::ranges::any_of(stats, [](quint8 stat) {
+               return platform::isOneOf(stat, WrongRegister, WrongByteCount);
+           });
+}
+
+void renewScanList(int smbBoard, int position, TSMBPosStatus &module)
 {
     const quint32 now = platform::tick32();
     if (smbSetupOf(smbBoard, position).num_of_fields > 0 && module.HeaderState == NoHeaderScan
@@ -60,10 +72,12 @@ void supervise(int smbBoard)
     for (int position = 0; position < records::smbPositionsPerBoard && !isInTransfer(board.Pos[position]);
          ++position) {
         TSMBPosStatus &module = board.Pos[position];
-        if (isReading(module.State))
+        const bool lacksList = isReading(module.State) ? hasOtherList(smbBoard, position)
+                                                       : module.State == ClientIdle && !boardIsInTransfer;
+        if (lacksList)
+            renewScanList(smbBoard, position, module);
+        else if (isReading(module.State))
             module.TimeOfLastScanList = 0;
-        else if (module.State == ClientIdle && !boardIsInTransfer)
-            wakeIdleModule(smbBoard, position, module);
         if (const auto command = mayCommand ? takeNextCommand(module, boardIsInTransfer) : std::nullopt) {
             queueModuleCommand(smbBoard, position, *command);
             board.TimeOfLastCmd = platform::tick32();
@@ -79,7 +93,11 @@ void SuperviseSmbModules(int board)
     const base::ProfileBracket bracket(supervisionSlot);
     base::guarded(supervisionPlace, [smbBoard = smbIndexOf(board)] {
         if (smbGeneration(smbBoard) > 1)
-            supervise(smbBoard);
+            return supervise(smbBoard);
+        for (int position = 0; position < records::smbPositionsPerBoard; ++position) {
+            if (hasOtherList(smbBoard, position))
+                renewScanList(smbBoard, position, smbStatusOf(smbBoard, position));
+        }
     });
 }
 

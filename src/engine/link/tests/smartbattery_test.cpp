@@ -175,6 +175,15 @@ TEST_F(SmartBatteries, ScanAgainAfterTheyHaveMissedTheEndOfAPause)
     EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; }));
 }
 
+TEST_F(SmartBatteries, GetAListAgainThatTheyHaveMissed)
+{
+    for (int index = 0; index < 3; ++index) {
+        wireTo(index);
+        battery([](auto &battery) { battery.scanList.clear(); });
+        EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0201"; })) << index;
+    }
+}
+
 TEST_F(SmartBatteries, TakeNoReadWhileParked)
 {
     ClearSmbScanSetup(smb, position);
