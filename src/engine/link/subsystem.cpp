@@ -20,6 +20,7 @@
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/supervision/periodic.h"
@@ -39,7 +40,7 @@ Subsystem subsystem()
                     &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),     &multiLevelPulsesUnit(),
                     &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),     &userFunctionsUnit(),
                     &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),       &periodicUnit(),
-                    &waveformStepsUnit(), &type1StepsUnit(),  &waitingStepsUnit(),
+                    &waveformStepsUnit(), &type1StepsUnit(),  &waitingStepsUnit(), &channelStateUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

@@ -1,5 +1,7 @@
 #include "engine/library/tests/journey.h"
 
+#include <numeric>
+
 // A formation tester: its boards hold one step at a time, and the program gives them the next.
 using namespace test;
 using enum records::ChannelState;
@@ -106,6 +108,33 @@ TEST_F(Formation, AStepThatIsOverIsNotRepeated)
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(reaches(channel, Completed));
     EXPECT_NEAR(pointsOf(channel).back().TestTime, 180, 1e-6);
+}
+
+// Nobody looks at the alarm inputs before all channels have been followed.
+TEST_F(Formation, ABoardThatIsBackTellsOfItsWaitingChannelsOnce)
+{
+    constexpr int mostPolls = 3000; // of 256 channels
+    std::vector<int> channels(20);
+    std::iota(channels.begin(), channels.end(), 0);
+    start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), minute(rest(), "003"), endStep()}, channels);
+    const auto allWait = [&] {
+        return std::ranges::all_of(channels, [&](int each) { return positions[each].Stat == Waiting; });
+    };
+    ASSERT_TRUE(eventually(allWait));
+    simulator::SimulatedBoard &board = *simulatedBoards[0];
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(0, NoController));
+
+    int most = 0;
+    onMainTimer = [&, usualWork = onMainTimer] {
+        const auto polls = [&] { return board.with([](simulator::Board &each) { return each.heard(255); }); };
+        const int before = polls();
+        usualWork();
+        most = std::max(most, polls() - before);
+    };
+    board.setFaults({});
+    EXPECT_TRUE(eventually(allWait));
+    EXPECT_LT(most, mostPolls);
 }
 
 // The program is killed when it has given a channel its next step, and not yet heard that it runs.

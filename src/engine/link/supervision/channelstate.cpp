@@ -29,6 +29,8 @@
 #include "records/devices/fra.h"
 #include "records/vocabulary.h"
 
+#include <map>
+
 namespace engine::link {
 namespace {
 
@@ -43,6 +45,8 @@ constexpr int waitForConfirmation = -2; // of Initialization_Screen
 constexpr int notOnMultiplexer = -1, notQueued = 0, leftTheQueue = 4;
 constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
+
+constinit UnitOf<std::map<int, bool>> heardBoards; // in this pass, and whether they told of all channels
 
 // Others put a channel into these states and take it out again, whatever its board reports.
 bool isHeld(ChannelState state)
@@ -195,17 +199,23 @@ void stopIfNotDone(int channel)
 }
 
 // Behind an outage: its board may have moved on before that, and would be set back. The data points that tell
-// of it may have got lost, so the board has to tell of each channel once.
+// of it may have got lost, so the board has to tell of each channel once. With hundreds on a board that takes
+// its time, and counts for all of them.
 bool isStillIn(Mode mode, int channel)
 {
     constexpr int caller = 4;
     const int board = boardNumberOf(channel), step = shared().status[channel].Step;
-    fetchDataPoints(channel);
-    for (auto polls = channelsOf(board).size(); polls > 0; --polls) {
-        PollTester(qint16(board), 0, caller);
-        pollDueBoards();
+    if (!heardBoards->contains(board)) {
+        bool answers = fetchDataPoints(channel);
+        for (auto polls = channelsOf(board).size(); answers && polls > 0; --polls) {
+            PollTester(qint16(board), 0, caller);
+            pollDueBoards();
+            answers = BoardLinkState(board) != 0;
+        }
+        (*heardBoards)[board] = answers;
     }
-    return modeOf(shared().status[channel]) == mode && shared().status[channel].Step == step;
+    return heardBoards->at(board) && modeOf(shared().status[channel]) == mode
+           && shared().status[channel].Step == step;
 }
 
 void follow(int channel, ChannelState state, Mode mode, int RF2)
@@ -273,6 +283,16 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
 }
 
 } // namespace
+
+Unit &channelStateUnit()
+{
+    return heardBoards;
+}
+
+void beginPassOverChannels()
+{
+    heardBoards->clear();
+}
 
 void UpdateChannelState(int modeCode, int RF2, int channel)
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "engine/link/vocabulary.h"
 #include "records/position.h"
 
@@ -7,6 +8,8 @@
 
 // A channel's Stat follows the mode that its board reports. The export UpdateStat runs this for all channels.
 namespace engine::link {
+
+Unit &channelStateUnit();
 
 constexpr bool mustLoad(const records::VBPositionData &position)
 {
@@ -18,6 +21,7 @@ constexpr bool isLineDue(const records::VBPositionData &position)
     return position.PendingFlags & records::lineIsDueFlag;
 }
 
+void beginPassOverChannels();
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.
 void UpdateChannelState(int modeCode, int RF2, int channel);
 

@@ -32,6 +32,7 @@ extern "C" void UpdateStat()
     const Alarms alarms = base::guarded(supervisionPlace, Alarms{}, superviseAlarmInputs);
     base::guarded(supervisionPlace, superviseChamberFaults);
     base::guarded(supervisionPlace, superviseBoardLinks);
+    beginPassOverChannels();
     bool anyCellIsDriven = false;
     for (int channel = 0; channel < base::channelCount(); ++channel)
         anyCellIsDriven |= followChannel(channel);
