@@ -477,11 +477,18 @@ private:
         QStringList ran, all;
         for (const QString &path : dataFilesOf(channel)) {
             auto points = pointsIn(path);
-            // A board's reset takes the place of the end that it came behind.
+            // A board's reset takes the place of the end that it came behind. That step is begun once more,
+            // and ends at its next tick.
+            const TTimeData *lastEnd = nullptr;
             for (TTimeData &point : points) {
                 if (point.EndCode == records::StopReason::BoardResetRecorded && point.StepTime >= 60
                     && !isInChamberStep(point))
                     point.EndCode = ByStepTime;
+                if (point.EndCode != ByStepTime)
+                    continue;
+                if (lastEnd && point.StepNum == lastEnd->StepNum && point.TestTime - lastEnd->TestTime < 1)
+                    point.EndCode = Report;
+                lastEnd = &point;
             }
             isWhole &= !points.empty() && (points.front().RecNum == 1 || !journal.hasSeenKill);
             std::ranges::transform(points, std::back_inserter(all), textOf);
