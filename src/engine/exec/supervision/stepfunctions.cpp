@@ -37,9 +37,7 @@ void reportOperation(const Pass &pass, OperationEvent event, int verdict = 0)
 bool writeEntry(const Pass &pass, int table, int step, const auto &entry)
 {
     const auto address = quint16(table + step * int(sizeof entry));
-    return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address,
-                                         {.lengthOverride = sizeof entry, .pauseSeconds = 0.02f})
-        .has_value();
+    return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address, 0.02f).has_value();
 }
 
 void noteSent(Pass &pass)

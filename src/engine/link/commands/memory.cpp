@@ -29,10 +29,17 @@ quint8 positionOf(int channel)
     return quint8(base::shared().extParams[channel].BrdPos);
 }
 
+// What pads a short frame doesn't count, or the board would write it behind the segment.
+void setSegmentLengths(MsgType &message, int headerSize, QByteArrayView segment)
+{
+    setLengths(message, headerSize + segment.size(), headerSize);
+    message.NormMsg.ProgBrd.Len = quint16(segment.size());
+}
+
 MsgType plainFrame(int channel, QByteArrayView segment, quint16 address)
 {
     MsgType message = boardRequest(boardNumberOf(channel), positionOf(channel));
-    setLengths(message, segmentHeaderSize + segment.size(), segmentHeaderSize);
+    setSegmentLengths(message, segmentHeaderSize, segment);
     put<quint16>(message, 17, address);
     putBytes(message, 19, segment);
     return message;
@@ -41,7 +48,7 @@ MsgType plainFrame(int channel, QByteArrayView segment, quint16 address)
 MsgType wideBoardFrame(int channel, QByteArrayView segment, quint16 address)
 {
     MsgType message = boardRequest(boardNumberOf(channel), quint8(ChannelCommand::WriteMemory));
-    setLengths(message, segmentHeaderSize + segment.size(), segmentHeaderSize);
+    setSegmentLengths(message, segmentHeaderSize, segment);
     // The position takes a byte more than the header of other boards, or the last byte would stay behind.
     message.NormMsg.MsgLen =
         std::max(message.NormMsg.MsgLen, quint16(segmentHeaderSize + 1 + segment.size()));
@@ -54,7 +61,7 @@ MsgType wideBoardFrame(int channel, QByteArrayView segment, quint16 address)
 MsgType extendedFrame(int channel, QByteArrayView segment, quint16 address, FastFrame form)
 {
     MsgType message = boardRequest(boardNumberOf(channel), extendedCommand);
-    setLengths(message, extendedHeaderSize + segment.size(), extendedHeaderSize);
+    setSegmentLengths(message, extendedHeaderSize, segment);
     const ExtendedFields fields{quint8(form), message.NormMsg.ProgBrd.Len, positionOf(channel), address};
     int offset = 20;
     for (const char byte : platform::bytesOf(fields))
@@ -80,17 +87,14 @@ Result<void> forEachSegment(int channel, QByteArrayView data, quint16 address, c
 
 } // namespace
 
-Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 address,
-                                     const SegmentOptions &options)
+Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 address, float pauseSeconds)
 {
     return forEachSegment(channel, data, address, [&](QByteArrayView segment, quint16 at) {
-        MsgType message = (hasWideBoards() ? wideBoardFrame : plainFrame)(channel, segment, at);
-        if (options.lengthOverride > 0 && options.lengthOverride < shortRequestLength)
-            message.NormMsg.ProgBrd.Len = quint16(options.lengthOverride);
+        const MsgType message = (hasWideBoards() ? wideBoardFrame : plainFrame)(channel, segment, at);
         if (!wasAnswered(SendBoardMessage(message)))
             return false;
         cancelPendingTerminate(channel);
-        waitForBoardOf(channel, options.pauseSeconds);
+        waitForBoardOf(channel, pauseSeconds);
         return true;
     });
 }

@@ -10,14 +10,10 @@ namespace engine::link {
 inline constexpr quint16 statusPointAddress = 8;
 inline constexpr qsizetype maxSegmentSize = 1000;
 
-struct SegmentOptions {
-    int lengthOverride = 0;  // 1 to 63: the data length to announce in a frame that is padded
-    float pauseSeconds = -1; // after each segment, with the boards polled; negative: none
-};
-
-// Waits for the board's reply to each segment, and ends at the first that gets none.
+// Waits for the board's reply to each segment, and ends at the first that gets none. The boards are polled
+// for `pauseSeconds` after each; negative: there is no pause.
 Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 address,
-                                     const SegmentOptions &options = {});
+                                     float pauseSeconds = -1);
 
 enum class FastFrame : quint8 { FirstGeneration = 0, SubCommand7 = 7, SubCommand16 = 16 };
 

@@ -146,7 +146,7 @@ TEST(Request, SendsFastSegmentsOnceAndProtectsTheirHeader)
     EXPECT_EQ(requests[0].mid(14),
               QByteArray::fromHex("e803ff000000 ef17fcfcfff3 10e80303000c") + QByteArray(1000, 'x'));
     EXPECT_EQ(requests[1].mid(14),
-              QByteArray::fromHex("2200ff000000 efddfffc17f0 10220003e80f 78") + QByteArray(33, 0));
+              QByteArray::fromHex("0100ff000000 effefffc17f0 10010003e80f 78") + QByteArray(33, 0));
     // 147 bytes travel as 148.
     EXPECT_EQ(requests[2].mid(14), QByteArray::fromHex("8200030800") + QByteArray(130, 'y') + '\0');
     EXPECT_EQ(BoardLinkState(0), 10);

@@ -126,9 +126,13 @@ TEST_P(SimulatedLink, WritesMemoryInSegmentsAndReadsItBack)
     EXPECT_EQ(readBack(3, 3072 + 800, 500), data.mid(800, 500));
     EXPECT_EQ(board.memory(3, 3072, 2501), data + '\0');
 
-    // The padding of a short frame must not reach the bytes behind the block.
-    must(SendChannelDataSegments(3, "new", 3072, {.lengthOverride = 3}));
-    EXPECT_TRUE(eventually([&] { return board.memory(3, 3072, 60) == "new" + data.mid(3, 57); }));
+    // The padding of a short frame must not reach the bytes behind the block, nor behind its last segment.
+    for (const QByteArray &block : {QByteArray("new"), QByteArray(1003, 'x')}) {
+        must(SendChannelDataSegments(3, block, 3072));
+        EXPECT_TRUE(eventually([&] {
+            return board.memory(3, 3072, 1060) == block + data.sliced(block.size(), 1060 - block.size());
+        }));
+    }
 }
 
 TEST_P(SimulatedLink, ShowsALostOrCorruptedBlockOnlyWhenItIsReadBack)

@@ -82,8 +82,7 @@ bool writeStep(int channel, int step, const dlAlgParam &compiled)
 {
     const auto address = quint16(start::firstStepAddress + sizeof compiled * (step - 1));
     return base::guarded(Place::DirectMode, [&] {
-        return link::SendChannelDataSegments(channel, platform::bytesOf(compiled), address,
-                                             {.lengthOverride = sizeof compiled, .pauseSeconds = 0.02f});
+        return link::SendChannelDataSegments(channel, platform::bytesOf(compiled), address, 0.02f);
     });
 }
 

@@ -233,9 +233,7 @@ Result<QByteArray> readBoardMemory(int channel, quint16 address, qsizetype count
 
 Result<void> writeBoardMemory(int channel, quint16 address, QByteArrayView bytes, float pauseSeconds)
 {
-    // The padding of a short frame must not reach what lies behind the bytes.
-    return link::SendChannelDataSegments(channel, bytes, address,
-                                         {.lengthOverride = int(bytes.size()), .pauseSeconds = pauseSeconds});
+    return link::SendChannelDataSegments(channel, bytes, address, pauseSeconds);
 }
 
 std::optional<quint16> ReadBoardChecksum(int channel, ChecksumArea area)

@@ -91,8 +91,8 @@ Result<chInfoType> returnFromCall(int channel, const StepImage &steps)
     extension.ParallelR_LastV = 0;
 
     // The download sends it again, and verifies it.
-    static_cast<void>(link::SendChannelDataSegments(channel, platform::bytesOf(block),
-                                                    link::statusPointAddress, {.pauseSeconds = 0.02f}));
+    static_cast<void>(
+        link::SendChannelDataSegments(channel, platform::bytesOf(block), link::statusPointAddress, 0.02f));
     return block;
 }
 

@@ -99,9 +99,9 @@ void evaluateInterval(const Pass &pass, TT5CurrentAdjust &state)
     state.LastIadjust = correction;
     dlAlgParam step = pass.data.dlAlg;
     step.ILim = saturated<u16>(double(step.ILim) + correction);
-    const Result<void> sent = link::SendChannelDataSegments(
-        pass.channel, platform::bytesOf(step), u16(start::firstStepAddress + pass.data.Step * sizeof step),
-        {.lengthOverride = sizeof step, .pauseSeconds = 0.02f});
+    const Result<void> sent =
+        link::SendChannelDataSegments(pass.channel, platform::bytesOf(step),
+                                      u16(start::firstStepAddress + pass.data.Step * sizeof step), 0.02f);
     if (!sent)
         qCWarning(start::lcStart).noquote() << sent.error();
 }

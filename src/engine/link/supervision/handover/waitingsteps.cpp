@@ -82,8 +82,7 @@ bool sendStatusToBoard(int channel)
 {
     records::chInfoType packed{};
     records::PackStatusRecord(shared().status[channel], packed);
-    const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress,
-                                              {.pauseSeconds = 0.02f});
+    const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress, 0.02f);
     if (!sent)
         qCWarning(boards::lcBoardLink).noquote() << sent.error();
     // While the board rested before that, polls may have brought its old clocks back.
