@@ -44,6 +44,7 @@ public:
     bool isIdle() const { return m_requests.empty(); }
     // Forgets what has not been sent yet, and the reply that is still to come. Nobody is told.
     void clear();
+    int generation() const { return m_generation; } // another one after each clear()
 
     bool isOnUdp(int board) const;
 

@@ -204,6 +204,9 @@ Result<std::vector<MsgType>> Commands::firmwareOf(int board) const
 
 void Commands::loadFirmware(int board, Done done)
 {
+    if (const auto running = m_downloads.find(board);
+        running != m_downloads.end() && running->second.generation == m_link.generation())
+        return running->second.waiting.push_back(std::move(done));
     const auto frames = firmwareOf(board);
     if (!frames)
         return done(failure(frames.error()));
@@ -214,17 +217,22 @@ void Commands::loadFirmware(int board, Done done)
     for (const MsgType &frame : *frames)
         requests.push_back({.message = frame, .wait = 51ms, .attempts = 1});
     requests.back().rest = settleTime;
+    m_downloads[board] = {m_link.generation(), {std::move(done)}};
     // The loader needn't acknowledge its blocks. What comes after them tells whether it has started.
     run(
         board, std::move(requests),
-        [this, board, done](const Result<void> &) {
+        [this, board](const Result<void> &) {
+            const Done loaded = [waiting = m_downloads.extract(board).mapped().waiting](const auto &outcome) {
+                for (const Done &each : waiting)
+                    each(outcome);
+            };
             if (!m_tester.BrdTypes.has(board))
-                return sendAuxSettings(board - m_tester.settings.ChanContBrd, done);
-            run(board, {configurationOf(board)}, [this, board, done](const Result<void> &configured) {
+                return sendAuxSettings(board - m_tester.settings.ChanContBrd, loaded);
+            run(board, {configurationOf(board)}, [this, board, loaded](const Result<void> &configured) {
                 if (configured)
-                    sendCalibrations(m_tester.channelsOf(board), done);
+                    sendCalibrations(m_tester.channelsOf(board), loaded);
                 else
-                    done(configured);
+                    loaded(configured);
             });
         },
         AfterFailure::GoOn);

@@ -55,7 +55,7 @@ public:
     void configure(int board, Done done = {});
 
     // A channel board that sits in its loader. It has forgotten its suspended tests, so the tester will reset
-    // it and load them again.
+    // it and load them again. Whoever asks for the same meanwhile is told with the first.
     void loadFirmware(int board, Done done);
     // The same for one that runs, with a reset first. What fails here is left to the tester program too.
     void reloadFirmware(int board, Done done);
@@ -71,6 +71,10 @@ public:
 
 private:
     struct Chain;
+    struct Download {
+        int generation = 0; // of the link, which may have forgotten it
+        std::vector<Done> waiting;
+    };
     enum class AfterFailure { End, GoOn };
 
     void run(int board, std::vector<Request> requests, Done done, AfterFailure after = AfterFailure::End);
@@ -85,6 +89,7 @@ private:
 
     const Tester &m_tester;
     BoardLink &m_link;
+    std::map<int, Download> m_downloads; // by board, until it has all blocks
 };
 
 } // namespace calibration

@@ -102,4 +102,24 @@ TEST(ABoardWithoutFirmware, GetsItAndIsResetByTheTesterLater)
     EXPECT_EQ(footer.TimeDate, -1);
 }
 
+TEST(ABoardWithoutFirmware, GetsItOnceForAllWhoAsk)
+{
+    constexpr quint8 block = 16;
+    CalibrationBench bench;
+    for (const char *name : {"v5_cntl8.bin", "v5_cntl8_nice32.bin"})
+        putFile(sample::rootPath + u'\\' + name, simulator::firmwareImage(50000));
+    bench.board->with([](simulator::Board &each) { each.reset(); });
+    int loaded = 0;
+    const auto load = [&] {
+        bench.session->commands.loadFirmware(0,
+                                             [&](const Result<void> &outcome) { loaded += outcome ? 1 : 0; });
+    };
+    load();
+    bench.session->link.clear(); // which nobody is told of
+    load();
+    load();
+    EXPECT_TRUE(eventually([&] { return loaded == 2; }));
+    EXPECT_EQ(bench.heard(block), 2);
+}
+
 } // namespace
