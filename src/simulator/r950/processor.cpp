@@ -43,15 +43,17 @@ QByteArray R950Processor::load(QByteArrayView frame)
     ++heard[head.Command];
     if (head.Command == Begin) {
         image.clear();
-        m_lastBlock = 0;
+        m_lastBlock = head.Control_seq;
+        m_hasGap = false;
         begun = Clock::now();
     } else if (head.Command == Block && head.Control_seq != m_lastBlock) {
         if (deafAfterBlocks && image.size() >= *deafAfterBlocks * r950BlockSize)
             return {};
         image.append(frame.sliced(sizeof(TCPDU)));
+        m_hasGap |= head.Control_seq != m_lastBlock + 1;
         m_lastBlock = head.Control_seq;
     } else if (head.Command == End) {
-        isInLoader = deafAfterBlocks.has_value();
+        isInLoader = m_hasGap || head.Control_seq != m_lastBlock + 1;
         ended = Clock::now();
         return {};
     }

@@ -33,6 +33,7 @@ private:
     QByteArray load(QByteArrayView frame);
 
     quint16 m_lastBlock = 0; // that it took, by its sequence number
+    bool m_hasGap = false;   // and so it stays in its boot loader
 };
 
 using SimulatedR950Processor = NetworkedPeer<R950Processor>;

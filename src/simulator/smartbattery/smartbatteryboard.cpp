@@ -16,6 +16,16 @@ constexpr quint8 deviceError = 0x80;
 
 } // namespace
 
+void SmartBatteryBoard::reset()
+{
+    Device::reset();
+    scans = true;
+    for (Position &position : positions) {
+        position.scanList.clear();
+        position.state = Idle;
+    }
+}
+
 Device::Frames SmartBatteryBoard::poll()
 {
     Frames frames;

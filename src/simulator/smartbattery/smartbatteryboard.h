@@ -36,6 +36,8 @@ public:
 
     SmartBatteryBoard(int number, int generation) : Device(number), m_generation(generation) {}
 
+    void reset() override;
+
     std::array<Position, 12> positions;
     bool scans = true;
 

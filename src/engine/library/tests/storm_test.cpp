@@ -1,4 +1,5 @@
 #include "chamber/share/chambershare.h"
+#include "engine/library/tests/devices.h"
 #include "engine/library/tests/journey.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -13,8 +14,8 @@
 #include <random>
 #include <set>
 
-// Random commands on 16 channels among outages, resets and kills of the program. It runs only when it is
-// asked for:
+// Random commands on 16 channels among outages, resets and kills of the program, with smart batteries on
+// system type 0 and processor boards on type 6. It runs only when it is asked for:
 //     TREVIK_STORM_SEED=7 tools/private-network build/bin/engine_library_test --gtest_filter='Storm.*'
 // TREVIK_STORM_TYPE is the system type: 0, 1, or 3 to 7. Several seeds can run side by side.
 using namespace test;
@@ -68,9 +69,18 @@ protected:
             });
             simulated.waitForTester();
         }
+        if (settings.SystemType == 0) {
+            m_batteries.emplace(static_cast<Tester &>(*this));
+            settings.LostSMBOption = pick(2) ? records::LostSmbStopsTest : records::LostSmbNeverStops;
+        } else if (settings.SystemType == 6) {
+            m_processors.emplace();
+        }
         settings.Environmental_Chamber = 3;
         settings.Environmental_Chamber_Ping_Rate_ms = 1000;
-        onPolled = [this] { serveChambers(); };
+        onPolled = [this] {
+            serveChambers();
+            keepTime();
+        };
         current = this;
         runProgram();
         ASSERT_TRUE(eventually([&] { return !getsFirmware() || countEvents(1, 1) == int(boards.size()); }));
@@ -121,8 +131,7 @@ protected:
         m_placesToKill = 0;
         m_failingChambers.clear();
         note("calm");
-        for (auto &board : simulatedBoards)
-            board->setFaults({});
+        setFaults({});
         pause(1500);
         for (int channel = 0; channel < channelCount(); ++channel) {
             const Wish wish = m_journals[channel].wish;
@@ -137,7 +146,13 @@ protected:
             if (!eventually(isSettled, std::chrono::seconds(60)))
                 fail(channel,
                      isDriven(channel) ? "its cell is driven unseen" : "it stays in a passing state");
+            if (m_batteries
+                && !eventually([&] { return m_batteries->isScanned(channel); }, std::chrono::seconds(90)))
+                fail(channel, "its battery isn't read any more");
         }
+        if (m_processors
+            && !eventually([&] { return m_processors->areProgrammed(); }, std::chrono::seconds(90)))
+            fail(0, "a processor board has not got its image");
     }
 
     void finishTests()
@@ -171,9 +186,21 @@ private:
     bool restsFirst() const { return isHighPower() || settings.SystemType == 6; }
     bool countsMinutes() const { return settings.SystemType != 0; }
 
+    void setFaults(const simulator::Faults &faults)
+    {
+        for (auto &board : simulatedBoards)
+            board->setFaults(faults);
+        if (m_batteries)
+            std::ranges::for_each(m_batteries->boards, [&](auto *board) { board->setFaults(faults); });
+        if (m_processors)
+            std::ranges::for_each(m_processors->boards, [&](auto &board) { board->setFaults(faults); });
+    }
+
     void runProgram()
     {
         switchOn();
+        if (m_batteries)
+            m_batteries->assign();
         engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
         engine->InitChanStatDLL();
         if (getsFirmware())
@@ -200,6 +227,15 @@ private:
         engine->ProcessEVChamber();
     }
 
+    void keepTime()
+    {
+        constexpr qint64 betweenMs = 100;
+        if (m_isKilled || m_clock.elapsed() < m_timerDue)
+            return;
+        m_timerDue = m_clock.elapsed() + betweenMs;
+        engine->UpdateTimer();
+    }
+
     void passPlace()
     {
         for (int channel = 0; channel < channelCount(); ++channel) {
@@ -216,8 +252,7 @@ private:
     // What the disk holds now is all that the next run knows.
     void kill()
     {
-        for (auto &board : simulatedBoards)
-            board->setFaults({.silent = true});
+        setFaults({.silent = true});
         std::error_code failed;
         do { // while a thread replaces a file
             std::filesystem::remove_all(m_saved);
@@ -237,8 +272,7 @@ private:
         engine.reset();
         std::filesystem::remove_all(m_system);
         std::filesystem::rename(m_saved, m_system);
-        for (auto &board : simulatedBoards)
-            board->setFaults({});
+        setFaults({});
         for (Journal &journal : m_journals)
             journal.hasSeenKill = true;
         m_isKilled = false;
@@ -403,8 +437,31 @@ private:
         engine->StartTestDLL(&params);
     }
 
+    // Most of them last for a while.
+    void failDeviceBeside()
+    {
+        const int count = 1 + pick(12), how = pick(4), number = pick(m_batteries ? 3 : 2);
+        const simulator::Faults faults[] = {
+            {.silent = true}, {.lostRequests = count}, {.lateReplies = count}, {}};
+        const char *names[] = {"silence", "lost requests", "late replies", "reset"};
+        note(QString("%1, %2 %3")
+                 .arg(names[how], m_batteries ? "smart-battery board" : "processor")
+                 .arg(number));
+        const auto fail = [&](auto &device, auto reset) {
+            device.setFaults(faults[how]);
+            if (how == 3)
+                device.with(reset);
+        };
+        if (m_batteries)
+            fail(*m_batteries->boards[number], [](simulator::SmartBatteryBoard &board) { board.reset(); });
+        else
+            fail(*m_processors->boards[number], [](simulator::R950Processor &board) { board.powerCycle(); });
+    }
+
     void bringMishap()
     {
+        if ((m_batteries || m_processors) && pick(4) == 0)
+            return failDeviceBeside();
         const int number = pick(int(simulatedBoards.size()));
         simulator::SimulatedBoard &board = *simulatedBoards[number];
         const int mishap = pick(7);
@@ -426,6 +483,8 @@ private:
         } else if (mishap == 5) {
             m_placesToKill = 0;
             restart();
+            if (m_batteries)
+                m_batteries->assign();
             engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
             if (getsFirmware())
                 engine->CheckBinVersions();
@@ -476,6 +535,9 @@ private:
         bool isWhole = true;
         QStringList ran, all;
         for (const QString &path : dataFilesOf(channel)) {
+            if (const QStringList strangers = SmartBatteries::strangersIn(path, channel);
+                m_batteries && !strangers.isEmpty())
+                fail(channel, "it has readings of another battery: " + strangers.join(u' '));
             auto points = pointsIn(path);
             // A board's reset takes the place of the end that it came behind. That step is begun once more,
             // and ends at its next tick.
@@ -531,7 +593,9 @@ private:
     std::vector<Journal> m_journals{std::size_t(channelCount())};
     QElapsedTimer m_clock;
     int m_names = 0;
-    qint64 m_chambersDue = 0;
+    std::optional<SmartBatteries> m_batteries; // on system type 0
+    std::optional<Processors> m_processors;    // on type 6; BoardLoader programs those of type 7
+    qint64 m_chambersDue = 0, m_timerDue = 0;
     std::set<int> m_failingChambers;
     platform::InstanceLock m_controller =
         must(platform::InstanceLock::tryAcquire(records::evControllerLock)).value();
