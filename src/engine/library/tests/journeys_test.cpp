@@ -1,5 +1,6 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
+#include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 
 // Tests that leave the straight road: they repeat, stop, change, jump and follow one another.
@@ -110,6 +111,25 @@ TEST_F(Journey, EachOfTwoPausesAtTheBeginningWaitsForItsResume)
         engine->ResumePosDLL(channel, 0);
     }
     EXPECT_EQ(history(pointsAtEnd()), "C2");
+}
+
+// By its last status it would still wait for its chamber.
+TEST_F(Journey, AForcedChamberStepDoesNotBeginAgain)
+{
+    start({timed(rest(), "0:5:0", "002"), Step("EnvChmbr").end("DegreesC", " = ", "25", "003"),
+           timed(charge("0.1"), "0:5:0", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    const auto usualWork = std::exchange(onMainTimer, nullptr);
+    ASSERT_TRUE(eventually([&] {
+        engine->PollTester(0, 0, 4);
+        return records::modeOf(status[channel]) == records::Mode::WaitingForChamber;
+    }));
+    engine->ChForceStepDLL(channel);
+    engine->UpdateStat();
+    EXPECT_EQ(simulatedBoards.front()->status(channel).Step, 2);
+    onMainTimer = usualWork;
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C0.1");
 }
 
 TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
