@@ -147,10 +147,13 @@ TEST_F(Call, ACallWhoseBoardFallsSilentBehindTheStopLosesNoStep)
            call("Inner", "004"), timed(discharge("1"), "0:0:20", "005"), endStep()},
           {channel});
     ASSERT_TRUE(reaches(channel, Active));
-    const std::jthread cable([&board = *simulatedBoards.front()] {
+    const std::jthread cable([&board = *simulatedBoards.front()](const std::stop_token &testIsOver) {
         constexpr int suspended = 30;
-        while ((board.status(channel).RF1 & records::modeCodeMask) != suspended)
+        while ((board.status(channel).RF1 & records::modeCodeMask) != suspended) {
+            if (testIsOver.stop_requested()) // the moment was too short on a busy machine
+                return;
             std::this_thread::yield();
+        }
         board.setFaults({.silent = true});
     });
     engine->ChForceStepDLL(channel);
