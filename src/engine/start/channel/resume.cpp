@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
@@ -113,6 +114,13 @@ bool isStoppedBeforeItsStart(int channel, ChannelState state)
     return link::mustStand(channel)
            && (isOneOf(state, Start, Starting)
                || (isOneOf(state, Suspended, ShutDown) && isIdle(channel) && !hasBegunProcedure(channel)));
+}
+
+// A board that falls silent takes its free channels along.
+bool wasFree(int channel, ChannelState state)
+{
+    return state == NoController && shared().positions[channel].HdrPtr == 0
+           && !base::hasActiveDataFile(channel);
 }
 
 void goOnWithStart(int channel, ChannelState state)
@@ -230,7 +238,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
             goOnWithStart(channel, state);
         else if (isOneOf(state, Suspended, ShutDown, PowerFail) && standsBetweenProcedures(channel))
             goOnWithNextProcedure(channel);
-        else if (isInterrupted(state))
+        else if (isInterrupted(state) && !wasFree(channel, state))
             resume(channel, withOthers);
     });
 }

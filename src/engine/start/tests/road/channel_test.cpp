@@ -11,6 +11,7 @@
 #include "engine/start/files/readback.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 
 #include <QDir>
@@ -62,6 +63,17 @@ TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
     ResumePosDLL(0, 0);
     EXPECT_EQ(startsHeard(0), 2);
     EXPECT_TRUE(follows(Active));
+}
+
+TEST_F(RunningTest, LeavesTheFreeChannelsOfItsLostBoardOutOfAResume)
+{
+    constexpr int freeChannel = 1;
+    board().setFaults({.silent = true});
+    ASSERT_TRUE(follows(NoController));
+    ASSERT_EQ(bench.positions[freeChannel].Stat, NoController);
+    bench.status[freeChannel].RF2 = StopReason::Suspended; // of its last test
+    ResumePosDLL(freeChannel, 0);
+    EXPECT_EQ(bench.countEvents(1, 26), 0);
 }
 
 TEST_F(RunningTest, IsNotResumedWhenItIsStoppedMeanwhile)
