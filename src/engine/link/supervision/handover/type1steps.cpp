@@ -150,7 +150,8 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
     }
 }
 
-// The last run of the program has ended in the middle of a jump. By its state the test would run for ever.
+// The last run of the program has ended in the middle of a jump, or the board has fallen silent there. By its
+// state the test would run for ever.
 void suspendIfHalted(int channel)
 {
     if (modeOf(shared().status[channel]) != Mode::Idle || wasOrderedToRun(channel)
@@ -160,8 +161,7 @@ void suspendIfHalted(int channel)
     keepStanding(channel);
     base::publishState(channel, ChannelState::Suspended);
     base::ShowSafeMessage(
-        QString("Channel %1 was on its way to another step when the program ended without a "
-                "shutdown. Its test stands: resume the channel.")
+        QString("Channel %1 was interrupted on its way to another step. Its test stands: resume the channel.")
             .arg(base::shownNumber(channel)));
 }
 
