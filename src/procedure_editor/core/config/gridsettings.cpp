@@ -1,7 +1,7 @@
 #include "procedure_editor/core/config/gridsettings.h"
 
 #include "platform/files/files.h"
-#include "platform/files/inifile.h"
+#include "platform/files/inichange.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/numbertexts.h"
 
@@ -9,6 +9,8 @@ using platform::IniFile;
 
 namespace editor {
 namespace {
+
+constexpr QStringView recentFiles = u"Recent Open Files";
 
 constexpr std::pair<const char *, bool FontStyle::*> styleWords[] = {{"Bold", &FontStyle::bold},
                                                                      {"Italic", &FontStyle::italic},
@@ -111,9 +113,38 @@ void forEachKey(TGridSettings &settings, const auto &visit)
     visit(editor, u"Input Procedure Path", settings.OpenProcPath);
     visit(editor, u"Output Procedure Path", settings.SaveProcPath);
     for (int index = 0; QString & file : settings.LastUsedFile)
-        visit(u"Recent Open Files", QString("File_%1").arg(index++), file);
+        visit(recentFiles, QString("File_%1").arg(index++), file);
     visit(u"Synchronization", u"Procedure Master", settings.ProcMasterPath);
     visit(u"Synchronization", u"Auto Sync", settings.AutoSync);
+}
+
+// As they were last read or written here.
+TGridSettings &knownSettings()
+{
+    static TGridSettings settings;
+    return settings;
+}
+
+IniFile iniOf(TGridSettings settings)
+{
+    IniFile ini;
+    forEachKey(settings, Writer{ini});
+    return ini;
+}
+
+// Another editor may have saved its own changes since.
+void writeChanges(IniFile &ini)
+{
+    if (gridSettings().LastUsedFile != knownSettings().LastUsedFile)
+        ini.removeSection(recentFiles); // a list is written as a whole
+    const IniFile before = iniOf(knownSettings()), after = iniOf(gridSettings());
+    for (const QString &section : after.sections()) {
+        for (const QString &key : after.keys(section)) {
+            const QString value = after.readString(section, key);
+            if (!ini.hasKey(section, key) || value != before.readString(section, key))
+                ini.writeString(section, key, value);
+        }
+    }
 }
 
 } // namespace
@@ -157,16 +188,14 @@ Result<void> LoadEditorSettings()
         if (path->isEmpty())
             *path = platform::folderExists(ProcPath) ? ProcPath : "c:\\";
     }
+    knownSettings() = settings;
     return loaded;
 }
 
 Result<void> SaveEditorSettings()
 {
-    return IniFile::load(settingsPath()).and_then([](IniFile ini) {
-        forEachKey(gridSettings(), Writer{ini});
-        (void)platform::makeFolders(systemSettings().SystemPath); // a failure shows in saving
-        return ini.save(settingsPath());
-    });
+    (void)platform::makeFolders(systemSettings().SystemPath); // a failure shows in saving
+    return platform::changeIni(settingsPath(), writeChanges).map([] { knownSettings() = gridSettings(); });
 }
 
 void AddRecentFile(const QString &FileName)

@@ -93,5 +93,22 @@ TEST(EditorSettings, ComeBackAsTheyWereSaved)
                 && test::contentOf(file).contains("Own=1"));
 }
 
+TEST(EditorSettings, WhatAnotherEditorHasSavedMeanwhileStays)
+{
+    installTG("");
+    const QString file = putFile("C:\\Trevik\\System\\Lab\\ProcedureWorkbench.Ini",
+                                 "[Recent Open Files]\nFile_0=a\nFile_1=b\nFile_2=c\n");
+    must(loadConfiguration());
+    putFile(file, test::contentOf(file) + "File_3=d\n[Editor Settings]\nDefault Chamber Type=27\n");
+    gridSettings().OpenProcPath = "C:\\Mine";
+    must(SaveEditorSettings());
+    gridSettings().LastUsedFile = {"b", "a", "c"};
+    must(SaveEditorSettings());
+    must(LoadEditorSettings());
+    EXPECT_EQ(std::tuple(gridSettings().DefaultChamberType, gridSettings().OpenProcPath),
+              std::tuple(27, "C:\\Mine"));
+    EXPECT_THAT(std::span(gridSettings().LastUsedFile).first(4), testing::ElementsAre("b", "a", "c", ""));
+}
+
 } // namespace
 } // namespace editor
