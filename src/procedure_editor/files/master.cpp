@@ -58,8 +58,11 @@ std::optional<QString> rootOf(const QString &procedureFolder)
     return at < 0 ? std::nullopt : std::optional(procedureFolder.first(at));
 }
 
+// A master without the folder, or one that can't be reached, must not delete all that is here.
 FolderPair compare(const QString &local, const QString &master, const QStringList &masks)
 {
+    if (!platform::folderExists(master))
+        return {local, master, {}};
     return {local, master, MarkUpdates(listFiles(local, masks), listFiles(master, masks))};
 }
 

@@ -63,6 +63,9 @@ TEST(Master, OneThatIsAwayOrHasNoRootDeletesNothing)
     putFile("M:\\Approved\\A.000", "approved");
     MasterComparison comparison = compare("C:\\Trevik\\Procedur", "M:\\Approved\\");
     EXPECT_EQ(comparison.companionRemovals(), 0);
+    putFile("M:\\Procedur\\A.000", "approved");
+    EXPECT_EQ(compare("C:\\Trevik\\Procedur", "M:\\Procedur\\").companionRemovals(), 0)
+        << "there is no M:\\CAN";
     must(platform::removeFile("M:\\Approved\\A.000"));
     EXPECT_FALSE(comparison.synchronizeAll());
     EXPECT_TRUE(fileExists("C:\\Trevik\\Procedur\\A.000"));
