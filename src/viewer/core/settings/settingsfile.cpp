@@ -1,6 +1,7 @@
 #include "viewer/core/settings/settingsfile.h"
 
 #include "platform/files/files.h"
+#include "platform/files/inichange.h"
 #include "viewer/core/settings/columnkeys.h"
 
 namespace viewer {
@@ -75,8 +76,15 @@ void writeOptions(IniFile &ini, const Settings &settings)
     }
 }
 
-void writeFilters(IniFile &ini, const TFilters &written)
+void writeSorting(IniFile &ini, const Settings &settings)
 {
+    for (const FolderKind kind : {ActiveDirectory, OtherDirectories})
+        ini.writeInt(sorting, sortKeys[kind], settings.FolderSortBy[kind]);
+}
+
+void writeFilters(IniFile &ini, const Settings &settings)
+{
+    const TFilters &written = settings.Filters;
     if (!written.Saved)
         return ini.writeBool(filters, u"FiltersSaved", false);
     for (int number = 0; const TFilterSettings &condition : written.FilterSettings)
@@ -89,6 +97,14 @@ void writeFilters(IniFile &ini, const TFilters &written)
         ini.writeBool(filters, key, written.*join);
     ini.writeBool(filters, u"FiltersSaved", true);
     ini.writeString(filters, u"FilterFName", written.FName);
+}
+
+QByteArray written(const Settings &settings, void (*write)(IniFile &, const Settings &))
+{
+    IniFile ini;
+    ini.keepAllLetters();
+    write(ini, settings);
+    return ini.toBytes();
 }
 
 } // namespace
@@ -107,16 +123,16 @@ Settings GetIni(const TSystemSettings &system)
     return settings;
 }
 
-Result<void> SetIni(const TSystemSettings &system, const Settings &settings)
+Result<void> SetIni(const TSystemSettings &system, const Settings &settings, const Settings &known)
 {
-    return IniFile::load(pathOf(system)).and_then([&](IniFile ini) {
-        ini.keepAllLetters();
-        writeOptions(ini, settings);
-        for (const FolderKind kind : {ActiveDirectory, OtherDirectories})
-            ini.writeInt(sorting, sortKeys[kind], settings.FolderSortBy[kind]);
-        writeFilters(ini, settings.Filters);
-        return platform::makeFolders(system.settingsFolder()).and_then([&] {
-            return ini.save(pathOf(system));
+    return platform::makeFolders(system.settingsFolder()).and_then([&] {
+        return platform::changeIni(pathOf(system), [&](IniFile &ini) {
+            const bool isNew = !ini.hasSection(options);
+            ini.keepAllLetters();
+            for (const auto write : {writeOptions, writeSorting, writeFilters}) {
+                if (isNew || written(settings, write) != written(known, write))
+                    write(ini, settings);
+            }
         });
     });
 }

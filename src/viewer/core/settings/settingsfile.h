@@ -20,6 +20,8 @@ struct Settings {
 
 // What is missing or unreadable has its default.
 Settings GetIni(const TSystemSettings &system);
-Result<void> SetIni(const TSystemSettings &system, const Settings &settings);
+// Writes the columns, the sorting and the filter, each only if it is another than in `known`, which was last
+// read or written: another window may have saved its own since.
+Result<void> SetIni(const TSystemSettings &system, const Settings &settings, const Settings &known);
 
 } // namespace viewer

@@ -55,18 +55,31 @@ TEST(SettingsFile, KeepsWhatIsSavedAndSurvivesRubbish)
                         .Saved = true,
                         .FName = "Mine"};
     settings.OptionalDataSettings[entry::Resistance].Heading = "R / mΩ";
-    must(SetIni(system, settings));
+    must(SetIni(system, settings, GetIni(system)));
     EXPECT_EQ(GetIni(system).Filters, settings.Filters);
     EXPECT_EQ(GetIni(system).OptionalDataSettings[entry::Resistance].Heading, "R / mΩ");
 
     settings = {.SaveOptions = false};
-    must(SetIni(system, settings));
+    must(SetIni(system, settings, GetIni(system)));
     EXPECT_THAT(shownEntries(GetIni(system).OptionalDataSettings),
                 ElementsAre(entry::Count - 1, entry::Step));
     EXPECT_EQ(GetIni(system).Filters, TFilters());
     const platform::IniFile file = must(platform::IniFile::load(path));
     EXPECT_EQ(file.readString(u"Own", u"Key"), "1");
     EXPECT_TRUE(file.hasSection(u"Options: Column GlobFlag64"));
+}
+
+TEST(SettingsFile, KeepsWhatAnotherWindowHasSavedMeanwhile)
+{
+    const TSystemSettings system = findInstallation();
+    const Settings known = GetIni(system);
+    Settings theirs = known, ours = known;
+    MarkDisplayedColumns(theirs.OptionalDataSettings, {entry::Step, entry::Voltage});
+    must(SetIni(system, theirs, known));
+    ours.Filters = {.FilterOn = true, .FilterSettings = {{{3, 1, "7"}}}, .Saved = true};
+    must(SetIni(system, ours, known));
+    EXPECT_THAT(shownEntries(GetIni(system).OptionalDataSettings), ElementsAre(entry::Step, entry::Voltage));
+    EXPECT_EQ(GetIni(system).Filters, ours.Filters);
 }
 
 TEST(OptionFile, SkipsWhatNamesNoEntry)

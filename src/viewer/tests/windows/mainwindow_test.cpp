@@ -41,7 +41,7 @@ TEST_F(Viewer, ShowsAFileAndMovesThroughIt)
     choose("mnuAbout");
 }
 
-TEST_F(Viewer, AnAutomaticRefreshTellsOnceOfALostFile)
+TEST_F(Viewer, AnAutomaticRefreshTellsOnceOfALostFileAndNotAgainOfARefusedOne)
 {
     startWithCycles(30);
     window->activateWindow();
@@ -54,6 +54,11 @@ TEST_F(Viewer, AnAutomaticRefreshTellsOnceOfALostFile)
     timer.setInterval(10);
     ASSERT_TRUE(eventually([&] { return ticks.count() > 4; }));
     EXPECT_EQ(user.seen().size(), 3) << "two questions and the message";
+
+    window->OpenFile(putFile("C:\\notes.012", "no data"));
+    ticks.clear();
+    ASSERT_TRUE(eventually([&] { return ticks.count() > 4; }));
+    EXPECT_EQ(user.seen().size(), 4);
 }
 
 TEST_F(Viewer, FollowsItsTestToTheArchiveAndNoOther)

@@ -48,13 +48,15 @@ void TDataScope2Form::showFile(const QString &path, bool hidesColumns)
     FileName = path;
     if (!ShowFileHeader())
         return;
-    if (hidesColumns)
-        HideColumnsForFileType(m_settings.OptionalDataSettings, m_header->FileType);
+    if (hidesColumns) { // which is no change by the user
+        for (Settings *settings : {&m_settings, &m_storedSettings})
+            HideColumnsForFileType(settings->OptionalDataSettings, m_header->FileType);
+    }
     startLoad({.opens = true, .keepsPlace = false});
 }
 
 // Nothing of the file before stays, whether this one is accepted or not.
-bool TDataScope2Form::ShowFileHeader()
+bool TDataScope2Form::ShowFileHeader(bool isAutomatic)
 {
     m_loadWatch.stop();
     m_loads.cancel();
@@ -73,7 +75,7 @@ bool TDataScope2Form::ShowFileHeader()
     showGrid(nullptr);
 
     if (!m_header)
-        tell(whyRefused(reader, FileName));
+        tellFailure(whyRefused(reader, FileName), isAutomatic);
     else if (reader.GetNoBugs() == repairedRangeRatio)
         tell("Recovery Mode. Data file is corrupted due to invalid channel ratio.");
     return m_header.has_value();
@@ -95,7 +97,7 @@ bool TDataScope2Form::LocateDataFile(bool isAutomatic)
     }
     FileName = *place;
     if (!m_header || !isTestStartedAt(FileName, m_header->StartDateTime))
-        return ShowFileHeader();
+        return ShowFileHeader(isAutomatic);
     m_header->TestChan = ChannelOfFile(FileName);
     return true;
 }

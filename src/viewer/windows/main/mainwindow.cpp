@@ -100,7 +100,8 @@ void TDataScope2Form::UpdateStatusBar()
 
 void TDataScope2Form::saveSettings()
 {
-    succeeded(SetIni(m_system, m_settings));
+    if (succeeded(SetIni(m_system, m_settings, m_storedSettings)))
+        m_storedSettings = m_settings;
 }
 
 void TDataScope2Form::Help2Click()

@@ -61,7 +61,7 @@ private:
 
     // loading.cpp
     void showFile(const QString &path, bool hidesColumns);
-    bool ShowFileHeader();
+    bool ShowFileHeader(bool isAutomatic = false);
     bool LocateDataFile(bool isAutomatic = false);
     void tellFailure(const QString &sentence, bool isAutomatic);
     void reload(const Load &load);
@@ -97,7 +97,7 @@ private:
     void showProcedureOfRow();
 
     const TSystemSettings m_system = findInstallation();
-    Settings m_settings = GetIni(m_system);
+    Settings m_settings = GetIni(m_system), m_storedSettings = m_settings;
     QString FileName;
     std::optional<formats::THeaderData> m_header; // nothing while the file is none that can be shown
     CellSize m_size{};
