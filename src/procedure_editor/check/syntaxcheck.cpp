@@ -3,14 +3,23 @@
 #include "platform/messages.h"
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/files/safetyends.h"
+#include "procedure_editor/core/files/steprows.h"
 
 using platform::Button;
 
 namespace editor {
 namespace {
 
-void askAboutManyEnds(StepErrors &errors)
+bool hasRoomForSafetyEnds(const Steps &steps, int StepNum)
 {
+    formats::StepParamStr row = rowFromStep(steps[StepNum]);
+    return appendSafetyEnds(steps, StepNum, row);
+}
+
+void askAboutManyEnds(Procedure &procedure)
+{
+    StepErrors &errors = procedure.StepError;
     const auto hasTooMany = [](const TStepError &marks) {
         return std::ranges::count(marks.EndTypeErr, mark::end::TooMany) > 0;
     };
@@ -24,8 +33,12 @@ void askAboutManyEnds(StepErrors &errors)
                                          .buttons = {Button::Yes, Button::No}});
     if (answer != Button::No)
         return;
-    for (TStepError &marks : errors)
-        std::ranges::replace(marks.EndTypeErr, mark::end::TooMany, ErrorMark(0));
+    for (int StepNum = 0; TStepError & marks : errors) {
+        // Without the room, the step would run without a safety end, whatever the answer.
+        if (hasTooMany(marks) && hasRoomForSafetyEnds(procedure.StepInfo, StepNum))
+            std::ranges::replace(marks.EndTypeErr, mark::end::TooMany, ErrorMark(0));
+        ++StepNum;
+    }
 }
 
 } // namespace
@@ -58,7 +71,7 @@ bool HasSyntaxErrors(Procedure &procedure, const QString &CheckedProcName)
         checkShortSteps(steps);
     }
     if (isFormationSystem())
-        askAboutManyEnds(procedure.StepError);
+        askAboutManyEnds(procedure);
 
     return procedure.ProcError.MaxEndCount || procedure.ProcError.MaxRepCount
            || std::ranges::any_of(procedure.StepError,

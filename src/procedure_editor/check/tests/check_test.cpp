@@ -158,7 +158,11 @@ TEST(SyntaxCheck, CountsWhatStepsAndBoardsHold)
     test::Operator user;
     EXPECT_EQ(faultsOf(crowded).first(), "2, Row 15: Unknown END TYPE Error");
     user.willAnswer(platform::Button::No);
-    EXPECT_FALSE(HasSyntaxErrors(crowded, {}));
+    EXPECT_FALSE(HasSyntaxErrors(crowded, {})) << "neither safety end counts in the step that it leads to";
+    for (EndSlot &end : crowded.StepInfo[0].Ends)
+        end.EndGoto = 2;
+    user.willAnswer(platform::Button::No);
+    EXPECT_TRUE(HasSyntaxErrors(crowded, {})) << "the file would lack a safety end";
 
     useSystem(systems::nextGeneration);
     systemSettings().CtrlBoardType = R836;

@@ -48,12 +48,15 @@ bool isFree(const formats::EndParamStr &entry)
 
 } // namespace
 
-void appendSafetyEnds(const Steps &steps, int StepNum, formats::StepParamStr &row)
+bool appendSafetyEnds(const Steps &steps, int StepNum, formats::StepParamStr &row)
 {
     for (const formats::EndParamStr &copy : safetyEndsOf(steps, StepNum)) {
-        if (const auto free = std::ranges::find_if(row.Ends, isFree); free != row.Ends.end())
-            *free = copy;
+        const auto free = std::ranges::find_if(row.Ends, isFree);
+        if (free == row.Ends.end())
+            return false;
+        *free = copy;
     }
+    return true;
 }
 
 void RemoveChanSafetyEnds(Procedure &procedure)

@@ -6,7 +6,8 @@
 // The editor shows the channel-safety ends in step 1 only; a file repeats them in every step that takes them.
 namespace editor {
 
-void appendSafetyEnds(const Steps &steps, int StepNum, formats::StepParamStr &row);
+// False when the row has no room for all of them.
+bool appendSafetyEnds(const Steps &steps, int StepNum, formats::StepParamStr &row);
 // Removes what saving puts back, and nothing else.
 void RemoveChanSafetyEnds(Procedure &procedure);
 
