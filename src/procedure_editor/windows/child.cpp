@@ -251,9 +251,16 @@ void TChild::changeActiveStep(const std::function<Result<void>(CellPlace)> &chan
     const CellPlace cell = m_grid->activeCell();
     if (!cell.isInStep())
         return;
+    const auto safetyEnds = [this] {
+        return std::ranges::count(procedure.StepInfo[0].Ends, true, &EndSlot::ChanSafetyEnds);
+    };
+    const auto before = safetyEnds();
     if (const Result<void> changed = change(cell); !changed)
         warn(changed.error());
     m_grid->UpdateGrid();
+    if (safetyEnds() < before) // also by a new step in front
+        m_messages->addNote(
+            "Step 1 has lost channel safety end conditions. The other steps no longer end on them.", Qt::red);
 }
 
 void TChild::showGrading()

@@ -143,6 +143,10 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     Q_EMIT grid().customContextMenuRequested({});
     click(*form->activeChild(), "PopupChannelSafety");
     EXPECT_EQ(grid().currentIndex().data(Qt::BackgroundRole), QColor(Qt::cyan));
+    click(*form, "InsertStep");
+    EXPECT_TRUE(child<QTextEdit>(*form->activeChild(), "MessageCtr")
+                    .toPlainText()
+                    .contains("has lost channel safety"));
 }
 
 TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
