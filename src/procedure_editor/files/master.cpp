@@ -125,6 +125,11 @@ Result<void> FolderPair::synchronize(SyncRow &row) const
     if (!platform::folderExists(local))
         return failure("Cannot find " + local);
     const QString name = row.local.value_or(*row.master).FileName;
+    if (row.mark == SyncMark::Update && row.local && row.local->TimeStamp > row.master->TimeStamp) {
+        // It was edited here, and nothing else holds that work.
+        if (const auto kept = platform::copyFile(pathIn(local, name), pathIn(local, name + ".OLD")); !kept)
+            return kept;
+    }
     return platform::copyFile(pathIn(master, row.master->FileName), pathIn(local, name)).map([&] {
         row.local = row.master;
         row.local->FileName = name;

@@ -1,7 +1,10 @@
 #include "procedure_editor/files/master.h"
 
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "testing/support.h"
+
+#include <QFile>
 
 using namespace editor;
 using namespace test;
@@ -38,6 +41,10 @@ TEST(Master, BringsProceduresAndCompanionsIntoLine)
                                   "FRA\\z.modulab", "Waveforms\\udds.qwf"};
     for (const QString &name : approved)
         putFile(master + name, "approved");
+    QFile older(platform::nativePath(master + "Procedur\\A.000"));
+    ASSERT_TRUE(older.open(QFile::ReadWrite)
+                && older.setFileTime(QDate(2000, 1, 1).startOfDay(), QFile::FileModificationTime));
+    older.close();
     for (const char *name : {"Procedur\\a.000", "Procedur\\Mine.999", "CAN\\mine.can", "CAN\\notes.txt"})
         putFile(local + name, "edited");
 
@@ -47,7 +54,8 @@ TEST(Master, BringsProceduresAndCompanionsIntoLine)
     must(comparison.synchronizeAll());
     for (const QString &name : approved)
         EXPECT_EQ(contentOf(local + name), "approved");
-    EXPECT_EQ(platform::findFiles(local + "Procedur", "*"), QStringList("a.000"));
+    EXPECT_EQ(platform::findFiles(local + "Procedur", "*"), (QStringList{"a.000", "a.000.OLD"}));
+    EXPECT_EQ(contentOf(local + "Procedur\\a.000.OLD"), "edited");
     EXPECT_EQ(platform::findFiles(local + "CAN", "*"), (QStringList{"notes.txt", "pack.DBC"}));
     EXPECT_EQ(compare(local + "Procedur", master + "Procedur\\").procedures.rows.at(0).mark, SyncMark::None);
 }
