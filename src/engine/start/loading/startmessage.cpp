@@ -482,6 +482,7 @@ void startWithNextCall(int channel)
 
 void followStart(int channel, const VBchInfoType &standing)
 {
+    shared().positions[channel].smtbat = 0; // or the end of a regime's line would count as dealt with
     state->dueStarts[channel] = {.belongsToRunningTest = true,
                                  .leavesPause = standing.RF2 == StopReason::Paused,
                                  .repeatMs = base::GetTickCount64ms() + repeatAfterMs,
