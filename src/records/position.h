@@ -59,7 +59,7 @@ inline constexpr u8 mustLoadFlag = 2;
 // RegimePos is the line of a regime that comes next, and whose load has not begun. Until that line is
 // prepared (smtbat is 0), the rest of the position is that of the line before.
 inline constexpr u8 lineIsDueFlag = 4;
-inline constexpr u8 directModeFlag = 8; // a client drives the test, under the watchdog of this run
+inline constexpr u8 directModeFlag = 8; // a client drives the test, or did before it fell silent
 
 #pragma pack(push, 1)
 

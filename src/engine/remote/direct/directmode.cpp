@@ -1,12 +1,15 @@
 #include "engine/remote/direct/directmode.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/remote/events.h"
@@ -125,7 +128,7 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
     return isThere ? Rewritten : Forced;
 }
 
-// Stored, since a crash would leave the channel without its watchdog.
+// Stored with the test, whose last set point would drive the cell for weeks if it were resumed unwatched.
 void noteDirectMode(int channel, bool isActive)
 {
     records::VBPositionData &position = shared().positions[channel];
@@ -230,12 +233,20 @@ void TouchDirectMode(int channel)
 void CheckDirectModeWatchdog()
 {
     for (int channel = 0; state->watchdogMs > 0 && channel < state->channels.count(); ++channel) {
-        const TDirectData &data = state->channels[channel];
-        if (!data.Active || base::GetTickCount64ms() - data.LastPingTime <= state->watchdogMs)
+        TDirectData &data = state->channels[channel];
+        if (!(shared().positions[channel].PendingFlags & records::directModeFlag)
+            || base::GetTickCount64ms() - data.LastPingTime <= state->watchdogMs)
             continue;
-        noteDirectMode(channel, false);
+        const bool wasActive = std::exchange(data.Active, false);
+        if (!wasActive && !link::runsOrWillRun(channel))
+            continue;
         ChStopDLL(channel, records::wordTrue, 0);
         reportStop(channel);
+        if (!wasActive)
+            base::ShowSafeMessage(
+                QString("Channel %1 was stopped again: its test follows a remote client, which "
+                        "is silent. Resume it from there, or reset it.")
+                    .arg(base::shownNumber(channel)));
     }
 }
 

@@ -92,6 +92,9 @@ TEST_F(Direct, ASilentClientsChannelIsStoppedAlsoAfterASecondStart)
     EXPECT_EQ(result(startDirect(0, 2)), 2);
     EXPECT_TRUE(reaches(0, Suspended) && flows(0, 0));
     EXPECT_EQ(countEvents(7, 2), 1);
+
+    engine->ResumePosDLL(0, 0); // by an operator, while the client is still silent
+    EXPECT_TRUE(eventually([&] { return countEvents(7, 2) == 2; }) && reaches(0, Suspended) && flows(0, 0));
 }
 
 TEST_F(Direct, TheNextTestOfTheChannelGetsNoSetPoint)

@@ -62,12 +62,8 @@ bool hasSeveralScales(int channel)
 // Its client and the watchdog have gone with the last run of the program.
 void stopDirectMode(int channel)
 {
-    records::VBPositionData &position = base::shared().positions[channel];
-    if (!(position.PendingFlags & records::directModeFlag))
-        return;
-    position.PendingFlags &= records::u8(~records::directModeFlag);
-    base::publishPosition(channel);
-    if (!link::runsOrWillRun(channel))
+    if (!(base::shared().positions[channel].PendingFlags & records::directModeFlag)
+        || !link::runsOrWillRun(channel))
         return;
     link::stopChannel(channel, true, false);
     base::ShowSafeMessage(QString("Channel %1 was in direct mode when the program ended without a shutdown. "
