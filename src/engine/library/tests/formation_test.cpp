@@ -159,6 +159,24 @@ TEST_F(Formation, AStepThatTheLastRunHasGivenIsKnown)
     EXPECT_EQ(history(pointsOf(channel)), "R0 R0");
 }
 
+// The program is killed in a step of which nothing is recorded yet, and runs again when that is over.
+TEST_F(Formation, AStepThatEndedWithoutTheProgramHasItsOwnNumber)
+{
+    constexpr int channel = 5;
+    start({minute(charge("1"), "002"),
+           discharge("1").end("StepTime", " = ", "0:1:0", "003").report("NoIniRec", ""),
+           minute(rest(), "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    engine->MainTimerEnabled(0);
+    engine->CloseLAN();
+    processEventsFor(std::chrono::seconds(1));
+    restart();
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "C1 D1 R0");
+    EXPECT_EQ(std::ranges::count(pointsOf(channel), 2, &TTimeData::StepNum), 1);
+}
+
 // The program is killed when it has taken a channel out of one step, and not yet sent it on.
 TEST_F(Formation, AJumpThatTheLastRunHasLeftHalfDoneCanBeResumed)
 {

@@ -74,7 +74,7 @@ void takeUpStep(int channel, const VBchInfoType &record)
     const int next = known.GOTO_byte1 - 1;
     const bool wasAtEnd = next >= 0 && next != known.Step && !(known.GOTO_byte1 & faultEndBit);
     const bool hasStep = !isOneOf(modeOf(record), Mode::Idle, Mode::EndOfProcedure);
-    if (wasAtEnd && hasStep && record.GOTO_byte1 == 0 && !isOlder(record, known))
+    if (wasAtEnd && hasStep && record.GOTO_byte1 != known.GOTO_byte1 && !isOlder(record, known))
         neighbours::start().takeUpNextStep(channel, next);
 }
 
