@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/timing/maintimer.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
@@ -10,6 +11,8 @@
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
+
+#include <QTimer>
 
 namespace engine::dialogs {
 namespace {
@@ -55,13 +58,28 @@ Result<QStringList> dumpArea(int channel, const QString &subject, quint16 addres
     return dump(channel, subject, address, bytes);
 }
 
+// A box that is forgotten must not leave all tests unwatched.
+void askHeld(const char *text)
+{
+    constexpr std::chrono::seconds longestHold(10);
+    std::optional<base::HeldMainTimer> held(std::in_place);
+    QTimer end;
+    end.setSingleShot(true);
+    end.callOnTimeout([&] { held.reset(); });
+    end.start(base::paced(longestHold));
+    platform::ask({text});
+}
+
 } // namespace
 
 Result<void> runHeld(const std::function<Result<void>()> &operation, const HeldPrompts &prompts)
 {
-    const base::HeldMainTimer held;
-    platform::ask({prompts.before});
-    return operation().map([&] { platform::ask({prompts.after}); });
+    askHeld(prompts.before);
+    const auto runAlone = [&] {
+        const base::HeldMainTimer held;
+        return operation();
+    };
+    return runAlone().map([&] { askHeld(prompts.after); });
 }
 
 std::optional<int> channelWithoutCurrentControl(int board)

@@ -16,7 +16,8 @@ struct HeldPrompts {
 };
 
 // Runs `operation` between two boxes, with the polling and the audit stopped until the second is answered, so
-// that its frames are the only ones on the wire. A failure takes the place of the second box.
+// that its frames are the only ones on the wire. They go on behind a box that stays open for ten seconds. A
+// failure takes the place of the second box.
 Result<void> runHeld(const std::function<Result<void>()> &operation, const HeldPrompts &prompts = {});
 
 std::optional<int> channelWithoutCurrentControl(int board);

@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/timing/sequence.h"
 #include "engine/dialogs/diagnostics/commstats.h"
 #include "engine/dialogs/diagnostics/t5downloadform.h"
 #include "engine/dialogs/tests/setup/setupbench.h"
@@ -209,6 +210,26 @@ TEST_F(DebugPanel, ReadsBackWhatItSentAndPollsNothingMeanwhile)
     click(window, "AllERsBtn");
     EXPECT_EQ(memo().size(), 2 + 27008 / 16);
     lookAt(window);
+}
+
+TEST_F(DebugPanel, ABoxThatIsLeftOpenDoesNotKeepTheBoardsUnpolled)
+{
+    QWidget &window = opened("TDebugForm");
+    engine::base::setPace(50);
+    const platform::MessageHook listening = platform::setMessageHook({});
+    int boxes = 0;
+    platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        const qint64 polls = ControllerCommStats()[0].CMDs[0x1F].Total;
+        EXPECT_TRUE(eventually([&] {
+            bench.engine->MainPollTester(0);
+            return ControllerCommStats()[0].CMDs[0x1F].Total > polls;
+        }));
+        ++boxes;
+        listening(message, answered);
+    });
+    click(window, "FastSendBtn");
+    EXPECT_EQ(boxes, 2);
+    platform::setMessageHook(listening);
 }
 
 TEST_F(DebugPanel, EachButtonSendsItsCommand)
