@@ -64,6 +64,18 @@ struct Files : testing::Test, RemoteTester {
     const QByteArray block = QByteArray(500, 'b');
 };
 
+TEST_F(Files, AreListedToEachClientByItself)
+{
+    putFile(procedureFile("A.000"), "abc");
+    putFile(rootPath + "\\CAN\\Pack.dbc", "");
+    RemoteClient other;
+    client.ask(Packet(1, 5).put(8, char(3)));
+    other.ask(Packet(1, 5).put(8, char(5)));
+    const Packet next = Packet(1, 5).put(9, "\x01");
+    EXPECT_EQ(client.ask(next).bytes.mid(32), "A.000");
+    EXPECT_EQ(other.ask(next).bytes.mid(32), "Pack.dbc");
+}
+
 TEST_F(Files, AreListedByKindAndFoundByName)
 {
     for (const char *name : {"b.999", "A.000", "C.TXT"})

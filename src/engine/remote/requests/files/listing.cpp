@@ -17,12 +17,24 @@ namespace {
 using namespace records::remote;
 using platform::ListedFile;
 
+constexpr std::size_t mostListings = 8;
+
 struct Listing {
+    Client client;
     std::vector<ListedFile> FileList;
     int FileIndex = -1; // of the last entry that was sent
 };
 
-constinit UnitOf<Listing> listing;
+constinit UnitOf<std::vector<Listing>> listings; // the newest last
+
+// A client that has begun none goes on with the newest.
+Listing &listingOf(const Client &client)
+{
+    const auto own = std::ranges::find(*listings, client, &Listing::client);
+    if (own != listings->end())
+        return *own;
+    return listings->empty() ? listings->emplace_back() : listings->back();
+}
 
 void procedureExists(Exchange &exchange)
 {
@@ -53,8 +65,13 @@ std::vector<ListedFile> filesOf(FileKind kind, const QStringList &folders)
 
 void beginListing(Exchange &exchange, FileKind kind)
 {
-    *listing = {link::whilePolling([kind, folders = foldersOf(kind)] { return filesOf(kind, folders); })};
-    exchange.reply.message.put(u16(listing->FileList.size()), offsetof(TFileListData, NumberOfFiles));
+    std::vector<ListedFile> files =
+        link::whilePolling([kind, folders = foldersOf(kind)] { return filesOf(kind, folders); });
+    exchange.reply.message.put(u16(files.size()), offsetof(TFileListData, NumberOfFiles));
+    std::erase_if(*listings, [&](const Listing &each) { return each.client == exchange.client; });
+    if (listings->size() == mostListings)
+        listings->erase(listings->begin());
+    listings->push_back({exchange.client, std::move(files)});
     exchange.setLength(offsetof(TFileListData, Index));
 }
 
@@ -62,11 +79,12 @@ void nextEntry(Exchange &exchange, FileKind kind)
 {
     TFileListData entry{.FileType = kind, .Command = ListCommand::Next, .Index = pastLastFile};
     QByteArray name;
-    if (listing->FileIndex + 1 < std::ssize(listing->FileList)) {
-        const ListedFile &file = listing->FileList[++listing->FileIndex];
+    Listing &listing = listingOf(exchange.client);
+    if (listing.FileIndex + 1 < std::ssize(listing.FileList)) {
+        const ListedFile &file = listing.FileList[++listing.FileIndex];
         name = platform::toAnsi(file.name);
-        entry.NumberOfFiles = u16(listing->FileList.size());
-        entry.Index = u16(listing->FileIndex);
+        entry.NumberOfFiles = u16(listing.FileList.size());
+        entry.Index = u16(listing.FileIndex);
         entry.FileDate =
             toUnixTime(platform::fromQDateTime(QDateTime::fromSecsSinceEpoch(file.writtenMs / 1000)));
         entry.Size = file.size;
@@ -95,7 +113,7 @@ constexpr Handler handlers[] = {
 
 Unit &listingUnit()
 {
-    return listing;
+    return listings;
 }
 
 Handlers listingHandlers()
