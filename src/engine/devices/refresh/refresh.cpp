@@ -149,9 +149,12 @@ void ProcessChan(int channel, bool logs)
     LinkedBattery battery(channel, logs);
     battery.log(QString(": ProcessChan Called. Refresh State  = %1").arg(refresh.sequence.State));
     followChannel(channel, refresh);
-    if (refresh.Active && refresh.sequence.step(battery, PerfCounterMs())
-        && shared().positions[channel].Stat == Active)
+    if (!refresh.Active || !refresh.sequence.step(battery, PerfCounterMs()))
+        return;
+    if (shared().positions[channel].Stat == Active)
         stopChannel(channel);
+    else // its board may be out of reach, or an analyzer have it: it is stopped once it runs
+        refresh.sequence.State = RefreshSequence::Failed;
 }
 
 // A hold from before a restart of the program would never end, so that channel is handed to the operator.

@@ -165,6 +165,19 @@ TEST_F(Refresh, ThatFailsStopsItsChannel)
     EXPECT_EQ(positions[0].Stat, SMBRefresh);
 }
 
+TEST_F(Refresh, ThatFailsWhileTheBoardIsOutOfReachStopsItsChannelAfterwards)
+{
+    withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = false; });
+    startRefreshing("True/False");
+    simulatedBoards[0]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(0, NoController));
+    ASSERT_TRUE(eventually([] { return refreshOf(0).sequence.State >= RefreshSequence::Failed; }));
+    processEventsFor(std::chrono::milliseconds(2500)); // two more passes
+    ASSERT_EQ(positions[0].Stat, NoController);
+    simulatedBoards[0]->setFaults({});
+    EXPECT_TRUE(reaches(0, Problem));
+}
+
 TEST_F(Refresh, AWriteThatWasNeverSentIsNotConfirmed)
 {
     switchOn();
