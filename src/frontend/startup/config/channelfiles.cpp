@@ -66,7 +66,10 @@ Result<void> store(QStringView name, const Array<Held> &list, formats::RecordRan
 
 Result<void> storeSpecs(formats::RecordRange channels)
 {
-    return store(channelFile, state().chParms, channels, ChParmFromVB).and_then([&] {
+    return store(channelFile, state().chParms, channels, ChParmFromVB).and_then([&]() -> Result<void> {
+        if (state().lacksExtParams)
+            return failure("Ext.CFG could not be read when the program started, so it was left as it is. "
+                           "Shut the program down, and start it again when the file can be read.");
         return store(extensionFile, state().extParams, channels, ExtParamFromVB);
     });
 }
@@ -200,10 +203,12 @@ bool LoadExtChannelParams()
         ExtParamToVB(stored, state().extParams[channel]);
     };
     state().BoardPositionTable.assign(channelMapSize, noChannel);
-    return tellIfFailed(createIfMissing(extensionFile, channelCount(), formats::defaultExtension)
-                            .and_then([&] { return readEach<ExtParam>(extensionFile, channelCount(), take); })
-                            .and_then(mapBoardPositions),
-                        "Ext.CFG");
+    const Result<void> read =
+        createIfMissing(extensionFile, channelCount(), formats::defaultExtension).and_then([&] {
+            return readEach<ExtParam>(extensionFile, channelCount(), take);
+        });
+    state().lacksExtParams = !read;
+    return tellIfFailed(read.and_then(mapBoardPositions), "Ext.CFG");
 }
 
 bool LoadBoardTypes()

@@ -86,8 +86,9 @@ struct State {
     qint16 powerFailBoard = 0;
     qint16 powerFailChannel = 0;
 
-    int CurrentChannel = 0;   // the channel in focus
-    bool BatchResume = false; // resumed channels wait for the next NewSentStartMsg
+    int CurrentChannel = 0;      // the channel in focus
+    bool BatchResume = false;    // resumed channels wait for the next NewSentStartMsg
+    bool lacksExtParams = false; // Ext.cfg could not be read, and must not be written
     bool GridReady = false;
     bool StartupComplete = false;
 };

@@ -3,8 +3,11 @@
 #include "frontend/startup/config/systemsetup.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/messages.h"
 #include "testing/frontend/laboratory.h"
 
+#include <QDir>
 #include <QLocale>
 #include <QScopeGuard>
 
@@ -191,6 +194,23 @@ TEST(RangeCalibration, OutlivesABoardFileThatCannotBeRead)
     lab.load();
     EXPECT_EQ(lab.user->seen().size(), 1);
     EXPECT_EQ(contentOf(channels), calibrated);
+}
+
+TEST(PlacesOfChannels, OutliveAFileThatCouldNotBeReadAtTheStart)
+{
+    test::Laboratory lab({.channels = 8});
+    const QString extensions = sample::sysPath + "\\Ext.cfg";
+    const QByteArray stored = contentOf(extensions);
+    must(platform::removeFile(extensions));
+    must(platform::makeFolders(extensions));
+    lab.load();
+    ASSERT_TRUE(QDir().rmdir(platform::nativePath(extensions)));
+    putFile(extensions, stored);
+
+    EXPECT_FALSE(storeAllChannels());
+    EXPECT_EQ(contentOf(extensions), stored);
+    ASSERT_TRUE(LoadExtChannelParams());
+    must(storeAllChannels());
 }
 
 TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
