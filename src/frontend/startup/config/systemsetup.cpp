@@ -31,10 +31,11 @@ void logIfFailed(const Result<void> &outcome)
         qCWarning(lcSetup).noquote() << outcome.error();
 }
 
+// The start goes on, since nobody may be there after a power failure.
 void tellIfFailed(const Result<void> &outcome)
 {
     if (!outcome)
-        alert(outcome.error());
+        postAlert(outcome.error());
 }
 
 QString notConfigured(const QString &reason)
@@ -175,10 +176,13 @@ void RepairCombinedChannels()
             continue;
         changeState(channel, ChannelState::Available);
         const int number = channel + 1;
-        tell(QString("Corrupted combined channel setting on channel %1 has been fixed.").arg(number));
-        tell(QString("The current specification on channels %1 to %2 must be checked.")
-                 .arg(number - state().extParams[channel].BrdPos)
-                 .arg(number));
+        const QString advice = QString("The current specification on channels %1 to %2 must be checked.")
+                                   .arg(number - state().extParams[channel].BrdPos)
+                                   .arg(number);
+        // No board is polled yet, and nobody may be there after a power failure.
+        platform::notify(
+            {.text = QString("Corrupted combined channel setting on channel %1 has been fixed.").arg(number)},
+            [advice] { platform::notify({.text = advice}); });
     }
 }
 

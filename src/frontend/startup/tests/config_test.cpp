@@ -220,10 +220,18 @@ TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
     state().combinedChannels[1].NumBlocked = 1;
     for (const int channel : {0, 2, 3, 5})
         state().positions[channel].Stat = ChannelState::Blocked;
+    // Nobody may be there to close the box.
+    QStringList shown;
+    std::function<void(platform::Answer)> close;
+    const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        shown << message.text;
+        close = answered;
+    });
     RepairCombinedChannels();
-    EXPECT_THAT(lab.user->seen(),
-                ElementsAre("Corrupted combined channel setting on channel 6 has been fixed.",
-                            "The current specification on channels 1 to 6 must be checked."));
+    std::exchange(close, {})({});
+    platform::setMessageHook(before);
+    EXPECT_THAT(shown, ElementsAre("Corrupted combined channel setting on channel 6 has been fixed.",
+                                   "The current specification on channels 1 to 6 must be checked."));
     EXPECT_EQ(state().cells[5].text, "6 Available");
     for (const int channel : {0, 2, 3})
         EXPECT_EQ(stateOf(channel), ChannelState::Blocked);
