@@ -169,6 +169,20 @@ void keepHeldChannelActive(int channel)
         refresh.Active = true;
 }
 
+// The refresh of a test that runs on from before a restart of the program begins anew, once its module is
+// heard and could take the first write.
+void takeUpRefresh(int channel)
+{
+    const TRefresh &refresh = state->channels[channel];
+    if (refresh.Active || refresh.sequence.State != RefreshSequence::NeverStarted
+        || !refresh.sequence.Settings.Active || shared().positions[channel].Stat != Active)
+        return;
+    const std::optional<smb4::Place> place = smb4::placeOfChannel(channel);
+    const smb4::TSMB4PosStatus *module = place ? smb4::positionStatus(*place) : nullptr;
+    if (module && module->times().LastRx_us != 0 && !smb4::serverBoard(place->board)->hasWaitingCommands())
+        StartRefresh(channel);
+}
+
 void TimerTimer()
 {
     if (smb4::isCheckingFirmware()) // its tries would run out before the first write is sent
@@ -177,6 +191,7 @@ void TimerTimer()
     bool anyIsActive = false;
     for (int channel = 0; channel < state->channels.count(); ++channel) {
         keepHeldChannelActive(channel);
+        takeUpRefresh(channel);
         if (!state->channels[channel].Active)
             continue;
         if (!logs)

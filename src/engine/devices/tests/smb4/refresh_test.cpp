@@ -151,6 +151,19 @@ TEST_F(Refresh, HoldsAResumeUntilTheBatteryIsAwakeAlsoWithSettingsFromTheFile)
     EXPECT_THAT(refreshedChannels(), testing::ElementsAre(0, 1));
 }
 
+TEST_F(Refresh, GoesOnInTheNextRunOfTheProgram)
+{
+    startRefreshing("True/False");
+    ASSERT_TRUE(holds(1, "\x12\x34") && holds(2, "\x56\x78"));
+    Initialize();
+    withBattery(0, [](Smb4Server::Position &pack) {
+        pack.setWord(1, 0);
+        pack.setWord(2, 0);
+    });
+    EXPECT_TRUE(holds(1, "\x12\x34") && holds(2, "\x56\x78"));
+    EXPECT_EQ(positions[0].Stat, Active);
+}
+
 TEST_F(Refresh, ThatFailsStopsItsChannel)
 {
     withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = false; });
