@@ -56,7 +56,7 @@ void InitFRA(const quint32 *IP, const quint16 *Port, const quint16 *Count, const
         unit.settings.setSystemPath(platform::fromAnsi(BasePath));
         unit.settings.FRA = {{.IPaddress = platform::addressText(*IP), .Port = *Port, .MUXChans = *Count}};
         if (!unit.link.InitUDP())
-            return; // every ping now says that there is no answer
+            return; // the pings say that there is no answer until one can open it
         unit.link.ResetFRACMD(theUnit, ResetLevel::Stop);
         if (unit.link.CheckActivity(theUnit) == Reply::Done)
             unit.link.ResetFRACMD(theUnit, ResetLevel::CheckPrograms);

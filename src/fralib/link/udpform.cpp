@@ -32,14 +32,24 @@ Result<void> TUDPForm::InitUDP()
     close();
     m_latePoints.clear();
     m_isInterrupted = false;
+    m_isClosed = false;
+    const Result<void> opened = openSocket();
+    if (!opened)
+        qCWarning(lcFraLink).noquote() << opened.error();
+    return opened;
+}
 
-    auto socket = platform::UdpSocket::openTowards(endpointOf(0));
-    if (!socket) {
-        qCWarning(lcFraLink).noquote() << socket.error();
-        return failure(socket.error());
-    }
-    m_socket = std::move(*socket);
-    return {};
+void TUDPForm::close()
+{
+    m_socket.reset();
+    m_isClosed = true;
+}
+
+Result<void> TUDPForm::openSocket()
+{
+    return platform::UdpSocket::openTowards(endpointOf(0)).map([this](platform::UdpSocket socket) {
+        m_socket = std::move(socket);
+    });
 }
 
 platform::Endpoint TUDPForm::endpointOf(int FRANum) const
@@ -69,6 +79,8 @@ std::optional<quint32> TUDPForm::receive(std::chrono::milliseconds wait)
 void TUDPForm::send(int FRANum, MessageCode code, QByteArrayView data)
 {
     const platform::Endpoint unit = endpointOf(FRANum);
+    if (!m_socket && !m_isClosed)
+        std::ignore = openSocket(); // the port or the network may be there by now
     if (!m_socket || m_isInterrupted || unit.address == 0)
         return;
     setPointsAside();

@@ -34,9 +34,9 @@ public:
 
     explicit TUDPForm(const TSystemSettings &settings) : m_settings(settings) {}
 
-    // Listens on the port of unit 0.
+    // Listens on the port of unit 0. After a failure each request tries it again.
     Result<void> InitUDP();
-    void close() { m_socket.reset(); }
+    void close();
     // From any thread: the exchange under way and all later ones fail at once, until the next InitUDP.
     void interrupt() { m_isInterrupted = true; }
 
@@ -81,6 +81,7 @@ private:
         TBasicMessage message;
     };
 
+    Result<void> openSocket();
     platform::Endpoint endpointOf(int FRANum) const;
     std::optional<quint32> receive(std::chrono::milliseconds wait);
     void send(int FRANum, MessageCode code, QByteArrayView data);
@@ -97,6 +98,7 @@ private:
 
     const TSystemSettings &m_settings;
     std::optional<platform::UdpSocket> m_socket;
+    bool m_isClosed = true;
     std::atomic<bool> m_isInterrupted = false;
     TBasicMessage ReceiveMessage;
     TBasicMessage m_accepted;

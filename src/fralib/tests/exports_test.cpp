@@ -13,6 +13,10 @@ struct FraLibrary : FraRig {
     {
         putFile("C:\\Trevik\\cexp01", "experiment");
         putFile("C:\\Trevik\\trevikcmd", "commands");
+        initialise();
+    }
+    static void initialise()
+    {
         const quint16 port = 5001, count = 8;
         InitFRA(&fraAddress, &port, &count, "C:\\Trevik", nullptr);
     }
@@ -67,6 +71,15 @@ TEST_F(FraLibrary, BringsAControllerBackThatAsksForIt)
     EXPECT_EQ(PingFRA(), 0);
     with([](FraController &fra) { fra.wantsDownload = true; });
     EXPECT_EQ(PingFRA(), 4);
+    EXPECT_EQ(PingFRA(), 0);
+}
+
+TEST_F(FraLibrary, FindsAControllerThatCouldNotBeReachedAtTheStart)
+{
+    must(controller->vanish());
+    initialise();
+    EXPECT_EQ(PingFRA(), 5);
+    must(controller->reappear());
     EXPECT_EQ(PingFRA(), 0);
 }
 

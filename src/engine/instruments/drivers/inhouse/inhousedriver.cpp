@@ -19,7 +19,7 @@ namespace engine::instruments {
 namespace {
 
 using namespace std::chrono_literals;
-using devices::fra::AnalyzerWindow, devices::fra::Comm, devices::fra::Machine;
+using devices::fra::AnalyzerWindow, devices::fra::Comm, devices::fra::Machine, records::FraState;
 
 constexpr int slowPollMs = 800, pollsLeftOut = 9;
 constexpr int longestCompletion = 60; // seconds
@@ -108,10 +108,17 @@ void TTrevikFRAForm::takeStatus(qint64 tookMs)
 
     if (m_stage == Stage::Started)
         followSweep();
-    else if ((m_stage == Stage::Free || m_stage == Stage::Over) && !isBusy()
-             && m_status.CommStatus <= Comm::DataPoint
-             && FRAStat.FRA01_Recv.Stat1 == records::FraState::Active)
-        ResetIT(); // the stop was lost
+    else if (!isBusy() && m_status.CommStatus <= Comm::DataPoint && hasMissedStop())
+        ResetIT();
+}
+
+// The sweep may since have ended in a problem, for want of its cell. That of a failed sweep stays until the
+// measurement is resumed.
+bool TTrevikFRAForm::hasMissedStop() const
+{
+    const FraState state = FRAStat.FRA01_Recv.Stat1;
+    return (m_stage == Stage::Free && platform::isOneOf(state, FraState::Active, FraState::Problem))
+           || (m_stage == Stage::Over && state == FraState::Active);
 }
 
 void TTrevikFRAForm::followSweep()
@@ -142,7 +149,7 @@ void TTrevikFRAForm::watchCompletion()
 {
     const bool isComplete =
         platform::isOneOf(m_status.CommStatus, Comm::Ok, Comm::DataPoint, Comm::NotConfirmed)
-        && FRAStat.FRA01_Recv.Stat1 == records::FraState::Complete;
+        && FRAStat.FRA01_Recv.Stat1 == FraState::Complete;
     CompleteTO = isComplete ? std::min(CompleteTO + 1, longestCompletion) : 0;
     if (CompleteTO == longestCompletion && m_stage == Stage::Free && !isBusy())
         ResetIT();

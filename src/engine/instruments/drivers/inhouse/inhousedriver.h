@@ -41,6 +41,7 @@ private:
     void SelectExternalMux();
     void selectOwnChannel(int MuxChan);
     void takeStatus(qint64 tookMs);
+    bool hasMissedStop() const;
     void followSweep();
     void watchCompletion();
     void LoadTest();

@@ -134,6 +134,21 @@ TEST_F(InHouseFra, AProblemOfTheUnitWaits)
     expectWaitsAndRecovers(0, 553);
 }
 
+// A sweep whose stop is lost ends in it as soon as the relays take its cell away.
+TEST_F(InHouseFra, AProblemAfterASuspensionDoesNotHoldUpTheNextSweep)
+{
+    startAndDwell(2);
+    tester.engine->SuspendFRAStep(2);
+    ASSERT_TRUE(unitReaches(FraState::Idle));
+    allowPoints(SIZE_MAX);
+    unit->with([](FraController &fra) {
+        fra.state = FraState::Problem;
+        fra.problem = records::FraProblem::VoltageNotBalanced;
+    });
+    tester.engine->ResumePosDLL(2, 0);
+    expectSpectrum(2);
+}
+
 TEST_F(InHouseFra, APowerCutInTheSweepWaits)
 {
     startAndDwell(0);
