@@ -41,7 +41,7 @@ bool hasOtherList(int smbBoard, int position)
 void renewScanList(int smbBoard, int position, TSMBPosStatus &module)
 {
     const quint32 now = platform::tick32();
-    if (smbSetupOf(smbBoard, position).num_of_fields > 0 && module.HeaderState == NoHeaderScan
+    if (smbSetupOf(smbBoard, position).num_of_fields > 0 && module.HeaderState != HeaderListSent
         && module.ReadState != ReadPending && !module.Busy
         && GetTickDiff(module.TimeOfLastScanList, now) > scanListIntervalMs
         && SmbPositionInUse(smbBoard, position)) {

@@ -181,6 +181,14 @@ TEST_F(SmartBatteries, GetAListAgainThatTheyHaveMissed)
         wireTo(index);
         battery([](auto &battery) { battery.scanList.clear(); });
         EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0201"; })) << index;
+
+        status().HeaderState = HeaderCaptured; // it was to go back from reading the header
+        status().TimeOfLastScanList = 0;
+        battery([](auto &battery) {
+            battery.scanList.clear();
+            battery.registers[9] = "\3\4";
+        });
+        EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; })) << index;
     }
 }
 
