@@ -166,6 +166,7 @@ void followChannel(Pass &pass)
 {
     THandleProcData &data = pass.data;
     const QScopedValueRollback inPass(data.isInPass, true);
+    data.isHeard |= pass.FromStatus;
     if (!pass.FromStatus && pass.position.Stat == ChannelState::Available && pass.position.SMRFlag == 0)
         TestEndEvent(pass.channel);
 

@@ -135,6 +135,7 @@ struct THandleProcData : TLoadedStep {
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
     bool isInPass = false;
+    bool isHeard = false;                 // until then its status is from the data file
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass
 };
 

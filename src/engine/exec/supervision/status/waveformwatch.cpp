@@ -113,10 +113,11 @@ void trackWaveformStep(Pass &pass)
     pass.status.Step = pass.position.WFReturnStep;
 }
 
+// By its last record a channel that has left a waveform would still stand in front of it.
 bool startWaveformIfDue(Pass &pass)
 {
-    if (pass.data.ActiveStep.StepType != start::StepKind::Waveform || pass.data.Step != pass.status.Step
-        || !hasTimeForTransfer(pass) || isStopped(pass)
+    if (!pass.data.isHeard || pass.data.ActiveStep.StepType != start::StepKind::Waveform
+        || pass.data.Step != pass.status.Step || !hasTimeForTransfer(pass) || isStopped(pass)
         || !std::exchange(waveFormData(pass.channel).isStartDue, false))
         return false;
     pass.hasTransferred = pass.EndFired = true;

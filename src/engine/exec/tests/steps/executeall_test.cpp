@@ -102,6 +102,25 @@ TEST_F(TwoBoards, OneWaveformBeginsInARound)
     EXPECT_THAT(begun, ElementsAre(0, 8, 1));
 }
 
+// The last record of a program that ended behind a waveform still bears that waveform's step.
+TEST_F(TwoBoards, AWaveformBeginsOnlyWhenItsBoardHasToldWhereItStands)
+{
+    for (auto &type : boards)
+        type.LastERsetPos = 10000;
+    run({Step("ZodeZaro", "", "Drive")}, 16);
+    procData(0).isHeard = false;
+    const auto begins = [](int channel) {
+        return eventually([=] {
+            ExecuteAll();
+            return !engine::start::waveFormData(channel).isStartDue;
+        });
+    };
+    EXPECT_TRUE(begins(1));
+    EXPECT_TRUE(engine::start::waveFormData(0).isStartDue);
+    report(1);
+    EXPECT_TRUE(begins(0));
+}
+
 TEST_F(Rounds, SystemType2HasNone)
 {
     run({rest().end("User Def", "", "1")});
