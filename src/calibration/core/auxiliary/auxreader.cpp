@@ -51,7 +51,7 @@ void AuxReader::take(const Answer &answer)
 
 void AuxReader::loadFirmware()
 {
-    m_timer.stop();
+    m_timer.start(60s); // a cleared link forgets the download, too
     m_listener.changed(QString("Status: DownLoading AI Board %1").arg(m_panel.board + 1));
     m_commands.loadFirmware(address(), [this](const Result<void> &loaded) {
         if (!loaded)

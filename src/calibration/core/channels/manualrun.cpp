@@ -120,7 +120,7 @@ void ManualRun::report(const ChannelReading &reading)
 
 void ManualRun::loadFirmware(int board)
 {
-    m_timer.stop();
+    m_timer.start(60s); // a cleared link forgets the download, too
     m_listener.changed(QString("Status: DownLoading Controller %1").arg(board));
     m_commands.loadFirmware(board, [this](const Result<void> &loaded) {
         if (!loaded)

@@ -213,6 +213,8 @@ void TMainCalForm::forceDownload()
     constexpr int firstBoard = 0;
     if (Tab *tab = m_tabs[std::size_t(m_current)]; tab && !tab->mayLeave())
         return; // a channel runs by hand, or a board is being saved
+    if (const auto idle = m_session.run.checkIdle(); !idle)
+        return warn(idle.error());
     beginDownload();
     m_panels[0]->setText("Status: No Controller");
     m_session.commands.reloadFirmware(firstBoard, [this](const Result<void> &loaded) {

@@ -151,9 +151,11 @@ void ProcessChan(int channel, bool logs)
     followChannel(channel, refresh);
     if (!refresh.Active || !refresh.sequence.step(battery, PerfCounterMs()))
         return;
-    if (shared().positions[channel].Stat == Active)
+    const ChannelState stat = shared().positions[channel].Stat;
+    if (stat == Active)
         stopChannel(channel);
-    else // its board may be out of reach, or an analyzer have it: it is stopped once it runs
+    else if (isOneOf(stat, NoController, EDA, Waiting, Starting,
+                     StartedAfterHold)) // stopped once it shows Active
         refresh.sequence.State = RefreshSequence::Failed;
 }
 

@@ -178,6 +178,24 @@ TEST_F(Refresh, ThatFailsStopsItsChannel)
     EXPECT_EQ(positions[0].Stat, SMBRefresh);
 }
 
+TEST_F(Refresh, ThatFailsWhileItHoldsItsChannelIsLeftToTheOperator)
+{
+    startRefreshing("True/False");
+    ASSERT_TRUE(holds(1, "\x12\x34"));
+    ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(0, Suspended));
+    withBattery(0, [](Smb4Server::Position &pack) {
+        pack.setWord(1, 0);
+        pack.keepsWrites = false;
+    });
+    Initialize();
+    ResumePosDLL(0, 0);
+    ASSERT_EQ(positions[0].Stat, SMBRefresh);
+    ASSERT_TRUE(eventually([] { return refreshOf(0).sequence.State >= RefreshSequence::Failed; }));
+    processEventsFor(std::chrono::milliseconds(2500)); // two more passes
+    EXPECT_EQ(refreshOf(0).sequence.State, RefreshSequence::FailureHandled);
+}
+
 TEST_F(Refresh, ThatFailsWhileTheBoardIsOutOfReachStopsItsChannelAfterwards)
 {
     withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = false; });
