@@ -261,6 +261,28 @@ TEST_F(Call, ACallAndAReturnThatFindTheDiskFullWaitForIt)
     EXPECT_EQ(history(points), "C2 D1");
 }
 
+TEST_F(Call, AStopThatComesWhileTheNextProcedureCannotBePreparedHolds)
+{
+    ASSERT_NO_FATAL_FAILURE(startAndHoldCall());
+    static std::function<void()> redrawn;
+    redrawn = [this, wasStopped = false]() mutable {
+        if (positions[channel].Stat == Starting && !std::exchange(wasStopped, true))
+            engine->SafetyChStopDLL(channel, 1);
+    };
+    engine->SetUpdateMsGrdCallBack([](qint32) { redrawn(); });
+    {
+        constexpr int positionsOfTwoChannels = 5102;
+        const FullDisk full(positionsOfTwoChannels);
+        engine->HoldStarts(0);
+        ASSERT_TRUE(eventually([&] { return !user.seen().filter("waits, because").isEmpty(); }));
+    }
+    ASSERT_TRUE(eventually([&] { return positions[channel].Stat != Start; }));
+    ASSERT_TRUE(reaches(channel, Suspended));
+    EXPECT_EQ(history(pointsOf(channel)), "C1 R0");
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Call, ABoardsResetBeforeACallIsLoadedLosesNoCaller)
 {
     putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));

@@ -169,8 +169,11 @@ void goBack(int channel, const StoppedTest &test)
 // Its test has lost nothing, and its board stands.
 void prepareAgainLater(int channel, const StoppedTest &test)
 {
+    const bool wasStopped = link::mustStand(channel); // meanwhile
     shared().positions[channel] = test.position;
     shared().positionExts[channel] = test.extension;
+    if (wasStopped)
+        link::keepStanding(channel);
     base::publishState(channel, ChannelState::Start);
     if (!willPrepareAgain(channel))
         base::ShowSafeMessage(
