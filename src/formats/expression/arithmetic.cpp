@@ -33,6 +33,21 @@ constexpr mu::fun_type2 binary(Operation)
     };
 }
 
+bool isTrue(double x)
+{
+    return !std::isnan(x) && x != 0;
+}
+
+double orOpen(double a, double b)
+{
+    return isTrue(a) || isTrue(b) ? 1 : std::isunordered(a, b) ? noValue : 0;
+}
+
+double andOpen(double a, double b)
+{
+    return a == 0 || b == 0 ? 0 : std::isunordered(a, b) ? noValue : 1;
+}
+
 double choose(double condition, double x, double y)
 {
     if (std::isnan(condition) || std::isunordered(x, y))
@@ -55,7 +70,7 @@ constexpr mu::fun_type2 modulo =
     binary([](double x, double y) { return std::fmod(std::trunc(x), std::trunc(y)); });
 
 // The parser's own operators take "=" for an assignment.
-void defineOperators(mu::Parser &parser)
+void defineOperators(mu::Parser &parser, bool isOpen)
 {
     struct Operator {
         const char *name;
@@ -81,6 +96,10 @@ void defineOperators(mu::Parser &parser)
     parser.EnableBuiltInOprt(false);
     for (const Operator &op : operators)
         parser.DefineOprt(op.name, op.apply, op.priority, mu::oaLEFT, true);
+    if (isOpen) {
+        parser.DefineOprt("|", orOpen, mu::prLOR, mu::oaLEFT, true);
+        parser.DefineOprt("&", andOpen, mu::prLAND, mu::oaLEFT, true);
+    }
     parser.DefineInfixOprt("!", unary([](double x) { return x == 0; }), mu::prCMP - 1);
 }
 
@@ -138,11 +157,11 @@ struct Arithmetic::Parser {
     mu::Parser mu;
 };
 
-Arithmetic::Arithmetic(const QString &text, const QStringList &variables)
+Arithmetic::Arithmetic(const QString &text, const QStringList &variables, NoValue noValue)
     : m_parser(std::make_unique<Parser>()), m_variables(std::size_t(variables.size()))
 {
     try {
-        defineOperators(m_parser->mu);
+        defineOperators(m_parser->mu, noValue == NoValue::IsOpen);
         defineFunctions(m_parser->mu);
         for (qsizetype i = 0; i < variables.size(); ++i)
             m_parser->mu.DefineVar(variables[i].toStdString(), &m_variables[std::size_t(i)]);

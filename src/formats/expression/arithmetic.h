@@ -12,8 +12,11 @@ namespace formats {
 class Arithmetic
 {
 public:
+    // What has no value spoils a whole formula, or only what depends on it: "X | 1" is 1 whatever X may be.
+    enum class NoValue { Spoils, IsOpen };
+
     // The names of functions are in capitals.
-    Arithmetic(const QString &text, const QStringList &variables);
+    Arithmetic(const QString &text, const QStringList &variables, NoValue noValue = NoValue::Spoils);
     ~Arithmetic();
     Q_DISABLE_COPY_MOVE(Arithmetic)
 

@@ -26,7 +26,7 @@ struct Expression::Compiled {
     std::vector<Item> items; // each once
     std::vector<Piece> pieces;
     QString tail;
-    std::optional<Arithmetic> arithmetic;
+    std::optional<Arithmetic> arithmetic, openArithmetic; // the latter once a value has been missing
 
     void scan()
     {
@@ -56,6 +56,14 @@ struct Expression::Compiled {
         return joined + tail;
     }
 
+    void compile(std::optional<Arithmetic> &into, Arithmetic::NoValue noValue) const
+    {
+        QStringList variables;
+        for (std::size_t i = 0; i < items.size(); ++i)
+            variables << variableFor(i).chopped(1).sliced(1);
+        into.emplace(textWith(variableFor), variables, noValue);
+    }
+
     // The arithmetic complains about the text with variables, which the user never saw.
     QString inTheUsersWords(QString complaint) const
     {
@@ -72,11 +80,7 @@ Expression::Expression(const QString &text) : m_compiled(std::make_shared<Compil
 {
     m_compiled->text = text;
     m_compiled->scan();
-
-    QStringList variables;
-    for (std::size_t i = 0; i < m_compiled->items.size(); ++i)
-        variables << variableFor(i).chopped(1).sliced(1);
-    m_compiled->arithmetic.emplace(m_compiled->textWith(variableFor), variables);
+    m_compiled->compile(m_compiled->arithmetic, Arithmetic::NoValue::Spoils);
 }
 
 const QString &Expression::text() const
@@ -87,6 +91,19 @@ const QString &Expression::text() const
 bool Expression::isReady(ItemSource &source) const
 {
     return std::ranges::all_of(m_compiled->items, [&](const Item &item) { return source.hasArrived(item); });
+}
+
+bool Expression::isTrueAnyway(ItemSource &source) const
+{
+    std::optional<Arithmetic> &arithmetic = m_compiled->openArithmetic;
+    if (!arithmetic)
+        m_compiled->compile(arithmetic, Arithmetic::NoValue::IsOpen);
+    for (std::size_t i = 0; i < m_compiled->items.size(); ++i) {
+        const Item &item = m_compiled->items[i];
+        const std::optional<double> value = source.hasArrived(item) ? source.valueOf(item) : std::nullopt;
+        arithmetic->setVariable(i, value ? roundedAsWritten(item.kind, *value) : NAN);
+    }
+    return arithmetic->evaluate().value_or(0) != 0;
 }
 
 Result<double> Expression::evaluate(ItemSource &source) const

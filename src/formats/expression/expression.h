@@ -30,6 +30,8 @@ public:
     const QString &text() const;
     // Whether all its names have values. Until then the formula decides nothing.
     bool isReady(ItemSource &source) const;
+    // But for a condition that is true already, whatever the values that have not arrived may be.
+    bool isTrueAnyway(ItemSource &source) const;
     Result<double> evaluate(ItemSource &source) const;
     // The text with the values in place of the names, to show what was evaluated.
     QString ParseSecond(ItemSource &source) const;

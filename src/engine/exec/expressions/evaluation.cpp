@@ -58,6 +58,8 @@ Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems
 Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelItems &items)
 {
     const base::ProfileBracket bracket(ConditionSlot);
+    if (!condition.isReady(items))
+        return condition.isTrueAnyway(items);
     return condition.evaluate(items).map([](double value) { return value != 0; });
 }
 

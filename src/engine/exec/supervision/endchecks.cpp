@@ -166,7 +166,7 @@ bool stopInStep(Pass &pass, int event, const QString &text, int entry, ProblemBi
 
 bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems &items)
 {
-    if (!end.EndFormula || !pass.hasSettled() || !end.EndFormula->isReady(items))
+    if (!end.EndFormula || !pass.hasSettled())
         return false;
     const formats::Expression &formula = *end.EndFormula;
     Result<bool> isMet;

@@ -115,6 +115,25 @@ TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
     }
 }
 
+// A unit may send a fault, say, only when there is one.
+TEST_F(Ends, AFormulaDoesNotWaitForAValueThatCannotChangeIt)
+{
+    neighbours::devices().FindCANDataReq = [](int, const QString &) { return 0; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional<float>(); };
+    for (const char *formula : {"(CAN_FAULT=1)|(V>4.2)", "(V>4.2)&((CAN_FAULT<>3)|(V>4.2))"}) {
+        run({charge("1").end("User Def", "", formula), endStep()});
+        setVolts(4.1);
+        advance();
+        EXPECT_THAT(commands(), IsEmpty()) << formula;
+        setVolts(4.3);
+        advance();
+        EXPECT_EQ(commands().size(), 1) << formula;
+    }
+    run({charge("1").end("User Def", "", "(CAN_FAULT<>3)&(V>4.2)"), endStep()});
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
+}
+
 TEST_F(Ends, TheFirstTrueFormulaEndsTheStepOnceItHasSettled)
 {
     run({charge("1")
