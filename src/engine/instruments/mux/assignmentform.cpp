@@ -73,9 +73,11 @@ void AssignmentForm::openManualMux(int row)
     const AssignmentDraft::Row place = m_draft.rows()[row];
     if (m_manualMux.isVisible())
         return;
-    if (!m_draft.mayOperateByHand(place.FRANum))
+    const auto mayOperate = [this, unit = place.FRANum] { return m_draft.mayOperateByHand(unit); };
+    if (!mayOperate())
         return base::ShowSafeMessage("To access \"Manual-Mux\", all channels must be available.");
-    m_manualMux.open([&] { return new TManualMuxForm(place.FRANum, place.MuxChan, this); }, Qt::NonModal);
+    m_manualMux.open([&] { return new TManualMuxForm(place.FRANum, place.MuxChan, mayOperate, this); },
+                     Qt::NonModal);
 }
 
 void AssignmentForm::hideEvent(QHideEvent *event)

@@ -20,9 +20,10 @@ constexpr int buttonsPerColumn = 8;
 
 } // namespace
 
-TManualMuxForm::TManualMuxForm(int FRANum, int MuxChan, QWidget *parent)
+TManualMuxForm::TManualMuxForm(int FRANum, int MuxChan, std::function<bool()> mayOperate, QWidget *parent)
     : Dialog("ManualMuxForm", "Manual Mux", parent),
       m_unit(FRANum),
+      m_mayOperate(std::move(mayOperate)),
       m_isWide(scheduler().settings().MuxType == TMuxType::CH32MUX),
       m_mux(scheduler().settings(), FRANum, scheduler().settings().MuxType),
       m_buttons(new QButtonGroup(this))
@@ -44,7 +45,7 @@ TManualMuxForm::TManualMuxForm(int FRANum, int MuxChan, QWidget *parent)
     });
     m_timer.callOnTimeout([this] { showVoltage(); });
     m_timer.start(base::paced(1s));
-    m_mux.ResetMux();
+    switchOff();
 }
 
 QWidget *TManualMuxForm::channelButtons(int firstChannel, int count)
@@ -67,15 +68,26 @@ QWidget *TManualMuxForm::channelButtons(int firstChannel, int count)
 
 void TManualMuxForm::choose(int id)
 {
+    if (id != offId && !m_mayOperate()) {
+        base::ShowSafeMessage("To access \"Manual-Mux\", all channels must be available.");
+        close();
+        return;
+    }
     if (id == offId || m_isWide)
-        m_mux.ResetMux();
+        switchOff();
     if (id != offId)
         m_mux.SetMux(id);
 }
 
+void TManualMuxForm::switchOff()
+{
+    if (!scheduler().unit(m_unit).isMeasuring())
+        m_mux.ResetMux();
+}
+
 void TManualMuxForm::clearLast()
 {
-    m_mux.ResetMux();
+    switchOff();
     m_buttons->setExclusive(false);
     if (QAbstractButton *chosen = m_buttons->checkedButton())
         chosen->setChecked(false);
@@ -97,7 +109,7 @@ void TManualMuxForm::hideEvent(QHideEvent *event)
 {
     if (!event->spontaneous()) {
         m_timer.stop();
-        m_mux.ResetMux();
+        switchOff();
     }
     Dialog::hideEvent(event);
 }

@@ -59,6 +59,11 @@ bool FraUnit::hasActiveEntry() const
     return m_held && isOneOf(m_held->Status, Running, Waiting);
 }
 
+bool FraUnit::isMeasuring() const
+{
+    return m_held && !isOneOf(StartProgress, Progress::Over, Progress::Releasing);
+}
+
 void FraUnit::assign(int MuxChan, int TestChan)
 {
     if (TFRAQueue &entry = FRAQueue.at(MuxChan); entry.Status == Idle && !holds(MuxChan))

@@ -41,6 +41,7 @@ public:
     const std::vector<TFRAQueue> &queue() const { return FRAQueue; }
     bool holds(int MuxChan) const { return m_held == &FRAQueue.at(MuxChan); }
     bool hasActiveEntry() const; // one that runs, or waits after a problem
+    bool isMeasuring() const;    // from the opening of the channel's relay
     // Only an entry that is idle, and whose cell is free, takes another channel.
     void assign(int MuxChan, int TestChan);
 

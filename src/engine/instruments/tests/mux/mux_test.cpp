@@ -229,4 +229,23 @@ TEST(ManualMux, SwitchesByHandAndLeavesEverythingOff)
     }
 }
 
+TEST(ManualMux, LeavesTheUnitToATestThatWasStartedFromOutsideMeanwhile)
+{
+    Rack rack("MUX_Chans=16\nMuxSettlingTime=100000", {Eight, Eight});
+    FraTester::putSweep("Sweep.FRA", formats::FraSetupText{.FRAType = formats::FraType::Solartron1260});
+    rack.tester.engine->SetFRAMUX();
+    QWidget &assignment = *openWindow("FRAMUXForm");
+    for (const char *button : {"Channel12", "Off"}) {
+        QWidget &window = *openManualMux(assignment, 11);
+        click(window, "Channel11");
+        rack.tester.positions[0].Stat = records::ChannelState::EDA;
+        engine::neighbours::instruments().FRAAddToQueue(0, "Sweep");
+        ASSERT_TRUE(rack.tester.entryReaches(0, FraRunning));
+        click(window, button);
+        EXPECT_THAT(rack.relays(), ElementsAre(1, 0)) << button;
+        engine::neighbours::instruments().stopFRA(0);
+        rack.tester.positions[0].Stat = records::ChannelState::Available;
+    }
+}
+
 } // namespace
