@@ -71,6 +71,10 @@ Result<void> StoreAIDataCfg(int auxBoard)
 
 Result<void> StoreExtCfg(int channel)
 {
+    const auto hasNoChannel = [](quint16 entry) { return entry == noChannel; };
+    if (std::ranges::all_of(shared().channelMap, hasNoChannel))
+        return failure("Ext.CFG could not be read when the program started, so it was left as it is. "
+                       "Shut the program down, and start it again when the file can be read.");
     return storeConverted(u"Ext.cfg", shared().extParams, channel, ExtParamFromVB);
 }
 

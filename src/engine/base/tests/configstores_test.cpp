@@ -45,6 +45,14 @@ TEST_F(ConfigStores, PutEachRecordAtItsPlaceAndKeepItsSpareBytes)
     EXPECT_EQ(stored<float>("chData.cfg", 2 * 330 + 326), 20);
 }
 
+TEST_F(ConfigStores, PlacesThatWereNotReadAtTheStartAreNeverStored)
+{
+    put("Ext.cfg", Image(16 * 138, 's'));
+    std::ranges::fill(bench.channelMap, records::noChannel);
+    EXPECT_FALSE(StoreExtCfg(2));
+    EXPECT_EQ(content("Ext.cfg"), Image(16 * 138, 's'));
+}
+
 TEST_F(ConfigStores, AuxDescriptionsLeaveTheCalibrationAlone)
 {
     const int description = 8 + 1311 + 2 + 77 + 37;

@@ -93,19 +93,18 @@ tl::expected<TVBBrdTypeStruct, boards::TimingRefusal> withTiming(const TVBBrdTyp
     return timed.map([&] { return *changed; });
 }
 
-Result<void> saveBoard(int board, const TVBBrdTypeStruct &record)
+Result<bool> saveBoard(int board, const TVBBrdTypeStruct &record)
 {
     if (const Result<void> idle = checkBoardIsIdle(board); !idle)
-        return idle;
+        return failure(idle.error());
     const TVBBrdTypeStruct before = std::exchange(shared().boards[board], record);
     if (const Result<void> stored = base::StoreBrdCfg(board); !stored) {
         shared().boards[board] = before;
-        return stored;
+        return failure(stored.error());
     }
     if (!link::hasWideBoards())
         updateChannelStates(board);
-    link::SendBoardConfig(board);
-    return {};
+    return link::SendBoardConfig(board);
 }
 
 bool QuitBdPwrSelection(int Chan, int BrdType)

@@ -16,8 +16,8 @@ tl::expected<records::TVBBrdTypeStruct, boards::TimingRefusal>
 withTiming(const records::TVBBrdTypeStruct &board, const boards::BoardSettings &settings);
 
 // Stores and sends the record, and brings the states of the board's channels up to date. A failure changes
-// nothing.
-Result<void> saveBoard(int board, const records::TVBBrdTypeStruct &record);
+// nothing. False: it is stored, but the board didn't take it.
+Result<bool> saveBoard(int board, const records::TVBBrdTypeStruct &record);
 
 // Asks the operator about a board type that doesn't suit the channel's power. True: do not save.
 bool QuitBdPwrSelection(int Chan, int BrdType);

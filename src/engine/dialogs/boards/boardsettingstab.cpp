@@ -68,10 +68,17 @@ void BoardSettingsTab::SaveBoardBtnClick()
     const auto changed = withTiming(base::shared().boards[board], settings);
     if (!changed)
         return refuse(changed.error());
-    if (m_form->checkSpeed() && base::warnIfFailed(saveBoard(board, *changed))) {
-        ShowBoard();
+    if (!m_form->checkSpeed())
+        return;
+    const Result<bool> isConfigured = saveBoard(board, *changed);
+    if (!base::warnIfFailed(isConfigured))
+        return;
+    ShowBoard();
+    if (*isConfigured)
         base::inform("Board saved");
-    }
+    else
+        base::warn("Board saved, but the board did not answer and still works with its old settings. "
+                   "Save it again when the board answers.");
 }
 
 // A board without timing of its own keeps the panel hidden, but the operator has to get at what was refused.

@@ -43,17 +43,17 @@ void enterType5Fields(Configuration &configuration, int board)
 
 } // namespace
 
-void SendBoardConfig(int board)
+bool SendBoardConfig(int board)
 {
-    base::guarded(configPlace, [&] {
+    return base::guarded(configPlace, false, [&] {
         if (!channelAt(board, 0))
-            return;
+            return true;
         shared().boards[board].ad_speed = base::settings().SystemType == 6;
         Configuration configuration{base::settings().SystemType, shared().boards[board],
                                     checkedDelays(board)};
         if (base::settings().SystemType == 5)
             enterType5Fields(configuration, board);
-        SendBoardMessage(configurationRequest(board, configuration));
+        return wasAnswered(SendBoardMessage(configurationRequest(board, configuration)));
     });
 }
 

@@ -3,6 +3,7 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/channelactions.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/files/files.h"
@@ -132,6 +133,25 @@ void serveStart(const ChannelFile &file)
         (void)platform::appendToFile(errorFile, platform::encodeLines({started.error()}));
 }
 
+// Each request is served once, also when its file can't be deleted.
+void serveOnce(const ChannelFile &file, const std::function<void()> &act)
+{
+    const QString path = inFolder(file.name);
+    const records::DateTime written = platform::fileTime(path).value_or(0);
+    QHash<QString, records::DateTime> &undeleted = state().undeletedRequests;
+    if (const auto served = undeleted.constFind(file.name); served != undeleted.cend() && *served == written)
+        return;
+    const auto remove = qScopeGuard([&] {
+        const Result<void> removed = platform::removeFile(path);
+        if (removed)
+            return (void)undeleted.remove(file.name);
+        if (!undeleted.contains(file.name))
+            postAlert("A remote request was served, and is not served again. " + removed.error());
+        undeleted[file.name] = written;
+    });
+    act();
+}
+
 void serveStarts(const std::vector<ChannelFile> &files)
 {
     // The engine starts every selected channel.
@@ -140,8 +160,7 @@ void serveStarts(const std::vector<ChannelFile> &files)
             changeState(channel, ChannelState::Available);
     }
     for (const ChannelFile &file : files) {
-        const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });
-        serveStart(file);
+        serveOnce(file, [&] { serveStart(file); });
         pollMeanwhile();
     }
 }
@@ -149,9 +168,10 @@ void serveStarts(const std::vector<ChannelFile> &files)
 void serve(const std::vector<ChannelFile> &files, void (*act)(int channel))
 {
     for (const ChannelFile &file : files) {
-        const auto remove = qScopeGuard([&] { (void)platform::removeFile(inFolder(file.name)); });
-        if (file.channelExists())
-            act(file.channel);
+        serveOnce(file, [&] {
+            if (file.channelExists())
+                act(file.channel);
+        });
         pollMeanwhile();
     }
 }

@@ -10,6 +10,8 @@
 #include "records/screens.h"
 #include "records/starttest.h"
 
+#include <QHash>
+
 namespace frontend {
 
 using platform::Array;
@@ -85,6 +87,8 @@ struct State {
     qint16 auditSkipChannel = -1;
     qint16 powerFailBoard = 0;
     qint16 powerFailChannel = 0;
+
+    QHash<QString, records::DateTime> undeletedRequests; // served files that stay, by their time of writing
 
     int CurrentChannel = 0;      // the channel in focus
     bool BatchResume = false;    // resumed channels wait for the next NewSentStartMsg

@@ -2,11 +2,13 @@
 #include "frontend/startup/remote/requestfolder.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/programs.h"
 #include "platform/texts/text.h"
 #include "testing/frontend/laboratory.h"
 
+#include <QDir>
 #include <QProcess>
 
 namespace {
@@ -286,6 +288,34 @@ TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
     ProcessRemoteCtrlFiles();
     EXPECT_EQ(starts, 2);
     EXPECT_THAT(platform::findFiles(folder({}), "RemStart*"), IsEmpty());
+}
+
+TEST(RequestFolder, ARequestThatCannotBeDeletedIsServedOnce)
+{
+    Laboratory lab;
+    lab.bind();
+    const QString request = folder("RemReset.0003"), aside = folder("aside");
+    int resets = 0;
+    const test::StandIn engine(dll::ResetChan, [&](int) {
+        ++resets;
+        must(platform::moveFile(request, aside));
+        must(platform::makeFolders(request)); // which can't be deleted as a file
+    });
+    test::putFile(request, "");
+    ProcessRemoteCtrlFiles();
+
+    ASSERT_TRUE(QDir().rmdir(platform::nativePath(request)));
+    must(platform::moveFile(aside, request)); // as it was, with its time
+    ProcessRemoteCtrlFiles();
+    EXPECT_EQ(resets, 1);
+
+    QFile written(platform::nativePath(request));
+    ASSERT_TRUE(written.open(QFile::ReadWrite)
+                && written.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    written.close();
+    ProcessRemoteCtrlFiles();
+    EXPECT_EQ(resets, 2);
+    EXPECT_EQ(lab.user->seen().size(), 1);
 }
 
 } // namespace

@@ -176,7 +176,7 @@ TEST(BoardConfig, EachSystemTypeHasItsTicks)
     }
 }
 
-TEST(BoardConfig, AnUnusualSpeedOnlyWarns)
+TEST(BoardConfig, AnUnusualSpeedAndASilentBoardOnlyWarn)
 {
     SetupBench bench;
     bench.bind();
@@ -185,7 +185,7 @@ TEST(BoardConfig, AnUnusualSpeedOnlyWarns)
     type(window, "SpeedEdit", "8");
     click(window, "SaveBoardBtn");
     click(window, "SaveBoardBtn");
-    EXPECT_TRUE(bench.isTold("Board saved"));
+    EXPECT_TRUE(bench.isTold("Board saved, but the board did not answer"));
     EXPECT_EQ(bench.user.seen().count("The board speed must be between 10 and 200 ms."), 1);
     EXPECT_EQ(storedBoard(0).minorTic, 1000);
 }
