@@ -34,9 +34,10 @@ void checkControlsLibrary()
 {
     if (const int found = controls::DeclarationsX("DeclarationsX").TvkTest32XVersion();
         found != controlsVersion) {
-        tell(QString("Wrong version of TvkTest32.OCX.\n\rVersion %1 required. TvkTest32.OCX is version %2")
+        platform::notify(
+            {QString("Wrong version of TvkTest32.OCX.\n\rVersion %1 required. TvkTest32.OCX is version %2")
                  .arg(controlsVersion)
-                 .arg(found));
+                 .arg(found)});
     }
 }
 
@@ -159,7 +160,7 @@ bool TesterProgram::connectEngine()
         return false;
     progress(30, "30.2% Init network complete");
     if (network == NetworkOutcome::OpenWithTwoDrivers)
-        tell("Both NPCap and WinPCap appears to be installed. Please remove one of them.");
+        platform::notify({"Both NPCap and WinPCap appears to be installed. Please remove one of them."});
     bindEngine();
     progress(30, "30.3% Init Var D complete");
 

@@ -107,13 +107,15 @@ QString adapterDescription(const QString &name)
 Result<EthernetPort> EthernetPort::open(const QString &adapterName)
 {
     // libpcap takes an empty name for all adapters at once.
-    if (::if_nametoindex(qUtf8Printable(adapterName)) == 0)
+    EthernetPort port;
+    port.m_adapterName = adapterName;
+    port.m_index = ::if_nametoindex(qUtf8Printable(adapterName));
+    if (port.m_index == 0)
         return cannotOpen(adapterName, "there is no adapter of this name");
     char error[PCAP_ERRBUF_SIZE] = {};
     pcap_t *capture = pcap_create(qUtf8Printable(adapterName), error);
     if (!capture)
         return cannotOpen(adapterName, error);
-    EthernetPort port;
     port.m_capture = std::shared_ptr<pcap_t>(capture, pcap_close);
 
     pcap_set_snaplen(capture, longestFrame);
@@ -139,9 +141,20 @@ Result<void> EthernetPort::send(QByteArrayView frame)
     auto *capture = static_cast<pcap_t *>(m_capture.get());
     if (!capture)
         return failure("Cannot send a frame: no network adapter is open.");
-    if (pcap_inject(capture, frame.data(), size_t(frame.size())) < 0)
+    if (pcap_inject(capture, frame.data(), size_t(frame.size())) >= 0)
+        return {};
+    if (!isAnotherNow())
         return failure(QString("Cannot send a frame: %1.").arg(pcap_geterr(capture)));
-    return {};
+    return open(m_adapterName).and_then([&](EthernetPort &&opened) {
+        *this = std::move(opened);
+        return send(frame);
+    });
+}
+
+bool EthernetPort::isAnotherNow() const
+{
+    const unsigned index = ::if_nametoindex(qUtf8Printable(m_adapterName));
+    return index != 0 && index != m_index;
 }
 
 Result<QByteArrayView> EthernetPort::receive(std::chrono::microseconds wait)

@@ -27,13 +27,18 @@ class EthernetPort
 public:
     static Result<EthernetPort> open(const QString &adapterName);
 
+    // Opens an adapter anew that was gone for a while, as when it was unplugged.
     Result<void> send(QByteArrayView frame);
     // The next frame that came in (never one that went out), valid until the next call; empty when none
     // came within `wait`.
     Result<QByteArrayView> receive(std::chrono::microseconds wait);
 
 private:
+    bool isAnotherNow() const;
+
     std::shared_ptr<void> m_capture;
+    QString m_adapterName;
+    unsigned m_index = 0; // the system's number for the adapter, a new one each time that it is plugged in
 };
 
 } // namespace platform

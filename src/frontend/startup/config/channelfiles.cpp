@@ -106,7 +106,7 @@ void takeBoard(int index, BrdTypeStruct stored, bool)
         formats::setDefaultUserTimes(stored);
     BrdTypeToVB(stored, state().boards[index]);
     if (stored.activeChan == 2)
-        tell("3 channels per controller board is no longer allowed. Please reconfigure NOW!");
+        platform::notify({"3 channels per controller board is no longer allowed. Please reconfigure NOW!"});
 }
 
 Result<void> noteFirstChannels()
@@ -135,12 +135,13 @@ void acknowledgeTimingData()
     });
 }
 
+// The start goes on, since nobody may be there after a power failure.
 bool tellIfFailed(const Result<void> &loaded, const QString &file)
 {
     if (loaded)
         return true;
     qCWarning(lcFiles).noquote() << loaded.error();
-    alert("There is an error in " + file + " if this error occurs again reset board defaults");
+    postAlert("There is an error in " + file + " if this error occurs again reset board defaults");
     return false;
 }
 

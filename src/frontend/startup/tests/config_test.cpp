@@ -167,9 +167,14 @@ TEST_F(Configuration, RepairsShortAndWrongRecordFilesInMemory)
     QByteArray extensions(2 * 138, '\0');
     extensions[138 + 135] = 8;
     putFile(inSystem + "Ext.cfg", extensions);
+    QStringList shown;
+    const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &) {
+        shown << message.text; // and nobody closes the box
+    });
     must(load("[Hardware_Configuration]\nMax_Channels=4\nChannel_Controller_Boards=2"));
+    platform::setMessageHook(before);
 
-    EXPECT_THAT(user.seen(),
+    EXPECT_THAT(shown,
                 ElementsAre("There is an error in Ext.CFG if this error occurs again reset board defaults",
                             "3 channels per controller board is no longer allowed. Please reconfigure NOW!",
                             "There is an error in BRD.CFG if this error occurs again reset board defaults"));

@@ -60,6 +60,33 @@ TEST(Ethernet, CarriesFramesOneWayWithoutAnEcho)
     EXPECT_TRUE(must(bystander.receive(10ms)).isEmpty());
 }
 
+TEST(Ethernet, GoesOnWithAnAdapterThatWasPluggedInAgain)
+{
+    const auto ip = [](const QString &command) {
+        ASSERT_EQ(QProcess::execute("ip", ("link " + command).split(u' ')), 0);
+    };
+    const auto plugIn = [&] {
+        ip("add unplugged0 type veth peer name peer0");
+        for (const QString each : {"unplugged0", "peer0"}) {
+            ip("set " + each + " addrgenmode none");
+            ip("set " + each + " up");
+        }
+    };
+    plugIn();
+    EthernetPort port = must(EthernetPort::open("unplugged0"));
+    ip("del unplugged0");
+    EXPECT_FALSE(port.send("frame"));
+
+    plugIn();
+    EthernetPort peer = must(EthernetPort::open("peer0"));
+    const QByteArray frame(60, 'f');
+    must(port.send(frame));
+    EXPECT_EQ(must(peer.receive(20s)), frame);
+    must(peer.send(frame));
+    EXPECT_EQ(must(port.receive(20s)), frame);
+    ip("del unplugged0");
+}
+
 TEST(Ethernet, IsNotHandedOnToAStartedProgram)
 {
     const auto inherited = [] {
