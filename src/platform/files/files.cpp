@@ -237,6 +237,9 @@ Result<QByteArray> readFile(const QString &path)
     if (!file)
         return cannot("open", path);
     QByteArray content;
+    Status status;
+    if (::fstat(file.get(), &status) == 0 && S_ISREG(status.st_mode))
+        content.reserve(status.st_size); // 0 for what the kernel writes on demand
     const auto collect = [&](QByteArrayView chunk) {
         content.append(chunk);
         return true;
@@ -244,6 +247,18 @@ Result<QByteArray> readFile(const QString &path)
     if (!readChunks(file.get(), collect))
         return cannot("read", path);
     return content;
+}
+
+bool fileHolds(const QString &path, QByteArrayView content)
+{
+    const Descriptor file = openNative(encodedPath(path), O_RDONLY);
+    const auto isNext = [&](QByteArrayView chunk) {
+        if (!content.startsWith(chunk))
+            return false;
+        content = content.sliced(chunk.size());
+        return true;
+    };
+    return file && readChunks(file.get(), isNext) && content.isEmpty();
 }
 
 Result<QStringList> readLines(const QString &path)
@@ -265,7 +280,7 @@ Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known, QBy
 {
     bool isChanged = false;
     const auto renameIfUnchanged = [&](const char *from, const char *to) {
-        isChanged = readFile(path) != known;
+        isChanged = !fileHolds(path, known);
         return isChanged ? -1 : ::rename(from, to);
     };
     const auto write = std::bind(posix::writeAll, std::placeholders::_1, content);

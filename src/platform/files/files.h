@@ -19,6 +19,7 @@ QStringList findFiles(const QString &folder, const QString &mask);
 QStringList findFolders(const QString &folder, const QString &mask);
 
 Result<QByteArray> readFile(const QString &path);
+bool fileHolds(const QString &path, QByteArrayView content); // exactly; not one that can't be read
 // Windows-1252 lines, or UTF-8 or UTF-16 behind a byte order mark; CR LF, LF and CR end a line.
 Result<QStringList> readLines(const QString &path);
 

@@ -5,6 +5,8 @@
 #include "testing/mutation.h"
 #include "testing/support.h"
 
+#include <QLocale>
+
 #include <numeric>
 
 using namespace platform;
@@ -138,6 +140,19 @@ TEST(Dates, CountDaysFromTheEndOf1899)
     for (const auto &[value, text] : cases)
         EXPECT_EQ(formatDateTime(u"yyyy-MM-dd HH:mm:ss.zzz", value), text);
     EXPECT_EQ(encodeDateTime({1899, 12, 29}, {6, 0}), -1.25);
+}
+
+TEST(Dates, LookAsTheirFormatSays)
+{
+    const QDate date(2024, 3, 5);
+    for (const QTime time : {QTime(0, 7, 9, 80), QTime(9, 30), QTime(12, 0, 59, 999), QTime(23, 59)}) {
+        const QDateTime moment(date, time, Qt::UTC);
+        for (const char16_t *format :
+             {u"MM/dd/yyyy  hh:mm:ss.zzz  AP", u"M/d/yyyy H:mm", u"M/d/yyyy h:m:s AP", u"yyMMdd_HHmmss",
+              u"d MMMM yyyy", u"yyyy-MM-dd'T'HH:mm:ss", u"dd.MM.yyyy / hh:mm", u"hh:mm ap", u"h.z"})
+            EXPECT_EQ(formatDateTime(format, encodeDateTime(date, time)),
+                      QLocale::c().toString(moment, format));
+    }
 }
 
 TEST(Dates, FollowTheLocalWallClock)

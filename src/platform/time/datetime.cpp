@@ -2,9 +2,12 @@
 
 #include "platform/time/localdates.h"
 
+#include <QCalendar>
 #include <QLocale>
 
+#include <array>
 #include <ctime>
+#include <optional>
 
 namespace platform {
 namespace {
@@ -26,6 +29,55 @@ std::pair<QDate, QTime> split(DateTime value)
     if (day > lastDay)
         return {};
     return {QDate::fromJulianDay(julianDayOfZero + day), QTime::fromMSecsSinceStartOfDay(int(ms % msPerDay))};
+}
+
+void appendNumber(QString &text, int number, qsizetype width)
+{
+    std::array<QChar, 4> digits;
+    qsizetype first = digits.size();
+    do {
+        digits[--first] = QChar(u'0' + number % 10);
+        number /= 10;
+    } while (number > 0 || qsizetype(digits.size()) - first < width);
+    text.append(digits.data() + first, qsizetype(digits.size()) - first);
+}
+
+// What consists of numbers only, many times as fast as a locale. Nothing for names and quoted text.
+std::optional<QString> formatNumbers(QStringView format, QDate date, QTime time)
+{
+    const auto [year, month, day] = QCalendar().partsFromDate(date);
+    const bool isHalfDay = format.contains(u"AP");
+    QString text;
+    text.reserve(format.size());
+    for (qsizetype at = 0, length = 1; at < format.size(); at += length, length = 1) {
+        const QChar letter = format[at];
+        while (at + length < format.size() && format[at + length] == letter)
+            ++length;
+        const bool isShort = length <= 2;
+        if (letter == u'y' && length == 4)
+            appendNumber(text, year, length);
+        else if (letter == u'M' && isShort)
+            appendNumber(text, month, length);
+        else if (letter == u'd' && isShort)
+            appendNumber(text, day, length);
+        else if ((letter == u'H' || (letter == u'h' && !isHalfDay)) && isShort)
+            appendNumber(text, time.hour(), length);
+        else if (letter == u'h' && isShort)
+            appendNumber(text, (time.hour() + 11) % 12 + 1, length);
+        else if (letter == u'm' && isShort)
+            appendNumber(text, time.minute(), length);
+        else if (letter == u's' && isShort)
+            appendNumber(text, time.second(), length);
+        else if (letter == u'z' && length == 3)
+            appendNumber(text, time.msec(), length);
+        else if (letter == u'A' && format.sliced(at).startsWith(u"AP"))
+            text += time.hour() < 12 ? u"AM" : u"PM", length = 2;
+        else if (letter.isLetter() || letter == u'\'')
+            return {};
+        else
+            text += format.sliced(at, length);
+    }
+    return text;
 }
 
 } // namespace
@@ -66,8 +118,11 @@ QTime timeOf(DateTime value)
 QString formatDateTime(QStringView format, DateTime value)
 {
     const auto [date, time] = split(value);
-    // As UTC, where no hour is skipped in spring.
-    return date.isValid() ? QLocale::c().toString(QDateTime(date, time, Qt::UTC), format) : QString();
+    if (!date.isValid())
+        return {};
+    if (auto text = formatNumbers(format, date, time))
+        return *std::move(text);
+    return QLocale::c().toString(QDateTime(date, time, Qt::UTC), format); // UTC skips no hour in spring
 }
 
 QString dateTimeText(DateTime value)

@@ -61,8 +61,7 @@ constinit UnitOf<std::map<QString, QString>> newestWaveforms; // the path of the
 // The channels of a start share one file: with hundreds of long ones the disk could fill.
 Result<void> keepWaveform(const QString &path, const QByteArray &content, const QString &newest)
 {
-    if (platform::fileSize(newest) == content.size() && platform::readFile(newest) == content
-        && platform::linkFile(newest, path))
+    if (platform::fileHolds(newest, content) && platform::linkFile(newest, path))
         return {};
     return platform::replaceFile(path, content);
 }

@@ -51,7 +51,7 @@ void rewrite(const QString &path, QByteArrayView file, QByteArrayView content, Q
     if (platform::fileSize(path) != file.size()) // as with each call in a test that has its own copy
         return;
     const Result<void> written = link::whilePolling([&]() -> Result<void> {
-        if (platform::readFile(path) != file)
+        if (!platform::fileHolds(path, file))
             return {};
         return platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
             return platform::replaceUnchangedFile(path, file, content);

@@ -188,7 +188,7 @@ Result<void> ClientTable::StoreDynamicClients() const
     }
     // Most devices only ask again for what they have, and the disk may be slow.
     const QString path = m_systemFolder + clientsName;
-    return platform::readFile(path) == content ? Result<void>() : platform::replaceFile(path, content);
+    return platform::fileHolds(path, content) ? Result<void>() : platform::replaceFile(path, content);
 }
 
 std::optional<TIPAddr> ClientTable::GetNewIPAddr() const
