@@ -1,5 +1,6 @@
 #include "datamgmt/chart/view/chartview.h"
 #include "datamgmt/chart/view/plotlibrary.h"
+#include "datamgmt/chart/view/seriespoints.h"
 #include "datamgmt/timechart/timechart.h"
 #include "testing/windows/windows.h"
 
@@ -246,6 +247,37 @@ TEST_F(Chart, TellsTheRecordBehindAClick)
     ASSERT_EQ(clicks.count(), 1);
     EXPECT_EQ(clicks[0][0].value<size_t>(), 0);
     EXPECT_NEAR(valuesAt(place)[0], 0.5, 0.5);
+}
+
+// Between two passes through the picture lie thousands of points outside.
+TEST_F(Chart, DrawsEachPassOfACyclingTestFromEdgeToEdge)
+{
+    constexpr int passes = 9, pointsInPass = 3000;
+    Values x, y;
+    for (int i = 0; i < passes * pointsInPass; ++i) {
+        const int pass = i / pointsInPass, place = i % pointsInPass;
+        x.push_back(pass % 2 ? pointsInPass - place : place);
+        y.push_back(pass);
+    }
+    auto *plot = static_cast<QCustomPlot *>(canvas);
+    QCPAxis &X = *plot->axisRect()->axis(QCPAxis::atBottom), &Y = *plot->axisRect()->axis(QCPAxis::atLeft);
+    X.setRange(2000.2, 2010.7);
+    Y.setRange(-1, passes);
+    const QRect clip = plot->axisRect()->rect();
+    const SeriesPoints points(std::make_shared<Values>(x), std::make_shared<Values>(y));
+    std::map<int, std::pair<double, double>> drawn; // from where to where, by pass
+    for (const QPolygonF &line : points.lines({X, Y, clip})) {
+        for (const QPointF point : line) {
+            auto &[from, to] = drawn.try_emplace(qRound(Y.pixelToCoord(point.y())), 1e9, -1e9).first->second;
+            from = std::min(from, point.x());
+            to = std::max(to, point.x());
+        }
+    }
+    ASSERT_EQ(drawn.size(), passes);
+    for (const auto &[pass, part] : drawn) {
+        EXPECT_LE(part.first, clip.left()) << pass;
+        EXPECT_GE(part.second, clip.right()) << pass;
+    }
 }
 
 TEST_F(Chart, DrawsWhatADamagedFileAsksFor)

@@ -90,12 +90,14 @@ public:
     LineOfCycles &operator<<(QPointF point)
     {
         const QPoint pixel = point.toPoint();
-        if (!m_line.isEmpty() && isDrawn(m_lastPixel, pixel)) {
+        const bool isInside = m_clip.contains(pixel);
+        if (!m_line.isEmpty() && isInside && m_isLastInside && isDrawn(m_lastPixel, pixel)) {
             endPiece();
             m_isRepeated = true;
         }
         m_line << point;
         m_lastPixel = pixel;
+        m_isLastInside = isInside;
         return *this;
     }
     void end()
@@ -116,8 +118,6 @@ private:
     // of is drawn again.
     bool isDrawn(QPoint from, QPoint to)
     {
-        if (!m_clip.contains(from) || !m_clip.contains(to))
-            return false;
         const quint64 piece =
             quint64(from.x()) << 48 | quint64(from.y()) << 32 | quint64(to.x()) << 16 | quint64(to.y());
         constexpr quint64 spread = 0x9E37'79B9'7F4A'7C15;
@@ -130,6 +130,7 @@ private:
     const QRect m_clip;
     QPolygonF m_line;
     QPoint m_lastPixel;
+    bool m_isLastInside = false;
     bool m_isRepeated = false; // what comes before this piece of the line is drawn
     std::vector<quint64> m_drawn = std::vector<quint64>(size_t(1) << tableBits);
 };
@@ -189,19 +190,22 @@ void SeriesPoints::lookAtPoints(size_t first)
     const NumberList<double> &xs = *m_xs, &ys = *m_ys;
     double last = first > 0 ? xs[first - 1] : -std::numeric_limits<double>::infinity();
     for (; first < xs.size(); first += blockSize) {
-        Extent ofBlock;
+        Extent ofBlockX, ofBlock;
+        bool hasGaps = false;
         for (size_t i = first; i < std::min(first + blockSize, xs.size()); ++i) {
             m_isAscending = m_isAscending && xs[i] >= last;
             last = xs[i];
             if (std::isfinite(xs[i]) && std::isfinite(ys[i])) {
-                m_x.add(xs[i]);
+                ofBlockX.add(xs[i]);
                 ofBlock.add(ys[i]);
             } else {
-                m_hasGaps = true;
+                hasGaps = true;
             }
         }
+        m_hasGaps = m_hasGaps || hasGaps;
+        m_x.add(ofBlockX);
         m_y.add(ofBlock);
-        m_blocks.push_back({ofBlock.min, ofBlock.max});
+        m_blocks.push_back({ofBlock.min, ofBlock.max, ofBlockX.min, ofBlockX.max, hasGaps});
     }
 }
 
@@ -242,29 +246,36 @@ void SeriesPoints::addLines(std::vector<QPolygonF> &lines, const Ground &ground)
     const Scale toX(ground.x), toY(ground.y);
     const auto [first, last] = shownPoints(ground);
     const double left = ground.clip.left(), right = ground.clip.right() + 1;
+    const auto sideOf = [&](double x) { return x < left ? -1 : x > right ? 1 : 0; };
     LineOfCycles line(lines, ground.clip);
     for (size_t i = first; i < last;) {
         Column column;
-        double place = 0;
-        const auto add = [&](QPointF point) {
-            if (std::floor(point.x()) != place)
+        int place = 0, lastSide = 0;
+        const auto add = [&](QPointF point, int side) {
+            const int placeOfPoint = side == 0 ? int(point.x()) : side * std::numeric_limits<int>::max();
+            if (placeOfPoint != place)
                 column.moveTo(line);
-            place = std::floor(point.x());
+            place = placeOfPoint;
             column.add(point);
         };
-        int lastSide = 0;
         std::optional<QPointF> waiting; // outside, and drawn only when the line comes in from there
         for (; i < last; ++i) {
+            if (lastSide != 0 && i % blockSize == 0 && i + blockSize <= last) {
+                const Block &block = m_blocks[i / blockSize];
+                if (!block.hasGaps && sideOf(toX(block.left)) == lastSide
+                    && sideOf(toX(block.right)) == lastSide)
+                    i += blockSize - 1;
+            }
             const QPointF point(toX(xs[i]), toY(ys[i]));
             if (!std::isfinite(point.x()) || !std::isfinite(point.y()))
                 break;
-            const int side = point.x() < left ? -1 : point.x() > right ? 1 : 0;
+            const int side = sideOf(point.x());
             if (side != 0 && side == lastSide) {
                 waiting = point;
             } else {
                 if (waiting)
-                    add(*std::exchange(waiting, std::nullopt));
-                add(point);
+                    add(*std::exchange(waiting, std::nullopt), lastSide);
+                add(point, side);
             }
             lastSide = side;
         }

@@ -45,10 +45,11 @@ private:
     bool m_isAscending = true; // along X
     bool m_hasGaps = false;
     struct Block {
-        double low, high;
+        double low, high, left, right;
+        bool hasGaps;
     };
-    std::vector<Block> m_blocks; // of so many points each along Y; the last may not be full
-    static constexpr size_t blockSize = 1024;
+    std::vector<Block> m_blocks; // of so many points each; the last may not be full
+    static constexpr size_t blockSize = 256;
 };
 
 } // namespace datamgmt
