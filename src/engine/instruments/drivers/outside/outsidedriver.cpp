@@ -34,6 +34,7 @@ OutsideDriver::~OutsideDriver()
 void OutsideDriver::start(std::function<void()> job)
 {
     m_isStuck = false;
+    m_sinceLastSign.start();
     m_analyzer->thread.start(std::move(job));
 }
 
@@ -64,6 +65,15 @@ void OutsideDriver::awaitJob()
                                 .arg(m_analyzer->FRANum));
         return true;
     });
+}
+
+// A call that never returns would hold the cell for good, and nobody would hear of it.
+bool OutsideDriver::hasHung()
+{
+    constexpr int patiencesForStep = 30;
+    if (m_analyzer->thread.tick())
+        m_sinceLastSign.start();
+    return m_sinceLastSign.hasExpired(patiencesForStep * m_patience.count());
 }
 
 void OutsideDriver::switchMux(Switching switching)
@@ -139,8 +149,16 @@ void OutsideDriver::SetMux(const Measurement &measurement)
 
 std::optional<bool> OutsideDriver::muxResult()
 {
-    if (m_stage != Stage::MakingSafe || m_analyzer->thread.isRunning())
+    if (m_stage != Stage::MakingSafe)
         return m_isSwitched;
+    if (m_analyzer->thread.isRunning()) {
+        if (hasHung()) {
+            StopIT();
+            m_openFailure = {SweepOutcome::Failed, FraProblem::CannotConnect, FraEvent::OpenFailed};
+            m_isSwitched = false;
+        }
+        return m_isSwitched;
+    }
     m_mayBeLive = m_openFailure.has_value();
     checkRest();
     if (m_mayBeLive) {
@@ -181,8 +199,10 @@ std::optional<SweepOutcome> OutsideDriver::measure()
         });
     }
     if (thread.isRunning()) {
-        thread.tick();
-        return std::nullopt;
+        if (!hasHung())
+            return std::nullopt;
+        StopIT();
+        return SweepOutcome{SweepOutcome::Failed, FraProblem::CannotConnect, FraEvent::RunFailed};
     }
     m_stage = Stage::Free;
     m_mayBeLive = m_outcome.event == FraEvent::RunFailed;

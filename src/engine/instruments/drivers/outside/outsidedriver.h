@@ -2,13 +2,16 @@
 
 #include "engine/instruments/drivers/outside/analyzer.h"
 
+#include <QElapsedTimer>
+
 namespace engine::instruments {
 
 // Unit types 3 to 6: gives an analyzer its jobs, and switches the multiplexer before and after them.
 class OutsideDriver final : public FraDriver
 {
 public:
-    // A stop and the shutdown wait for the analyzer no longer than `patience`.
+    // A stop and the shutdown wait for the analyzer no longer than `patience`. A step of a measurement may
+    // take thirty times as long.
     OutsideDriver(std::unique_ptr<Analyzer> analyzer, Multiplexer mux,
                   std::chrono::milliseconds patience = std::chrono::seconds(20));
     ~OutsideDriver() override;
@@ -34,6 +37,7 @@ private:
     void start(std::function<void()> job);
     void run(std::function<void()> job);
     void awaitJob();
+    bool hasHung();
     void checkRest();
     void connectCell();
     void switchMux(Switching switching);
@@ -48,6 +52,7 @@ private:
     bool m_mayBeLive = false;  // it may have missed its stop, and would drive the next cell like the last
     bool m_isStuck = false;    // the job that runs was given up
     bool m_hasMissedStop = false;
+    QElapsedTimer m_sinceLastSign; // of the job
     base::Stopwatch m_lastRecovery;
     std::optional<bool> m_isSwitched;
     std::optional<SweepOutcome> m_openFailure;

@@ -69,11 +69,11 @@ bool SweepThread::isRunning()
     return false;
 }
 
-void SweepThread::tick()
+bool SweepThread::tick()
 {
     const std::scoped_lock lock(m_mutex);
-    m_hasTick = true;
     m_ticked.notify_all();
+    return !std::exchange(m_hasTick, true);
 }
 
 void SweepThread::cancel()

@@ -18,8 +18,8 @@ public:
     // For the UI thread.
     void start(std::function<void()> job); // only while none is running
     bool isRunning();                      // before it says no, it runs what the job has left for onUi
-    void tick();
-    void cancel(); // what was given to onUi until now is run first
+    bool tick();                           // false while it is at work since the last one
+    void cancel();                         // what was given to onUi until now is run first
     void join();
 
     // For the job.

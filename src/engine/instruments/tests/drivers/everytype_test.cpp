@@ -245,7 +245,7 @@ TEST(OtherMakersAnalyzers, ReachTheirCellsThroughAControllerOf32Channels)
     }
 }
 
-TEST(OtherMakersAnalyzers, ACallThatNeverReturnsHoldsUpNeitherTheStopNorTheShutdown)
+TEST(OtherMakersAnalyzers, ACallThatNeverReturnsHoldsUpNeitherTheStopNorTheShutdownAndFailsItsMeasurement)
 {
     using namespace engine::instruments;
     struct Hanging : Analyzer {
@@ -259,23 +259,28 @@ TEST(OtherMakersAnalyzers, ACallThatNeverReturnsHoldsUpNeitherTheStopNorTheShutd
     AnalyzerStand stand(FraType::ModuLab);
     stand.tester.switchOn();
     FraSettings settings = must(loadFraSettings());
-    auto *analyzer = new Hanging({settings, 0, std::make_shared<InstrumentDisplay>(WindowLook())});
-    {
-        OutsideDriver driver(std::unique_ptr<Analyzer>(analyzer), Multiplexer(settings, 0, TMuxType::CH08MUX),
-                             std::chrono::milliseconds(300));
-        ASSERT_TRUE(eventually([&] { return driver.isReady(); }));
-        driver.SetMux({.FRANum = 0, .MuxChan = channel, .TestChan = channel});
-        ASSERT_TRUE(eventually([&] { return driver.muxResult() == true; }));
-        driver.measure();
-        driver.StopIT();
-        EXPECT_TRUE(eventually([&] { return !driver.isBusy() && stand.hasLetGo(); }));
-        EXPECT_FALSE(driver.isReady());
-        driver.CloseIt();
+    for (const bool isStopped : {true, false}) {
+        auto *analyzer = new Hanging({settings, 0, std::make_shared<InstrumentDisplay>(WindowLook())});
+        {
+            OutsideDriver driver(std::unique_ptr<Analyzer>(analyzer),
+                                 Multiplexer(settings, 0, TMuxType::CH08MUX), std::chrono::milliseconds(100));
+            ASSERT_TRUE(eventually([&] { return driver.isReady(); }));
+            driver.SetMux({.FRANum = 0, .MuxChan = channel, .TestChan = channel});
+            ASSERT_TRUE(eventually([&] { return driver.muxResult() == true; }));
+            EXPECT_FALSE(driver.measure());
+            if (isStopped)
+                driver.StopIT();
+            else
+                EXPECT_TRUE(eventually([&] { return driver.measure().has_value(); }));
+            EXPECT_TRUE(eventually([&] { return !driver.isBusy() && stand.hasLetGo(); }));
+            EXPECT_FALSE(driver.isReady());
+            driver.CloseIt();
+        }
+        analyzer->returns.release();
+        analyzer->thread.join();
+        delete analyzer;
     }
-    EXPECT_EQ(stand.tester.countEvents(0, 102), 1);
-    analyzer->returns.release();
-    analyzer->thread.join();
-    delete analyzer;
+    EXPECT_EQ(stand.tester.countEvents(0, 102), 2);
 }
 
 TEST(OtherMakersAnalyzers, TheirWindowShowsOnlyTheUnitThatIsSelected)
