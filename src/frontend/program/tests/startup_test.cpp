@@ -4,6 +4,7 @@
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 
+#include <QProcess>
 #include <QRegularExpression>
 
 namespace {
@@ -87,6 +88,18 @@ TEST_F(StartUp, EndsWithoutAnAdapter)
     EXPECT_FALSE(program.startUp());
     EXPECT_THAT(lab.user->seen(), ElementsAre("Could not initialize Trevik network adapter or it is not "
                                               "selected. Please check your settings."));
+}
+
+TEST_F(StartUp, GoesOnWithAnAdapterThatComesUpLateWithNobodyThere)
+{
+    const auto switchAdapter = [](const char *state) {
+        ASSERT_EQ(QProcess::execute("ip", {"link", "set", "tester0", state}), 0);
+    };
+    switchAdapter("down");
+    const auto before = platform::setMessageHook(
+        [&](const platform::Message &, const auto &) { switchAdapter("up"); }); // and nobody closes the box
+    EXPECT_TRUE(program.startUp());
+    platform::setMessageHook(before);
 }
 
 TEST_F(StartUp, GoesOnWithTheAdapterThatIsChosenAndAfterALongPowerFailure)

@@ -3,10 +3,11 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/mainloop.h"
-#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/state.h"
+#include "platform/question.h"
 #include "platform/texts/text.h"
+#include "platform/time/sequence.h"
 
 namespace frontend {
 namespace {
@@ -21,6 +22,25 @@ NetworkOutcome initLan()
     return result == 0            ? NetworkOutcome::Failed
            : result == twoDrivers ? NetworkOutcome::OpenWithTwoDrivers
                                   : NetworkOutcome::Open;
+}
+
+// After a power failure the adapter may come up later than this program, with nobody there to answer.
+NetworkOutcome initLanUntilAnswered()
+{
+    constexpr std::chrono::seconds betweenAttempts(2);
+    bool isAnswered = false;
+    platform::Question box;
+    box.ask({"Could not initialize Trevik network adapter or it is not selected. Please check your settings."},
+            [&](const platform::Answer &) { isAnswered = true; });
+    auto outcome = NetworkOutcome::Failed;
+    platform::Stopwatch watch;
+    for (watch.restart(); !isAnswered && outcome == NetworkOutcome::Failed; DelaySeconds(0.01)) {
+        if (!watch.hasRun(betweenAttempts))
+            continue;
+        outcome = initLan();
+        watch.restart();
+    }
+    return outcome;
 }
 
 records::SharedArrayTable sharedArrayTable(char *chamberAddress)
@@ -75,7 +95,8 @@ NetworkOutcome openNetworkAdapter()
     if (const NetworkOutcome outcome = initLan(); outcome != NetworkOutcome::Failed)
         return outcome;
 
-    tell("Could not initialize Trevik network adapter or it is not selected. Please check your settings.");
+    if (const NetworkOutcome outcome = initLanUntilAnswered(); outcome != NetworkOutcome::Failed)
+        return outcome;
     dll::SetNetAdapter(toAnsi(paths().SysPath));
     while (dll::SetNetAdapterVisible())
         DelaySeconds(0.01);
