@@ -2,15 +2,14 @@
 #include "engine/library/tests/devices.h"
 #include "engine/library/tests/journey.h"
 #include "platform/files/files.h"
-#include "platform/files/paths.h"
 #include "platform/processes/instancelock.h"
 #include "records/vocabulary.h"
+#include "testing/bench/programkiller.h"
 #include "testing/bench/waveform.h"
 
 #include <QElapsedTimer>
 #include <QRegularExpression>
 
-#include <filesystem>
 #include <random>
 #include <set>
 
@@ -122,17 +121,17 @@ protected:
             beginTest(channel);
         else
             command(channel);
-        pause(pick(60));
+        m_killer.pause(pick(60));
     }
 
     // Without any outage left, each channel does what was last asked of it.
     void expectCalm()
     {
-        m_placesToKill = 0;
+        m_killer.spare();
         m_failingChambers.clear();
         note("calm");
         setFaults({});
-        pause(1500);
+        m_killer.pause(1500);
         for (int channel = 0; channel < channelCount(); ++channel) {
             const Wish wish = m_journals[channel].wish;
             const auto isSettled = [&] {
@@ -212,7 +211,7 @@ private:
     {
         using namespace records;
         constexpr qint64 betweenMs = 200;
-        if (m_isKilled || m_clock.elapsed() < m_chambersDue)
+        if (m_killer.isKilled() || m_clock.elapsed() < m_chambersDue)
             return;
         m_chambersDue = m_clock.elapsed() + betweenMs;
         for (int number = 1; number <= channelCount(); ++number) {
@@ -230,7 +229,7 @@ private:
     void keepTime()
     {
         constexpr qint64 betweenMs = 100;
-        if (m_isKilled || m_clock.elapsed() < m_timerDue)
+        if (m_killer.isKilled() || m_clock.elapsed() < m_timerDue)
             return;
         m_timerDue = m_clock.elapsed() + betweenMs;
         engine->UpdateTimer();
@@ -243,47 +242,15 @@ private:
             if (std::exchange(m_journals[channel].lastState, state) != state)
                 note(QString("state %1").arg(int(state)), channel);
         }
-        if (m_placesToKill > 0 && --m_placesToKill == 0)
-            kill();
-        if (m_isKilled)
-            throw std::runtime_error("killed");
+        m_killer.passPlace();
     }
 
-    // What the disk holds now is all that the next run knows.
-    void kill()
+    void runAfterKill()
     {
-        setFaults({.silent = true});
-        std::error_code failed;
-        do { // while a thread replaces a file
-            std::filesystem::remove_all(m_saved);
-            std::filesystem::copy(m_system, m_saved, std::filesystem::copy_options::recursive, failed);
-        } while (failed);
-        onMainTimer = nullptr;
-        m_isKilled = true;
-    }
-
-    void runAgainIfKilled()
-    {
-        if (!m_isKilled)
-            return;
         note("killed");
-        engine->MainTimerEnabled(0);
-        engine->CloseLAN();
-        engine.reset();
-        std::filesystem::remove_all(m_system);
-        std::filesystem::rename(m_saved, m_system);
-        setFaults({});
         for (Journal &journal : m_journals)
             journal.hasSeenKill = true;
-        m_isKilled = false;
-        startProgramAnew();
         runProgram();
-    }
-
-    void pause(int ms)
-    {
-        for (const qint64 end = m_clock.elapsed() + ms; m_clock.elapsed() < end; runAgainIfKilled())
-            processEventsFor(std::chrono::milliseconds(5));
     }
 
     // Returns the steps that are to run to their end.
@@ -370,9 +337,9 @@ private:
         note(m_journals[channel].isRegime ? "start of a regime" : "start", channel);
         positions[channel].Stat = Selected;
         engine->StartTestDLL(&params);
-        if (!m_isKilled)
+        if (!m_killer.isKilled())
             m_journals[channel].wish = Wish::Runs;
-        runAgainIfKilled();
+        m_killer.runAgainIfKilled();
     }
 
     void command(int channel)
@@ -383,7 +350,7 @@ private:
         if (choice < 5) {
             note("stop", channel);
             engine->ChStopDLL(channel, records::wordTrue, 0);
-            journal.wish = m_isKilled ? Wish::Unknown : Wish::Stands;
+            journal.wish = m_killer.isKilled() ? Wish::Unknown : Wish::Stands;
         } else if (choice < 9 && (state == Suspended || state == Problem || state == PowerFail)) {
             note("resume", channel);
             journal.wish = Wish::Unknown;
@@ -396,13 +363,13 @@ private:
             note("reset", channel);
             journal.isReset = true;
             engine->ResetChan(channel);
-            journal.wish = m_isKilled ? Wish::Unknown : Wish::None;
+            journal.wish = m_killer.isKilled() ? Wish::Unknown : Wish::None;
         } else if (choice == 10 && state == Active && !journal.isRegime) {
             jump(channel);
         } else if (choice == 11 && state == Suspended) {
             changeProcedure(channel);
         }
-        runAgainIfKilled();
+        m_killer.runAgainIfKilled();
     }
 
     void jump(int channel)
@@ -470,7 +437,7 @@ private:
         note(QString("%1, board %2").arg(names[mishap]).arg(number));
         if (mishap == 0) {
             board.setFaults({.silent = true});
-            pause(20 + pick(pick(2) ? 300 : 4000));
+            m_killer.pause(20 + pick(pick(2) ? 300 : 4000));
             board.setFaults({});
         } else if (mishap == 1) {
             board.setFaults({.lostRequests = 1 + pick(12)});
@@ -479,9 +446,9 @@ private:
         } else if (mishap == 3) {
             board.with([](simulator::Board &each) { each.reset(); });
         } else if (mishap == 4) {
-            m_placesToKill = 1 + pick(20);
+            m_killer.strikeAfter(1 + pick(20));
         } else if (mishap == 5) {
-            m_placesToKill = 0;
+            m_killer.spare();
             restart();
             if (m_batteries)
                 m_batteries->assign();
@@ -600,10 +567,9 @@ private:
     platform::InstanceLock m_controller =
         must(platform::InstanceLock::tryAcquire(records::evControllerLock)).value();
     chamber::ChamberShare m_chambers = must(chamber::ChamberShare::open());
-    int m_placesToKill = 0; // at which a channel is redrawn
-    bool m_isKilled = false;
-    const std::filesystem::path m_system = platform::nativePath(sysPath).toStdString();
-    const std::filesystem::path m_saved = m_system.string() + ".saved";
+    ProgramKiller m_killer{*this,
+                           {.plugDevices = [this](bool reachable) { setFaults({.silent = !reachable}); },
+                            .run = [this] { runAfterKill(); }}};
 };
 
 TEST_F(Storm, LeavesEachTestWholeAndNoCellUnseen)

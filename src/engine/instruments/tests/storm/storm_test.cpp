@@ -1,12 +1,11 @@
 #include "engine/api/instruments.h"
 #include "engine/instruments/tests/drivers/analyzerstand.h"
 #include "platform/files/files.h"
-#include "platform/files/paths.h"
 #include "platform/oneof.h"
+#include "testing/bench/programkiller.h"
 
 #include <QElapsedTimer>
 
-#include <filesystem>
 #include <random>
 
 // Random commands on the channels of two analyzers, while analyzers, multiplexers, boards and the program
@@ -108,8 +107,9 @@ protected:
         engine::neighbours::instruments().FRATestChanProblem = [](int channel) {
             return int(FRATestChanProblem(channel));
         };
-        m_system = platform::nativePath(FraTester::sysPath).toStdString();
-        m_saved = m_system.string() + ".saved";
+        m_killer.emplace(*m_tester, ProgramKiller::Ways{
+                                        .plugDevices = [this](bool reachable) { setAllReachable(reachable); },
+                                        .run = [this] { runAfterKill(); }});
         m_clock.start();
         current = this;
         runProgram();
@@ -125,17 +125,17 @@ protected:
             const int channel = pick(channelCount);
             m_journals[channel].wish == Wish::None ? beginTest(channel) : command(channel);
         }
-        runAgainIfKilled();
-        pause(pick(60));
+        m_killer->runAgainIfKilled();
+        m_killer->pause(pick(60));
     }
 
     // Without any outage left, each channel and each analyzer does what was last asked of it.
     void expectCalm()
     {
-        m_placesToKill = 0;
+        m_killer->spare();
         note("calm");
         endMishaps();
-        pause(1000);
+        m_killer->pause(1000);
         for (int channel = 0; channel < channelCount; ++channel) {
             const auto isSettled = [&] {
                 const auto state = m_tester->positions[channel].Stat;
@@ -298,7 +298,7 @@ private:
             const auto state = m_tester->positions[channel].Stat;
             if (std::exchange(journal.lastState, state) != state)
                 note(QString("state %1").arg(int(state)), channel);
-            const int entry = m_isKilled ? journal.lastEntry : entryOf(channel);
+            const int entry = m_killer->isKilled() ? journal.lastEntry : entryOf(channel);
             if (const int last = std::exchange(journal.lastEntry, entry); last != entry) {
                 note(QString("entry %1").arg(entry), channel);
                 journal.interruptions += last == FraRunning && entry != FraLeft;
@@ -309,23 +309,7 @@ private:
     void passPlace()
     {
         noteChanges();
-        if (m_placesToKill > 0 && --m_placesToKill == 0)
-            kill();
-        if (m_isKilled)
-            throw std::runtime_error("killed");
-    }
-
-    // What the disk holds now is all that the next run knows, and nothing more reaches the devices.
-    void kill()
-    {
-        setAllReachable(false);
-        std::error_code failed;
-        do { // while a thread replaces a file
-            std::filesystem::remove_all(m_saved);
-            std::filesystem::copy(m_system, m_saved, std::filesystem::copy_options::recursive, failed);
-        } while (failed);
-        m_tester->onMainTimer = nullptr;
-        m_isKilled = true;
+        m_killer->passPlace();
     }
 
     void setAllReachable(bool reachable)
@@ -339,28 +323,12 @@ private:
             must(reachable ? each->reappear() : each->vanish());
     }
 
-    void runAgainIfKilled()
+    void runAfterKill()
     {
-        if (!m_isKilled)
-            return;
         note("killed");
-        m_tester->engine->MainTimerEnabled(0);
-        m_tester->engine->CloseLAN();
-        m_tester->engine.reset();
-        std::filesystem::remove_all(m_system);
-        std::filesystem::rename(m_saved, m_system);
-        setAllReachable(true);
         for (Journal &journal : m_journals)
             journal.hasSeenKill = true;
-        m_isKilled = false;
-        m_tester->startProgramAnew();
         runProgram();
-    }
-
-    void pause(int ms)
-    {
-        for (const qint64 end = m_clock.elapsed() + ms; m_clock.elapsed() < end; runAgainIfKilled())
-            processEventsFor(std::chrono::milliseconds(5));
     }
 
     void beginTest(int channel)
@@ -390,7 +358,7 @@ private:
         note("start", channel);
         m_tester->positions[channel].Stat = Selected;
         m_tester->engine->StartTestDLL(&params);
-        if (!m_isKilled)
+        if (!m_killer->isKilled())
             journal.wish = Wish::Runs;
     }
 
@@ -404,7 +372,7 @@ private:
         if (choice < 4) {
             note("stop", channel);
             state == EDA ? engine.SuspendFRAStep(channel) : engine.ChStopDLL(channel, records::wordTrue, 0);
-            journal.wish = m_isKilled ? Wish::Unknown : Wish::Stands;
+            journal.wish = m_killer->isKilled() ? Wish::Unknown : Wish::Stands;
         } else if (choice < 9 && (state == Suspended || state == Problem || state == EDA)) {
             note("resume", channel);
             journal.wish = Wish::Unknown;
@@ -417,7 +385,7 @@ private:
             note("reset", channel);
             journal.isReset = true;
             engine.ResetChan(channel);
-            journal.wish = m_isKilled ? Wish::Unknown : Wish::None;
+            journal.wish = m_killer->isKilled() ? Wish::Unknown : Wish::None;
         } else if (choice == 11 && (state == EDA || state == Active || state == Suspended)) {
             jump(channel);
         }
@@ -463,14 +431,14 @@ private:
         note(QString("%1, board %2").arg(names[choice - 6]).arg(number));
         if (choice == 6) {
             each.setFaults({.silent = true});
-            pause(20 + pick(pick(2) ? 300 : 4000));
+            m_killer->pause(20 + pick(pick(2) ? 300 : 4000));
             each.setFaults({});
         } else if (choice == 7) {
             each.with([](simulator::Board &device) { device.reset(); });
         } else if (choice == 8) {
-            m_placesToKill = 1 + pick(20);
+            m_killer->strikeAfter(1 + pick(20));
         } else {
-            m_placesToKill = 0;
+            m_killer->spare();
             for (Journal &journal : m_journals)
                 ++journal.interruptions;
             m_tester->engine->MainTimerEnabled(0);
@@ -586,9 +554,7 @@ private:
     bool m_hasToldOfJoinedCells = false;
     QElapsedTimer m_clock;
     int m_names = 0;
-    int m_placesToKill = 0; // at which a channel is redrawn
-    bool m_isKilled = false;
-    std::filesystem::path m_system, m_saved;
+    std::optional<ProgramKiller> m_killer;
 };
 
 TEST_F(Storm, LeavesNoCellToAnAnalyzerUnseen)
