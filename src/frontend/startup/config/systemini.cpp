@@ -5,6 +5,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
+#include "platform/time/sequence.h"
 
 namespace frontend {
 namespace {
@@ -276,6 +277,20 @@ tl::unexpected<QString> faultInSystemIni(const QString &detail)
                    "this program.");
 }
 
+bool wantsNotifier()
+{
+    using platform::Button;
+    constexpr std::chrono::minutes patience(1);
+    platform::Stopwatch watch;
+    watch.restart();
+    return askUntil({.text = "TvkNotify is set to run automatically in the System.ini file. "
+                             "Do you also want to use it in this session?",
+                     .severity = platform::Severity::Question,
+                     .buttons = {Button::Yes, Button::No}},
+                    [&] { return watch.hasRun(patience); })
+           != Button::No;
+}
+
 } // namespace
 
 Result<void> LoadSystemSettings()
@@ -299,10 +314,8 @@ Result<void> LoadSystemSettings()
     readCompanionFiles(to);
     if (ini->toBytes() != before)
         logIfFailed(ini->save(systemIniPath()));
-    if (to.USE_TvkNotify) {
-        to.USE_TvkNotify = wordBool(confirm("TvkNotify is set to run automatically in the System.ini file. "
-                                            "Do you also want to use it in this session?"));
-    }
+    if (to.USE_TvkNotify)
+        to.USE_TvkNotify = wordBool(wantsNotifier());
     return {};
 }
 

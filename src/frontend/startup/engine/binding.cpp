@@ -3,9 +3,9 @@
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/state.h"
-#include "platform/question.h"
 #include "platform/texts/text.h"
 #include "platform/time/sequence.h"
 
@@ -24,22 +24,21 @@ NetworkOutcome initLan()
                                   : NetworkOutcome::Open;
 }
 
-// After a power failure the adapter may come up later than this program, with nobody there to answer.
+// After a power failure the adapter may come up later than this program.
 NetworkOutcome initLanUntilAnswered()
 {
     constexpr std::chrono::seconds betweenAttempts(2);
-    bool isAnswered = false;
-    platform::Question box;
-    box.ask({"Could not initialize Trevik network adapter or it is not selected. Please check your settings."},
-            [&](const platform::Answer &) { isAnswered = true; });
     auto outcome = NetworkOutcome::Failed;
     platform::Stopwatch watch;
-    for (watch.restart(); !isAnswered && outcome == NetworkOutcome::Failed; DelaySeconds(0.01)) {
-        if (!watch.hasRun(betweenAttempts))
-            continue;
-        outcome = initLan();
-        watch.restart();
-    }
+    watch.restart();
+    askUntil({"Could not initialize Trevik network adapter or it is not selected. Please check your settings."},
+             [&] {
+                 if (watch.hasRun(betweenAttempts)) {
+                     outcome = initLan();
+                     watch.restart();
+                 }
+                 return outcome != NetworkOutcome::Failed;
+             });
     return outcome;
 }
 

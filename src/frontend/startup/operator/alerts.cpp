@@ -1,6 +1,7 @@
 #include "frontend/startup/operator/alerts.h"
 
-#include "platform/messages.h"
+#include "frontend/startup/engine/mainloop.h"
+#include "platform/question.h"
 
 namespace frontend {
 
@@ -40,6 +41,16 @@ bool confirmEndOfTests(const QString &question)
     platform::Message message = commandQuestion(question);
     message.careful = true;
     return platform::ask(message) == Button::Ok;
+}
+
+std::optional<Button> askUntil(const platform::Message &message, const std::function<bool()> &isSettled)
+{
+    std::optional<Button> given;
+    platform::Question box;
+    box.ask(message, [&](const platform::Answer &answer) { given = answer.button; });
+    while (!given && !isSettled())
+        DelaySeconds(0.01);
+    return given;
 }
 
 bool confirm(const QString &question, const QString &title)

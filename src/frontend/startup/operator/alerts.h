@@ -17,6 +17,10 @@ using platform::tell;
 bool confirmCommand(const QString &question);
 // The same for what ends all tests: Enter cancels it.
 bool confirmEndOfTests(const QString &question);
+// For the program's start, since nobody may be there after a power failure: the box goes away unanswered as
+// soon as `isSettled`, which is called all the time.
+std::optional<platform::Button> askUntil(const platform::Message &message,
+                                         const std::function<bool()> &isSettled);
 // Yes or No.
 bool confirm(const QString &question, const QString &title = {});
 

@@ -5,6 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/messages.h"
+#include "platform/time/sequence.h"
 #include "testing/frontend/laboratory.h"
 
 #include <QDir>
@@ -111,6 +112,13 @@ TEST_F(Configuration, EachKeyIsCorrectedForTheEngineAndInTheFile)
     user.willAnswer(platform::Button::No);
     must(load("[TvkNotify]\nUSE_TvkNotify=1"));
     EXPECT_EQ(std::pair(word(46), stored(u"USE_TvkNotify")), std::pair(0, QString("1")));
+
+    const auto before = platform::setMessageHook([](const platform::Message &, const auto &) {});
+    platform::setPace(1000);
+    must(InitSystemSetup()); // with nobody there to answer
+    platform::setPace(1);
+    platform::setMessageHook(before);
+    EXPECT_NE(word(46), 0);
 }
 
 TEST_F(Configuration, KeepsWhatItDoesNotKnowWhateverTheLocale)
