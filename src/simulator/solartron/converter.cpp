@@ -96,6 +96,7 @@ QByteArray GpibConverter::tell1260(const QByteArray &command)
         m_source = command.mid(2);
     } else if (command == "SI") {
         m_isMeasuring = true;
+        m_secondsLeft = int(1 / m_hertz);
         m_pointsBegun += std::exchange(m_lastMeasuredHertz, m_hertz) != m_hertz;
     } else if (command == "BK" || command == "TT1") {
         m_isMeasuring = false;
@@ -109,6 +110,8 @@ QByteArray GpibConverter::tell1260(const QByteArray &command)
 void GpibConverter::finishMeasurement()
 {
     if (m_addressed != analyzerAddress || !m_isMeasuring || m_pointsBegun > pointsAllowed)
+        return;
+    if (m_secondsLeft-- > 0) // its status is asked for once a second
         return;
     m_isMeasuring = false;
     m_outputs[analyzerAddress] = orNextAnswer("SI", result());

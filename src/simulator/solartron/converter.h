@@ -50,6 +50,7 @@ private:
     std::size_t m_pointsBegun = 0;
     double m_lastMeasuredHertz = 0;
     bool m_isMeasuring = false;
+    int m_secondsLeft = 0; // of the measurement, which takes a whole period
     QByteArray m_source;
 };
 

@@ -13,7 +13,7 @@ namespace {
 using namespace std::chrono_literals;
 using platform::parseInt;
 
-constexpr int mostStepsWithoutData = 50;
+constexpr int mostStepsWithoutData = 50; // once the measurement should be over
 
 // What is no number counts as an error too.
 int errorIn(const QString &answer)
@@ -148,11 +148,17 @@ void TSolartronSocket::startPoint()
     m_gpib.SendCMD("SI", 10ms);
 }
 
+// In seconds, and so in steps. It integrates over whole periods, and may wait for the next one to begin.
+double TSolartronSocket::longestMeasurement() const
+{
+    return integrationTimeOf(m_file) + 2 / Freq;
+}
+
 Solartron::Progress TSolartronSocket::step()
 {
     const std::optional<QString> result = m_gpib.PollData();
     NoDataCount = result ? 0 : NoDataCount + 1;
-    if (NoDataCount == mostStepsWithoutData) {
+    if (NoDataCount >= mostStepsWithoutData + longestMeasurement()) {
         report(SolartronEvent::NoData);
         return Progress::Failed;
     }

@@ -26,6 +26,7 @@ private:
     bool passes(const QString &query, int silentEvent, int errorEvent, bool mayClear);
     void setUpAnalyzer();
     void startPoint();
+    double longestMeasurement() const;
     void ShowTestSetup();
 
     bool analyzerIsWell();
