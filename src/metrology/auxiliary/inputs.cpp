@@ -12,13 +12,13 @@ using records::VBAiPanelParam;
 using records::VBAiParam;
 
 // The model to which the calibration fits ConstB and ConstC, in hundredths of a degree.
-double standardThermistorValue(const VBAiParam &input, int raw)
+double standardThermistorValue(const VBAiParam &input, double raw)
 {
     const double resistance = standardResistance(raw);
     return raw == 0 ? 0 : input.ConstB / (input.ConstC + 100 * std::log(resistance)) / 100 + absoluteZero;
 }
 
-double thermistorValue(const VBAiPanelParam &panel, const VBAiParam &input, int raw)
+double thermistorValue(const VBAiPanelParam &panel, const VBAiParam &input, double raw)
 {
     const float *k = panel.Constants;
     double resistance = scaled(input, raw);
@@ -38,17 +38,17 @@ double thermistorValue(const VBAiPanelParam &panel, const VBAiParam &input, int 
 
 } // namespace
 
-double standardResistance(int raw)
+double standardResistance(double raw)
 {
     return 1 / (1.3107 / raw - 0.000005);
 }
 
-double scaled(const VBAiParam &input, int raw)
+double scaled(const VBAiParam &input, double raw)
 {
-    return double(raw) * input.Cal.slope + input.Cal.offset;
+    return raw * input.Cal.slope + input.Cal.offset;
 }
 
-double inputValue(const VBAiPanelParam &panel, const VBAiParam &input, int raw)
+double inputValue(const VBAiPanelParam &panel, const VBAiParam &input, double raw)
 {
     switch (panel.Kind) {
     case Thermocouples:

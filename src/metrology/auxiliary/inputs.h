@@ -11,10 +11,10 @@ enum Equation { BetaEquation = 0, SteinhartHart = 1 };                          
 enum PanelConstant { ParallelR = 2, Beta, T0, R0, A, B, C, D };
 
 // What a raw reading stands for in the standard thermistor mode, in ohms.
-double standardResistance(int raw);
+double standardResistance(double raw);
 
-double scaled(const records::VBAiParam &input, int raw);
+double scaled(const records::VBAiParam &input, double raw);
 // In the input's unit. Not for the kinds whose readings no calibration scales.
-double inputValue(const records::VBAiPanelParam &panel, const records::VBAiParam &input, int raw);
+double inputValue(const records::VBAiPanelParam &panel, const records::VBAiParam &input, double raw);
 
 } // namespace metrology

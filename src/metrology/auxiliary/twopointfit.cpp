@@ -18,7 +18,7 @@ constexpr int lastLinearKind = 6;
 
 Point pointOf(const ReferencePoint &point)
 {
-    return {double(point.raw), point.value};
+    return {point.raw, point.value};
 }
 
 Result<VBAiParam> withLine(VBAiParam input, Point high, Point low)
@@ -78,8 +78,8 @@ Result<VBAiParam> fittedThermistor(const VBAiPanelParam &panel, VBAiParam input,
         return withLine(input, pointOf(high), pointOf(low));
     if (panel.Linearisation > SteinhartHart)
         return input;
-    return withLine(input, {double(high.raw), resistanceAt(panel, high.value)},
-                    {double(low.raw), resistanceAt(panel, low.value)});
+    return withLine(input, {high.raw, resistanceAt(panel, high.value)},
+                    {low.raw, resistanceAt(panel, low.value)});
 }
 
 } // namespace

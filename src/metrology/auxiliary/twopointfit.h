@@ -7,7 +7,7 @@ namespace metrology {
 
 struct ReferencePoint {
     float value = 0; // as the operator measured it, in the input's unit
-    int raw = 0;
+    double raw = 0;
 };
 
 // Whether the inputs of such a panel have a calibration at all.

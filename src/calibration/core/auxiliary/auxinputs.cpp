@@ -65,6 +65,16 @@ std::vector<int> auxInputsIn(const QString &list)
     return inputs;
 }
 
+Result<void> checkAuxInputs(const QString &list)
+{
+    if (!auxInputsIn(list).empty())
+        return {};
+    return failure(
+        QString("\"%1\" names no position of the panel. Enter numbers from 1 to %2, such as 1-4,9.")
+            .arg(list)
+            .arg(records::auxInputsPerPanel));
+}
+
 const AiPanelParam &AuxInputs::inForce(AuxPanel place) const
 {
     return m_tester.AiBoardParams[place.board].Panel[place.panel];
@@ -88,6 +98,8 @@ Result<void> AuxInputs::save(AuxPanel place, const QString &list)
 {
     if (isOfKind(inForce(place), AuxKind::Unused))
         return failure("Please set panel first.");
+    if (const auto checked = checkAuxInputs(list); !checked)
+        return checked;
     const std::vector<int> inputs = auxInputsIn(list);
     QStringList withoutUnit;
     for (const int input : inputs) {
@@ -140,16 +152,19 @@ Result<void> AuxInputs::store(int board, const Change &change)
 
 std::optional<RawInputs> rawInputsIn(const Answer &answer, const AiBoardParam &board)
 {
+    using Words = std::array<quint16, records::auxInputsPerBoard>;
     constexpr qsizetype statusSize = 2;
-    if (!answer.isGood() || answer.data.size() < statusSize + qsizetype(sizeof(RawInputs)))
+    if (!answer.isGood() || answer.data.size() < statusSize + qsizetype(sizeof(Words)))
         return std::nullopt;
-    auto raw = platform::valueAt<RawInputs>(answer.data, statusSize);
+    auto words = platform::valueAt<Words>(answer.data, statusSize);
     constexpr quint16 thermistorMask = 0x7FFF; // the rest is a flag of the board
-    for (std::size_t input = 0; input < raw.size(); ++input) {
+    for (std::size_t input = 0; input < words.size(); ++input) {
         const AiPanelParam &panel = board.Panel[input / records::auxInputsPerPanel];
         if (isOfKind(panel, AuxKind::Thermistor) && panel.SubType == metrology::Standard)
-            raw[input] &= thermistorMask;
+            words[input] &= thermistorMask;
     }
+    RawInputs raw;
+    std::ranges::copy(words, raw.begin());
     return raw;
 }
 
@@ -165,7 +180,7 @@ std::optional<AuxValues> auxValues(const AiBoardParam &board, int number, const 
     AuxValues values{};
     for (std::size_t index = 0; index < values.size(); ++index) {
         const records::VBAiParam &input = panel.Input[index];
-        const int reading = raw[std::size_t(number) * values.size() + index];
+        const double reading = raw[std::size_t(number) * values.size() + index];
         // All of the current goes through the resistor beside the thermistor.
         const bool hasNoThermistor = kind == quint16(AuxKind::Thermistor)
                                      && panel.SubType != metrology::Standard

@@ -26,6 +26,8 @@ void setUnit(records::AiParam &input, const QString &unit);
 
 // From 0, of a list such as "1 - 4,9".
 std::vector<int> auxInputsIn(const QString &list);
+// Refuses a list without any.
+Result<void> checkAuxInputs(const QString &list);
 
 // The new values, beside those in force that the tester's files and boards have.
 class AuxInputs
@@ -45,7 +47,7 @@ public:
     void discard();
 
     // The new values of these inputs come into force, in the file; the board still has to be told. Refuses a
-    // panel without a type, and inputs without a unit.
+    // panel without a type, and inputs that don't exist or have no unit.
     Result<void> save(AuxPanel place, const QString &list);
     Result<void> saveAll();
     // The panel's type comes into force, with its thermocouples or thermistor equation. Its inputs stay.
@@ -59,7 +61,7 @@ private:
     platform::Array<records::AiBoardParam> m_boards;
 };
 
-using RawInputs = std::array<quint16, records::auxInputsPerBoard>;
+using RawInputs = std::array<double, records::auxInputsPerBoard>; // words, or their averages
 // Nothing when the board didn't answer with its inputs.
 std::optional<RawInputs> rawInputsIn(const Answer &answer, const records::AiBoardParam &board);
 

@@ -17,16 +17,10 @@ using namespace std::chrono_literals;
 using metrology::Statistics;
 using platform::Button, platform::Severity;
 
-int wordOf(const Statistics &raw)
-{
-    return platform::roundTo<quint16>(raw.average).value_or(0);
-}
-
 RawInputs rawInputsOf(int panel, const auto &raw)
 {
     RawInputs inputs{};
-    for (std::size_t index = 0; index < raw.size(); ++index)
-        inputs[std::size_t(panel) * raw.size() + index] = quint16(wordOf(raw[index]));
+    std::ranges::transform(raw, inputs.begin() + panel * std::ssize(raw), &Statistics::average);
     return inputs;
 }
 
@@ -47,6 +41,8 @@ Result<void> AuxRun::check() const
     if (panel.Kind < quint16(AuxKind::Voltage) || panel.Kind > quint16(AuxKind::Therm_T)
         || panel.Kind != m_inputs.inForce(m_choice.place).Kind)
         return failure("Please set panel first.");
+    if (const auto checked = checkAuxInputs(m_choice.list); !checked)
+        return checked;
     for (const int input : auxInputsIn(m_choice.list)) {
         if (unitOf(panel.Input[input]).isEmpty())
             return failure(
@@ -222,14 +218,16 @@ void AuxRun::fit(const Point &low, const Point &high)
     const records::VBAiPanelParam &panel = board.Panel[m_choice.place.panel];
     const auto pointOf = [](const Point &point, int input) {
         return metrology::ReferencePoint{float(point.reference.average),
-                                         wordOf(point.raw[std::size_t(input)])};
+                                         point.raw[std::size_t(input)].average};
     };
+    const auto wordOf = [](const metrology::ReferencePoint &point) { return qint16(std::lrint(point.raw)); };
     QStringList calibrated, failed;
     for (const int input : auxInputsIn(m_choice.list)) {
-        const auto constants =
-            metrology::fitted(panel, panel.Input[input], pointOf(high, input), pointOf(low, input));
-        (constants ? calibrated : failed) << QString::number(input + 1);
-        if (!constants)
+        const metrology::ReferencePoint highPoint = pointOf(high, input), lowPoint = pointOf(low, input);
+        const auto constants = metrology::fitted(panel, panel.Input[input], highPoint, lowPoint);
+        const bool isFitted = constants && std::abs(highPoint.raw - lowPoint.raw) >= 1; // less is noise
+        (isFitted ? calibrated : failed) << QString::number(input + 1);
+        if (!isFitted)
             continue;
         records::AiParam &edited = m_inputs.edit(m_choice.place).Input[input];
         edited.Cal = constants->Cal;
@@ -238,7 +236,7 @@ void AuxRun::fit(const Point &low, const Point &high)
         if (kind() == AuxKind::Thermistor) {
             setUnit(edited, " C ");
             if (panel.SubType == metrology::Standard)
-                setCalLimits(edited, {qint16(pointOf(high, input).raw), qint16(pointOf(low, input).raw)});
+                setCalLimits(edited, {wordOf(highPoint), wordOf(lowPoint)});
         }
     }
     m_listener.changed();
@@ -246,8 +244,9 @@ void AuxRun::fit(const Point &low, const Point &high)
         m_session.run.tell("Calibration failed. Position(s) " + failed.join(',')
                                + " read the same at both points, and keep their constants.",
                            Severity::Error);
+    const QString list = failed.isEmpty() ? m_choice.list : calibrated.join(',');
     if (!calibrated.isEmpty())
-        m_session.run.steps.then([=, this] { askToSave(calibrated.join(',')); });
+        m_session.run.steps.then([=, this] { askToSave(list); });
 }
 
 void AuxRun::askToSave(const QString &list)

@@ -124,6 +124,11 @@ TEST_F(AuxiliaryPage, SavesLimitsAndUnitsOfThoseThatWereChosen)
     EXPECT_EQ(cell("sgAuxInputsNew", 4, 6), "2.5");
     EXPECT_EQ(cell("sgAuxInputsNew", 5, 6) + cell("sgAuxInputs", 4, 6), "0.00.0");
     click(*window, "rgAuxsToCal1");
+    for (const char *starter : {"btnSaveAiCal", "btnCalAi"}) {
+        user.willAnswer(Button::Ok, "17-20");
+        click(*window, starter);
+        EXPECT_THAT(user.seen().last().toStdString(), testing::HasSubstr("names no position")) << starter;
+    }
     user.willAnswer(Button::Ok, "3,4");
     click(*window, "btnSaveAiCal");
     EXPECT_TRUE(eventually([&] { return user.seen().contains("Position(s) 3,4 saved."); }));

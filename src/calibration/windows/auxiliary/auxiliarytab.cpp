@@ -151,6 +151,10 @@ QWidget *AuxiliaryTab::makeGrids()
     for (const auto &[view, other] : {std::pair(m_inForce, m_edited), {m_edited, m_inForce}}) {
         view->setSelectionBehavior(QAbstractItemView::SelectRows);
         widgets::showAllColumns(*view, records::auxInputsPerPanel);
+        // While a run holds them, the operator watches the readings settle.
+        QPalette palette = view->palette();
+        palette.setBrush(QPalette::Disabled, QPalette::Text, palette.brush(QPalette::Active, QPalette::Text));
+        view->setPalette(palette);
         for (const auto bar : {&QTableView::horizontalScrollBar, &QTableView::verticalScrollBar})
             connect((view->*bar)(), &QScrollBar::valueChanged, (other->*bar)(), &QScrollBar::setValue);
         connect(view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
@@ -338,6 +342,8 @@ void AuxiliaryTab::checkLimit(QLineEdit &field, const char *name)
 
 void AuxiliaryTab::btnCopyAuxClick()
 {
+    if (const auto checked = checkAuxInputs(m_range->text()); !checked)
+        return warn(checked.error());
     for (const int index : auxInputsIn(m_range->text())) {
         AiParam &input = m_inputs.edit(m_place).Input[index];
         input.RGE.low = float(numberIn(m_low->text()).value_or(0));

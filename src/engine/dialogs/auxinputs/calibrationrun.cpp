@@ -146,7 +146,7 @@ bool CalibrationRun::read(ReferencePoint &point)
     setValue(value() + 1);
     if (++CalData.AvgCount < AvgNum)
         return false;
-    point = {m_input->Value, int(std::nearbyint(double(point.raw) / AvgNum))};
+    point = {m_input->Value, std::nearbyint(point.raw / AvgNum)};
     return true;
 }
 
