@@ -48,10 +48,16 @@ Time stepTickInterval()
     return system == 1 || system == 2 ? 2000ms : system == 3 ? 200ms : 40ms;
 }
 
-int slotsPerBoard()
+int positionsPerBoard()
 {
-    const int system = base::settings().SystemType;
-    return formats::positionsPerBoard(system);
+    return formats::positionsPerBoard(base::settings().SystemType);
+}
+
+// Any channel may have any place, and a place may have none.
+int channelAt(int board, int position)
+{
+    const int place = board * positionsPerBoard() + position;
+    return shared().channelMap.has(place) ? shared().channelMap[place] : records::noChannel;
 }
 
 bool commandedBoard(int channel)
@@ -101,15 +107,14 @@ void superviseBoard(int number)
     records::TVBBrdTypeStruct &board = shared().boards[number];
     if (platform::tick32() - board.LastERsetTime <= msBetweenActions)
         return;
-    int channel = shared().channelMap[number * slotsPerBoard()];
-    if (board.LastERsetPos != nobodyActed)
-        channel += board.LastERsetPos + 1;
+    int position = board.LastERsetPos == nobodyActed ? 0 : board.LastERsetPos + 1;
     board.LastERsetPos = nobodyActed;
 
-    for (; channel < base::channelCount() && shared().extParams[channel].BrdNr == number; ++channel) {
-        if (!commandedBoard(channel))
+    for (; position < positionsPerBoard(); ++position) {
+        const int channel = channelAt(number, position);
+        if (channel >= base::channelCount() || !commandedBoard(channel))
             continue;
-        board.LastERsetPos = quint16(shared().extParams[channel].BrdPos);
+        board.LastERsetPos = quint16(position);
         board.LastERsetTime = platform::tick32();
         if (base::settings().SystemType != 1)
             return;

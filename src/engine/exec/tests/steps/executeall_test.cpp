@@ -58,6 +58,25 @@ TEST_F(Rounds, ABoardGetsOneCommandATurnAndItsChannelsTakeTurns)
     EXPECT_EQ(turn(11), "0: 1 to 2 by 164");
 }
 
+// The calibration program gives a channel any place.
+TEST_F(Rounds, ReachTheChannelsOfABoardInTheOrderOfTheirPlaces)
+{
+    std::ranges::fill(channelMap, records::noChannel);
+    for (const auto &[channel, position] : {std::pair(0, 5), std::pair(1, 3), std::pair(4, 7)}) {
+        channelMap[position] = quint16(channel);
+        extParams[channel].BrdPos = qint16(position);
+    }
+    run({rest().end("User Def", "", "1")}, 5);
+    boards[0].LastERsetPos = 10000;
+    for (const char *command : {"3: 1 to 2 by 164", "5: 1 to 2 by 164", "7: 1 to 2 by 164"}) {
+        for (const int channel : {0, 1, 4})
+            report(50, channel);
+        boards[0].LastERsetTime = platform::tick32() - 1000;
+        superviseBoard(0);
+        EXPECT_THAT(commands(), ElementsAre(command));
+    }
+}
+
 // What is known of its channels is from before the reset.
 TEST_F(Rounds, ABoardThatGetsItsTestsBackAfterAResetGetsNoCommand)
 {
