@@ -7,6 +7,7 @@
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "platform/texts/numbers.h"
@@ -145,7 +146,7 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
     const std::optional<float> value = valueOf(pass, end, readings);
     if (!value)
         return false;
-    const double seconds = ChannelTicksToSeconds(pass.channel, pass.status.test_time);
+    const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
     if (base::settings().SystemType == 1 && end.EndType == EndKind::Current
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))

@@ -12,6 +12,7 @@
 #include "engine/exec/supervision/stepfunctions.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -137,8 +138,7 @@ void superviseIfDue(Pass &pass)
     runStepFunction(pass, items, hasFreshSmbData);
 
     data.LastTEST_TIME = pass.status.test_time;
-    data.Count100ms =
-        platform::roundTo(ChannelTicksToSeconds(pass.channel, data.LastTEST_TIME) * 10.0).value_or(0);
+    data.Count100ms = platform::roundTo(link::ChannelTestTime(pass.channel, pass.status) * 10.0).value_or(0);
 }
 
 void followTest(Pass &pass)

@@ -151,6 +151,7 @@ void noteChannelReset(int channel);
 // A step whose set points or verdict may come from the channel's user library.
 bool isLibraryStep(const THandleProcData &data);
 
+// For short times: a single can't tell tenths of a second apart after some weeks.
 float ChannelTicksToSeconds(int channel, qint64 ticks);
 
 } // namespace engine::exec

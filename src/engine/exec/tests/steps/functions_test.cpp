@@ -80,6 +80,17 @@ TEST_F(Functions, SendTheirLimitsWhenTheyChange)
     EXPECT_EQ(exec::procData(0).LastSetTime, sentAt);
 }
 
+TEST_F(Functions, AreAsPromptAfterMonths)
+{
+    run({function("1|VAR1")});
+    report(200 * 86400 * 100);
+    evaluate();
+    positionExts[0].VarF[0] = 0.5;
+    advance(41);
+    advance(1);
+    EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 6554);
+}
+
 TEST_F(Functions, LeaveTheBoardAloneUntilTheirValuesHaveArrived)
 {
     run({function("1|VAR1+AUXV1*0")});
