@@ -58,7 +58,8 @@ std::optional<float> smbRegister(int channel, const TActiveEnd &end)
     return quint8(end.comparesHighByte ? *word >> 8 : *word);
 }
 
-// Nothing for a value that can't be read at the moment, or has not arrived since the program started.
+// Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
+// no number where a sensor is disconnected.
 std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
                              const records::ChannelMeasurements &readings)
 {
@@ -144,7 +145,7 @@ bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
 bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasurements &readings)
 {
     const std::optional<float> value = valueOf(pass, end, readings);
-    if (!value)
+    if (!value || std::isnan(*value))
         return false;
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));

@@ -115,6 +115,21 @@ TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
     }
 }
 
+TEST_F(Ends, AMovementCountsFromTheFirstReadingThatIsANumber)
+{
+    for (const float slope : {NAN, 1.0f}) {
+        setAuxInputs({20});
+        auxBoards[0].Panel[0].Input[0].Cal.slope = slope;
+        if (std::isnan(slope))
+            run({charge("1").end("Aux Volt", " + ", "1/10"), endStep()});
+        advance();
+    }
+    EXPECT_THAT(commands(), IsEmpty());
+    setAuxInputs({31});
+    advance();
+    EXPECT_THAT(commands(), ElementsAre("0: 1 to 2 by 157"));
+}
+
 // A unit may send a fault, say, only when there is one.
 TEST_F(Ends, AFormulaDoesNotWaitForAValueThatCannotChangeIt)
 {
