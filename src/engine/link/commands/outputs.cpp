@@ -44,18 +44,23 @@ MsgType outputRequest(int auxBoard, quint8 command, quint16 dataLength)
     return message;
 }
 
-void sendBitmap(bool twice)
+void sendBitmap(const QByteArray &bitmap, bool twice)
 {
-    state->pendingForSafety = false;
     const int boards = base::settings().Auxiliary_Input_Boards;
-    for (int board = 0; board < boards && board * bitmapBytesPerBoard < state->bitmap.size(); ++board) {
-        const QByteArray share = state->bitmap.mid(board * bitmapBytesPerBoard, bitmapBytesPerBoard);
+    for (int board = 0; board < boards && board * bitmapBytesPerBoard < bitmap.size(); ++board) {
+        const QByteArray share = bitmap.mid(board * bitmapBytesPerBoard, bitmapBytesPerBoard);
         SendDigitalOutputBitmap(board, share);
         if (twice) {
             SleepSeconds(0.01f);
             SendDigitalOutputBitmap(board, share);
         }
     }
+}
+
+void sendChannelOutputs(bool twice)
+{
+    state->pendingForSafety = false;
+    sendBitmap(state->bitmap, twice);
 }
 
 void sendGroupOf(int channel)
@@ -148,7 +153,7 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
     } else if (!state->bitmap.isEmpty()) {
         rebuildBitmap();
         if (claimSend(minSendIntervalMs))
-            sendBitmap(true);
+            sendChannelOutputs(true);
     }
     if (outputs != before)
         storePresentOutputs(channel);
@@ -164,7 +169,7 @@ void RefreshAuxDigitalOutputs(bool force)
 {
     if (!state->bitmap.isEmpty() && (force || (state->pending && claimSend(pendingDelayMs)))
         && (state->pendingForSafety || !outputsAreUnderMaintenance()))
-        sendBitmap(false);
+        sendChannelOutputs(false);
 }
 
 void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs)
@@ -198,8 +203,7 @@ bool outputsAreUnderMaintenance()
 
 void SendMaintDigitalOutputs(const QByteArray &bitmap)
 {
-    state->bitmap = bitmap;
-    sendBitmap(false);
+    sendBitmap(bitmap, false);
 }
 
 void StoreSavedDigitalOutputs(int channel)

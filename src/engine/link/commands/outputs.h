@@ -27,7 +27,8 @@ void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap); // at most 60
 
 // While MaintDIO.cfg exists the maintenance dialog has the outputs.
 bool outputsAreUnderMaintenance();
-// Sets every pin of the output modules, a bit for each, whatever the channels have.
+// Sets every pin of the output modules, a bit for each, whatever the channels have. They get theirs back once
+// the file is gone.
 void SendMaintDigitalOutputs(const QByteArray &bitmap);
 
 // With SW_DO_Resume a channel's last outputs that were not all off outlast a stop, for the resume.

@@ -166,6 +166,13 @@ qint64 record(int channel, bool replacesLast)
     return size;
 }
 
+// The mains and the alarm inputs, of which one channel of a board tells beside its own state.
+void takeInputs(VBchInfoType &status, const VBchInfoType &from)
+{
+    status.RF1 = quint8((status.RF1 & ~powerFailBit) | (from.RF1 & powerFailBit));
+    status.cycle = (status.cycle & cycleMask) | (from.cycle & ~cycleMask);
+}
+
 void storeStatus(int channel, VBchInfoType &reading)
 {
     const int systemType = base::settings().SystemType;
@@ -176,6 +183,8 @@ void storeStatus(int channel, VBchInfoType &reading)
         StoreType1Status(channel, reading, Outcome::Status);
     else if (systemType != 5 || filterCurrent(channel, reading))
         status = reading;
+    else
+        takeInputs(status, reading);
     if (hidesAuxValues)
         status.aux_data = measured;
 }
@@ -204,8 +213,7 @@ qint64 storeDataPoint(int channel, VBchInfoType &point, const ReplyCounts &count
         FlushHighSpeedDPBuffer(channel);
 
     // A data point may be old: it says nothing about the mains and the alarm inputs now.
-    status.RF1 = quint8((status.RF1 & ~powerFailBit) | (before.RF1 & powerFailBit));
-    status.cycle = (status.cycle & cycleMask) | (before.cycle & ~cycleMask);
+    takeInputs(status, before);
     if (carriesImpedance(point))
         status.aux_data = before.aux_data;
     return fileSize;

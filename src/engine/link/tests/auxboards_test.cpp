@@ -2,6 +2,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/tests/linkbench.h"
+#include "platform/files/files.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -108,6 +109,21 @@ TEST_F(AuxBoards, GetTheOutputsOfASafetyStopEvenTooSoonAndUnderMaintenance)
     const int sent = heard(first, 7);
     RefreshAuxDigitalOutputs(true);
     EXPECT_EQ(heard(first, 7), sent);
+}
+
+TEST_F(AuxBoards, GetTheChannelsOutputsBackAfterAMaintenance)
+{
+    base::arrays().digitalLines[0].DigOut[0] = 1;
+    SendChannelDigitalOutputs(0, u"00000001");
+    const QString maintenance = Bench::sysPath + "\\MaintDIO.cfg";
+    putFile(maintenance, {});
+    SendMaintDigitalOutputs(QByteArray(64, 4));
+    RefreshAuxDigitalOutputs(true);
+    EXPECT_EQ(outputs(first), 4);
+
+    must(platform::removeFile(maintenance));
+    RefreshAuxDigitalOutputs(true);
+    EXPECT_EQ(outputs(first), 2);
 }
 
 TEST_F(AuxBoards, GetAChannelsOutputsBackAfterAResumeButNotAfterAReset)

@@ -189,6 +189,19 @@ TEST_P(Decoding, FiltersTheCurrentOnSystemType5AndRecordsEveryPoint)
     EXPECT_THAT(bench.recordNumbers(0), ElementsAre(1000, 5000, 16));
 }
 
+TEST_P(Decoding, AChannelWhoseTimeStandsStillTellsOfMainsAndAlarmsOnSystemType5)
+{
+    open(5);
+    const auto shown = [&](int RF1, int inputs) {
+        const records::VBchInfoType &now =
+            hear({.RF1 = quint8(status | RF1), .cycle = inputs << 24, .status = 2, .test_time = 100});
+        return std::pair(+now.RF1, now.cycle >> 24);
+    };
+    EXPECT_EQ(shown(30, 3), std::pair(30, 3));
+    EXPECT_EQ(shown(30 | 0x20, 1), std::pair(30 | 0x20, 1));
+    EXPECT_EQ(shown(30, 3), std::pair(30, 3));
+}
+
 TEST_P(Decoding, ReportsTheFaultsAndDetailsOfAHighPowerChannel)
 {
     open(5);
