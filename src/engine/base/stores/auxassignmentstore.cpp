@@ -40,6 +40,14 @@ int kindOf(u16 input)
     return shared().auxBoards[board].Panel[(input - 1) % auxInputsPerBoard / auxInputsPerPanel].Kind;
 }
 
+// Whoever looks for the inputs of a kind counts on this order, and a panel may have got another kind since the
+// file was written. What isn't counted comes last.
+void sortByKind(TAuxAssignment &assignment)
+{
+    std::ranges::stable_sort(assignment.AbsAuxPos, {},
+                             [](u16 input) { return std::pair(kindOf(input) == 0, kindOf(input)); });
+}
+
 void clearAssignments()
 {
     std::ranges::fill(arrays().auxAssignments, TAuxAssignment{});
@@ -87,6 +95,7 @@ Result<void> LoadAuxAssignment()
         platform::isMissing(systemFile(assignmentFile)) ? convertOldFile() : readAssignments();
     CountAuxInputsByKind();
     for (int channel = 0; channel < arrays().auxAssignments.count(); ++channel) {
+        sortByKind(arrays().auxAssignments[channel]);
         const int beyondStatus = total(arrays().auxAssignments[channel].NrInput) - inputsInStatus;
         arrays().extendedAuxReadings[channel].assign(std::size_t(std::max(beyondStatus, 0)), 0);
     }

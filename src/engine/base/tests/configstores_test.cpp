@@ -106,17 +106,18 @@ TEST_F(ConfigStores, DigitalLinesOnAbsentBoardsAreDropped)
     EXPECT_EQ(content("SWDigXref.cfg").mid(32), QByteArray(15 * 32, '\xFF'));
 }
 
-TEST_F(ConfigStores, AuxAssignmentKeepsInputsThatItCannotCount)
+TEST_F(ConfigStores, AuxAssignmentSortsByKindAndKeepsInputsThatItCannotCount)
 {
     // Input 17 lies on an empty panel, 129 on an absent board.
-    const QByteArray known = words({1, 17, 1, 129, 1, 33, 1, 16}) + words({2, 1}).repeated(50);
-    put("AuxAssignment.dat", known + words({200, 1}) + "x");
+    const QByteArray others = words({2, 1}).repeated(50);
+    put("AuxAssignment.dat", words({1, 17, 1, 129, 1, 33, 1, 16}) + others + words({200, 1}) + "x");
     must(LoadAuxAssignment());
 
+    EXPECT_THAT(arrays().auxAssignments[1].AbsAuxPos, ElementsAre(16, 33, 17, 129));
     EXPECT_THAT(arrays().auxAssignments[1].NrInput, ElementsAre(1, 0, 0, 0, 0, 0, 0, 0, 1));
     EXPECT_EQ(arrays().extendedAuxReadings[2].size(), 2u);
     must(StoreAuxAssignment());
-    EXPECT_EQ(content("AuxAssignment.dat"), known);
+    EXPECT_EQ(content("AuxAssignment.dat"), words({1, 16, 1, 33, 1, 17, 1, 129}) + others);
 }
 
 TEST_F(ConfigStores, TheOlderAssignmentFileIsConverted)
