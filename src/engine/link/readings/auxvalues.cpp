@@ -18,11 +18,6 @@ using auxinput::Place;
 
 constexpr int auxValuePlace = 760;
 
-bool exists(int input)
-{
-    return input >= 0 && base::shared().auxBoards.has(input / records::auxInputsPerBoard);
-}
-
 double valueOf(const Place &place)
 {
     const int raw = place.raw();
@@ -47,6 +42,11 @@ const base::TAuxAssignment *assignmentOf(int channel)
 
 } // namespace
 
+bool hasAuxInput(int input)
+{
+    return input >= 0 && base::shared().auxBoards.has(input / records::auxInputsPerBoard);
+}
+
 int ChannelAuxCount(int channel)
 {
     const auto &counts = base::arrays().auxAssignments[channel].NrInput;
@@ -62,7 +62,7 @@ int AuxKindOffset(int channel, int kind, int base)
 QString AuxInputName(int channel, int index)
 {
     const int input = AuxAssignmentAbsAuxPos(channel, index) - 1;
-    return exists(input) ? platform::fieldText(Place(input).parameters().RGE.engUnit) : QString();
+    return hasAuxInput(input) ? platform::fieldText(Place(input).parameters().RGE.engUnit) : QString();
 }
 
 float StatusAuxValue(int channel, int index, const records::VBchInfoType &status)
@@ -72,21 +72,20 @@ float StatusAuxValue(int channel, int index, const records::VBchInfoType &status
         return 0;
     const int raw = status.aux_data.AsWords[index];
     const int input = AuxAssignmentAbsAuxPos(channel, index) - 1;
-    return float(exists(input) ? metrology::scaled(Place(input).parameters(), raw) : raw);
+    return float(hasAuxInput(input) ? metrology::scaled(Place(input).parameters(), raw) : raw);
 }
 
 float AuxInputValue(int input)
 {
-    return base::guarded(auxValuePlace, 0.0f, [&]() -> Result<float> {
-        if (!exists(input))
-            return failure(QString("There is no auxiliary input %1. Check the assignments.").arg(input + 1));
-        return float(valueOf(Place(input)));
-    });
+    // A failure each time that somebody looks would soon be a high rate of events, which ends all tests.
+    return hasAuxInput(input)
+               ? base::guarded(auxValuePlace, 0.0f, [&] { return float(valueOf(Place(input))); })
+               : 0;
 }
 
 std::optional<float> firmAuxInput(int input)
 {
-    if (exists(input) && !base::hasAuxReadings(input / records::auxInputsPerBoard))
+    if (hasAuxInput(input) && !base::hasAuxReadings(input / records::auxInputsPerBoard))
         return {};
     return AuxInputValue(input);
 }

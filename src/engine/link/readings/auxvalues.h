@@ -17,7 +17,9 @@ QString AuxInputName(int channel, int index); // its unit
 // Scaled, but not converted to a temperature.
 float StatusAuxValue(int channel, int index, const records::VBchInfoType &status);
 
-// The latest reading of an input, counted from 0 over all boards.
+// Inputs are counted from 0 over all boards.
+bool hasAuxInput(int input);
+// The latest reading; 0 for an input that the tester lacks.
 float AuxInputValue(int input);
 
 // The same for what decides something: nothing until the input's board has sent readings.

@@ -113,7 +113,7 @@ TEST(Conversions, GiveAuxiliaryInputsInTheirUnits)
     EXPECT_EQ(GetAuxValueRel(0, 2), 0);
     EXPECT_EQ(AuxKindOffset(0, 2, 10), 11);
     EXPECT_EQ(AuxInputValue(256), 0);
-    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    EXPECT_EQ(bench.countEvents(0, 102), 0);
 }
 
 TEST(Conversions, ReadTheNumberAtTheStartOfAText)

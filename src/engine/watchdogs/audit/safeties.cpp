@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/readings/auxvalues.h"
@@ -186,6 +187,15 @@ private:
         const int input = m_parm.chg.TempMaxChanTemp;
         if (base::settings().Auxiliary_Input_Boards == 0 || input < 1)
             return;
+        if (!link::hasAuxInput(input - 1)) {
+            base::reportFailure(safetiesPlace,
+                                QString("The tester lacks the auxiliary input %1, which is to watch the "
+                                        "temperature of channel %2. Correct the channel's limits.")
+                                    .arg(input)
+                                    .arg(base::shownNumber(m_channel)),
+                                m_channel);
+            return stop(ProblemBit::AuxBoardLost);
+        }
         // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
         const std::optional<float> temperature = link::firmAuxInput(input - 1);
         if (temperature > m_parm.dis.TempMaxChanTemp / 10.0) // no step's beginning overshoots it

@@ -39,6 +39,7 @@ TEST(Safeties, EveryLimitStopsItsChannelWithItsOwnReason)
         {true, [](TVBChParm &p) { p.chg.Vps = 8, p.chg.PmaxBr = 8; }, 0x40},
         {false, [](TVBChParm &p) { p.dis.Vps = 2, p.dis.PmaxBr = 10; }, 0x80},
         {true, [](TVBChParm &p) { p.chg.TempMaxChanTemp = 1, p.dis.TempMaxChanTemp = -10; }, 0x100},
+        {true, [](TVBChParm &p) { p.chg.TempMaxChanTemp = 129; }, 0x20000}, // on a board that isn't there
         {true, [](TVBChParm &p) { p.dis.Ilim = 1, p.chg.Plim = 8, p.chg.Vps = 8, p.chg.PmaxBr = 9; }, 0},
     };
     const int count = int(std::size(cases));
