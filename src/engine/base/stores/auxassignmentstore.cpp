@@ -40,8 +40,8 @@ int kindOf(u16 input)
     return shared().auxBoards[board].Panel[(input - 1) % auxInputsPerBoard / auxInputsPerPanel].Kind;
 }
 
-// Whoever looks for the inputs of a kind counts on this order, and a panel may have got another kind since the
-// file was written. What isn't counted comes last.
+// Whoever looks for the inputs of a kind counts on this order, and a panel may have got another kind since
+// the file was written. What isn't counted comes last.
 void sortByKind(TAuxAssignment &assignment)
 {
     std::ranges::stable_sort(assignment.AbsAuxPos, {},

@@ -33,8 +33,8 @@ Result<void> StoreGlobalFlags();
 Result<void> LoadSMBSetup();
 Result<void> StoreSMBSetup(bool withPositions);
 
-// A channel's list is in the order of kinds. An input on a board that the tester lacks stays in it, behind the
-// others, but is not counted.
+// A channel's list is in the order of kinds. An input on a board that the tester lacks stays in it, behind
+// the others, but is not counted.
 Result<void> LoadAuxAssignment();
 Result<void> StoreAuxAssignment();
 void CountAuxInputsByKind();

@@ -44,6 +44,13 @@ Doors &doors()
     return *state;
 }
 
+bool canMoveBolts(int board)
+{
+    constexpr quint8 inLoader = 1; // or down, below
+    const quint8 link = transport().linkOf({quint8(board)}).state;
+    return link > inLoader && link != LinkRecord::neverAnswered;
+}
+
 Result<void> LoadDoors()
 {
     return base::readRecords<quint8>(doorsFile, 1,
@@ -60,10 +67,11 @@ void DoorUnlockCountdown(int board)
     if (state->locked)
         return ShowStatusText({});
     state->seconds += secondsPerStep;
-    const QString text = QString("Doors will unlock in %1 seconds").arg(countdownSeconds - state->seconds);
+    const QString text =
+        QString("Doors will unlock in %1 seconds").arg(std::max(countdownSeconds - state->seconds, 0));
     ShowStatusText(text);
     neighbours::watchdogs().showDoorCountdown(QString(windowIndent, u' ') + text);
-    if (state->seconds >= countdownSeconds) {
+    if (state->seconds >= countdownSeconds && canMoveBolts(board)) {
         sendBolt(board, Bolt::Open);
         *state = {};
     }

@@ -20,8 +20,10 @@ Unit &doorsUnit();
 Doors &doors();
 
 Result<void> LoadDoors();
+// Not while the board is out of reach or waits for its firmware. The order would be lost.
+bool canMoveBolts(int board);
 void SendDoorLock(int board);
-// One step of five seconds; the last one unlocks the doors.
+// One step of five seconds; the last one unlocks the doors, or the first after it that can.
 void DoorUnlockCountdown(int board);
 
 } // namespace engine::link

@@ -152,7 +152,7 @@ void superviseDoors(bool anyCellIsDriven, Alarms alarms)
     if (!anyCellIsDriven && (doors().locked || doors().leftLocked)) {
         doors() = {.locked = true};
         beginUnlocking();
-    } else if (anyCellIsDriven && !doors().locked) {
+    } else if (anyCellIsDriven && !doors().locked && canMoveBolts(alarmBoard())) {
         SendDoorLock(alarmBoard());
         doors() = {.locked = true};
     }

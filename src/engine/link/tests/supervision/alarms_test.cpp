@@ -127,6 +127,32 @@ TEST_F(Alarms, TheDoorsOpenTenFullMinutesAfterTheLastTest)
     EXPECT_TRUE(bench.statusTexts.contains("Doors will unlock in 595 seconds"));
 }
 
+TEST_F(Alarms, TheDoorsWaitForABoardThatIsOutOfReach)
+{
+    const auto loseBoard = [&] {
+        board.setFaults({.silent = true});
+        while (link::BoardLinkState(0) > 0)
+            link::SendBoardMessage(link::boardRequest(0, 0), {.TimeOutMS = 1});
+        UpdateStat();
+    };
+    loseBoard();
+    EXPECT_FALSE(link::doors().locked);
+    board.setFaults({});
+    read(allIsWell, 1);
+    EXPECT_EQ(std::pair(heard(doorCommand), link::doors().locked), std::pair(1, true));
+
+    bench.reports(1, Active, 30);
+    bench.reports(2, Active, 31);
+    read(allIsWell, 1);
+    loseBoard();
+    for (int step = 0; step < 200; ++step)
+        link::DoorUnlockCountdown(0);
+    board.setFaults({});
+    read(allIsWell, 1);
+    link::DoorUnlockCountdown(0);
+    EXPECT_EQ(std::pair(heard(doorCommand), link::doors().countdownRunning), std::pair(2, false));
+}
+
 TEST_F(Alarms, AChamberFaultSuspendsItsChannelsInTheModesThatReportOne)
 {
     neighbours::devices().chamberReportsFault = [](int) { return true; };
