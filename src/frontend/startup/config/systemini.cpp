@@ -280,7 +280,7 @@ tl::unexpected<QString> faultInSystemIni(const QString &detail)
 bool wantsNotifier()
 {
     using platform::Button;
-    constexpr std::chrono::minutes patience(1);
+    constexpr std::chrono::seconds patience(15); // boards that run on by themselves wait to be polled
     platform::Stopwatch watch;
     watch.restart();
     return askUntil({.text = "TvkNotify is set to run automatically in the System.ini file. "
