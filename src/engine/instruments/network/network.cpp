@@ -64,6 +64,9 @@ bool HasIP()
 
 void StartDHCP(bool StartUp)
 {
+    // After a power failure it may come later than this program: not before the adapter has a connection.
+    if (!base::settings().HasIP && !StartUp)
+        base::settings().HasIP = records::wordBool(HasIP());
     if (!base::settings().HasIP)
         return;
     const QString server = base::shared().paths.TrevikPath + "\\TvkIP.exe";

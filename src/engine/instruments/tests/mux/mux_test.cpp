@@ -127,15 +127,20 @@ TEST(Multiplexer, ALateAnswerConfirmsNoLaterSwitching)
     EXPECT_THAT(rack.relays(), ElementsAre(0));
 }
 
-// With the real server, which the tester starts for an adapter that has an address.
+// With the real server, which the tester starts as soon as its adapter has an address.
 TEST(Multiplexer, IsFoundAtTheAddressThatItWasGiven)
 {
     FraTester tester({"FRA_Type=4\nMux_First_Address=5\nMUX_Chans=8"}, {.channels = 16});
     must(formats::writeRootConfig({Bench::rootPath, "Lab1"}));
-    must(platform::changeIni(Bench::sysPath + "\\System.ini", [](platform::IniFile &ini) {
-        ini.writeString(u"System_Settings", u"Net_Adapter_Name", "lo");
-    }));
+    const auto useAdapter = [](const char *name) {
+        must(platform::changeIni(Bench::sysPath + "\\System.ini", [&](platform::IniFile &ini) {
+            ini.writeString(u"System_Settings", u"Net_Adapter_Name", name);
+        }));
+    };
+    useAdapter("tester0");
     tester.initialize();
+    useAdapter("lo"); // instead of an address for the other
+    engine::neighbours::instruments().StartDHCP(false);
     const auto stopServer = qScopeGuard([] {
         platform::askProgram(records::ipRequestName, int(records::IpRequest::Stop),
                              records::ipStopConfirmation, 20s);
