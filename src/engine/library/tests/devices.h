@@ -69,6 +69,18 @@ public:
         });
     }
 
+    // What its board holds of it.
+    QString boardSideOf(int channel)
+    {
+        return with(channel, [](simulator::SmartBatteryBoard &board, auto &position) {
+            return QString("in loader %1, scans %2, state %3, fields %4")
+                .arg(board.loader.isActive())
+                .arg(board.scans)
+                .arg(position.state)
+                .arg(position.scanList.size());
+        });
+    }
+
     // The serial numbers in a data file that are neither the channel's nor the mark of an unread field.
     static QStringList strangersIn(const QString &path, int channel)
     {

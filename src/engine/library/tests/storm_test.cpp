@@ -147,7 +147,7 @@ protected:
                      isDriven(channel) ? "its cell is driven unseen" : "it stays in a passing state");
             if (m_batteries
                 && !eventually([&] { return m_batteries->isScanned(channel); }, std::chrono::seconds(90)))
-                fail(channel, "its battery isn't read any more");
+                fail(channel, "its battery isn't read any more: " + m_batteries->boardSideOf(channel));
         }
         if (m_processors
             && !eventually([&] { return m_processors->areProgrammed(); }, std::chrono::seconds(90)))

@@ -93,7 +93,6 @@ Result<void> StartEngineServices()
     std::ignore = checkBoardCount().map_error(base::ShowSafeMessage);
     note(LoadUserFunctions());
     neighbours::devices().InitCellBalance();
-    idleSmartBatteryPositions();
     note(base::LoadPowerFailBoards());
     for (records::TVBBrdTypeStruct &board : base::shared().boards)
         board.LastERsetPos = noEndRecordPosition;
@@ -107,6 +106,7 @@ Result<void> StartEngineServices()
     note(base::LoadAuxAssignment());
     neighbours::devices().InitEVChambers();
     note(loadSmartBatterySetup());
+    idleSmartBatteryPositions();
     note(base::LoadEVStatus());
     note(base::LoadRemoteUsers()); // before the server lets anybody in
     startLinksAndServers();

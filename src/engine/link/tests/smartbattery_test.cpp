@@ -164,14 +164,15 @@ TEST_F(SmartBatteries, GetTheirListsWhileTheOtherBoardsArePolled)
 
 TEST_F(SmartBatteries, ScanAgainAfterTheyHaveMissedTheEndOfAPause)
 {
-    poll();
     ReloadSmbBoardScanLists(1 + smb);
     boards[smb]->setFaults({.silent = true});
     base::arrays().boardComms[1 + smb].PingTimeOut = 1;
     ASSERT_TRUE(pollsUntil([&] { return !hasQueuedSmbRequests(smb); }));
     boards[smb]->setFaults({});
     battery([](auto &battery) { battery.registers[9] = "\3\4"; });
-    base::arrays().smbStatus[smb].TimeOut = platform::tick32() - 30'001;
+    quint32 &lastReply = base::arrays().smbStatus[smb].TimeOut; // none has come since the program's start
+    ASSERT_NE(lastReply, 0);
+    lastReply -= 30'001;
     EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; }));
 }
 
