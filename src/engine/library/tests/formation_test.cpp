@@ -195,6 +195,22 @@ TEST_F(Formation, AJumpThatTheLastRunHasLeftHalfDoneCanBeResumed)
     EXPECT_EQ(history(pointsOf(channel)), "R0");
 }
 
+// The program is killed when the end of a step is recorded, and not yet heard that the channel has stopped.
+TEST_F(Formation, AStepThatTheLastRunHasLeftEndsOnce)
+{
+    constexpr int channel = 5;
+    start({charge("0.001").end("StepTime", " = ", "99:0:0", "002").report("StepTime", "0:10:0"),
+           minute(rest(), "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChForceStepFromToDLL(channel, 1, 2, 199, 0);
+    restart();
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(reaches(channel, Completed));
+    expectNoGaps(pointsOf(channel));
+}
+
 TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
 {
     constexpr int channel = 7;

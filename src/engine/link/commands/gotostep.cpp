@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
@@ -79,6 +80,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     ++status.Rec_Number;
     base::WriteStatusDataRecord(channel, status);
     shared().positions[channel].PendingEScode = reason;
+    base::storePosition(channel); // the stop's own record may come in the next run of the program
     // Before the stop: a status that comes meanwhile would take the record's number back.
     jump = {.ToStep = to - 1, .SetTime = platform::tick32()};
     ChStopDLL(channel, 0, 0);

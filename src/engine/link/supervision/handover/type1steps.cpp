@@ -85,12 +85,20 @@ void storeKeepingStep(int channel, const VBchInfoType &record)
     status.Step = std::exchange(status, record).Step;
 }
 
+bool takeRecordedJump(int channel)
+{
+    const bool hasJumped = std::exchange(shared().positions[channel].PendingEScode, 0) > 0;
+    if (hasJumped)
+        base::storePosition(channel);
+    return hasJumped;
+}
+
 void writePoint(int channel)
 {
     records::VBPositionData &position = shared().positions[channel];
     const VBchInfoType &status = shared().status[channel];
     // The stop for a jump: the record that ends the step was written when the jump was asked for.
-    const bool hasJumped = std::exchange(position.PendingEScode, 0) > 0;
+    const bool hasJumped = takeRecordedJump(channel);
     if (status.RF2 != Stopped || !hasJumped)
         base::WriteStatusDataRecord(channel, status);
     position.LastGoodVoltage = status.voltage;
@@ -142,7 +150,7 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
         // Before the start, whose first data point may come in its answer's company.
         const int step = std::exchange(jump, {}).ToStep;
         if (isPoint) // else the stop's own data point is still to come
-            shared().positions[channel].PendingEScode = 0;
+            takeRecordedJump(channel);
         if (neighbours::start().ForceChannelToStep(channel, step, ForceMode::StepChange))
             ChStartDLL(channel);
     } else if (GetTickDiff(jump.SetTime, platform::tick32()) > longestJumpMs) {
