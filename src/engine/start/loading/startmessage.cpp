@@ -358,15 +358,20 @@ bool hasBegun(int channel, const DueStart &start)
     return start.standsAt && (link::runs(link::modeOf(status)) || status.Rec_Number > *start.standsAt);
 }
 
+// Stored, or the next run of the program could take the end of a regime's line for the one before, and as dealt
+// with.
+void expectNewEnd(int channel)
+{
+    if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
+        base::storePosition(channel);
+}
+
 // The channel stays Starting until its board tells that it runs, and gets the command again if it doesn't.
 void sendStart(int channel, DueStart start)
 {
     constexpr int started = 1;
     constexpr double restAfterStart = 0.05, restBeforeStep = 0.1;
-    // Stored before the start, or the next run of the program could take this end of a regime's line for the
-    // one before.
-    if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
-        base::storePosition(channel);
+    expectNewEnd(channel);
     const bool isDelayed = neighbours::devices().DelayResume(channel);
     const qint32 standsAt = shared().status[channel].Rec_Number;
     const bool runs = !isDelayed && link::startChannel(channel);
@@ -485,7 +490,7 @@ void startWithNextCall(int channel)
 
 void followStart(int channel, const VBchInfoType &standing)
 {
-    shared().positions[channel].smtbat = 0; // or the end of a regime's line would count as dealt with
+    expectNewEnd(channel);
     state->dueStarts[channel] = {.belongsToRunningTest = true,
                                  .leavesPause = standing.RF2 == StopReason::Paused,
                                  .repeatMs = base::GetTickCount64ms() + repeatAfterMs,
