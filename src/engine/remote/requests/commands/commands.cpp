@@ -76,8 +76,10 @@ void suspend(Exchange &exchange)
 
 void resume(Exchange &exchange)
 {
-    if (mayInterrupt(exchange))
-        ResumePosDLL(exchange.channel(), 0);
+    if (!mayInterrupt(exchange))
+        return;
+    ResumePosDLL(exchange.channel(), 0);
+    TouchDirectMode(exchange.channel()); // its client could not be heard meanwhile
 }
 
 void reset(Exchange &exchange)
