@@ -26,7 +26,8 @@ QString timeText(QTime time)
 
 QString shortTimeText(QTime time)
 {
-    return QLocale::system().toString(time, QLocale::ShortFormat);
+    static const QString format = QLocale::system().timeFormat(QLocale::ShortFormat).remove(":ss");
+    return QLocale::system().toString(time, format);
 }
 
 } // namespace platform

@@ -155,7 +155,9 @@ void testAll(Run &run, const Work &work)
 {
     const int channel = run.plan.channels.front();
     run.SelectCalChannel(channel);
-    for (const Target &target : chosenTargets(run.session.tester, run.plan, run.plan.channels)) {
+    std::vector<Target> targets = chosenTargets(run.session.tester, run.plan, run.plan.channels);
+    std::ranges::stable_sort(targets, {}, &Target::range);
+    for (const Target &target : targets) {
         run.steps.then([=, &run] {
             run.showTarget(target, work.test == QualityTest::Leakage ? "Leakage Test" : "Noise Test");
             if (target.isVoltage())

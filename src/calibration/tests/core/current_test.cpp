@@ -272,6 +272,7 @@ TEST(QualityTests, AppendTheirResults)
     const QByteArray results = contentOf(run.session().tester.paths().inSystem("Current Leakage Test.txt"));
     EXPECT_TRUE(results.startsWith("Channel\tMode\tRange\tLeakage (uA)\r\n1\tDischarge\t3\t"));
     EXPECT_EQ(results.count("\r\n"), 1 + 2 * 4);
+    EXPECT_LT(results.indexOf("\tCharge\t3"), results.indexOf("\tDischarge\t4"));
 }
 
 } // namespace
