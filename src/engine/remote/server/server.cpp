@@ -36,6 +36,7 @@ struct TTvkNetForm {
             port->socket.reset();
         }
         UDP.reset();
+        unopened.clear();
         turns.clear();
     }
 
@@ -44,6 +45,8 @@ struct TTvkNetForm {
     std::array<qint64, 3> RxMsgCounts{};
     std::unique_ptr<net::THxUdp> UDP;
     StreamPort TCP, JSON;
+    // Tried again every second: any program may hold such a port for a while, without knowing.
+    std::vector<std::function<Result<void>()>> unopened;
 };
 
 constinit UnitOf<TTvkNetForm> server;
@@ -76,7 +79,9 @@ Result<void> openDatagramPort(int number)
         enqueue({binaryProtocol(), client, number, udp.GetLastReceiveReceivedCNT(), bytes,
                  [client](const QByteArray &reply) { sendDatagram(client, reply); }});
     };
+    udp.OnNotify = [](const QString &) {}; // the result tells
     return udp.SetListeningPort(QString::number(number)).and_then([&] {
+        udp.OnNotify = {};
         return udp.Listening() ? Result<void>() : failure("Another program may be using it.");
     });
 }
@@ -122,12 +127,15 @@ Result<void> openStreamPort(StreamPort &port, int number, Client::Transport tran
     return socket.SetPort(QString::number(number)).and_then([&] { return socket.Listen(); });
 }
 
-void noteOpening(const char *name, int number, const Result<void> &opened)
+void openPort(const char *name, int number, const std::function<Result<void>()> &open)
 {
-    if (!opened)
-        base::reportFailure(Place::StartTvkNet,
-                            QString("The %1 port %2 of the remote control could not be opened. %3")
-                                .arg(name, QString::number(number), opened.error()));
+    const Result<void> opened = open();
+    if (opened)
+        return;
+    base::reportFailure(Place::StartTvkNet,
+                        QString("The %1 port %2 of the remote control could not be opened. %3")
+                            .arg(name, QString::number(number), opened.error()));
+    server->unopened.push_back(open);
 }
 
 void WDTimerTimer()
@@ -138,6 +146,7 @@ void WDTimerTimer()
         const base::ProfileBracket bracket(ProfileSlot::ServiceTimer);
         CheckDirectModeWatchdog();
         endIdleTransfers(begin);
+        std::erase_if(server->unopened, [](const auto &open) { return open().has_value(); });
         flushLog();
     });
     if (const auto ms = qint32(base::GetTickCount64ms() - begin); ms > slowMs)
@@ -164,9 +173,11 @@ void StartTvkNet()
 {
     CloseTvkNet();
     const Ports ports = ReadPortSettings();
-    noteOpening("UDP", ports.udp, openDatagramPort(ports.udp));
-    noteOpening("TCP", ports.tcp, openStreamPort(server->TCP, ports.tcp, Client::Tcp, binaryProtocol()));
-    noteOpening("JSON", ports.json, openStreamPort(server->JSON, ports.json, Client::Json, json::protocol()));
+    openPort("UDP", ports.udp, [=] { return openDatagramPort(ports.udp); });
+    openPort("TCP", ports.tcp,
+             [=] { return openStreamPort(server->TCP, ports.tcp, Client::Tcp, binaryProtocol()); });
+    openPort("JSON", ports.json,
+             [=] { return openStreamPort(server->JSON, ports.json, Client::Json, json::protocol()); });
     setLogging(false);
     if (!server->WDTimer.isActive()) {
         server->WDTimer.callOnTimeout(WDTimerTimer);

@@ -42,13 +42,21 @@ TEST_F(Server, FindsItsPortsAndWritesThemBack)
     }
 }
 
-TEST_F(Server, APortInUseIsLoggedAndTheOthersOpen)
+TEST_F(Server, APortInUseIsLoggedAndOpenedWhenItIsFree)
 {
-    auto squatter = platform::Socket::open(platform::Socket::Kind::Udp).value();
-    ASSERT_TRUE(squatter.bind({0, RemoteClient::Udp}));
+    auto squatter = platform::Socket::open(platform::Socket::Kind::Udp);
+    ASSERT_TRUE(squatter->bind({0, RemoteClient::Udp}));
     switchOn();
     EXPECT_EQ(countEvents(0, 102), 1);
     EXPECT_EQ(RemoteClient(RemoteClient::Tcp).ask(echo).bytes.size(), 512);
+
+    squatter = platform::Socket(-1);
+    const auto isServed = [] {
+        return !platform::Socket::open(platform::Socket::Kind::Udp)->bind({0, RemoteClient::Udp});
+    };
+    EXPECT_TRUE(eventually(isServed));
+    EXPECT_EQ(RemoteClient(RemoteClient::Udp).ask(echo).bytes.size(), 512);
+    EXPECT_EQ(countEvents(0, 102), 1);
 }
 
 TEST_F(Server, EchoesWhatItDoesNotKnowUntilItIsClosed)
