@@ -29,6 +29,7 @@ constexpr int ticksPerSecond = 10;
 struct Service {
     widgets::WindowSlot setupWindow;
     qint64 ticks = 0;
+    quint16 portInUse = 0; // tried again every second: any program may hold it for a while, without knowing
 };
 
 constinit UnitOf<Service> state;
@@ -71,6 +72,19 @@ void createBoards(int count)
             status.loadPluginAtFirstScan();
         linkState().pluginsAtStart += setup.plugin.QSCI_NeedToLoad;
     }
+}
+
+// Without the check of the start: a board in its boot loader is served all the same.
+void openLate()
+{
+    LinkState &link = linkState();
+    auto transport = Transport::open(state->portInUse, link.boards);
+    if (!transport)
+        return;
+    state->portInUse = 0;
+    link.transport = std::move(*transport);
+    link.transport->FirmwareCheckActive = false;
+    link.startTime_us = base::PerfCounterUs();
 }
 
 std::optional<QByteArray> scanForDataFile(int board, int position)
@@ -151,6 +165,7 @@ void InitSMB4Link()
     Result<std::unique_ptr<Transport>> transport = Transport::open(port, link.boards);
     if (!transport) {
         link.startTime_us = base::PerfCounterUs();
+        state->portInUse = port;
         return base::ShowSafeMessage(transport.error());
     }
     link.transport = std::move(*transport);
@@ -163,9 +178,12 @@ void InitSMB4Link()
 
 void SMB4Timer100msTick()
 {
+    const bool isNewSecond = state->ticks++ % ticksPerSecond == 0;
+    if (isNewSecond && state->portInUse != 0)
+        openLate();
     if (!linkState().transport)
         return;
-    if (state->ticks++ % ticksPerSecond == 0)
+    if (isNewSecond)
         linkState().transport->logsSender = base::ReadDebugIniBool(u"General", u"smb4threadlogging", false);
     serveBootLoaders();
     supervisePlugins();
@@ -180,6 +198,7 @@ extern "C" void CloseSMB4()
         closeLoader();
         linkState().transport.reset();
         linkState().startTime_us = 0;
+        state->portInUse = 0;
         waitUntilSetupIsStored();
     });
 }

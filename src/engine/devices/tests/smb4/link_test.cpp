@@ -124,6 +124,16 @@ TEST_F(Smb4Link, TheStartWaitsForASilentBoardAndSetsAnUnreadableSetupAside)
     EXPECT_TRUE(contentOf(sysPath + "\\SMB4Setup.cfg").contains("\"reg_addrs\":13"));
 }
 
+TEST_F(Smb4Link, ReadsAsSoonAsNobodyElseHoldsItsPort)
+{
+    auto squatter = platform::Socket::open(platform::Socket::Kind::Udp);
+    ASSERT_TRUE(squatter->bind({.port = 57521}));
+    switchOn();
+    EXPECT_TRUE(isTold("No smart battery is read"));
+    squatter = platform::Socket(-1);
+    scan(0);
+}
+
 TEST(SmbCommunication, AnOlderBoardsBatteryThatIsNotReadStopsItsTest)
 {
     Tester tester(engine::linkedApi());
