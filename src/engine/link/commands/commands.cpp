@@ -16,6 +16,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -95,6 +96,7 @@ bool pollUntil(int board, Outcome wanted)
     for (int attempt = 0; attempt < attempts; ++attempt) {
         if (SendBoardMessage(poll, {.TimeOutMS = timeOutMs}) == wanted)
             return true;
+        pollDueBoards();
     }
     return false;
 }

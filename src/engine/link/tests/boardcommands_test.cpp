@@ -133,6 +133,17 @@ TEST_F(BoardCommands, SendNoFirmwareToABoardThatMissedItsReset)
     EXPECT_EQ(board.with([](simulator::Board &inside) { return inside.loader.image().size(); }), 2500);
 }
 
+TEST(BoardReset, KeepsTheOtherBoardsPolledWhileItsBoardIsSilent)
+{
+    LinkBench bench({.channels = 16});
+    simulator::SimulatedBoard &silent = bench.addBoard();
+    simulator::SimulatedBoard &other = bench.addBoard();
+    bench.open();
+    silent.setFaults({.silent = true});
+    ResetAndReloadBoard(0);
+    EXPECT_GT(heard(other, 255), 10);
+}
+
 TEST_F(BoardCommands, UnlockTheDoorsWithTheLastStepOfTheCountdown)
 {
     SendDoorLock(0);
