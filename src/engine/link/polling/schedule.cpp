@@ -124,7 +124,8 @@ void noteResistanceMeasurement(bool inProgress)
 bool isAnalyzerBusy()
 {
     platform::DateTime &activity = *base::shared().analyzerHeartbeat;
-    if (activity > 1 && platform::now() - activity > longestAnalyzerLoadDays)
+    // The clock may have been set back since.
+    if (activity > 1 && std::abs(platform::now() - activity) > longestAnalyzerLoadDays)
         activity = 0;
     return activity > 1;
 }

@@ -3,6 +3,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/schedule.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
@@ -155,6 +156,9 @@ TEST_F(Schedule, ReachesTheEdaBoardAtItsOwnAddressUnderNumber63)
     EXPECT_LE(quint64(heard(eda, pollCommand)), 1 + (platform::tick64() - start) / 100);
     EXPECT_EQ(std::pair(+GetBoardLinkStates()[3], +GetBoardLinkStates()[63]), std::pair(255, 2));
     EXPECT_EQ(bench.analyzerHeartbeat, 0);
+
+    bench.analyzerHeartbeat = platform::now() + 3600.0 / 86400;
+    EXPECT_FALSE(isAnalyzerBusy());
 }
 
 TEST(FirmwareRequest, IsAnsweredAfterTheDownloadDelay)
