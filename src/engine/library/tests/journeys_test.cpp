@@ -113,6 +113,22 @@ TEST_F(Journey, EachOfTwoPausesAtTheBeginningWaitsForItsResume)
     EXPECT_EQ(history(pointsAtEnd()), "C2");
 }
 
+TEST_F(Journey, AForcedStepWhoseAnswerIsLostIsTheOnlyOneThatEnds)
+{
+    start({timed(rest(), "0:5:0", "002"), timed(charge("0.1"), "0:5:0", "003"),
+           timed(charge("0.2"), "0:5:0", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    for (const auto &[faults, step] :
+         {std::pair(simulator::Faults{.lostReplies = 1}, 1), {simulator::Faults{.lostRequests = 1}, 2}}) {
+        board.setFaults(faults);
+        engine->ChForceStepDLL(channel);
+        EXPECT_EQ(board.status(channel).Step, step);
+        ASSERT_TRUE(eventually([&] { return status[channel].Step == step; }));
+    }
+}
+
 // By its last status it would still wait for its chamber.
 TEST_F(Journey, AForcedChamberStepDoesNotBeginAgain)
 {

@@ -8,6 +8,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
@@ -27,6 +28,7 @@ constexpr int cellBalanceStep = 40;
 constexpr int olderNoChannel = 1000;
 constexpr int forceStepCaller = 7; // of PollTester
 constexpr int jumpOffset = 17, reportOffset = 25, guardedCodesOffset = 19, guardOffset = 22;
+constexpr RequestOptions sentOnce{.inHaste = true};
 constexpr float shortPause = 0.01f, usualPause = 0.1f, longPause = 0.2f;
 
 int systemType()
@@ -49,12 +51,28 @@ bool takesGuardedGoto(int channel)
     return systemType() == 0 && IsSecondGenBoard(channel);
 }
 
-void sendPlainGoto(int channel, int offset, Four parameters, float pause)
+Outcome sendPlainGoto(int channel, int offset, Four parameters, float pause,
+                      const RequestOptions &options = {})
 {
     MsgType message = channelRequest(channel, ChannelCommand::Goto);
     put<Four>(message, offset, parameters);
-    SendBoardMessage(message);
+    const Outcome outcome = SendBoardMessage(message, options);
     pauseBoard(boardNumberOf(channel), pause);
+    return outcome;
+}
+
+// When only the answer was lost, the usual repetition would end the next step too. A jump moves the channel
+// from this one alone.
+void forceNextStep(int channel)
+{
+    waitForTurn(boardNumberOf(channel), Request::Command); // its status may be older than a start
+    const int step = shared().status[channel].Step + 1;
+    const Outcome outcome =
+        takesGuardedGoto(channel)
+            ? SendGuardedGoto(channel, GotoKind::NextStep, 0, 0, 0, false)
+            : sendPlainGoto(channel, jumpOffset, {}, systemType() >= 4 ? longPause : usualPause, sentOnce);
+    if (systemType() == 0 && base::debugSettings().ReTxCountSysTyp0 > 0 && outcome == Outcome::TimeOut)
+        goToStep(channel, {.from = step, .to = step + 1});
 }
 
 void restartAtNextStep(int channel)
@@ -88,7 +106,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
 
 } // namespace
 
-void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 code, bool noWait)
+Outcome SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 code, bool noWait)
 {
     MsgType message = channelRequest(channel, ChannelCommand::Goto);
     put<GotoKind>(message, jumpOffset, kind);
@@ -96,9 +114,11 @@ void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 
     for (int offset = commandOffset; offset < guardOffset; ++offset)
         put<quint8>(message, offset + guardOffset - commandOffset,
                     quint8(~platform::bytesOf(message)[offset]));
-    SendBoardMessage(message);
+    const Outcome outcome =
+        SendBoardMessage(message, kind == GotoKind::NextStep ? sentOnce : RequestOptions{});
     if (!noWait || kind != GotoKind::FromTo)
         pauseBoard(boardNumberOf(channel), usualPause);
+    return outcome;
 }
 
 void goToStep(int channelArgument, const Jump &jump)
@@ -125,12 +145,10 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
         if (neighbours::exec().activeStepType(channel) == cellBalanceStep
             && neighbours::devices().leadsBalancing(channel))
             neighbours::devices().ForceStopBalancing(channel);
-        else if (takesGuardedGoto(channel))
-            SendGuardedGoto(channel, GotoKind::NextStep, 0, 0, 0, false);
         else if (isOneOf(systemType(), 1, 2))
             restartAtNextStep(channel);
         else
-            sendPlainGoto(channel, jumpOffset, {}, systemType() >= 4 ? longPause : usualPause);
+            forceNextStep(channel);
         // By the old status the PC would force the next step too, or send the board back to this one.
         if (isOneOf(stoodIn, Mode::NeedsPc, Mode::WaitingForChamber))
             pollUntil(channel, forceStepCaller,

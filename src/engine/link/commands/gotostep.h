@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/api/link.h"
+#include "engine/link/wire/frame.h"
 
 // Moving a running channel off its step. ChForceStepDLL and ChForceStepFromToDLL are exports.
 namespace engine::link {
@@ -27,6 +28,6 @@ void SendGotoStep(int channel, int endCode);
 enum class GotoKind : quint8 { NextStep = 0, FromTo = 1, Report = 2 };
 
 // The form for boards of the second generation, which carries an inverted copy of itself.
-void SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 code, bool noWait);
+Outcome SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quint8 code, bool noWait);
 
 } // namespace engine::link
