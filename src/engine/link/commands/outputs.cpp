@@ -11,6 +11,8 @@
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 
+#include <set>
+
 namespace engine::link {
 namespace {
 
@@ -31,6 +33,7 @@ struct Outputs {
     quint64 lastSend = 0;
     bool pending = false;
     bool pendingForSafety = false;
+    std::set<int> missedGroups; // without an answer
     base::Array<qint32> saved;
 };
 
@@ -63,16 +66,18 @@ void sendChannelOutputs(bool twice)
     sendBitmap(state->bitmap, twice);
 }
 
-void sendGroupOf(int channel)
+void sendGroup(int group)
 {
     const auto &channels = base::arrays().channelInfo;
-    const int group = channel / channelsPerGroup;
     std::array<quint8, 4> outputs{};
     for (int member = 0; member < channelsPerGroup; ++member) {
         if (const int other = group * channelsPerGroup + member; channels.has(other))
             outputs[member / 2] |= quint8((channels[other].DigOUT & 7) << member % 2 * 3);
     }
-    SendAuxDigitalOutputs(0, group + 1, outputs);
+    if (SendAuxDigitalOutputs(0, group + 1, outputs))
+        state->missedGroups.erase(group);
+    else
+        state->missedGroups.insert(group);
 }
 
 void rebuildBitmap()
@@ -149,7 +154,7 @@ void SendChannelDigitalOutputs(int channel, QStringView pattern)
     quint8 &outputs = base::arrays().channelInfo[channel].DigOUT;
     const quint8 before = std::exchange(outputs, quint8((outputs & ~(parsed >> 8)) | parsed));
     if (base::settings().Special_GUI == records::DigitalIoVariant) {
-        sendGroupOf(channel);
+        sendGroup(channel / channelsPerGroup);
     } else if (!state->bitmap.isEmpty()) {
         rebuildBitmap();
         if (claimSend(minSendIntervalMs))
@@ -170,17 +175,19 @@ void RefreshAuxDigitalOutputs(bool force)
     if (!state->bitmap.isEmpty() && (force || (state->pending && claimSend(pendingDelayMs)))
         && (state->pendingForSafety || !outputsAreUnderMaintenance()))
         sendChannelOutputs(false);
+    if (force && BoardLinkState(base::settings().Channel_Controller_Boards) == LinkRecord::healthy)
+        std::ranges::for_each(std::set(state->missedGroups), sendGroup);
 }
 
-void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs)
+bool SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs)
 {
-    base::guarded(outputsPlace, [&] {
+    return base::guarded(outputsPlace, false, [&] {
         if (!base::shared().auxBoards.has(auxBoard))
-            return;
+            return false;
         MsgType message = outputRequest(auxBoard, groupCommand, 0);
         put<quint8>(message, 17, quint8(group));
         putBytes(message, 18, platform::bytesOf(outputs));
-        SendBoardMessage(message, auxTraffic);
+        return wasAnswered(SendBoardMessage(message, auxTraffic));
     });
 }
 

@@ -20,9 +20,11 @@ quint16 ParseDigitalMask(QStringView pattern);
 void SendChannelDigitalOutputs(int channel, QStringView pattern);
 // Reaches the boards even while the outputs are under maintenance.
 void switchOutputsOffForSafety(int channel);
-// Sends a change that came too soon after the one before; with `force` the outputs in any case.
+// Sends a change that came too soon after the one before; with `force` the outputs in any case, or the groups
+// that had no answer.
 void RefreshAuxDigitalOutputs(bool force);
-void SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs);
+// Whether the board has answered.
+bool SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs);
 void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap); // at most 60 bytes
 
 // While MaintDIO.cfg exists the maintenance dialog has the outputs.

@@ -111,6 +111,20 @@ TEST_F(AuxBoards, GetTheOutputsOfASafetyStopEvenTooSoonAndUnderMaintenance)
     EXPECT_EQ(heard(first, 7), sent);
 }
 
+TEST_F(AuxBoards, GetTheOutputsOfAGroupThatTheyHaveMissed)
+{
+    bench.settings.Special_GUI = 4;
+    const auto group = [&] { return first.with([](AuxBoard &board) { return +board.groupOutputs[1][0]; }); };
+    SendChannelDigitalOutputs(0, u"00000111");
+    EXPECT_EQ(group(), 7);
+    first.setFaults({.silent = true});
+    SafetyChStopDLL(0, 1);
+    first.setFaults({});
+    PollTester(1, 0, 7);
+    RefreshAuxDigitalOutputs(true);
+    EXPECT_EQ(group(), 0);
+}
+
 TEST_F(AuxBoards, GetTheChannelsOutputsBackAfterAMaintenance)
 {
     base::arrays().digitalLines[0].DigOut[0] = 1;
