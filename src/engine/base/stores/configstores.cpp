@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "records/layouts.h"
 
 namespace engine::base {
@@ -107,13 +108,15 @@ Result<void> StoreBinFooters()
 
 Result<void> LoadEVStatus()
 {
-    return readRecords<TEVChamberStatus>(chamberFile, storedChambers,
-                                         [](int number, TEVChamberStatus stored) {
-                                             stored.ChamberState = 0;
-                                             stored.StepConflict = stored.SubLevelConflict = 0;
-                                             stored.ReadTime = 0;
-                                             shared().chambers[number] = stored;
-                                         });
+    return readRecords<TEVChamberStatus>(
+        chamberFile, storedChambers, [](int number, TEVChamberStatus stored) {
+            stored.ChamberState = 0;
+            stored.StepConflict = stored.SubLevelConflict = 0;
+            stored.ReadTime = 0;
+            // The clock may have been set back since.
+            stored.ChamberSetTime = std::min(+stored.ChamberSetTime, steadyTime());
+            shared().chambers[number] = stored;
+        });
 }
 
 void StoreEVStatus()

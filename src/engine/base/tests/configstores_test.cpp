@@ -88,12 +88,18 @@ TEST_F(ConfigStores, PlainArraysComeBackAsTheyWereStored)
 
 TEST_F(ConfigStores, ChambersForgetTheirPassingState)
 {
-    put("EVStatus.dat", Image(64, 'x'));
+    constexpr int setTime = 32;
+    const double today = platform::now(), tomorrow = today + 1;
+    Image before(64, 'x'), expected(256 * 64);
+    put("EVStatus.dat", before.set(setTime, today - 1));
     must(LoadEVStatus());
     StoreEVStatus();
-    Image expected(256 * 64);
-    expected.text(0, QByteArray(64, 'x')).set<quint8>(0, 0).set(4, 0).set(24, 0.0);
+    expected.text(0, before).set<quint8>(0, 0).set(4, 0).set(24, 0.0);
     EXPECT_TRUE(content("EVStatus.dat") == expected);
+
+    put("EVStatus.dat", before.set(setTime, tomorrow));
+    must(LoadEVStatus());
+    EXPECT_NEAR(shared().chambers[0].ChamberSetTime, today, 0.5) << "by a clock that was set back since";
 }
 
 TEST_F(ConfigStores, DigitalLinesOnAbsentBoardsAreDropped)
