@@ -75,22 +75,23 @@ private:
 Result<void> BalancerLink::OpenBalancerUDP()
 {
     const int port = balancers.setup.DestPort;
-    auto endpoint = std::make_unique<net::THxUdp>();
-    endpoint->OnDataAvailable = [this](const QByteArray &bytes, const QString &sender, const QString &) {
+    UDP = std::make_unique<net::THxUdp>();
+    UDP->OnDataAvailable = [this](const QByteArray &bytes, const QString &sender, const QString &) {
         receive(bytes, sender);
     };
-    const Result<void> opened = endpoint->SetListeningPort(QString::number(port + 1)).and_then([&] {
-        return endpoint->SetDestinationPort(QString::number(port));
-    });
-    if (!opened || !endpoint->Listening())
-        return failure(QString("The cell balancers can't be heard: port %1 is not free.").arg(port + 1));
-
-    UDP = std::move(endpoint);
+    UDP->OnNotify = [](const QString &) {}; // it would tell of each try
     Timer.callOnTimeout([this] { m_guard.run([&] { tick(); }); });
     Timer.start(phaseTime);
     GroupTimer.callOnTimeout([this] { m_guard.run([&] { balancers.superviseGroups(); }); });
     GroupTimer.start(groupPeriod);
-    return {};
+    return UDP->SetDestinationPort(QString::number(port))
+        .and_then([&] { return UDP->SetListeningPort(QString::number(port + 1)); })
+        .and_then([&]() -> Result<void> {
+            if (!UDP->Listening())
+                return failure(
+                    QString("The cell balancers can't be heard until port %1 is free.").arg(port + 1));
+            return {};
+        });
 }
 
 void BalancerLink::CloseUDP()
@@ -140,9 +141,10 @@ void BalancerLink::receive(const QByteArray &bytes, const QString &sender)
 void BalancerLink::tick()
 {
     const int phase = std::exchange(TimerProgress, (TimerProgress + 1) % Phases);
-    if (phase == PollPhase)
+    if (phase == PollPhase) {
+        std::ignore = UDP->Listen(); // another program may have held its port until now
         balancers.PollBalancers();
-    else if (phase == UpdatePhase)
+    } else if (phase == UpdatePhase)
         balancers.UpdateBalancerStates();
     else if (phase == LogPhase)
         balancers.LogBalancerSamples();

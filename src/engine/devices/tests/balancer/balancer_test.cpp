@@ -225,6 +225,19 @@ TEST(BalancerSetup, TakesDefaultsForBadValuesAndChangesOnlyFreeChannels)
     EXPECT_EQ(must(loadCellBalanceIni(3, 8)).BalanceData[2].OctetAddr, 30);
 }
 
+TEST(BalancerLink, HearsItsBoardsAsSoonAsItsPortIsFree)
+{
+    auto squatter = platform::Socket::open(platform::Socket::Kind::Udp);
+    ASSERT_TRUE(squatter->bind({.port = 8887}));
+    Bench bench(linkedApi());
+    bench.settings.CellBalanceBoards = 1;
+    const auto board = must(simulator::SimulatedBalancer::start(0xC0A87F01));
+    bench.initialize();
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    squatter = platform::Socket(-1);
+    EXPECT_TRUE(eventually([] { return BalanceData()[0].isKnown; }));
+}
+
 struct BalancerRoad : testing::Test {
     BalancerRoad()
     {
