@@ -44,7 +44,7 @@ struct State {
     std::optional<CanGateways> gateways;
     quint64 startAskedAt = 0;
     std::optional<quint64> startedAt;
-    bool hasReportedSettings = false;
+    QString lastFailure;                 // to open it, which is tried again and again
     std::map<int, SignalUse> signalUses; // by channel
 
     std::unique_ptr<QTimer> Timer, WriteTimer;
@@ -114,23 +114,23 @@ QString ceasedSignalOf(int channel)
                : QString();
 }
 
-// Even a link that can't be opened has started: its positions are silent, and their tests are stopped.
+// Even a link that can't be opened yet has started: its positions are silent, and their tests are stopped.
 void openLink()
 {
     state->startedAt = state->startedAt.value_or(platform::tick64());
     const Result<std::vector<CanSettings>> positions = LoadCANPositions();
-    if (!positions) {
-        if (!std::exchange(state->hasReportedSettings, true))
-            base::reportFailure(supervisionPlace, positions.error());
-        return;
-    }
-    if (positions->empty())
+    if (positions && positions->empty())
         return state->Timer->stop();
 
-    state->gateways.emplace(*positions, frameTables(), +base::settings().CAN_Port, state->timing,
-                            logCanMessage);
-    if (const auto &udp = state->gateways->udp(); !udp)
-        base::reportFailure(supervisionPlace, "The CAN gateways can't be heard. " + udp.error());
+    const int port = base::settings().CAN_Port;
+    Result<platform::UdpSocket> udp =
+        positions.and_then([&](auto &) { return CanGateways::listenBehind(port); });
+    if (!udp) {
+        if (std::exchange(state->lastFailure, udp.error()) != udp.error())
+            base::reportFailure(supervisionPlace, "The CAN gateways can't be heard. " + udp.error());
+        return;
+    }
+    state->gateways.emplace(*positions, frameTables(), port, std::move(*udp), state->timing, logCanMessage);
     state->WriteTimer = every(writePeriod, state->writeGuard, WriteTimerTimer);
 }
 
@@ -257,7 +257,7 @@ extern "C" void ShowCAN()
     base::guarded(showPlace, [] {
         if (base::settings().CAN_Channels <= 0)
             return;
-        if (state->gateways && state->gateways->udp())
+        if (state->gateways)
             state->window.open([] { return new TTvkCANForm; }, Qt::NonModal);
         else
             base::ShowSafeMessage("CAN is initializing, please wait...");

@@ -21,13 +21,6 @@ constexpr int missedPingsAllowed = 2;
 constexpr auto pingWait = 10ms;
 constexpr quint64 idleAfterMs = 2000;
 
-Result<platform::UdpSocket> listenBehind(int port)
-{
-    if (port <= 0 || port >= std::numeric_limits<quint16>::max())
-        return failure(QString("%1 is no port for them.").arg(port));
-    return platform::UdpSocket::open({.port = quint16(port + 1)});
-}
-
 // Discards what the gateway has sent.
 bool isStillConnected(Socket &socket)
 {
@@ -43,16 +36,22 @@ bool isStillConnected(Socket &socket)
 
 } // namespace
 
+Result<platform::UdpSocket> CanGateways::listenBehind(int port)
+{
+    if (port <= 0 || port >= std::numeric_limits<quint16>::max())
+        return failure(QString("%1 is no port for them.").arg(port));
+    return platform::UdpSocket::open({.port = quint16(port + 1)});
+}
+
 CanGateways::CanGateways(const std::vector<CanSettings> &settings, std::deque<FrameTable> &tables, int port,
-                         CanTiming timing, std::function<void(const CanLogEntry &)> log)
-    : m_timing(timing), m_port(quint16(port)), m_log(std::move(log)), m_udp(listenBehind(port))
+                         platform::UdpSocket udp, CanTiming timing,
+                         std::function<void(const CanLogEntry &)> log)
+    : m_timing(timing), m_port(quint16(port)), m_log(std::move(log)), m_udp(std::move(udp))
 {
     for (const CanSettings &position : settings)
         m_positions.emplace_back(position, tables.at(m_positions.size()));
-    if (m_udp) {
-        m_udp->setReceiveBuffer(receiveBufferBytes);
-        m_receiver = std::jthread(std::bind_front(&CanGateways::CANDataProcess, this));
-    }
+    m_udp.setReceiveBuffer(receiveBufferBytes);
+    m_receiver = std::jthread(std::bind_front(&CanGateways::CANDataProcess, this));
     m_watcher = std::jthread(std::bind_front(&CanGateways::watch, this));
     m_setter = std::jthread(std::bind_front(&CanGateways::setUpWhenAsked, this));
 }
@@ -95,7 +94,7 @@ void CanGateways::announceOfflineAgain()
 
 bool CanGateways::sendDatagram(const TCANPosData &position, QByteArrayView bytes)
 {
-    return m_udp && m_udp->sendTo({position.address, m_port}, bytes);
+    return m_udp.sendTo({position.address, m_port}, bytes).has_value();
 }
 
 // A ping that we may not send says nothing against the gateway.
@@ -113,13 +112,12 @@ void CanGateways::CANDataProcess(const std::stop_token &stop)
     std::array<char, longestDatagram> buffer;
     qint64 sampleStart = platform::counter(), busy = 0;
     while (!stop.stop_requested()) {
-        auto datagram = m_udp->receive(buffer, 50ms).value_or(std::nullopt);
+        auto datagram = m_udp.receive(buffer, 50ms).value_or(std::nullopt);
         const qint64 woken = platform::counter();
         int batch = 0;
         while (datagram) {
             takeDatagram(datagram->from.address, {buffer.data(), datagram->size});
-            datagram =
-                ++batch < batchSize ? m_udp->receive(buffer, 0ms).value_or(std::nullopt) : std::nullopt;
+            datagram = ++batch < batchSize ? m_udp.receive(buffer, 0ms).value_or(std::nullopt) : std::nullopt;
         }
         m_batch = batch;
 
@@ -188,7 +186,7 @@ void CanGateways::PingCANAddr(TCANPosData &position)
                                            && tick64() - heard >= silence
                                            && position.LastComm.compare_exchange_strong(heard, 0))
         position.Configured = false;
-    if (position.PingStatus && !position.Configured && m_udp)
+    if (position.PingStatus && !position.Configured)
         SendCANConfig(position);
     if (position.OfflineWait <= missedPingsAllowed)
         return;

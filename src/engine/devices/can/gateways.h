@@ -33,12 +33,14 @@ public:
         bool isIdle = true;
     };
 
-    // `tables` has one entry for each position and outlives this. `log` is called on any thread.
-    CanGateways(const std::vector<CanSettings> &settings, std::deque<FrameTable> &tables, int port,
-                CanTiming timing, std::function<void(const CanLogEntry &)> log);
+    // The gateways send to the port behind their own.
+    static Result<platform::UdpSocket> listenBehind(int port);
 
-    // Without the socket nothing is received, and no gateway is configured.
-    const Result<platform::UdpSocket> &udp() const { return m_udp; }
+    // `udp` listens behind `port`. `tables` has one entry for each position and outlives this. `log` is
+    // called on any thread.
+    CanGateways(const std::vector<CanSettings> &settings, std::deque<FrameTable> &tables, int port,
+                platform::UdpSocket udp, CanTiming timing, std::function<void(const CanLogEntry &)> log);
+
     int count() const { return int(m_positions.size()); }
     const CanSettings &settings(int position) const { return at(position).settings; }
     bool IsActive(int position) const;
@@ -87,7 +89,7 @@ private:
     const quint16 m_port;
     const std::function<void(const CanLogEntry &)> m_log;
     std::deque<TCANPosData> m_positions;
-    Result<platform::UdpSocket> m_udp;
+    platform::UdpSocket m_udp;
     std::atomic<bool> m_isSetUpDue = false;
     std::atomic<bool> m_hasToldOfPings = false;
     std::atomic<qint64> m_framesDecoded = 0;

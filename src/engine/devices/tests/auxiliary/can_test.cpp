@@ -167,8 +167,10 @@ TEST_F(Can, GatewaysAreSetUpOnceAndAgainWhenTheyComeBack)
     carry(0, {{256, "\x65"}});
 }
 
-TEST_F(Can, StartsOnlyOnceABoardAnswers)
+TEST_F(Can, StartsOnceABoardAnswersAndItsPortIsFree)
 {
+    auto squatter = platform::Socket::open(platform::Socket::Kind::Udp);
+    ASSERT_TRUE(squatter->bind({.port = 6769}));
     board.setFaults({.silent = true});
     canTiming().startDelay = 1h;
     tester.switchOn();
@@ -177,7 +179,11 @@ TEST_F(Can, StartsOnlyOnceABoardAnswers)
     processEventsFor(300ms);
     EXPECT_FALSE(canGateways());
     board.setFaults({});
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(0, 102) == 1; }));
+    EXPECT_FALSE(canGateways());
+    squatter = platform::Socket(-1);
     EXPECT_TRUE(eventually([] { return canGateways(); }));
+    EXPECT_EQ(tester.countEvents(0, 102), 1);
 }
 
 TEST_F(Can, TypeFourMakesItATesterWithChambers)
