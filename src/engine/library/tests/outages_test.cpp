@@ -618,6 +618,20 @@ INSTANTIATE_TEST_SUITE_P(, LostTest,
                          testing::Values(HasNotBegun, HasLostItsStart, Runs, Stands,
                                          GetsAChangeThatItCannotRun));
 
+TEST_F(ResetBoard, ATestThatIsStoppedBeforeItsLostStartIsRepeatedCanBeResumed)
+{
+    board.setFaults({.lostStarts = 1000});
+    start({timed(charge("1"), "0:0:20", "002"), endStep()}, {0});
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_EQ(positions[0].Stat, Starting);
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    EXPECT_TRUE(reaches(0, Problem));
+    board.setFaults({});
+    engine->ResumePosDLL(0, 0);
+    EXPECT_TRUE(reaches(0, Completed));
+}
+
 TEST(Outages, SmokeStopsTheCellsWhileAnotherBoardIsBeingSetUp)
 {
     Tester tester({.channels = 16});

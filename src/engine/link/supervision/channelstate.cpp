@@ -221,7 +221,8 @@ bool isStillIn(Mode mode, int channel)
 void follow(int channel, ChannelState state, Mode mode, int RF2)
 {
     const records::VBchInfoType &status = shared().status[channel];
-    if (state == Starting && mustStand(channel) && isOneOf(mode, Mode::Idle, Mode::Suspended)) {
+    if (state == Starting && mustStand(channel)
+        && isOneOf(mode, Mode::Idle, Mode::Suspended, Mode::Problem)) {
         stopChannel(channel, false, false); // its load has switched the outputs on again
         return base::publishState(channel, Suspended);
     }

@@ -435,7 +435,8 @@ private:
             each.setFaults({});
         } else if (choice == 7) {
             each.with([](simulator::Board &device) { device.reset(); });
-            for (int position = 0; position < perUnit; ++position) // it may have missed that the sweep is over
+            // It may have missed that a sweep is over.
+            for (int position = 0; position < perUnit; ++position)
                 ++m_journals[std::size_t(number * perUnit + position)].interruptions;
         } else if (choice == 8) {
             m_killer->strikeAfter(1 + pick(20));
