@@ -34,12 +34,13 @@ Code atMost(Code code, std::optional<Code> limit)
 
 dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, const TVBChParm &channel)
 {
-    const double ratio = rangeRatioOf(channel.chg, level.range);
-    const double fullScale = channel.chg.Imax / (ratio == 0 ? 1 : ratio);
-    const double span = channel.maxV - channel.minV;
-
     dlAlgParam step = level.step;
     const int kind = step.SType & modeCodeMask;
+    const double ratio = rangeRatioOf(channel.chg, level.range);
+    const double largest = kind == StepKind::Discharge ? channel.dis.Imax : channel.chg.Imax;
+    const double fullScale = largest / (ratio == 0 ? 1 : ratio);
+    const double span = channel.maxV - channel.minV;
+
     if (kind == StepKind::Charge) {
         step.ILim = atMost(step.ILim, codeOf<u16>(limits.IChg, limits.IChgVal, fullScale));
         step.VLim = atMost(step.VLim, codeOf<u16>(limits.VChg, limits.VChgVal, span, channel.minV));

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/bytes.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 
 namespace engine::exec {
@@ -84,9 +85,17 @@ void LimitWords::store(std::size_t offset, std::optional<Word> word)
         !m_data.LastdlAlg || platform::valueAt<Word>(platform::bytesOf(*m_data.LastdlAlg), offset) != *word;
 }
 
+// As in the compiled step.
+double LimitWords::fullScale() const
+{
+    const bool discharges = platform::isOneOf(m_data.ActiveStep.StepType, start::StepKind::DischargeFunction,
+                                              start::StepKind::PulseDischarge);
+    return double((discharges ? m_parameters.dis : m_parameters.chg).Imax) / m_data.RTO;
+}
+
 double LimitWords::rawCurrent(double amperes) const
 {
-    return amperes / m_parameters.chg.Imax * fullScale16 * m_data.RTO;
+    return amperes / fullScale() * fullScale16;
 }
 
 double LimitWords::rawVoltage(double volts) const
@@ -97,7 +106,7 @@ double LimitWords::rawVoltage(double volts) const
 double LimitWords::rawPower(double watts) const
 {
     const double span = double(m_parameters.maxV) - m_parameters.minV;
-    return watts / (double(m_parameters.chg.Imax) / m_data.RTO * span) * fullScale32;
+    return watts / (fullScale() * span) * fullScale32;
 }
 
 const records::CdParm &LimitWords::sideOf(int channel) const
@@ -168,9 +177,8 @@ void LimitWords::set(const formats::SetPointValues &values)
     if (values.P >= 0)
         store(offsetof(dlAlgParam, PLim), fitted<quint32>(rawPower(values.P)));
     if (values.R > 0) {
-        store(offsetof(dlAlgParam, RLim),
-              std::optional(EncodeResistanceLimit(double(m_parameters.maxV) - m_parameters.minV,
-                                                  double(m_parameters.chg.Imax) / m_data.RTO, values.R)));
+        const double span = double(m_parameters.maxV) - m_parameters.minV;
+        store(offsetof(dlAlgParam, RLim), std::optional(EncodeResistanceLimit(span, fullScale(), values.R)));
     }
     if (isPulse && values.Extra > 0)
         setLowLevel(values.Extra);

@@ -45,6 +45,7 @@ private:
     template<typename Word>
     void store(std::size_t offset, std::optional<Word> word); // in dlAlg, whose words are not aligned
 
+    double fullScale() const; // in amperes
     double rawCurrent(double amperes) const;
     double rawVoltage(double volts) const;
     double rawPower(double watts) const;

@@ -144,6 +144,24 @@ TEST_F(Functions, ScaleTheirCurrentToTheStepsRange)
     }
 }
 
+TEST_F(Functions, MeasureADischargeAgainstItsOwnFullScale)
+{
+    chParms[0].dis.Imax = 10; // twice that of the charge side
+    base::PutCompiledStep(0, 0, {.SType = 20 | 1 << 8});
+    for (const auto &[step, word] :
+         {std::pair(function("1|2"), 26214), std::pair(Step("Dis Func", "Current ", "1|2"), 13107),
+          std::pair(Step("Pls Dis ", "Current ", "1|2").end("PulseLow", "", "1|1"), 13107)}) {
+        run({step});
+        evaluate();
+        EXPECT_EQ(+exec::procData(0).dlAlg.ILim, word) << step.SType.toStdString();
+    }
+    EXPECT_EQ(exec::procData(0).ExtraLim, 6554u);
+
+    run({Step("Dis Func", " Power  ", "1|5")});
+    evaluate();
+    EXPECT_EQ(+exec::procData(0).dlAlg.PLim, 429496730u);
+}
+
 TEST_F(Functions, StopTheChannelForWhatCannotBeSet)
 {
     chParms[0].minV = 1;

@@ -128,13 +128,18 @@ bool hasCurrentLevels(const StepCompileContext &context)
     return context.ModeKind != LimitMode::Power && context.ModeKind != LimitMode::Resistance;
 }
 
+double fullScaleOf(const StepCompileContext &context)
+{
+    return context.fullScale(context.is(StepKind::PulseDischarge) ? Side::Discharge : Side::Charge);
+}
+
 Refusable<void> encodeLowCurrent(const StepCompileContext &context, double current, dlERParam &Er)
 {
     if (!hasCurrentLevels(context))
         return {};
     if (current < 0)
         return negativeCurrent(EndCurrent);
-    return CurrentToCode(context, current, context.fullScale(Side::Charge)).map([&](u16 code) {
+    return CurrentToCode(context, current, fullScaleOf(context)).map([&](u16 code) {
         Er.WorkArea[PulseWord::LowCurrent] = code;
     });
 }
@@ -203,7 +208,7 @@ Refusable<void> encodeWideLevels(const StepCompileContext &context, double lowLe
 {
     if (hasCurrentLevels(context))
         return {};
-    const PowerScale scale = powerScaleOf(context.target, context.fullScale(Side::Charge));
+    const PowerScale scale = powerScaleOf(context.target, fullScaleOf(context));
     const auto resistanceCode = [&](double resistance) { return ResistanceToCode(resistance, scale); };
     const bool isPower = context.ModeKind == LimitMode::Power;
     return (isPower ? u32(context.StepAlg.PLim) : context.value(context.Step.Value).and_then(resistanceCode))

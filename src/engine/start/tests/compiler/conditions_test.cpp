@@ -17,6 +17,8 @@ const Change shortestTimes = [](CompileTarget &t) {
     t.settings.T5MinStepTime = 100, t.settings.T5MinRepTime = 50;
 };
 
+const Change strongLoad = [](CompileTarget &t) { t.channel.dis.Imax = 2 * t.channel.chg.Imax; };
+
 Step ending(const char *type, const char *value, const char *oper = ">= ", Step step = charge("1"))
 {
     return step.end(type, oper, value);
@@ -144,6 +146,7 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         {pulse("0.02", "0.05"), 21, 0, 0, {}, {16384, 2, 3, 4, 9}},
         {pulse("0.08", "0.2"), 21, 0, 0, {systemType(3)}, {16384, 2, 3, 4, 10}},
         {pulse("0.002", "0.05"), 21, 1, 0, {millisecondPulses}, {16384, 8, 5, 4, 9, 0, 0, 3277}},
+        {pulse("0.08", "0.2"), 21, 0, 0, {systemType(3), strongLoad}, {8192, 2, 3, 4, 10}},
         {pulse("0.0004", "0.05"), 21, 2, 0, {}, {16384, 1800, 5, 4, 10, 0, 0, 2621}},
         {timed("3", pulse("0.002", "0.05")), 21, 2, 0, {}, {16384, 9800, 5, 4, 10, 0, 0, 13107}},
         {pulse("500", "0"), 21, 2, 0, {}, {16384, 2300, 1, 4, 10, 0, 0, 3277}},

@@ -129,6 +129,10 @@ TEST_F(WaveformBlocks, AreOnlyEverNarrowedByLiveLimits)
     target.channel.minV = 2;
     waveform.CANandTvkNetWFLimit = {.CANInUse = true, .VChg = 0, .VChgVal = 1};
     EXPECT_EQ(+limitedSteps(waveform, target.channel)[0].VLim, 0); // the lowest there is
+
+    target.channel.dis.Imax *= 2;
+    waveform.CANandTvkNetWFLimit = {.CANInUse = true, .IDis = 0, .IDisVal = 0.5};
+    EXPECT_EQ(+limitedSteps(waveform, target.channel)[2].ILim, 3277);
 }
 
 } // namespace
