@@ -87,10 +87,6 @@ struct TCANSetStat {
     std::vector<quint32> IDlist;
     bool WriteDataActive = false;
     std::vector<formats::TCANDataReq> DataReq;
-    struct {
-        bool IsSet = false;
-        records::FilePointer Value = 0;
-    } LastPtr; // of the copy in the data file, which later sections point to
     std::map<qint32, TCANProfile> ChanMap;
 };
 

@@ -69,7 +69,6 @@ Result<void> loadFromDataFile(int position, const platform::File &file)
         const formats::CanProfilePlace place = formats::placeOfCanProfile(header);
         return file.readAt(place.offset, place.size).map([&](const QByteArray &text) {
             install(position, formats::parseCanProfile(text));
-            profileOf(position)->LastPtr = {header.CANPtr > 0, header.CANPtr};
         });
     });
 }

@@ -128,6 +128,7 @@ private:
         const HeaderType &last = m_last->header;
         HeaderType header = startFlagOf(m_position) == StartFlag::Advanced ? last : HeaderType{};
         header.NextHdr = 0;
+        header.CANPtr = last.CANPtr; // the first section holds the profile for all
         const bool staysInSubroutine =
             m_position.SubLvl > 0 && last.LastHdr > 0 && subroutineMoveOf(m_position) == SubroutineMove::None;
         header.LastHdr = staysInSubroutine ? last.LastHdr : m_last->place;

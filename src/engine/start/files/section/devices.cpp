@@ -43,13 +43,10 @@ RefreshSettingsPlace addRefreshSettings(Section &section, int channel)
                               : RefreshSettingsPlace{section.add(settings) - 1, i32(settings.size())};
 }
 
-bool addProfileFile(Section &section, const QString &path)
+void addProfileFile(Section &section, const QString &path)
 {
-    const Result<QByteArray> content = platform::readFile(path);
-    if (!content)
-        return false;
-    section.header.CANPtr = section.add(*content);
-    return true;
+    if (const Result<QByteArray> content = platform::readFile(path))
+        section.header.CANPtr = section.add(*content);
 }
 
 } // namespace
@@ -97,16 +94,12 @@ void addSmartBatterySettings(Section &section, int channel)
 void addCANProfile(Section &section, int channel)
 {
     const int position = base::shared().positions[channel].CANpos - 1;
-    auto &rows = arrays().canPositions;
-    if (position < 0)
+    const auto &rows = arrays().canPositions;
+    if (position < 0 || !section.isFirst())
         return;
-    if (!section.isFirst()) {
-        if (rows.has(position) && rows[position].LastPtr.IsSet && section.header.CANPtr == 0)
-            section.header.CANPtr = rows[position].LastPtr.Value;
-    } else if (position < base::settings().CAN_Channels && rows.has(position)) {
-        const QString &name = rows[position].ProfileName;
-        const bool added = !name.isEmpty() && addProfileFile(section, inCANFolder(name));
-        rows[position].LastPtr = {added, section.header.CANPtr};
+    if (position < base::settings().CAN_Channels && rows.has(position)) {
+        if (const QString &name = rows[position].ProfileName; !name.isEmpty())
+            addProfileFile(section, inCANFolder(name));
     } else if (hasCANChambers()) {
         addProfileFile(section, nameCANChamberProfile(channel));
     }

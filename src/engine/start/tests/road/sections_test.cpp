@@ -212,6 +212,11 @@ TEST_F(Sections, HoldTheTareTheSmartBatteryAndOneCopyOfTheCANProfile)
     bench.auxBoards[0].Panel[1].Input[1].Cal = {.slope = 2, .offset = 14};
     bench.status[channel].aux_data = {.AsWords = {500, 100}};
     addSection();
+    constexpr int sharesSignals = 3;
+    bench.positions[sharesSignals].CANpos = 1;
+    SetChannelDataFileName(sharesSignals, "Other." + base::FormatChannelNumber(sharesSignals));
+    chInfoType status{};
+    must(MakeTestFile(sharesSignals, must(readProcedureFile(procedureFile)), {}, status));
     const qint32 second = addSection(1);
 
     const QByteArray bytes = file();
