@@ -114,8 +114,7 @@ void Balancers::takeReply(TBalancerBoard &board, const BalancerReply &reply)
     } else if (reply.function == BalancerCall::Start) {
         board.BalanceStarting = true;
     } else if (reply.function == BalancerCall::GroupStart && m_startingGroups.contains(board.TestChan)) {
-        for (TGroupMember &member : m_startingGroups[board.TestChan].Members)
-            member.Starting &= member.Position != indexOf(board);
+        noteGroupStart(m_startingGroups[board.TestChan], indexOf(board));
     } else if (reply.function == BalancerCall::Voltages) {
         board.ReplyTime = m_around.now();
         if (reply.Vcells)
@@ -123,6 +122,19 @@ void Balancers::takeReply(TBalancerBoard &board, const BalancerReply &reply)
         else
             board.Voltage.fill(noVoltages);
     }
+}
+
+void Balancers::noteGroupStart(TGroupConfig &group, int board)
+{
+    for (TGroupMember &member : group.Members)
+        member.Starting &= member.Position != board;
+    if (std::ranges::any_of(group.Members, &TGroupMember::Starting))
+        return;
+    // Only now may its leader pass for one that has finished at once: the others must have told by then
+    // whether they balance.
+    TBalancerBoard &leader = at(group.Members.front().Position);
+    leader.BalanceStarting = true;
+    leader.StartTime = m_around.now();
 }
 
 void Balancers::takeStatus(TBalancerBoard &board, const BalancerReply &reply)

@@ -57,6 +57,7 @@ private:
     void report(int code, const TBalancerBoard &board, int P1, int P2, const QString &text = {}) const;
 
     void takeReply(TBalancerBoard &board, const BalancerReply &reply);
+    void noteGroupStart(TGroupConfig &group, int board);
     void takeStatus(TBalancerBoard &board, const BalancerReply &reply);
 
     bool anySlaveOf(const TBalancerBoard &board, bool (*matches)(const TBalancerBoard &));

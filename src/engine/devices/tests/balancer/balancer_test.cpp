@@ -187,6 +187,22 @@ TEST_F(BalancerStates, ABoardGoesOnWhenTheProgramWasRestarted)
     EXPECT_EQ(updated(2), CommError);
 }
 
+TEST_F(BalancerStates, AGroupWhoseLeaderHasNothingToBalanceEndsWithTheOthers)
+{
+    enterStep(0, 12);
+    answer(0, R"("FClass":1,"FNum":3)");
+    now += 1501;
+    status(0, false);
+    EXPECT_EQ(updated(0), Starting);
+    answer(1, R"("FClass":1,"FNum":3)");
+    status(1, true);
+    now += 1501;
+    status(0, false);
+    EXPECT_EQ(updated(0), Active);
+    status(1, false);
+    EXPECT_EQ(updated(0), Complete);
+}
+
 TEST_F(BalancerStates, AGroupThatIsForcedWhileItStartsIsComplete)
 {
     enterStep(0, 12);
