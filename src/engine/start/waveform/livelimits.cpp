@@ -66,16 +66,17 @@ RingSteps limitedSteps(const WaveFormData &waveform, const TVBChParm &channel)
     return steps;
 }
 
-void SendStepSafetyLimits(int channel)
+bool SendStepSafetyLimits(int channel)
 {
     // Without a waveform the ring's place holds the procedure.
     const WaveFormData &waveform = waveFormData(channel);
     if (!isInUse(waveform.CANandTvkNetWFLimit) || !runsWaveform(channel))
-        return;
+        return true;
     const RingSteps steps = limitedSteps(waveform, base::shared().chParms[channel]);
-    if (const Result<void> sent = writeBoardMemory(channel, firstStepAddress, platform::bytesOf(steps));
-        !sent)
+    const Result<void> sent = writeBoardMemory(channel, firstStepAddress, platform::bytesOf(steps));
+    if (!sent)
         qCWarning(lcStart).noquote() << sent.error();
+    return sent.has_value();
 }
 
 } // namespace engine::start

@@ -11,7 +11,7 @@ using RingSteps = std::array<records::dlAlgParam, ringSize>;
 // The steps of the ring as the board is to hold them.
 RingSteps limitedSteps(const WaveFormData &waveform, const records::TVBChParm &channel);
 
-// Sends all of them, if limits are in use.
-void SendStepSafetyLimits(int channel);
+// Sends all of them, if limits are in use. False when the board has missed them.
+bool SendStepSafetyLimits(int channel);
 
 } // namespace engine::start

@@ -29,6 +29,7 @@ struct TCANandTvkNetWFLimit {
     bool NewTvkNetData = false;
     bool TvkNetInUse = false;
     bool CANInUse = false;
+    bool isSendDue = false; // the board lacks what is in force
     qint32 IChg = -1, IDis = -1, VChg = -1, VDis = -1, PChg = -1, PDis = -1; // indexes of CAN data requests
     float IChgVal = noValue, IDisVal = noValue, VChgVal = noValue, VDisVal = noValue;
     float PChgVal = noValue, PDisVal = noValue;

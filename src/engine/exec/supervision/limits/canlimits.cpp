@@ -92,19 +92,20 @@ void ClearCanWaveformLimits(int channel)
         limits.*signal.value = Limits::noValue;
         limits.*signal.threshold = 0;
     }
-    limits.NewTvkNetData = limits.TvkNetInUse = false;
+    limits.NewTvkNetData = limits.TvkNetInUse = limits.isSendDue = false;
 }
 
 void followWaveformLimits(Pass &pass)
 {
     Limits &limits = limitsOf(pass.channel);
-    if (limits.CANInUse ? !takeMovedSignals(pass.channel, limits) : !limits.NewTvkNetData)
-        return;
-    if (!limits.CANInUse) {
-        limits.TvkNetInUse = true;
-        limits.NewTvkNetData = false;
+    if (limits.CANInUse) {
+        limits.isSendDue |= takeMovedSignals(pass.channel, limits);
+    } else if (std::exchange(limits.NewTvkNetData, false)) {
+        limits.TvkNetInUse = limits.isSendDue = true;
     }
-    start::SendStepSafetyLimits(pass.channel);
+    if (!limits.isSendDue)
+        return;
+    limits.isSendDue = !start::SendStepSafetyLimits(pass.channel);
     pass.EndFired = true;
 }
 

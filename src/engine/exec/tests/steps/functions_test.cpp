@@ -302,6 +302,22 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
 }
 
+TEST_F(Functions, AWaveformGetsALimitThatItsBoardHasMissed)
+{
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional(1.0f); };
+    positions[0].Flags = records::waveformRunsFlag;
+    run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:IMAX|IThr:0.5")});
+    start::waveFormData(0).ring[0] = {.step = {.SType = 1, .ILim = 0xFFFF}, .range = 4};
+    board.setFaults({.silent = true});
+    evaluate();
+    board.setFaults({});
+    EXPECT_TRUE(eventually([&] {
+        evaluate();
+        return onBoard<dlAlgParam>(1024).ILim == 13107;
+    }));
+}
+
 TEST_F(Functions, ALostCanSignalCountsWhereverTheStepGoesByIt)
 {
     neighbours::devices().FindCANDataReq = [](int, const QString &name) {
