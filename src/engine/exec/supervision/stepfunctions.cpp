@@ -47,7 +47,7 @@ void noteSent(Pass &pass)
     pass.data.LastSetTime = pass.status.test_time;
 }
 
-// What the board didn't acknowledge is sent again at the next evaluation.
+// What the board didn't acknowledge is sent again at the next evaluation. So are a pulse's levels.
 void sendLimits(Pass &pass, const LimitWords &words, int setStep = -1)
 {
     pass.EndFired = true;
@@ -69,9 +69,10 @@ void sendPulseLevels(Pass &pass)
     const int levels = pulseLevelsOf(data.dlAlg);
     if (link::isOneOf(levels, PulseLevels::Currents, PulseLevels::Powers)) {
         pass.EndFired = true;
-        link::SetActivePulse(pass.channel, data.Step, levels,
-                             levels == PulseLevels::Currents ? data.dlAlg.ILim : data.dlAlg.PLim,
-                             data.ExtraLim);
+        if (!link::SetActivePulse(pass.channel, data.Step, levels,
+                                  levels == PulseLevels::Currents ? data.dlAlg.ILim : data.dlAlg.PLim,
+                                  data.ExtraLim))
+            return pass.data.LastdlAlg.reset();
     }
     noteSent(pass);
 }

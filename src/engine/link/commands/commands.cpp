@@ -276,11 +276,11 @@ Outcome TogglePicComm(int channel)
     return send(channel, ChannelCommand::ToggleProcessorLink, {{17, 'A'}});
 }
 
-void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel)
+bool SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel)
 {
     constexpr int currentLevels = 1, powerLevels = 3;
     if (base::settings().SystemType != 0 || (kind != currentLevels && kind != powerLevels))
-        return;
+        return true;
     MsgType message = channelRequest(channel, ChannelCommand::Relay);
     put<quint8>(message, 18, kind == currentLevels ? 4 : 3);
     put<quint8>(message, 19, quint8(step));
@@ -288,7 +288,7 @@ void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 
         put<std::array<quint16, 2>>(message, 20, {quint16(highLevel), quint16(lowLevel)});
     else
         put<std::array<quint32, 2>>(message, 20, {highLevel, lowLevel});
-    SendBoardMessage(message);
+    return wasAnswered(SendBoardMessage(message));
 }
 
 extern "C" quint16 ResetBoard(qint32 board)

@@ -56,8 +56,9 @@ void SendRelayDefault(int channel);
 void SendRelayCommand(int channel, quint8 value);
 Outcome TogglePicComm(int channel);
 
-// Changes the levels of a running pulse step (from 0). `kind` is 1 for currents and 3 for powers.
-void SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel);
+// Changes the levels of a running pulse step (from 0). `kind` is 1 for currents and 3 for powers. False when
+// the board has missed them.
+bool SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 lowLevel);
 
 // Sends the firmware only to a board whose loader has asked for it.
 void ResetAndReloadBoard(int board);

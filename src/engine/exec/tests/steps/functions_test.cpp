@@ -191,6 +191,20 @@ TEST_F(Functions, APulseWithAFormulaForItsLowLevelKeepsItsMainLevel)
     EXPECT_EQ(problems(), 0u);
 }
 
+TEST_F(Functions, APulseGetsTheLevelsThatItsBoardHasMissed)
+{
+    base::PutCompiledStep(0, 0, {.SType = 20 | 1 << 8});
+    run({Step("Pls Dis ", "Current ", "3|2").end("PulseLow", "", "0.5|1")});
+    board.setFaults({.silent = true});
+    evaluate();
+    EXPECT_FALSE(exec::procData(0).LastdlAlg);
+    board.setFaults({});
+    EXPECT_TRUE(eventually([&] {
+        evaluate();
+        return exec::procData(0).LastdlAlg.has_value();
+    }));
+}
+
 TEST_F(Functions, SystemType5CalibratesTheCurrentOfCombinedChannels)
 {
     run({function("1|1")});
