@@ -33,7 +33,7 @@ void enterCan(neighbours::Devices &calls)
     calls.StartCAN = StartCAN;
     calls.CheckCanPositions = CheckCanPositions;
     calls.GetTCANRegData = GetTCANRegData;
-    calls.SendCANmessage = [](int position, const CanMessage &frame) { SendCANmessage(position, frame); };
+    calls.SendCANmessage = SendCANmessage;
     calls.LoadCANProfile = LoadCANProfile;
     calls.LoadCANSetStat = LoadCANSetStat;
     calls.FindCANDataReq = FindCANDataReq;

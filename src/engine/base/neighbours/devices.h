@@ -46,7 +46,9 @@ struct Devices {
     // Nothing until the signal was heard.
     std::optional<float> (*GetCANDataReqValue)(int position, int request) =
         [](int, int) -> std::optional<float> { return {}; };
-    void (*SendCANmessage)(int position, const CanMessage &message) = [](int, const CanMessage &) {};
+    bool (*SendCANmessage)(int position, const CanMessage &message) = [](int, const CanMessage &) {
+        return false;
+    };
     void (*FreeAuxBoardProgrammer)() = [] {};
     // Nothing without a configured sensor.
     std::optional<float> (*AuxThermistorTemp)(int board, int panel, int input, int raw) =

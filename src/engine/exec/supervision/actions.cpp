@@ -76,18 +76,20 @@ Result<quint8> dataByte(int channel, const QString &value, const QString &qualif
 
 } // namespace
 
-void SendStepCanMessage(int channel, const QString &text)
+Result<void> SendStepCanMessage(int channel, const QString &text)
 {
     enum Field { Kind, Identifier, Length, FirstByte };
     if (canPositionOf(channel) < 0)
-        return;
+        return {};
     const QStringList fields = fieldsOf(text);
     neighbours::CanMessage message{.isExtended = !fields[Kind].startsWith(u"NORMM"),
                                    .identifier = quint32(decimal(fields, Identifier))};
     message.length = quint8(std::clamp(decimal(fields, Length), 0, int(message.data.size())));
     for (std::size_t i = 0; i < message.data.size(); ++i)
         message.data[i] = quint8(decimal(fields, FirstByte + qsizetype(i)));
-    neighbours::devices().SendCANmessage(canPositionOf(channel), message);
+    if (!neighbours::devices().SendCANmessage(canPositionOf(channel), message))
+        return failure("The step's CAN message was not sent. Check the CAN gateway.");
+    return {};
 }
 
 Result<void> WriteSmbVariable(int channel, const QString &text)

@@ -7,7 +7,7 @@
 namespace engine::exec {
 
 // NORMM or another word for an extended frame | identifier | length | up to eight bytes
-void SendStepCanMessage(int channel, const QString &text);
+Result<void> SendStepCanMessage(int channel, const QString &text);
 
 // device × 256 + register | W or B | B for the high byte first | number of the variable
 Result<void> WriteSmbVariable(int channel, const QString &text);

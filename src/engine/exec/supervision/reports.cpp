@@ -50,12 +50,13 @@ void assign(Pass &pass, TActiveRep &entry, int number, ChannelItems &items, int 
 
 void sendAction(Pass &pass, const TActiveRep &entry)
 {
-    if (entry.RepType == EndKind::SendCan)
-        return SendStepCanMessage(pass.channel, entry.action);
-    pass.SmbWritten = true;
-    const auto write = entry.RepType == EndKind::SetSmb ? WriteSmbVariable : WriteSmbGeneric;
-    if (const Result<void> written = write(pass.channel, entry.action); !written)
-        reportStepFault(pass, StepEvent::PassFailed, written.error());
+    const bool isCan = entry.RepType == EndKind::SendCan;
+    pass.SmbWritten |= !isCan;
+    const auto send = isCan                              ? SendStepCanMessage
+                      : entry.RepType == EndKind::SetSmb ? WriteSmbVariable
+                                                         : WriteSmbGeneric;
+    if (const Result<void> sent = send(pass.channel, entry.action); !sent)
+        reportStepFault(pass, StepEvent::PassFailed, sent.error());
 }
 
 void sendMail(const Pass &pass, int row)

@@ -125,6 +125,7 @@ TEST_F(Reports, ActionsSendWhatTheirTextsSay)
     neighbours::devices().SendCANmessage = [](int position, const neighbours::CanMessage &m) {
         sent << QString::asprintf("CAN %d %d %u ", position, m.isExtended, m.identifier)
                     + platform::bytesOf(m.data).first(m.length).toByteArray().toHex();
+        return m.identifier != 0;
     };
     neighbours::batteries().WriteGeneric = [](int, int, const neighbours::TSMB4ReadWriteParams &w) {
         sent << QString::asprintf("SMB %x %x-%x %d ", w.dev_addrs, w.start_reg_addrs, w.end_reg_addrs,
@@ -163,6 +164,8 @@ TEST_F(Reports, ActionsSendWhatTheirTextsSay)
     run({rest().report("Set SMB ", "atStart:9|W|L|16")});
     EXPECT_THAT(sent, IsEmpty());
     EXPECT_EQ(countEvents(1, 472), 1);
+    run({rest().report("Send CAN", "atStart:NormM|0|1|1")});
+    EXPECT_EQ(countEvents(1, 472), 2) << "The gateway has not taken it.";
 }
 
 } // namespace
