@@ -150,10 +150,14 @@ TEST_F(AuxiliaryPage, ItsDialogsChangeThermistorsAndCalibrations)
     auto &kind = child<QComboBox>(*window, "PanelTypeCombo");
     kind.setCurrentIndex(3);
     Q_EMIT kind.activated(3);
-    onceOpen("TSetThermistorForm", [](QWidget &dialog) {
+    onceOpen("TSetThermistorForm", [&](QWidget &dialog) {
         child<QComboBox>(dialog, "ModeCombo").setCurrentIndex(1);
         type(dialog, "ParallelREdit", "20000");
         type(dialog, "BetaEdit", "3950");
+        type(dialog, "T0Edit", "298.15");
+        click(dialog, "OKBtn");
+        EXPECT_EQ(user.seen().last(), "The B-equation needs Beta, T0 and R0.");
+        type(dialog, "R0Edit", "10000");
         lookAt(dialog);
         click(dialog, "OKBtn");
     });

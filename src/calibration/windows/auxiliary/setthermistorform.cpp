@@ -24,6 +24,20 @@ constexpr Field fields[] = {{metrology::ParallelR, "ParallelREdit", "&Parallel r
                             {metrology::B, "BEdit", "Coefficient of &ln R:", "", ForSteinhartHart},
                             {metrology::C, "CEdit", "Coefficient of (ln R)&³:", "", ForSteinhartHart}};
 
+// Without them every resistance is 0, and only the end of a calibration would tell.
+Result<void> checkEquation(const records::AiPanelParam &panel)
+{
+    const auto constant = [&](metrology::PanelConstant each) { return panel.Constants[each]; };
+    if (panel.Linearisation == metrology::BetaEquation) {
+        if (constant(metrology::Beta) == 0 || !(constant(metrology::T0) > 0)
+            || !(constant(metrology::R0) > 0))
+            return failure("The B-equation needs Beta, T0 and R0.");
+    } else if (constant(metrology::A) == 0 || constant(metrology::B) == 0 || constant(metrology::C) == 0) {
+        return failure("The Steinhart-Hart equation needs its three coefficients.");
+    }
+    return {};
+}
+
 } // namespace
 
 TSetThermistorForm::TSetThermistorForm(const records::AiPanelParam &panel, QWidget *parent)
@@ -71,6 +85,10 @@ bool TSetThermistorForm::store()
             return false;
         }
         panel.Constants[fields[index].constant] = float(*value);
+    }
+    if (const auto checked = checkEquation(panel); isExtended && !checked) {
+        complain(checked.error());
+        return false;
     }
     m_panel = panel;
     return true;
