@@ -163,12 +163,6 @@ void ReloadSmbBoardScanLists(int board)
     });
 }
 
-void SendSmbModuleCommand(int smbBoard, int position, quint8 code)
-{
-    if (smbGeneration(smbBoard) > 1)
-        sendAndWait(smbBoard, moduleFrame(smbBoard, position, code));
-}
-
 void SendSmbWrite(const SmbWrite &write)
 {
     if (write.startRegister > write.endRegister)

@@ -14,9 +14,6 @@ Unit &smbRequestsUnit();
 void SendSmbBoardEnable(int smbBoard, bool on);
 void SendSmbScanList(int smbBoard, int position);
 
-// Second and third generation
-void SendSmbModuleCommand(int smbBoard, int position, quint8 code);
-
 // Third generation
 struct SmbWrite {
     int smbBoard = 0;

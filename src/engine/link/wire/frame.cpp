@@ -13,11 +13,6 @@ Place placeOf(int channel)
 
 } // namespace
 
-void BuildChannelMessage(MsgType &message, int channel)
-{
-    addressChannel(message, placeOf(channel));
-}
-
 MsgType channelRequest(int channel, ChannelCommand command)
 {
     return boards::channelRequest(placeOf(channel), command);

@@ -7,8 +7,6 @@ namespace engine::link {
 
 using namespace boards;
 
-// As boards::addressChannel.
-void BuildChannelMessage(MsgType &message, int channel);
 MsgType channelRequest(int channel, ChannelCommand command);
 bool isCommandTo(int channel, ChannelCommand command, const MsgType &message);
 
