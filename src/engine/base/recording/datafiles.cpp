@@ -160,10 +160,16 @@ void reportSpread(Outage outage, qint64 now)
          .WinErrorStr = "Nor are the data points written of channel " + channels.join(", ") + u'.'});
 }
 
+// One that is out of reach with its whole folder, as on a disk that was unplugged, comes back.
+bool isGone(const QString &path)
+{
+    return platform::isMissing(path) && platform::folderExists(platform::folderOf(path));
+}
+
 // Where it was last, if it is still there; a folder search for each point would be slow.
 bool locate(int channel, Slot &slot)
 {
-    if (slot.FilePath.isEmpty() || !platform::fileExists(slot.FilePath))
+    if (slot.FilePath.isEmpty() || isGone(slot.FilePath))
         slot.FilePath = findActiveDataFile(channel);
     return !slot.FilePath.isEmpty();
 }
@@ -225,7 +231,7 @@ Result<void> catchUp(int channel)
         return {};
     const qint64 before = slot.held.bytes();
     Result<void> outcome;
-    if (platform::isMissing(slot.held.filePath())) {
+    if (isGone(slot.held.filePath())) {
         state->lostPoints += slot.held.discard();
         slot.lastPointIsLost = true;
     } else {

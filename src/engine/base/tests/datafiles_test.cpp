@@ -174,6 +174,19 @@ TEST_F(DataFiles, AFullDiskLosesNothingAndIsReportedOncePerOutage)
     EXPECT_TRUE(test::eventually([&] { return bench.user.seen().size() == 2; }));
 }
 
+TEST_F(DataFiles, PointsWaitForADiskThatIsOutOfReach)
+{
+    write(1);
+    must(platform::moveFile(path("Active"), path("Away")));
+    write(2);
+    ManageDataFiles();
+    write(3);
+    must(platform::moveFile(path("Away"), path("Active")));
+    ManageDataFiles();
+    EXPECT_THAT(numbers(), ElementsAre(1, 2, 3));
+    EXPECT_EQ(bench.countEvents(1, 20), 1);
+}
+
 TEST_F(DataFiles, HeldPointsNeedNoFurtherPointAndNeverReachAnotherTest)
 {
     put("Active\\Old.002", section());
@@ -283,7 +296,7 @@ TEST_F(DataFiles, DoesNotFollowAFileIntoTheArchive)
 TEST_F(DataFiles, AnOutageOfAllChannelsIsToldOnceAndNamesThemOnlyIfItLasts)
 {
     write(1);
-    must(platform::moveFile(path("Active"), path("Away")));
+    must(platform::moveFile(path(file), path("Away.001")));
     for (int point = 0; point < 9; ++point)
         write(90, 0, false, point % 3);
     const qint64 now = platform::counter();
@@ -294,7 +307,7 @@ TEST_F(DataFiles, AnOutageOfAllChannelsIsToldOnceAndNamesThemOnlyIfItLasts)
     EXPECT_EQ(bench.countEvents(1, 21), 2);
     EXPECT_THAT(content("WinEvent.txt").toStdString(), testing::HasSubstr("of channel 2."));
 
-    must(platform::moveFile(path("Away"), path("Active")));
+    must(platform::moveFile(path("Away.001"), path(file)));
     write(2);
     EXPECT_THAT(numbers(), ElementsAre(1, 2));
     ASSERT_TRUE(test::eventually([&] { return !bench.user.seen().isEmpty(); }));
