@@ -39,6 +39,7 @@ void enterCalls()
     calls.refreshWaveformLimits = RefreshCanWaveformLimits;
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
+    calls.noteTestTakenUp = noteTestTakenUp;
     calls.noteChannelReset = noteChannelReset;
     calls.noteChannelReloaded = [](int channel) { procData(channel).LastdlAlg.reset(); };
     calls.TestStartEvent = TestStartEvent;

@@ -36,7 +36,8 @@ struct Pass {
     const int stepAtEntry;
     const int WaveStep; // -1 for the position's WFReturnStep
 
-    quint16 changes = 0; // StepChange
+    quint16 changes = 0;          // StepChange
+    bool hasBegunEarlier = false; // the step, in an earlier run of the program
 
     // A waveform's beginning or end takes half a second. A round of ExecuteAll has time for one.
     bool hasTimeForTransfer = false;
@@ -49,7 +50,10 @@ struct Pass {
     bool stepIsOver = false; // the channel was moved on or stopped: `status` no longer says where it is
 
     // The same step goes on, so nothing that belongs to entering or leaving a step is done.
-    bool isResumption() const { return changes == LeftSuspension || changes == LeftProblem; }
+    bool isResumption() const
+    {
+        return hasBegunEarlier || changes == LeftSuspension || changes == LeftProblem;
+    }
     bool runsWaveform() const { return position.Flags & records::waveformRunsFlag; }
     qint64 ticksSinceLoad() const { return status.test_time - data.LoadProcTEST_TIME; }
     // Readings of the step's first ticks may still be those of the step before.

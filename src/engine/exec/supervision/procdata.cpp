@@ -53,6 +53,11 @@ void ClearProcData(int channel)
     base::guarded(clearPlace, [&] { static_cast<TLoadedStep &>(procData(channel)) = {}; });
 }
 
+void noteTestTakenUp(int channel)
+{
+    procData(channel).takenUpFrom = base::shared().status[channel];
+}
+
 void noteChannelReset(int channel)
 {
     const records::VBchInfoType &status = base::shared().status[channel];

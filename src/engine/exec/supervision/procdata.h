@@ -120,6 +120,8 @@ struct TLoadedStep {
     std::vector<TActiveEnd> ActiveEnd;
     std::vector<TActiveRep> ActiveRep;
     formats::SetPointFormula StepFormula;
+    // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
+    std::optional<records::VBchInfoType> takenUpFrom;
 };
 
 struct THandleProcData : TLoadedStep {
@@ -145,6 +147,8 @@ THandleProcData &procData(int channel);
 void InitProcDataArray();
 // Makes the next pass load the channel's step anew.
 void ClearProcData(int channel);
+// The channel's status is the last record of its test, which an earlier run of the program has begun.
+void noteTestTakenUp(int channel);
 // A user library hears of no step start or end in the seconds after this.
 void noteChannelReset(int channel);
 

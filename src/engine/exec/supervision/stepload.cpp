@@ -28,6 +28,13 @@ using start::LimitMode;
 
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
+// Or else the channel has left it and come back since.
+bool isSameVisit(const records::VBchInfoType &last, const records::VBchInfoType &now)
+{
+    const qint64 begin = now.test_time - now.step_time;
+    return now.Step == last.Step && (begin < last.test_time || begin == last.test_time - last.step_time);
+}
+
 void leaveStep(Pass &pass)
 {
     if (isLibraryStep(pass.data)) {
@@ -179,10 +186,12 @@ void loadStep(Pass &pass)
     const int step = pass.status.Step;
     if (!rows.legacy.has(step + 1) || !rows.text.has(step + 1))
         return;
+    THandleProcData &data = pass.data;
+    if (const auto last = std::exchange(data.takenUpFrom, {}))
+        pass.hasBegunEarlier = isSameVisit(*last, pass.status);
     if (!pass.isResumption())
         leaveStep(pass);
 
-    THandleProcData &data = pass.data;
     data.TestStep = rows.legacy[step + 1];
     data.TestStepStr = rows.text[step + 1];
     readCompiledLimits(pass);

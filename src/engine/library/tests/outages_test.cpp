@@ -504,6 +504,28 @@ TEST_F(ResetBoard, TellsNoDataPointTwiceWhenItFallsSilentInAResume)
     expectAllBack(Problem, 2);
 }
 
+TEST_F(ResetBoard, RunsNoActionOfAStepAgain)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    start({rest().end("StepTime", " = ", "0:0:1", "002").report(" SetVar ", "atStart:VAR1=VAR1+1"),
+           charge("0.01").end("StepTime", " = ", "99:0:0").report(" SetVar ", "atStart:VAR2=VAR2+1"),
+           endStep()},
+          {0});
+    const auto isCharging = [this] { return positions[0].Stat == Active && status[0].Step == 1; };
+    for (const auto &[loads, restarts] : {std::pair(2, false), std::pair(2, true), std::pair(3, true)}) {
+        ASSERT_TRUE(eventually([&] { return isCharging() && status[0].step_time > 100; }));
+        if (countEvents(1, 1) < loads)
+            board.with([](simulator::Board &each) { each.reset(); });
+        if (restarts)
+            restart();
+        ASSERT_TRUE(hasBeenLoaded(loads));
+        ASSERT_TRUE(eventually(isCharging));
+        processEventsFor(std::chrono::seconds(1));
+        EXPECT_EQ(std::pair(positionExts[0].VarF[0], positionExts[0].VarF[1]), std::pair(1.0f, 1.0f))
+            << loads << restarts;
+    }
+}
+
 // Each last record is one of a charge.
 TEST_F(ResetBoard, StartsNoStoppedTestByItself)
 {

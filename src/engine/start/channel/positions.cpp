@@ -2,6 +2,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/channelnumbers.h"
@@ -89,6 +90,7 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
+            neighbours::exec().noteTestTakenUp(channel);
             takeUpStop(channel);
             if (hasSeveralScales(channel))
                 base::shared().status[channel].LastFlow =
