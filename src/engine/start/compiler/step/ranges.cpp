@@ -57,11 +57,15 @@ Refusable<double> largestCurrent(const StepCompileContext &context)
 
 int smallestRangeFor(const StepCompileContext &context, double current)
 {
+    using namespace StepKind;
     const CompileTarget &target = context.target;
+    const float charge = target.channel.chg.Imax, discharge = target.channel.dis.Imax;
+    const bool charges = context.is(Charge, PulseCharge, Scan, ChargeFunction, SmbCharge);
+    const float largest = charges ? std::min(charge, discharge) : discharge;
     for (int range = 1; range < fullRangeCode; ++range) {
         const bool offered =
             isPulse(context.StepType) || (target.isSystem(4) ? range == 1 : hasRange(target, range));
-        if (offered && current < target.channel.dis.Imax / target.rangeRatio(range))
+        if (offered && current < largest / target.rangeRatio(range))
             return range;
     }
     return fullRangeCode;

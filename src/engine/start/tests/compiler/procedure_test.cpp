@@ -103,6 +103,18 @@ TEST(Compiler, ChoosesTheSmallestRangeThatTheBoardHasAndScalesToIt)
     }
 }
 
+TEST(Compiler, ChoosesARangeThatHoldsTheCurrentInItsOwnDirection)
+{
+    CompileTarget target = tenAmpereChannel();
+    target.channel.chg.Imax = 5;
+    for (const auto &[step, rangeByte, code] :
+         {std::tuple(charge("0.8", 'A'), 0x22, 52428), {discharge("0.8", 'A'), 0x33, 52428}}) {
+        const auto procedure = compile({step}, target).value();
+        EXPECT_EQ(+procedure.steps[0].ILim, code);
+        EXPECT_EQ(procedure.endArea[15], rangeByte);
+    }
+}
+
 TEST(Compiler, CountsVoltagesFromTheBottomOfTheScaleAndDifferencesFromZero)
 {
     CompileTarget target = tenAmpereChannel();
