@@ -149,8 +149,7 @@ void resume(int channel, bool withOthers)
     // A system that runs one channel at a time has to see this one run before it takes the next.
     if (withOthers && !link::isHighPowerSystem())
         return resumeWithOthers(channel);
-    const int wishesToStand = link::standstillWishes(channel);
-    if (reloadStopped(channel).finish() && isStillWanted(channel, wishesToStand)) {
+    if (reloadAtOnce(channel)) {
         goOn(channel, stopped);
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
     }

@@ -8,6 +8,8 @@
 #include "engine/start/board/turns.h"
 #include "engine/start/events.h"
 
+#include <QScopeGuard>
+
 #include <map>
 
 namespace engine::start {
@@ -41,7 +43,13 @@ private:
 
 bool isCalledOff(int channel, const Resume &resume)
 {
-    return !isStillWanted(channel, resume.wishesToStand);
+    return link::standstillWishes(channel) != resume.wishesToStand
+           || !isInterrupted(shared().positions[channel].Stat);
+}
+
+void noteResume(int channel)
+{
+    (*resumes)[channel] = {shared().status[channel], link::standstillWishes(channel)};
 }
 
 void noteLoad(int channel, bool isLoaded)
@@ -73,19 +81,20 @@ Unit &resumesUnit()
 
 void resumeWithOthers(int channel)
 {
-    (*resumes)[channel] = {shared().status[channel], link::standstillWishes(channel)};
+    noteResume(channel);
     *shared().startPending = records::wordTrue;
+}
+
+bool reloadAtOnce(int channel)
+{
+    noteResume(channel);
+    const auto atEnd = qScopeGuard([=] { resumes->erase(channel); });
+    return reloadStopped(channel).finish() && isResumeDue(channel);
 }
 
 bool isInterrupted(records::ChannelState state)
 {
     return link::isOneOf(state, Suspended, Problem, PowerFail, NoController, ShutDown);
-}
-
-bool isStillWanted(int channel, int wishesToStand)
-{
-    return link::standstillWishes(channel) == wishesToStand
-           && isInterrupted(shared().positions[channel].Stat);
 }
 
 bool isResumeDue(int channel)

@@ -5,7 +5,8 @@
 #include "records/position.h"
 #include "records/status.h"
 
-// Resuming many channels: they are all loaded first, and then start together.
+// Resuming many channels: they are all loaded first, and then start together. While a channel is being loaded
+// or waits for that, its resume is due: whoever stops all that run stops it too.
 namespace engine::start {
 
 Unit &resumesUnit();
@@ -17,11 +18,10 @@ bool isResumeDue(int channel);
 bool resumeNextChannels();
 
 bool isInterrupted(records::ChannelState state);
-// Whether the channel was neither stopped nor reset since so many wishes that it stands.
-bool isStillWanted(int channel, int wishesToStand);
 
 // The two halves of a resume. The first tells the operator why it failed.
 BoardWork reloadStopped(int channel);
+bool reloadAtOnce(int channel); // false also when the channel was stopped or reset meanwhile
 void goOn(int channel, const records::VBchInfoType &stopped);
 
 } // namespace engine::start

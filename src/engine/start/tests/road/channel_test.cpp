@@ -80,7 +80,10 @@ TEST_F(RunningTest, IsNotResumedWhenItIsStoppedMeanwhile)
 {
     ChStopDLL(0, 0, 0);
     ASSERT_TRUE(follows(Suspended));
-    neighbours::devices().LoadCANProfile = [](int, int, const QString &) { ChStopDLL(0, wordTrue, 0); };
+    neighbours::devices().LoadCANProfile = [](int, int, const QString &) {
+        EXPECT_TRUE(link::runsOrWillRun(0)) << "an alarm would let it start";
+        ChStopDLL(0, wordTrue, 0);
+    };
     ResumePosDLL(0, 0);
     EXPECT_EQ(startsHeard(0), 1);
     EXPECT_TRUE(follows(Suspended));
