@@ -59,9 +59,9 @@ double countedFullScale(const CompileTarget &target, const TAdvancedStartData &s
     else if (isOneOf(kind, Discharge, Rest, End, PulseDischarge, ScanDischarge, GetSmb, ExtendedAux,
                      DischargeFunction))
         fullScale = target.channel.dis.Imax / ratio;
-    else if (isOneOf(kind, ExternalCharge, ExternalDischarge))
-        fullScale = kind == ExternalCharge ? target.ext.ECCmax : target.ext.ELCmax;
-    return target.isBoard(0, 4, 7) || target.isSystem(1) ? fullScale : fullScale / orOne(gain);
+    else if (isOneOf(kind, ExternalCharge, ExternalDischarge)) // the ranges are the channel's own
+        return kind == ExternalCharge ? target.ext.ECCmax : target.ext.ELCmax;
+    return target.isBoard(0, 4) || target.isSystem(1) ? fullScale : fullScale / orOne(gain);
 }
 
 } // namespace

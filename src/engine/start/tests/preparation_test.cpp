@@ -1,6 +1,7 @@
 #include "engine/start/preparation/startingstatus.h"
 
 #include "engine/library/linkedengine.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/start/preparation/channelcompile.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/voltagedivider.h"
@@ -9,6 +10,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/dataheader.h"
+#include "records/layouts.h"
 #include "testing/bench/bench.h"
 
 namespace engine::start {
@@ -142,7 +144,7 @@ TEST_F(Preparation, AnAdvancedStartCountsInTheBoardsUnits)
     advanced = {
         .TestTime = 60, .StepTime = 2, .Step = 3, .Cycle = 7, .Capacity = 1, .Energy = 5, .StepTypeIndex = 1};
     for (const auto &[boardType, range, amperes] :
-         {std::tuple{1, 0, 1}, {1, 1, 1}, {1, 3, 1}, {7, 3, 5}, {0, 4, 10}}) {
+         {std::tuple{1, 0, 1}, {1, 1, 1}, {1, 3, 1}, {7, 4, 1}, {0, 4, 10}}) {
         bench.boards[0].brdType = u8(boardType);
         advanced.Range = u8(range);
         const chInfoType block = start(3, 0);
@@ -150,7 +152,16 @@ TEST_F(Preparation, AnAdvancedStartCountsInTheBoardsUnits)
                   std::tuple(6000u, 200u, 2, 7));
         EXPECT_EQ(+block.amp_ticks, 23592600000 / amperes);
         EXPECT_NEAR(double(block.watt_ticks), 1546188226200000.0 / amperes, 1);
+        VBchInfoType shown{};
+        UnpackStatusRecord(shown, block);
+        EXPECT_NEAR(link::ChannelAmpHours(1, shown), 1, 1e-4) << "on a board of type " << boardType;
     }
+
+    constexpr int externalCharge = 8;
+    bench.boards[0].brdType = 1;
+    bench.extParams[1].ECCmax = 20;
+    advanced.StepTypeIndex = externalCharge;
+    EXPECT_EQ(+start(3, 0).amp_ticks, 23592600000 / 20);
 }
 
 TEST_F(Preparation, AnAppendedTestGoesOnFromItsLastRecordAndItsTimeOnTheShelf)
