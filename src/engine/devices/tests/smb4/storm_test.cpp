@@ -76,6 +76,7 @@ protected:
             restart();
             VBInitComplete();
             onPolled = [this] { watch(); };
+            m_unreadSince.fill(m_clock.elapsed()); // the watch begins anew
         }
     }
 
