@@ -27,6 +27,7 @@ Subsystem subsystem()
                     outdateStartData(channel);
                 };
                 calls.RestoreDirectModeSetPoint = RestoreDirectModeSetPoint;
+                calls.noteChannelReloaded = noteDirectModeReloaded;
                 calls.StartTvkNet = StartTvkNet;
                 calls.InitDirectMode = InitDirectMode;
             }};

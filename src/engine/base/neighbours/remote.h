@@ -25,6 +25,7 @@ struct Remote {
     std::vector<ChannelStartData> (*takeChannelStartData)() = [] { return std::vector<ChannelStartData>(); };
     void (*ClearDirectMode)(int channel) = [](int) {};
     void (*RestoreDirectModeSetPoint)(int channel) = [](int) {};
+    void (*noteChannelReloaded)(int channel) = [](int) {};
     void (*StartTvkNet)() = [] {};
     void (*InitDirectMode)() = [] {};
 };

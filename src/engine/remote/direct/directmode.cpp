@@ -44,6 +44,7 @@ struct TDirectData {
     QString ModeLimits;
     SetPoint LastSetPoint{};
     bool isBeingSet = false; // the step supervision runs in the pauses
+    bool mustRepeat = false; // the board has been loaded since
 };
 
 struct State {
@@ -111,7 +112,8 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
         return NotRunning;
     compiled = withSetPoint(compiled, start::compileTarget(channel), point, data.ModeLimits);
     const bool isThere = presentStep(channel) == step;
-    if (isThere && data.OpModeStep == step && platform::bytesOf(compiled) == platform::bytesOf(data.dlAlg)
+    if (isThere && !data.mustRepeat && data.OpModeStep == step
+        && platform::bytesOf(compiled) == platform::bytesOf(data.dlAlg)
         && ticksSinceSet(channel) <= repeatInterval)
         return Unchanged;
 
@@ -121,6 +123,7 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
     if (!writeStep(channel, step, compiled))
         return NotRunning;
     data.dlAlg = compiled;
+    data.mustRepeat = false;
     if (!isThere)
         forceInto(channel, step);
     // A rewrite counts from before its pause, or ten set points a second would be too many.
@@ -210,12 +213,19 @@ void RestoreDirectModeSetPoint(int channel)
         return;
     const TDirectData &data = state->channels[channel];
     const int step = presentStep(channel);
-    if (step == data.OpModeStep || data.isBeingSet || ticksSinceSet(channel) <= restoreInterval
-        || shared().status[channel].test_time <= firstRest || hasBoardJustBeenSet(channel))
+    if ((step == data.OpModeStep && !data.mustRepeat) || data.isBeingSet
+        || ticksSinceSet(channel) <= restoreInterval || shared().status[channel].test_time <= firstRest
+        || hasBoardJustBeenSet(channel))
         return;
     const SetPointResult result = apply(channel, data.LastSetPoint, true);
     if (data.LastSetTime > 0 && step > 1)
         start::reportChannelEvent(channel, setPointRepeated, int(result), step, data.OpModeStep);
+}
+
+void noteDirectModeReloaded(int channel)
+{
+    if (state->channels.has(channel))
+        state->channels[channel].mustRepeat = true;
 }
 
 void ClearDirectMode(int channel)

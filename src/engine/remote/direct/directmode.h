@@ -37,8 +37,11 @@ enum class SetPointResult : quint16 {
 };
 
 SetPointResult SetDirectModeSetPoint(int channel, const SetPoint &point);
-// For the step supervision: brings a channel that isn't in the step of its last set point there.
+// For the step supervision: brings a channel that isn't in the step of its last set point there, and one that
+// was loaded anew back to its values.
 void RestoreDirectModeSetPoint(int channel);
+// Its board has the values of the start again.
+void noteDirectModeReloaded(int channel);
 void ClearDirectMode(int channel);
 
 // A channel that no request names for the watchdog's period is stopped.

@@ -54,6 +54,17 @@ TEST_F(Direct, TheCellFollowsTheSetPoints)
     EXPECT_TRUE(eventually([&] { return countEvents(1, 538) == 1; }) && flows(2, 1.5));
 }
 
+TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
+{
+    switchOn();
+    ASSERT_EQ(result(startDirect(0, 1)), 0);
+    ASSERT_TRUE(flows(0, 1) && takes(setOutput(0, 2)) && flows(0, 2));
+    client.ask(Packet(6, 3, 0));
+    ASSERT_TRUE(reaches(0, Suspended));
+    client.ask(Packet(6, 4, 0));
+    EXPECT_TRUE(flows(0, 2)) << amperes(0);
+}
+
 TEST_F(Direct, SetPointsInQuickSuccessionAreRefused)
 {
     switchOn(1, 1);

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
@@ -150,6 +151,7 @@ void finishReload(int channel)
     link::ClearChannelTableEntry(channel);
     waveFormData(channel).JustRecovered = true;
     neighbours::exec().noteChannelReloaded(channel);
+    neighbours::remote().noteChannelReloaded(channel);
 }
 
 } // namespace
