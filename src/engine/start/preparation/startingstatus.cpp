@@ -96,40 +96,37 @@ Result<chInfoType> returnFromCall(int channel, const StepImage &steps)
     return block;
 }
 
-// The time for which the cell has lain since its last record, in ticks of the board that made that record.
-Result<u64> shelfTicks(const DataFile &file, DateTime lastRecorded, CompileTarget target)
+// Of the board that made the last record; that of the present one when the file doesn't tell.
+float recordedTickLength(const DataFile &file, CompileTarget target)
 {
-    constexpr double hundredthsPerDay = 8640000;
-    return file.lastSection()
-        .and_then([&](const FileSection &section) {
-            return file.read(section.header.brdPtr, sizeof(BrdTypeStruct));
-        })
-        .map([&](const QByteArray &bytes) {
-            const auto board = platform::valueAt<BrdTypeStruct>(bytes);
-            target.board = {.activeChan = board.activeChan, .minorTic = board.minorTic};
-            return platform::roundTo<u64>((platform::now() - lastRecorded) * hundredthsPerDay
-                                          / target.TickLength())
-                .value_or(0);
-        });
+    const auto bytes = file.lastSection().and_then(
+        [&](const FileSection &section) { return file.read(section.header.brdPtr, sizeof(BrdTypeStruct)); });
+    const auto board = bytes ? platform::valueAt<BrdTypeStruct>(*bytes) : BrdTypeStruct{};
+    if (board.minorTic != 0)
+        target.board = {.activeChan = board.activeChan, .minorTic = board.minorTic};
+    return target.TickLength();
 }
 
 Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &target,
                                         const TAdvancedStartData &start, Mode lastFlow)
 {
     constexpr u8 normalEnd = 0xC1, continuedEnd = 0xA0; // of RF2
+    constexpr double hundredthsPerDay = 8640000;
     Result<PlacedRecord> last = file.lastRecord();
     if (!last)
         return failure(last.error());
-    const Result<u64> shelved = start.AddShelfTime ? shelfTicks(file, last->record.dt, target) : u64(0);
-    if (!shelved)
-        return failure(shelved.error());
     if (last->record.chInfo.RF2 == normalEnd) {
         last->record.chInfo.RF2 = continuedEnd;
         if (const Result<void> written = file.writeStatus(*last); !written)
             return failure(written.error());
     }
-    chInfoType block = BuildAdvancedStartBlock(target, start, last->record.chInfo, lastFlow);
-    block.test_time += *shelved;
+    const double tick = target.TickLength(), recordedTick = recordedTickLength(file, target);
+    chInfoType recorded = last->record.chInfo;
+    recorded.test_time = platform::roundTo<u64>(recorded.test_time * recordedTick / tick).value_or(0);
+    chInfoType block = BuildAdvancedStartBlock(target, start, recorded, lastFlow);
+    if (start.AddShelfTime)
+        block.test_time +=
+            platform::roundTo<u64>((platform::now() - last->record.dt) * hundredthsPerDay / tick).value_or(0);
     return block;
 }
 

@@ -167,14 +167,14 @@ TEST_F(Preparation, AnAdvancedStartCountsInTheBoardsUnits)
 TEST_F(Preparation, AnAppendedTestGoesOnFromItsLastRecordAndItsTimeOnTheShelf)
 {
     putFile(activeFile,
-            section({}) + point({.RF2 = 0xC1, .test_time = 9000, .Rec_Number = 77}, platform::now() - 1));
+            section({}) + point({.RF2 = 0xC1, .test_time = 18000, .Rec_Number = 77}, platform::now() - 1));
     pendingStart(1).advanced = {.AppendToArchive = -1, .TestTime = 60, .Step = 1};
-    EXPECT_EQ(+start(3, 0).test_time, 9000u);
+    EXPECT_EQ(+start(3, 0).test_time, 9000u); // its last board had ticks of 5 ms, this one has 10
     EXPECT_EQ(quint8(contentOf(activeFile).at(416 + 64 + 10)), 0xA0);
 
     pendingStart(1).advanced.AddShelfTime = -1;
     const chInfoType block = start(3, 0);
-    EXPECT_NEAR(double(block.test_time), 9000 + 86400 * 200, 20000); // ticks of 5 ms
+    EXPECT_NEAR(double(block.test_time), 9000 + 86400 * 100, 20000);
     EXPECT_EQ(+block.Rec_Number, 77);
 }
 
