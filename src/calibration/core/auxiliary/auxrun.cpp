@@ -71,15 +71,16 @@ Result<void> AuxRun::start(const Choice &choice)
         if (m_choice.task != Task::Calibrate)
             run.steps.then([this] { verify(); });
     };
-    const auto started = run.start({.isAutomatic = usesMeter()}, begin, [this](const Run::Ending &) {
-        m_isRunning = false;
-        if (std::exchange(m_boardIsPrepared, false))
-            m_session.commands.sendAuxSettings(m_choice.place.board, [](const Result<void> &sent) {
-                if (!sent)
-                    platform::notify({.text = sent.error(), .severity = Severity::Error});
-            });
-        m_listener.ended();
-    });
+    const auto started =
+        run.start({.isAutomatic = usesMeter(), .leavesEquipment = true}, begin, [this](const Run::Ending &) {
+            m_isRunning = false;
+            if (std::exchange(m_boardIsPrepared, false))
+                m_session.commands.sendAuxSettings(m_choice.place.board, [](const Result<void> &sent) {
+                    if (!sent)
+                        platform::notify({.text = sent.error(), .severity = Severity::Error});
+                });
+            m_listener.ended();
+        });
     m_isRunning = started.has_value();
     return started;
 }

@@ -93,6 +93,11 @@ Result<void> Run::checkIdle() const
     return m_state == State::Idle ? Result<void>() : failure("Stop the run first, or wait for its end.");
 }
 
+Result<void> Run::checkEquipment() const
+{
+    return isRunning() && plan.leavesEquipment ? Result<void>() : checkIdle();
+}
+
 Done Run::orFail(std::function<void()> next)
 {
     return [this, next = std::move(next)](const Result<void> &outcome) {

@@ -16,7 +16,8 @@ enum class Task { Verify, Calibrate, CalibrateVerify, VerifyCalibrateVerify };
 struct RunPlan {
     CalType type = CalType::Current;
     Task task = Task::Calibrate;
-    bool isAutomatic = false; // the meter is read, and not typed
+    bool isAutomatic = false;     // the meter is read, and not typed
+    bool leavesEquipment = false; // to the operator, who sets references with it
     std::vector<int> channels;
     std::vector<int> ranges;
     std::vector<bool> modes; // whether they charge, in the order of the run
@@ -62,6 +63,8 @@ public:
     bool isRunning() const { return m_state == State::Running; }
     // For whatever else would move its channels or its equipment: windows stay open beside a run.
     Result<void> checkIdle() const;
+    // The same for the equipment alone.
+    Result<void> checkEquipment() const;
 
     // All below add their steps, and end the run when a device doesn't obey.
 

@@ -306,7 +306,10 @@ TEST_F(AuxiliaryCalibration, TakesTheReferencesFromTheMeterWithISO)
     bench.session->settings.meter.model = MeterModel::KS34465A;
     bench.session->settings.meter.uncertainties.fill("10");
     ReferenceSource source(board, Button::Yes);
-    source.applied = [&](double volts) { rig->wiring.connectSource(volts + 0.01); };
+    source.applied = [&](double volts) {
+        EXPECT_TRUE(bench.session->run.checkEquipment()); // the operator may set its source by hand
+        rig->wiring.connectSource(volts + 0.01);
+    };
     onceOpen("TAuxSaveForm", [](QWidget &question) {
         lookAt(question);
         click(question, "SaveNowBtn");

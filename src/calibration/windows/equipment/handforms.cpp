@@ -38,10 +38,10 @@ void HandForm::addList(std::function<void(const QString &)> &sent)
 
 bool HandForm::maySwitch() const
 {
-    const auto idle = m_session.run.checkIdle();
-    if (!idle)
-        warn(idle.error());
-    return idle.has_value();
+    const auto checked = m_session.run.checkEquipment();
+    if (!checked)
+        warn(checked.error());
+    return checked.has_value();
 }
 
 Done HandForm::report(std::function<void()> next)
@@ -81,7 +81,7 @@ TTestCal::TTestCal(Session &session, QWidget *parent)
 // It sources a current no longer than the window is there to tell so.
 TTestCal::~TTestCal()
 {
-    if (!std::exchange(m_session.AutoCalSourcing, false) || !m_session.run.checkIdle())
+    if (!std::exchange(m_session.AutoCalSourcing, false) || !m_session.run.checkEquipment())
         return;
     m_session.equipment.relays.rest(m_session.equipmentSteps, report());
 }
