@@ -10,6 +10,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/pulsesamples.h"
 #include "engine/start/pulses/channelprofile.h"
+#include "engine/start/pulses/stepimage.h"
 #include "engine/start/waveform/counters.h"
 
 namespace engine::exec {
@@ -70,6 +71,15 @@ void recover(Pass &pass, MultiLevelPulse &pulse, EMLP &emlp)
     shift(pass.status, emlp.totals.DeltaValues);
 }
 
+// The pulse, and the two steps that it can lead to.
+bool isReachedFrom(const start::FrontPorch &porch, const Pass &pass)
+{
+    const auto &rows = base::procRows(pass.channel).legacy;
+    const int pulse = porch.FrontPorchStepNum + 1, step = pass.data.Step;
+    return step == pulse || step == pulse + 1
+           || (rows.has(pulse + 1) && step + 1 == start::gotoStepOf(rows[pulse + 1].Ends[0]));
+}
+
 } // namespace
 
 Unit &pulseWatchUnit()
@@ -95,8 +105,12 @@ void armFrontPorch(Pass &pass)
     const auto &rows = base::procRows(pass.channel).legacy;
     const int nextRow = pass.data.Step + 2;
     if (!link::isOneOf(pass.data.ActiveStep.StepType, StepKind::Charge, StepKind::Discharge)
-        || !rows.has(nextRow) || !start::isEmlp(start::stepKindOf(rows[nextRow])))
+        || !rows.has(nextRow) || !start::isEmlp(start::stepKindOf(rows[nextRow]))) {
+        // A channel that was sent elsewhere would wait for its pulse for good, and take no stop meanwhile.
+        if (pulse.Status < MultiLevelPulse::Uploading && !isReachedFrom(emlp.porch, pass))
+            pulse.Status = MultiLevelPulse::None;
         return;
+    }
     emlp.FrontPorchDuration =
         quint64(std::max(0.0, start::ParseHmsTime(pass.data.TestStepStr.Ends[0].Value)));
     emlp.porch = {.FrontPorchStepNum = pass.data.Step, .LastFrontPorchDP = pass.status, .Surpressed = true};

@@ -9,6 +9,7 @@
 #include "engine/exec/supervision/executechan.h"
 #include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/library/linkedengine.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/waveform/counters.h"
@@ -219,6 +220,15 @@ TEST_F(MultiLevelPulses, PauseThePollingAndAreRecordedAfterwards)
               std::tuple(16, 2003, 500 + charge));
     run(finishStatus);
     EXPECT_EQ(state.Status, MultiLevelPulse::None);
+}
+
+TEST_F(MultiLevelPulses, AreNotAwaitedOnceTheirChannelWasSentElsewhere)
+{
+    run(finishStatus);
+    procData(0).Step = 5;
+    run(armFrontPorch);
+    ChStopDLL(0, records::wordTrue, 0);
+    EXPECT_TRUE(link::hasBeenStopped(0));
 }
 
 TEST_F(MultiLevelPulses, MayEndEarly)
