@@ -121,13 +121,23 @@ void showInQuickView(int channel)
     }
 }
 
+// The lowest that is taken: a board may have no channel at its first position.
+bool isFirstOnItsBoard(int channel)
+{
+    const records::TVBExtParam &place = shared().extParams[channel];
+    int position = 0;
+    while (position < place.BrdPos && !channelAt(place.BrdNr, position))
+        ++position;
+    return position == place.BrdPos;
+}
+
 void checkPowerFailure(int channel)
 {
     // No stop may fall into the middle of a transfer. The next reply after it tells the same.
     if (isWaitingForBoard())
         return;
-    if (shared().extParams[channel].BrdPos == 0 && (shared().status[channel].RF1 & powerFailBit)
-        && (boardOf(channel).PowerFailFlag & SensesPowerFailure))
+    if ((shared().status[channel].RF1 & powerFailBit) && (boardOf(channel).PowerFailFlag & SensesPowerFailure)
+        && isFirstOnItsBoard(channel))
         neighbours::watchdogs().CheckPowerFailFlag(channel);
 }
 

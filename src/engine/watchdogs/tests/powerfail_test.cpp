@@ -53,7 +53,7 @@ struct PowerFailure : testing::TestWithParam<Bench::Transport> {
     {
         for (const int channel : {0, 5}) {
             ASSERT_TRUE(tester.reaches(channel, Active));
-            board->with([&](Board &each) { each.channel(channel).cell.charge = 2; });
+            board->with([&](Board &each) { each.channel(tester.extParams[channel].BrdPos).cell.charge = 2; });
             ASSERT_TRUE(tester.reaches(channel, Completed));
             expectNoGaps(Tester::pointsOf(channel));
         }
@@ -65,6 +65,11 @@ struct PowerFailure : testing::TestWithParam<Bench::Transport> {
 
 TEST_F(PowerFailure, AFlickerOnlyShowsTheWindowEvenWithoutARestartTime)
 {
+    // The board's first position is empty.
+    tester.settings.Max_Channels = 7;
+    tester.extParams[0].BrdPos = 7;
+    tester.channelMap[0] = records::noChannel;
+    tester.channelMap[7] = 0;
     begin(30, 0);
     supply(true);
     powerFailTick();
