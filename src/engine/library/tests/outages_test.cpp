@@ -747,6 +747,37 @@ TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.channel(channel).amperes(); }), 0);
 }
 
+// While its board rests before the report, a poll lets the front end's timers run.
+TEST(Outages, AChannelThatIsReleasedDuringItsReportIsNotSetBack)
+{
+    constexpr int other = 7;
+    static Tester *running;
+    Tester tester;
+    running = &tester;
+    tester.settings.Environmental_Chamber = records::AnalogChambers;
+    tester.addBoard();
+    tester.switchOn();
+    tester.start({rest().end("StepTime", " = ", "99:0:0"), endStep()}, {other});
+    tester.start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002").report("StepTime", "0:1:0"),
+                  timed(charge("1"), "0:0:5", "003"), endStep()},
+                 {channel});
+    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    tester.positions[channel].EVchamber = 1;
+    tester.chambers[1].ChamberState = 1; // on its way to the set point
+    tester.engine->ChStopDLL(other, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(other, Suspended));
+    tester.engine->ResumePosDLL(other, 0);
+    tester.engine->SetInsertQuickViewDataCallBack([](qint32) {
+        running->engine->SetInsertQuickViewDataCallBack([](qint32) {});
+        running->chambers[1].ChamberState = 2; // at the set point
+        running->engine->ProcessEVChamber();
+        running->engine->UpdateTimer();
+    });
+    tester.engine->ProcessEVChamber();
+    ASSERT_TRUE(tester.reaches(channel, Completed));
+    EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
+}
+
 // Its board has moved on while nobody heard it, and first answers to something else than a poll.
 TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
 {

@@ -129,6 +129,7 @@ protected:
     {
         m_killer.spare();
         m_failingChambers.clear();
+        cancelSelection();
         note("calm");
         setFaults({});
         m_killer.pause(1500);
@@ -274,7 +275,7 @@ private:
                     steps.emplace_back("ZodeZaro", "", wave.toLatin1());
                     continue;
                 }
-                if (!isHighPower() && !steps.empty() && pick(5) == 0) {
+                if (m_mayUseChamber && !isHighPower() && !steps.empty() && pick(5) == 0) {
                     steps.push_back(Step("EnvChmbr")
                                         .end("DegreesC", " = ", pick(2) ? "25" : "45", next())
                                         .report("StepTime", "0:1:0"));
@@ -322,24 +323,56 @@ private:
         if (positions[channel].Stat != Available
             || (settings.SystemType >= 4 && std::ranges::any_of(positions, isBeingStarted)))
             return;
+        const std::vector<int> channels = selectWithOthers(channel);
+        m_mayUseChamber = channels.size() == 1;
         const QString name = QString("Test %1").arg(++m_names);
-        m_journals[channel] = {.wish = Wish::Unknown, .test = name, .expected = writeProcedure(name)};
+        Journal journal{.wish = Wish::Unknown, .test = name, .expected = writeProcedure(name)};
         records::TStartTestParams params = dialogOf(name);
-        params.ChamberNum = records::i16(channel + 1);
+        params.ChamberNum = records::i16(m_mayUseChamber ? channel + 1 : 0);
         if (pick(4) == 0) {
             const QString second = name + " B";
-            m_journals[channel].expected << writeProcedure(second);
-            m_journals[channel].isRegime = true;
+            journal.expected << writeProcedure(second);
+            journal.isRegime = true;
             putFile(procedureFile("RegimeFiles\\" + name + ".QRF"),
                     (name + ".000\r\n" + second + ".000\r\n").toLatin1());
             platform::setField(params.RegimeName, QString(name + ".QRF"));
         }
-        note(m_journals[channel].isRegime ? "start of a regime" : "start", channel);
-        positions[channel].Stat = Selected;
+        for (const int each : channels) {
+            m_journals[each] = journal;
+            note(QString("start%1 on %2 channels")
+                     .arg(journal.isRegime ? " of a regime" : "")
+                     .arg(channels.size()),
+                 each);
+        }
         engine->StartTestDLL(&params);
-        if (!m_killer.isKilled())
-            m_journals[channel].wish = Wish::Runs;
+        for (const int each : channels) {
+            if (!m_killer.isKilled())
+                m_journals[each].wish = Wish::Runs;
+        }
         m_killer.runAgainIfKilled();
+    }
+
+    // Which outlasts the program.
+    void cancelSelection()
+    {
+        for (auto &position : positions)
+            position.Stat = position.Stat == Selected ? Available : position.Stat;
+    }
+
+    // Sometimes with free channels that are to run the same test.
+    std::vector<int> selectWithOthers(int channel)
+    {
+        cancelSelection();
+        std::vector<int> channels{channel};
+        const bool areSeveral = settings.SystemType < 4 && pick(3) == 0;
+        for (int other = 0; areSeveral && other < channelCount(); ++other) {
+            if (other != channel && positions[other].Stat == Available && m_journals[other].wish == Wish::None
+                && pick(2))
+                channels.push_back(other);
+        }
+        for (const int each : channels)
+            positions[each].Stat = Selected;
+        return channels;
     }
 
     void command(int channel)
@@ -396,6 +429,7 @@ private:
         note("change of procedure", channel);
         journal.wish = Wish::Unknown;
         journal.expected.clear();
+        m_mayUseChamber = positions[channel].EVchamber != 0;
         writeProcedure(name);
         records::TStartTestParams params = dialogOf(journal.test);
         params.StartOption = records::StartKind::SuspendModifyResume;
@@ -477,7 +511,10 @@ private:
     {
         const Journal &journal = m_journals[channel];
         for (const char *folder : {"\\Archive", "\\Archive\\TestPro"}) {
-            if (!journal.isReset && !platform::findFiles(sysPath + folder, journal.test + ".*").isEmpty())
+            const QStringList files = platform::findFiles(sysPath + folder, journal.test + ".*");
+            if (!journal.isReset && std::ranges::any_of(files, [&](const QString &file) {
+                    return file.endsWith(extensionOf(channel));
+                }))
                 fail(channel, "its test was lost, and its name is used up");
         }
     }
@@ -543,13 +580,18 @@ private:
                               + "\nas its data points say: " + all.join(u'\n'));
     }
 
+    bool isWide() const { return settings.SystemType == 1 || settings.SystemType == 3; }
+    QString extensionOf(int channel) const
+    {
+        return QString::asprintf(isWide() ? ".%04d" : ".%03d", channel + 1);
+    }
+
     // A regime has one for each of its lines.
     QStringList dataFilesOf(int channel) const
     {
         const Journal &journal = m_journals[channel];
-        const bool isWide = settings.SystemType == 1 || settings.SystemType == 3;
-        const QString extension = QString::asprintf(isWide ? ".%04d" : ".%03d", channel + 1);
-        const QString active = sysPath + (isWide ? "\\Active\\B000\\" : "\\Active\\") + journal.test;
+        const QString extension = extensionOf(channel);
+        const QString active = sysPath + (isWide() ? "\\Active\\B000\\" : "\\Active\\") + journal.test;
         if (journal.isRegime)
             return {sysPath + "\\Archive\\" + journal.test + "_000" + extension, active + "_001" + extension};
         return {active + extension};
@@ -560,6 +602,7 @@ private:
     std::vector<Journal> m_journals{std::size_t(channelCount())};
     QElapsedTimer m_clock;
     int m_names = 0;
+    bool m_mayUseChamber = true;               // one for itself
     std::optional<SmartBatteries> m_batteries; // on system type 0
     std::optional<Processors> m_processors;    // on type 6; BoardLoader programs those of type 7
     qint64 m_chambersDue = 0, m_timerDue = 0;

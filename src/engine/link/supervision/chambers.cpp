@@ -126,8 +126,7 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
 {
     bool areAny = false;
     for (const int channel : waiting) {
-        const auto released = state->releasedSteps.find(channel);
-        if (released != state->releasedSteps.end() && released->second == shared().status[channel].Step) {
+        if (isReleased(channel)) {
             ForceEnvChamberStep(channel);
             areAny = true;
         }
@@ -183,6 +182,12 @@ bool waitsForChamber(int channel)
 void noteArrivalAtChamberStep(int channel)
 {
     state->releasedSteps.erase(channel);
+}
+
+bool isReleased(int channel)
+{
+    const auto released = state->releasedSteps.find(channel);
+    return released != state->releasedSteps.end() && released->second == shared().status[channel].Step;
 }
 
 extern "C" void ProcessEVChamber()

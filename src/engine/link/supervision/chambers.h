@@ -16,6 +16,8 @@ Unit &chambersUnit();
 bool waitsForChamber(int channel);
 // From another kind of step. It may have the number of the last one, as in the next subroutine.
 void noteArrivalAtChamberStep(int channel);
+// From the chamber step in which it still stands by its last status.
+bool isReleased(int channel);
 
 // Moves released channels on, one on each board at a call.
 void ForceChamberSteps();

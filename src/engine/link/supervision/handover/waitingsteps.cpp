@@ -77,16 +77,24 @@ void setUpReports(int channel, bool readsAnyValue)
     clearParallelRSums(channel);
 }
 
+bool areInOneStep(const records::VBchInfoType &status, const records::VBchInfoType &other)
+{
+    return modeOf(status) == modeOf(other) && status.Step == other.Step;
+}
+
 // Returns whether the board has taken it. One that doesn't answer is reported by the polling.
 bool sendStatusToBoard(int channel)
 {
+    records::VBchInfoType &status = shared().status[channel];
+    const records::VBchInfoType wanted = status;
     records::chInfoType packed{};
-    records::PackStatusRecord(shared().status[channel], packed);
+    records::PackStatusRecord(wanted, packed);
     const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress, 0.02f);
     if (!sent)
         qCWarning(boards::lcBoardLink).noquote() << sent.error();
-    // While the board rested before that, polls may have brought its old clocks back.
-    records::UnpackStatusRecord(shared().status[channel], packed);
+    // While the board rested, polls may have brought its old clocks back, or a step that it has gone on to.
+    if (areInOneStep(status, wanted))
+        records::UnpackStatusRecord(status, packed);
     return sent.has_value();
 }
 
@@ -130,15 +138,31 @@ void concludeReport(int channel, const SentClocks &taken)
     clearParallelRSums(channel);
 }
 
-// The new clocks would undo a stop, whose data point may still be on its way.
+// The new clocks would set back a channel that has been told to go on.
+bool isReported(int channel, bool forChamber)
+{
+    if (forChamber)
+        return waitsForChamber(channel) && !isReleased(channel);
+    return modeOf(shared().status[channel]) == Mode::NeedsPc
+           && shared().positions[channel].Stat == ChannelState::EDA;
+}
+
+// They would undo a stop, too, whose data point may still be on its way.
+bool isReportDue(int channel, bool forChamber)
+{
+    const records::VBPositionDataExt &reports = shared().positionExts[channel];
+    return isReported(channel, forChamber) && isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
+           && base::steadyTime() - reports.EV_FRA_LastReport >= reports.EV_FRA_ReportInterval
+           && !mustStand(channel) && !isAboutToJump(channel)
+           && BoardLinkState(boardNumberOf(channel)) == LinkRecord::healthy;
+}
+
 void reportIfDue(int channel, bool forChamber)
 {
-    records::VBPositionDataExt &reports = shared().positionExts[channel];
-    const DateTime now = base::steadyTime();
-    const DateTime passed = now - reports.EV_FRA_LastReport;
-    if (!isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints) || passed < reports.EV_FRA_ReportInterval
-        || mustStand(channel) || isAboutToJump(channel)
-        || BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy)
+    if (!isReportDue(channel, forChamber))
+        return;
+    waitForTurn(boardNumberOf(channel), Request::Command);
+    if (!isReportDue(channel, forChamber)) // any more
         return;
 
     if (const auto sent = unanswered->find(channel); sent != unanswered->end()) {
@@ -150,25 +174,30 @@ void reportIfDue(int channel, bool forChamber)
             return concludeReport(channel, last);
     }
 
+    records::VBPositionDataExt &reports = shared().positionExts[channel];
     records::VBchInfoType &status = shared().status[channel];
     const records::VBchInfoType before = status;
-    const qint64 ticks = platform::roundTo(passed * secondsPerDay / ChannelTickSeconds(channel)).value_or(0);
+    const DateTime now = base::steadyTime();
+    const double seconds = (now - reports.EV_FRA_LastReport) * secondsPerDay;
+    const qint64 ticks = platform::roundTo(seconds / ChannelTickSeconds(channel)).value_or(0);
     status.test_time += ticks;
     status.step_time += ticks;
     ++status.Rec_Number;
-    const bool isCountedOnly =
-        reports.EV_FRA_ReportType == DataPoints && forChamber && !chamberIsOnItsWay(channel);
-    // Without them the board's next data point would bear the same number, and an earlier time. So the report
-    // waits until the board is heard again.
-    if (!isCountedOnly && !sendStatusToBoard(channel)) {
-        (*unanswered)[channel] = {.clocks = status, .time = now, .forChamber = forChamber};
-        status = before;
+    if (reports.EV_FRA_ReportType == DataPoints && forChamber && !chamberIsOnItsWay(channel)) {
+        reports.EV_FRA_LastReport = now; // it is only counted
         return;
     }
-    if (isCountedOnly)
-        reports.EV_FRA_LastReport = now;
-    else
-        concludeReport(channel, {.clocks = status, .time = now, .forChamber = forChamber});
+    // Noted first, since the channel may go on while its board rests, and tell of that.
+    const SentClocks report{.clocks = status, .time = now, .forChamber = forChamber};
+    (*unanswered)[channel] = report;
+    // Without the clocks the board's next data point would bear the same number, and an earlier time. So the
+    // report waits until the board is heard again.
+    if (sendStatusToBoard(channel)) {
+        if (unanswered->erase(channel))
+            concludeReport(channel, report);
+    } else if (areInOneStep(status, before)) {
+        status = before;
+    }
 }
 
 } // namespace
@@ -209,11 +238,7 @@ void beginWaiting(int channel, ChannelState state)
 void writeWaitingReports()
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (waitsForChamber(channel))
-            reportIfDue(channel, true);
-        else if (modeOf(shared().status[channel]) == Mode::NeedsPc
-                 && shared().positions[channel].Stat == ChannelState::EDA)
-            reportIfDue(channel, false);
+        reportIfDue(channel, modeOf(shared().status[channel]) == Mode::WaitingForChamber);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "testing/bench/procedure.h"
@@ -52,6 +53,7 @@ struct Chamber : testing::Test {
         ProcessEVChamber();
         ProcessEVChamber();
         bench.positionExts[0].EV_FRA_LastReport -= 90 * second;
+        link::waitForTurn(0, link::Request::Command); // or a poll would notice before
         board.setFaults({.lostReplies = 100});
         ProcessEVChamber();
         EXPECT_EQ(bench.storedRecords(0).size(), 1);
