@@ -8,6 +8,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -118,6 +119,7 @@ void superviseBoardLinks()
 {
     const std::array states = GetBoardLinkStates();
     base::Array<Link> links(boardCount());
+    const bool canFetchPoints = !isPolling(); // which a reset would wipe out
     for (int board = 0; board < links.count(); ++board) {
         const int slot = BoardSlot(board);
         links[board] = linkOf(slot, states.at(slot));
@@ -125,7 +127,7 @@ void superviseBoardLinks()
             noteLink(board, links[board] == Link::Lost);
         if (links[board] == Link::Lost)
             AuxOrSmbBoardFailed(board);
-        else if (links[board] == Link::Alive)
+        else if (links[board] == Link::Alive && canFetchPoints)
             resetIfDue(board);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel) {

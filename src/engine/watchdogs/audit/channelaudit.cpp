@@ -158,7 +158,8 @@ void ChannelAudit::CheckStuckR950Ports(int board)
         if (!worst || data.stuckCount > m_channels[*worst].stuckCount)
             worst = channel;
     }
-    if (!worst || m_channels[*worst].stuckCount < stuckLimit)
+    // In the middle of a poll, neither the board's data points could be fetched nor the others polled.
+    if (!worst || m_channels[*worst].stuckCount < stuckLimit || link::isPolling())
         return;
     reportAndShow(
         {.SysEventType = EventType::Audit, .SysEventID = StuckPortsEvent, .Brd = board, .Chan = *worst});

@@ -4,10 +4,12 @@
 #include "engine/base/state/arrays.h"
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/supervision/lostboards.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
+#include "platform/uithread.h"
 
 using namespace engine;
 using test::asked;
@@ -188,6 +190,28 @@ TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
               std::tuple(1, 2, 2));
     for (const int channel : {1, 3})
         EXPECT_EQ(base::arrays().safety[channel].ProblemBM, 1u << 17);
+}
+
+TEST(LostBoards, ThoseWithADueResetGetItBetweenTwoPolls)
+{
+    constexpr int resetCommand = 248;
+    test::SupervisedBench bench({.channels = 16});
+    simulator::SimulatedBoard &board = bench.addBoard(), &other = bench.addBoard();
+    bench.open();
+    board.setFaults({.silent = true});
+    link::resetForDownload(0);
+    board.setFaults({});
+    ASSERT_TRUE(test::eventually([] {
+        PollTester(0, 0, 7);
+        return link::BoardLinkState(0) == link::LinkRecord::healthy;
+    }));
+
+    other.setFaults({.silent = true});
+    platform::postToUi(UpdateStat);
+    PollTester(1, 0, 7);
+    EXPECT_EQ(test::heard(board, resetCommand), 0);
+    UpdateStat();
+    EXPECT_EQ(test::heard(board, resetCommand), 1);
 }
 
 TEST(LostBoards, ASmartBatteryBoardStopsOneChannelAPassUnlessItMayGoOn)
