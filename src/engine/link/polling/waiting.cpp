@@ -65,6 +65,8 @@ bool fetchDataPoints(int channel)
     constexpr int maxPolls = 1024; // its other channels may make points as fast as they are fetched
     constexpr int mostMissedReplies = 3;
     const int board = boardNumberOf(channel);
+    if (isPolling()) // each poll here would be ignored, and look like a board that has no more
+        return false;
     int missed = 0;
     for (int polls = 0; polls < maxPolls && missed < mostMissedReplies; ++polls) {
         const bool gotPoints = PollTester(qint16(board), 0, waitPollingCaller) == GotDataPoints;
