@@ -13,6 +13,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/layouts.h"
 
 namespace engine::base {
@@ -174,6 +175,14 @@ bool locate(int channel, Slot &slot)
     return !slot.FilePath.isEmpty();
 }
 
+// With its disk out of reach, a file that was closed meanwhile is known by its name alone.
+QString pathOutOfReach(int channel)
+{
+    const QString name = platform::trimmedText(shared().positions[channel].DataFileName);
+    const QString folder = activeDataFolder(channel);
+    return name.isEmpty() || platform::folderExists(folder) ? QString() : folder + u'\\' + name;
+}
+
 void reportMissingFile(int channel)
 {
     if (shared().positions[channel].Stat == records::ChannelState::Active)
@@ -263,7 +272,9 @@ qint64 write(int channel, std::span<const records::dtType> points, const DataExt
     std::optional<qint64> size = slot.Handle ? slot.Handle->sizeIfStillAtPath() : std::nullopt;
     if (!size) {
         slot.Handle.reset();
-        if (!locate(channel, slot)) {
+        if (!locate(channel, slot))
+            slot.FilePath = pathOutOfReach(channel);
+        if (slot.FilePath.isEmpty()) {
             reportMissingFile(channel);
             slot.lastPointIsLost = true;
             return 0;

@@ -4,6 +4,7 @@
 #include "engine/base/stores/disksync.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/files/paths.h"
+#include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "testing/fulldisk.h"
 
@@ -185,6 +186,15 @@ TEST_F(DataFiles, PointsWaitForADiskThatIsOutOfReach)
     ManageDataFiles();
     EXPECT_THAT(numbers(), ElementsAre(1, 2, 3));
     EXPECT_EQ(bench.countEvents(1, 20), 1);
+
+    // The file of a test with few points is closed between them.
+    platform::setField(bench.positions[0].DataFileName, platform::fileNameOf(file));
+    FlushCloseDataFile(0, closeDataFile);
+    must(platform::moveFile(path("Active"), path("Away")));
+    write(4);
+    must(platform::moveFile(path("Away"), path("Active")));
+    ManageDataFiles();
+    EXPECT_THAT(numbers(), ElementsAre(1, 2, 3, 4));
 }
 
 TEST_F(DataFiles, HeldPointsNeedNoFurtherPointAndNeverReachAnotherTest)
