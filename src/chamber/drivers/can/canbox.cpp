@@ -66,11 +66,16 @@ Result<void> CanBox::open()
                        + " is offline. Please check CAN connection and IP address.\r\n"
                          "Then, re-start TvkTest32 and TvkEVcontroller.");
     }
+    return m_link.open(m_settings.address, m_settings.port, m_settings.listeningPort)
+        .and_then([&] { return sendSpeed(); })
+        .map([&] { m_isOpen = true; });
+}
+
+Result<void> CanBox::sendSpeed()
+{
     const auto speed = std::ranges::find(speeds, m_settings.kilobaud, &Speed::kilobaud);
     const QByteArray command = speed == std::end(speeds) ? usualSpeed : speed->command;
-    return m_link.open(m_settings.address, m_settings.port, m_settings.listeningPort)
-        .and_then([&] { return m_link.send(command + end + '\0'); })
-        .map([&] { m_isOpen = true; });
+    return m_link.send(command + end + '\0');
 }
 
 void CanBox::close()
@@ -79,10 +84,19 @@ void CanBox::close()
     m_isOpen = false;
 }
 
-void CanBox::keepAlive()
+bool CanBox::keepAlive()
 {
-    if (isReachable())
-        std::ignore = m_link.send(QByteArrayView(" \0", 2));
+    // For a bus that has fallen silent once is enough.
+    const bool isHeard = std::exchange(m_isHeard, false), wasHeard = std::exchange(m_wasHeard, isHeard);
+    m_isSpeedDue = !isHeard && (m_isSpeedDue || wasHeard);
+    if (!isReachable()) {
+        m_isSpeedDue = true;
+        return false;
+    }
+    if (std::exchange(m_isSpeedDue, false))
+        return sendSpeed().has_value();
+    std::ignore = m_link.send(QByteArrayView(" \0", 2));
+    return false;
 }
 
 Result<void> CanBox::send(const CanFrame &frame)
@@ -101,6 +115,7 @@ std::vector<CanFrame> CanBox::takeFrames()
         if (const auto frame = frameIn(*datagram))
             frames.push_back(*frame);
     }
+    m_isHeard |= !frames.empty();
     return frames;
 }
 

@@ -33,8 +33,9 @@ public:
     bool isOpen() const { return m_isOpen; }
     int kilobaud() const { return m_settings.kilobaud; }
     void close();
-    // So that it doesn't forget where we are. Not while it is gone.
-    void keepAlive();
+    // So that it doesn't forget where we are. Not while it is gone. Returns whether it was told the speed
+    // again, which it loses with its power.
+    bool keepAlive();
 
     Result<void> send(const CanFrame &frame);
     // What has come since the last call. Never waits.
@@ -42,10 +43,13 @@ public:
 
 private:
     bool isReachable() const;
+    Result<void> sendSpeed();
 
     CanBoxSettings m_settings;
     UdpLink m_link;
     bool m_isOpen = false;
+    bool m_isHeard = false, m_wasHeard = false; // since the last keep-alive, and before it
+    bool m_isSpeedDue = false;
 };
 
 } // namespace chamber

@@ -69,6 +69,7 @@ private:
     QString FindCANprofile();
     void readProfile();
     void connect();
+    void awaitSpeed();
     void take(const CanFrame &frame);
     void decode(int chamber, Cooler &cooler);
     void filter(Cooler &cooler, const ChillProfile::Status &status);
@@ -144,8 +145,8 @@ void Type62::attend(int chamber)
     if (chamber == range().first) {
         if (isDue(m_next.files, 5s))
             prepare();
-        if (m_box.isOpen() && isDue(m_next.keepAlive, 10s))
-            m_box.keepAlive();
+        if (m_box.isOpen() && isDue(m_next.keepAlive, 10s) && m_box.keepAlive())
+            awaitSpeed();
         for (const CanFrame &frame : m_box.takeFrames())
             take(frame);
         if (isDue(m_next.display, 1s))
@@ -240,9 +241,13 @@ void Type62::connect()
 {
     const auto opened = m_box.open();
     tellOnce(opened ? QString() : opened.error());
-    if (!opened)
-        return;
-    pause(250ms); // it changes its speed
+    if (opened)
+        awaitSpeed();
+}
+
+void Type62::awaitSpeed()
+{
+    pause(250ms); // the box changes it
     AddCommStatus(QString("CAN device baud updated [%1].").arg(m_box.kilobaud()));
 }
 

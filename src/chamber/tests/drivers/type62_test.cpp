@@ -89,6 +89,13 @@ TEST_F(Coolers, GoToTheirSetPoints)
     EXPECT_EQ(bench.read(2).value().celsius, -12.5f);
 }
 
+TEST_F(Coolers, AreHeardAgainAfterTheirBoxWasWithoutPower)
+{
+    box->powerCycle();
+    put({status(3, 26)});
+    EXPECT_TRUE(bench.reaches(3, 26));
+}
+
 TEST_F(Coolers, AStopWaitsUntilItsCoolerIsHeard)
 {
     bench.stop(1);
