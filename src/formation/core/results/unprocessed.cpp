@@ -63,9 +63,10 @@ void UnprocessedTrays::process(platform::DateTime now)
     const QString folder = unprocessedFormationFolder(m_settings.SystemPath);
     bool hasFinished = false;
     for (const QString &name : platform::findFiles(folder, u'*' + trayPart + u'*')) {
-        const Result<platform::DateTime> written = platform::fileTime(folder + u'\\' + name);
-        if (m_isStopping || !isFormationFile(name) || !written
-            || (now - *written) * secondsPerDay <= settlingSeconds)
+        const auto written = platform::fileTime(folder + u'\\' + name);
+        // The clock may have been set back since.
+        const double age = written ? std::abs(now - *written) * secondsPerDay : 0;
+        if (m_isStopping || !isFormationFile(name) || age <= settlingSeconds)
             continue;
         if (const auto result = finishTray(name, now); result)
             hasFinished = true;

@@ -156,6 +156,12 @@ TEST_F(EndedTrays, AreGradedAndArchived)
     EXPECT_THAT(logged, IsEmpty());
 }
 
+TEST_F(EndedTrays, AreGradedAlsoAfterTheClockWasSetBack)
+{
+    trays.process(platform::now() - 1);
+    EXPECT_TRUE(platform::fileExists(archive + "CELLS1.Tray.001"));
+}
+
 TEST_F(EndedTrays, CountTheirRegimeOnceHoweverOftenTheyAreTried)
 {
     test::putFile(waiting + "BAD.Tray.002", "damaged");
