@@ -170,11 +170,14 @@ bool forgetTicksOfEarlierBoot()
 {
     constexpr double millisecondsPerDay = 86'400'000;
     const platform::DateTime boot = platform::now() - double(platform::tick64()) / millisecondsPerDay;
-    if (platform::fileTime(systemFile(extensionFile)).value_or(0) >= boot)
-        return false;
+    const bool isStoredSince = platform::fileTime(systemFile(extensionFile)).value_or(0) >= boot;
+    const quint32 now = platform::tick32();
     bool any = false;
-    for (VBPositionDataExt &extension : shared().positionExts)
-        any |= std::exchange(extension.ParallelR_LastT, 0) != 0;
+    for (VBPositionDataExt &extension : shared().positionExts) {
+        // One that is still to come shows a boot that a clock which was set back hides.
+        if (!isStoredSince || extension.ParallelR_LastT > now)
+            any |= std::exchange(extension.ParallelR_LastT, 0) != 0;
+    }
     return any;
 }
 

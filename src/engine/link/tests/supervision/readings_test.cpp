@@ -8,6 +8,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/clock.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -161,9 +162,11 @@ TEST(ParallelResistor, ForgetsItsLastTickOverAReboot)
     test::SupervisedBench bench;
     bench.open();
     bench.positionExts[0].ParallelR_LastT = 5000;
+    bench.positionExts[1].ParallelR_LastT = platform::tick32() + 3'600'000; // the clock was set back
     StorePosXX(-1);
     LoadPosXX();
     EXPECT_EQ(+bench.positionExts[0].ParallelR_LastT, 5000u);
+    EXPECT_EQ(+bench.positionExts[1].ParallelR_LastT, 0u);
 
     QFile file(platform::nativePath(bench.sysPath + "\\PositionEXT.dat"));
     ASSERT_TRUE(file.open(QFile::ReadOnly)
