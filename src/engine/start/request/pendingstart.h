@@ -26,6 +26,7 @@ struct PendingStart {
     // not be read. Nothing when the program has ended since.
     std::optional<QByteArray> procedure;
     CalledFiles calledFiles; // likewise; those of a test that only goes on lie beside the procedure's copy
+    std::optional<QByteArray> initialData; // as entered for this start; nothing when the program has ended
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }

@@ -16,6 +16,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/regimefiles.h"
+#include "engine/start/files/section/initialdata.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/names.h"
@@ -130,8 +131,10 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
         dropCalledFiles(channel);
         DeleteActiveProcedureCopies(channel); // of a start that the program's end cut short
     }
-    pendingStart(channel) = {
-        .kind = request.kind, .procedure = test.content, .calledFiles = test.calledFiles};
+    pendingStart(channel) = {.kind = request.kind,
+                             .procedure = test.content,
+                             .calledFiles = test.calledFiles,
+                             .initialData = enteredInitialData(initialDataKind(request))};
     enterCycles(channel, request.StartCycle, request.TotCycles);
     SetChannelProcName(channel, test.procedure);
     SetChannelProcDesc(channel, test.description);

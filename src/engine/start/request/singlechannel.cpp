@@ -206,6 +206,7 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
                              .advanced = advanced,
                              .procedure = jump->content,
                              .calledFiles = presentCalledFiles(*jump),
+                             .initialData = enteredInitialData(initialDataKind(request)),
                              .before = std::move(before)};
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
@@ -243,8 +244,11 @@ Checked prepareRestart(StartRequest request)
     CalledFiles calledFiles = before ? presentCalledFiles(content) : CalledFiles();
     if (before && position.SubLvl != 0 && procedure.endsWith(procedureExtension))
         calledFiles[procedure] = content; // the next calls get the changed one too
-    pendingStart(channel) = {
-        .kind = request.kind, .procedure = content, .calledFiles = std::move(calledFiles), .before = before};
+    pendingStart(channel) = {.kind = request.kind,
+                             .procedure = content,
+                             .calledFiles = std::move(calledFiles),
+                             .initialData = enteredInitialData(initialDataKind(request)),
+                             .before = before};
     loadPresentCANProfile(request, channel);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, restartDescription(request, channel, source));

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/start/request/pendingstart.h"
 #include "platform/texts/numbers.h"
 #include "records/layouts.h"
 
@@ -32,26 +33,23 @@ FilePointer addOfKind(Section &section, int channel, int kind)
 {
     const TInitialDataUnit &own = base::arrays().initialData[channel];
     switch (kind) {
-    case 2:
-        return section.addPacked(records::Initial2DataFromVB, *shared().initial2Data);
-    case 3:
-        return section.addPacked(records::Initial3DataFromVB, *shared().initial3Data);
-    case 5:
-        return section.addPacked(records::Initial5DataFromVB, *shared().initial5Data);
-    case 6:
-        return section.addPacked(records::Initial6DataFromVB, *shared().initial6Data);
-    case 7:
-        return section.addPacked(records::Initial7DataFromVB, *shared().initial7Data);
     case 8:
         return section.add(platform::bytesOf(own.Initial8Data));
     case tareKind:
         FillTareInitialData(channel);
         return section.add(platform::bytesOf(own.Initial10Data));
-    case 11:
-        return section.addPacked(records::Initial11DataFromVB, *shared().initial11Data);
     default:
-        return 0;
+        const QByteArray entered = pendingStart(channel).initialData.value_or(enteredInitialData(kind));
+        return entered.isEmpty() ? 0 : section.add(entered);
     }
+}
+
+template<typename From, typename To>
+QByteArray packed(void (*pack)(const From &, To &), const From &record)
+{
+    To data{};
+    pack(record, data);
+    return platform::bytesOf(data).toByteArray();
 }
 
 } // namespace
@@ -61,6 +59,26 @@ void addInitialData(Section &section, int channel)
     const FilePointer pointer = addOfKind(section, channel, shared().positions[channel].AddInitInfo);
     section.header.AddInitDataPtr = pointer;
     section.header.AddInitDataLen = pointer ? section.position() - pointer : 0;
+}
+
+QByteArray enteredInitialData(int kind)
+{
+    switch (kind) {
+    case 2:
+        return packed(records::Initial2DataFromVB, *shared().initial2Data);
+    case 3:
+        return packed(records::Initial3DataFromVB, *shared().initial3Data);
+    case 5:
+        return packed(records::Initial5DataFromVB, *shared().initial5Data);
+    case 6:
+        return packed(records::Initial6DataFromVB, *shared().initial6Data);
+    case 7:
+        return packed(records::Initial7DataFromVB, *shared().initial7Data);
+    case 11:
+        return packed(records::Initial11DataFromVB, *shared().initial11Data);
+    default:
+        return {};
+    }
 }
 
 void FillTareInitialData(int channel)

@@ -71,6 +71,20 @@ TEST_F(StartTest, RefusesBadNamesAndWhatItCannotServeBeforeTouchingAChannel)
     EXPECT_TRUE(isTold("Chamber no. 4 is use by channel(s) 6, 7, "));
 }
 
+TEST_F(StartTest, EachTestKeepsWhatWasEnteredForItWhileItWaitsBehindOthers)
+{
+    constexpr int initialDataPointer = 88;
+    switchOn();
+    bench.settings.Initialization_Screen = 2;
+    bench.initial2Data.LoadRes = 7;
+    ASSERT_EQ(request({0}), StartResult::Accepted);
+    bench.initial2Data.LoadRes = 9; // for the next one
+    bench.sendStartMessages();
+    const QByteArray file = contentOf(activeFolder + "\\Cell7.001");
+    const auto entered = valueAt<records::TInitial2Data>(file, valueAt<qint32>(file, initialDataPointer) - 1);
+    EXPECT_EQ(+entered.LoadRes, 7);
+}
+
 TEST_F(StartTest, ARefusedAdvancedStartLeavesNoRecordBehind)
 {
     switchOn();
