@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/link.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/processes/broadcast.h"
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/sysevent.h"
 #include "testing/fulldisk.h"
@@ -110,7 +111,7 @@ TEST_F(SysEvents, AppendsToTheTextFilesAndTrimsThem)
 
     ReportSysEvent({.SysEventID = 65, .UserID = " me", .Brd = 2, .WinErrorStr = "Grüße"});
 
-    const QString time = QString::number(stored<double>("SysEvent.log", 4), 'f', 7);
+    const QString time = platform::formatFixed(stored<double>("SysEvent.log", 4), 7);
     EXPECT_EQ(platform::decodeLines(content("WinEvent.txt")).last(), time + "\tGrüße");
     EXPECT_TRUE(content("WinEvent.txt").startsWith("older line"));
     EXPECT_LE(content("WinEvent.txt").size(), 80'000);
