@@ -52,8 +52,10 @@ TrayOutputs::TrayOutputs(quint16 DigOutOption, int StartChannel)
 
 bool TrayOutputs::start(BoardOutput &output) const
 {
-    if ((m_option & ContactControl128) && m_option < 128)
-        return change(output, {quint8(output.DigOutByte | m_contactBit), output.BlinkMaskByte});
+    if ((m_option & ContactControl128) && m_option < 128) {
+        output.DigOutByte |= m_contactBit;
+        return true;
+    }
     if (m_special == ContactControl)
         return closeContacts(output);
     if (m_special == TrayCompleteSignal)
@@ -76,12 +78,16 @@ bool TrayOutputs::end(BoardOutput &output) const
 
 bool TrayOutputs::closeContacts(BoardOutput &output) const
 {
-    return movesContacts() && change(output, {quint8(output.DigOutByte | m_trayBit), output.BlinkMaskByte});
+    if (movesContacts())
+        output.DigOutByte |= m_trayBit;
+    return movesContacts() && m_trayBit != 0;
 }
 
 bool TrayOutputs::openContacts(BoardOutput &output) const
 {
-    return movesContacts() && change(output, {quint8(output.DigOutByte & ~m_trayBit), output.BlinkMaskByte});
+    if (movesContacts())
+        output.DigOutByte &= quint8(~m_trayBit);
+    return movesContacts() && m_trayBit != 0;
 }
 
 bool TrayOutputs::changeStatus(TrayStatus before, TrayStatus now, bool ComplWFaults,

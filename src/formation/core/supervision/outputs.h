@@ -14,10 +14,11 @@ public:
     int board() const { return m_board; }
     bool movesContacts() const { return m_special == ContactControl; }
 
+    // A board that was reset has lost its outputs, so contacts that are to move are sent in any case.
     bool start(BoardOutput &output) const;
-    bool end(BoardOutput &output) const;
     bool closeContacts(BoardOutput &output) const;
     bool openContacts(BoardOutput &output) const;
+    bool end(BoardOutput &output) const;
     bool changeStatus(TrayStatus before, TrayStatus now, bool ComplWFaults, BoardOutput &output) const;
     bool nearlyComplete(BoardOutput &output) const;
 

@@ -5,6 +5,8 @@
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 
+#include <set>
+
 namespace formation {
 namespace {
 
@@ -116,9 +118,33 @@ void Supervisor::beat()
 void Supervisor::UpdateStatus()
 {
     const bool powerFail = platform::InstanceLock::isHeld("TPowerFailForm");
+    findContacts();
     for (size_t tray = 0; tray < m_state.trays.size(); ++tray)
         lookAt(tray, powerFail, std::nullopt);
     publish();
+}
+
+// A restart of the computer has emptied the shared memory, but the boards have kept their outputs. The first
+// one that is sent must not open the contacts of other trays, whose cells have run on.
+void Supervisor::findContacts()
+{
+    using enum ChannelState;
+    if (m_state.layout.DigOutOption == 0)
+        return;
+    for (const Tray &tray : m_state.trays) {
+        const TrayOutputs outputs = outputsOf(tray);
+        const auto board = size_t(outputs.board());
+        if (tray.run.TestName.isEmpty() || m_state.sentOutputs.test(board))
+            continue;
+        std::set<ChannelState> states;
+        for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel)
+            states.insert(m_tester.state(channel));
+        const bool areClosed =
+            states.contains(Active)
+            || (states.contains(Suspended) ? !outputs.movesContacts() : states.contains(Completed));
+        BoardOutput &output = m_state.outputs.at(board);
+        areClosed ? outputs.start(output) : outputs.openContacts(output);
+    }
 }
 
 void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> starting)

@@ -90,6 +90,7 @@ private:
 
     void beat();
     void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);
+    void findContacts();
     void readSwitch(Tray &tray) const;
     void SafetySuspend(size_t tray);
 

@@ -124,6 +124,12 @@ public:
         return output;
     }
 
+    void forgetOutputs()
+    {
+        const quint8 board = 1, none = 0;
+        memshare::SetOutByte(&m_handle, &board, &none, &none, &none);
+    }
+
 private:
     memshare::TMemShareData m_handle{};
 };

@@ -16,10 +16,13 @@ using enum ChannelState;
 class Supervision : public testing::Test
 {
 protected:
-    void open()
+    // With the test that runs on the first tray.
+    void open(const QString &testName = {})
     {
         SystemState state;
         state.cells.resize(FormationLaboratory::channels + 1);
+        state = withLayout(std::move(state), lab.layout);
+        state.trays.front().run.TestName = testName;
         const auto keep = [](auto &list) {
             return [&list](const std::function<void()> &work) { list.push_back(work); };
         };
@@ -32,8 +35,7 @@ protected:
                              .toFiles = keep(fileWork),
                              .toSupervision = keep(ownWork)},
             lab.settings,
-            test::must(ReadTesterConfig(lab.settings.SystemPath, FormationLaboratory::channels)),
-            withLayout(state, lab.layout));
+            test::must(ReadTesterConfig(lab.settings.SystemPath, FormationLaboratory::channels)), state);
         pass();
     }
 
@@ -292,6 +294,35 @@ TEST_F(Supervision, MovesTheContactsInTheirOrder)
     pass(5s);
     EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(1, 2, 4, 5, 6, 7, 8));
     EXPECT_THAT(waits, ElementsAre(5, 5, 5));
+
+    tester.forgetOutputs(); // as a board that is reset
+    supervisor->resume(Target::of(TrayPlace{1, 1}), false);
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+}
+
+TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
+{
+    struct Case {
+        quint16 option;
+        ChannelState state;
+        quint8 output;
+    };
+    for (const Case &c : {Case{0x0200, Active, 1}, Case{0x0200, Suspended, 0}, Case{0x0200, Problem, 0},
+                          Case{0x0004, Active, 4}, Case{0x0004, Suspended, 4}}) {
+        lab.layout.DigOutOption = c.option;
+        tester.forgetOutputs();
+        tester.publishAll(1, 8, Available); // it has just started
+        open("CELLS1");
+        tester.publishAll(1, 8, c.state);
+        pass();
+        EXPECT_EQ(now.outputs[1].DigOutByte, c.output) << c.option;
+        EXPECT_EQ(tester.output().DigOutByte, 0);
+    }
+    lab.layout.DigOutOption = 0x0200;
+    open("CELLS1");
+    tester.publishAll(1, 8, Completed);
+    pass();
+    EXPECT_TRUE(tester.isRaised(memshare::DigitalOutputs)); // they open
 }
 
 TEST_F(Supervision, TakesOverTheOutputsOfRunningTrays)
