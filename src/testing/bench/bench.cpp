@@ -130,6 +130,7 @@ void Bench::startProgramAnew()
     std::ranges::fill(positionExts, records::VBPositionDataExt{});
     std::ranges::fill(status, records::VBchInfoType{});
     startPending = 0;
+    downloadBoard = -1;
     engine = m_linked ? std::make_unique<engine::EngineLibrary>(*m_linked)
                       : must(engine::EngineLibrary::open());
     registerCallbacks();

@@ -4,7 +4,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/base/values/numbertexts.h"
 #include "engine/devices/smbsetup/assignment.h"
-#include "engine/link/firmware/download.h"
+#include "engine/link/firmware/setup.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
 #include "platform/oneof.h"

@@ -8,6 +8,7 @@
 #include <QWidget>
 
 #include <filesystem>
+#include <numeric>
 
 // The program ends, and runs again.
 using namespace test;
@@ -375,6 +376,16 @@ protected:
         return board.with([&](simulator::Board &each) { return each.heard(command); });
     }
 
+    // Its first two tests are back by then.
+    void resetUpToTheMiddle()
+    {
+        settings.AutoRestartAfterBrdReset = records::wordTrue;
+        int before = 0;
+        reset([] { return true; }, [&] { before = heard(lastCalibration - 4); });
+        ASSERT_TRUE(eventually([&] { return heard(lastCalibration - 4) > before; }));
+        ASSERT_EQ(downloadBoard, 0);
+    }
+
     bool firstCharges() const
     {
         constexpr quint8 charging = 1;
@@ -407,6 +418,29 @@ TEST_F(ResetBoard, DrivesNoCellBeforeTheLastTestIsBack)
     reset([this] { return firstCharges(); }, [&] { calibratedFirst = heard(lastCalibration); });
     EXPECT_GT(calibratedFirst, calibrated);
     expectAllBack(Active, 2);
+}
+
+TEST_F(ResetBoard, RunsNoTestThatIsStoppedOrClearedInTheMiddle)
+{
+    resetUpToTheMiddle();
+    for (const int stopped : {0, 7})
+        engine->ChStopDLL(stopped, records::wordTrue, 0);
+    EXPECT_EQ(downloadBoard, 0) << "a stop has waited for all tests";
+    engine->ResetChan(3);
+    ASSERT_TRUE(reaches(5, Active));
+    for (const int stopped : {0, 7})
+        ASSERT_TRUE(reaches(stopped, Problem)) << stopped;
+    processEventsFor(std::chrono::seconds(1));
+    EXPECT_EQ(positions[3].Stat, Available);
+    for (const int each : {0, 3, 7})
+        EXPECT_EQ(heard(quint8(24 + each)), 1) << each << " was started again";
+}
+
+TEST_F(ResetBoard, BeginsAnewWhenItIsResetInTheMiddle)
+{
+    resetUpToTheMiddle();
+    board.with([](simulator::Board &each) { each.reset(); });
+    expectAllBack(Active, 3);
 }
 
 // Late replies have passed for the answers.
@@ -652,6 +686,44 @@ TEST_F(ResetBoard, ATestThatIsStoppedBeforeItsLostStartIsRepeatedCanBeResumed)
     board.setFaults({});
     engine->ResumePosDLL(0, 0);
     EXPECT_TRUE(reaches(0, Completed));
+}
+
+// Or else the window would take no clicks for many seconds.
+TEST(Outages, EventsAreServedWhileAWideBoardGetsItsTestsBack)
+{
+    constexpr quint8 calibration = 112;
+    Tester tester({.systemType = 1, .channels = 48});
+    putFile(Tester::rootPath + "\\v5_cn256.bin", simulator::firmwareImage(46000));
+    tester.boards[0].minorTic = 1953;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    const auto calibrated = [&] {
+        return board.with([](simulator::Board &each) { return each.heard(calibration); });
+    };
+    tester.switchOn();
+    constexpr int free = 47;
+    std::vector<int> channels(free);
+    std::iota(channels.begin(), channels.end(), 0);
+    const std::vector<Step> steps{charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()};
+    tester.start(steps, channels);
+    for (const int each : channels)
+        ASSERT_TRUE(tester.reaches(each, Active));
+
+    const int before = calibrated();
+    int last = before, mostAtOnce = 0;
+    tester.onPolled = [&] {
+        const int now = calibrated();
+        mostAtOnce = std::max(mostAtOnce, now - std::exchange(last, now));
+    };
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return last > before; }));
+    tester.start(steps, {free});
+    EXPECT_EQ(tester.positions[free].Stat, Start) << "it has not waited for the other tests";
+    ASSERT_TRUE(eventually([&] { return tester.downloadBoard == -1; }));
+    tester.onPolled = nullptr;
+    EXPECT_LT(mostAtOnce, 2 * (last - before) / free) << "more than one channel at a time";
+    for (const int each : channels)
+        EXPECT_TRUE(tester.reaches(each, Problem)) << each;
+    EXPECT_TRUE(tester.reaches(free, Active));
 }
 
 TEST(Outages, SmokeStopsTheCellsWhileAnotherBoardIsBeingSetUp)

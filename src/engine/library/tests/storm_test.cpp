@@ -203,8 +203,7 @@ private:
             m_batteries->assign();
         engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
         engine->InitChanStatDLL();
-        if (getsFirmware())
-            engine->CheckBinVersions();
+        engine->CheckBinVersions();
     }
 
     // Channel n has chamber n + 1, which is at its set point at once unless it fails.
@@ -487,8 +486,7 @@ private:
             if (m_batteries)
                 m_batteries->assign();
             engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
-            if (getsFirmware())
-                engine->CheckBinVersions();
+            engine->CheckBinVersions();
         } else if (mishap == 6) {
             m_failingChambers.clear();
             for (int count = pick(8); count > 0; --count)

@@ -313,6 +313,7 @@ void ResetAndReloadBoard(int board)
             QString("Board %1 did not ask for its firmware after a reset; none was sent.").arg(board + 1));
     }
     DownloadFirmwareFiles(board);
+    finishSetUp(board);
     pollUntil(board, Outcome::Status);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/stores/recordfiles.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/requests.h"
 
@@ -48,7 +49,7 @@ bool canMoveBolts(int board)
 {
     constexpr quint8 inLoader = 1; // or down, below
     const quint8 link = transport().linkOf({quint8(board)}).state;
-    return link > inLoader && link != LinkRecord::neverAnswered;
+    return link > inLoader && link != LinkRecord::neverAnswered && !isBeingSetUp(board);
 }
 
 Result<void> LoadDoors()

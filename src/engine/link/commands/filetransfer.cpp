@@ -1,45 +1,33 @@
 #include "engine/link/commands/filetransfer.h"
 
-#include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
-#include "engine/link/polling/waiting.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/wire/requests.h"
 
 namespace engine::link {
-namespace {
 
-constexpr int imagePauseMs = 100;
-
-// A poll must not reach a board between two of its blocks.
-void pause(int board, qint64 milliseconds)
+// No poll may reach a board between two of its blocks.
+BoardWork SendFileToBoard(int board, QString path)
 {
-    if (milliseconds <= 0)
-        return;
-    if (board == *base::shared().downloadBoard)
-        WaitPolling(double(milliseconds) / 1000);
-    else
-        platform::sleepMs(milliseconds);
-}
-
-} // namespace
-
-Result<void> SendFileToBoard(int board, const QString &path)
-{
-    return fileFrames(board, path).map([&](const std::vector<MsgType> &frames) {
-        for (const MsgType &frame : frames) {
-            const qint64 start = base::PerfCounterMs();
-            SendBoardMessage(frame, {.TimeOutMS = blockIntervalMs});
-            pause(board, start + blockIntervalMs + 1 - base::PerfCounterMs());
-        }
-    });
+    const Result<std::vector<MsgType>> frames = fileFrames(board, path);
+    if (!frames)
+        co_return failure(frames.error());
+    for (const MsgType &frame : *frames) {
+        const qint64 next = base::PerfCounterMs() + blockIntervalMs + 1;
+        SendBoardMessage(frame, {.TimeOutMS = blockIntervalMs});
+        pauseBoard(board, double(next - base::PerfCounterMs()) / 1000);
+        co_await Rest();
+    }
+    co_return {};
 }
 
 Result<void> SendBinSegmentFile(int board, Processor target, const QString &path)
 {
+    constexpr int imagePauseMs = 100;
     return imageFrames(board, target, path).map([&](const std::vector<MsgType> &frames) {
         for (const MsgType &frame : frames) {
             SendBoardMessage(frame, {.TimeOutMS = blockIntervalMs});
-            pause(board, imagePauseMs);
+            platform::sleepMs(imagePauseMs);
         }
     });
 }

@@ -10,6 +10,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
@@ -41,8 +42,10 @@ void forChannel(qint32 argument, auto &&command)
 {
     base::guarded(gotoPlace, [&, channel = int(quint16(argument))] {
         if (channel != records::noChannel && (channel != olderNoChannel || hasWideBoards())
-            && !mustStand(channel))
+            && !mustStand(channel)) {
+            finishSetUp(boardNumberOf(channel));
             command(channel);
+        }
     });
 }
 

@@ -7,6 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -68,6 +69,8 @@ RequestOptions optionsFor(int board)
 
 bool transmit(int channel, StopKind kind)
 {
+    if (hearsOnlyItsSetUp(boardNumberOf(channel))) // and drives no cell until then
+        return false;
     MsgType message = channelRequest(channel, kind == StopKind::Terminate ? ChannelCommand::Terminate
                                                                           : ChannelCommand::Stop);
     if (kind == StopKind::SafetyStop)
@@ -136,7 +139,7 @@ void sendStop(int channel, StopKind kind)
     stop.answered = answered && (isNew || stop.answered);
     stop.statusCountsFrom = wasRunning ? 0 : now + latestReplyMs;
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
-    if (!answered && wasRunning)
+    if (!answered && wasRunning && !isBeingSetUp(boardNumberOf(channel)))
         tellOperator(channel, stop,
                      "Board %1 did not answer the stop of channel %2. Its channels may still be running.");
 }

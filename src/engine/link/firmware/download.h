@@ -1,35 +1,49 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "platform/result.h"
+
+#include <functional>
 
 // A board keeps nothing over a reset: its loader asks for the firmware, and then it needs its settings again.
+// That takes many seconds. It is done piece by piece, and the program goes on in between.
 namespace engine::link {
 
 Unit &downloadUnit();
 
+// Channel boards of system type 7 get theirs from their processor boards, the EDA board from its own link.
+bool needsImageFromHere(int board);
 // When it is missing the operator is told, once.
 bool hasFirmwareImage(int board);
 // Not when it is missing, nor soon after one that its board's processor board should have finished.
 bool isDownloadDue(int board);
 
-// One at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are polled.
+// Begins it, one at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are
+// polled.
 void DownloadFirmwareFiles(int board);
+bool isDownloadUnderWay();
+// For who has brought a channel board its firmware in another way. `ended` is called when its tests go on.
+void setUpAfterDownload(int board, std::function<void()> ended);
+
+// With the next piece, which takes a moment. False when none is due. While others wait for their turn it
+// takes no more than half of the time.
+bool goOnWithSetUp(bool othersWait = false);
+// For a command that needs the board's tests. Does nothing from inside a piece or a poll.
+void finishSetUp(int board);
+// Until its tests go on. The states of its channels stay as they were before the reset.
+bool isBeingSetUp(int board);
+// Until its last channel has its test: another request would meet a board with half of its settings. A stop
+// holds all the same, and is repeated afterwards.
+bool hearsOnlyItsSetUp(int board);
+
 // The board is polled again, and first tells what its channels have done since they were set up: their states
 // must not follow from what was known before.
 void endDownload(int board);
 
-// Gives a channel board that has its firmware its configuration, its calibrations and its tests, which takes
-// many seconds on a wide one. So no test goes on before the board is polled again, and its channels are
-// watched. False when it falls silent meanwhile.
-bool configureChannelBoard(int board);
 // Tests may have run on it without the program, whose data points would be lost.
 void resetForDownload(int board);
-// For a board that answers again. One that fell silent in its set-up has to begin anew.
+// One that fell silent in its set-up has to begin anew.
+void resetWhenInReach(int board);
+// For a board that answers again.
 void resetIfDue(int board);
-
-void SendAuxDownloadNotice(int board);
-
-void SendBoardWordPair(int board, quint16 first, quint16 second);
 
 } // namespace engine::link

@@ -186,7 +186,7 @@ extern "C" void CheckBinVersions()
              ++board) {
             // Without its image a board would never leave its loader again.
             const QString image = FirmwareFileName(board);
-            if (!platform::fileExists(image)
+            if ((needsImageFromHere(board) && !platform::fileExists(image))
                 || footerOf(image).TimeDate == base::arrays().binFooters[board].TimeDate)
                 continue;
             resetForDownload(board);

@@ -20,7 +20,6 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
-#include "engine/link/supervision/periodic.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -51,7 +50,6 @@ constexpr int mostMsForBoardsThatAreDown = 100, mostMsForSilentBoards = 150;
 
 struct TPollTesterStaticVars {
     bool Active = false;
-    bool isDownloading = false;
     bool isBetweenReplies = false; // none is being dealt with, so whoever has to wait can poll the boards
     bool stepsWait = false;        // until what waits has gone on
     bool isWaitingForBoard = false;
@@ -120,9 +118,7 @@ std::chrono::nanoseconds timeUntil(qint64 moment)
 class Pass
 {
 public:
-    Pass(bool allowDownload, int caller)
-        : m_allowDownload(allowDownload && !state->isDownloading), m_caller(caller)
-    {}
+    Pass(bool allowDownload, int caller) : m_allowDownload(allowDownload), m_caller(caller) {}
 
     void poll(int onlyBoard);
     void download() const;
@@ -235,7 +231,7 @@ void Pass::considerDownload(int board)
 {
     if (!m_allowDownload || isAnalyzerBusy() || neighbours::watchdogs().ProceedDownload())
         return;
-    if (board == *base::shared().downloadBoard || state->DelayedDL[board]++ < base::settings().DownloadDelay)
+    if (isDownloadUnderWay() || state->DelayedDL[board]++ < base::settings().DownloadDelay)
         return;
     state->DelayedDL[board] = 0;
     if (isChannelBoard(board))
@@ -254,16 +250,13 @@ void Pass::executeSteps() const
         base::ReportSysEvent({.SysEventID = slowExecutionEvent, .P1 = qint32(took), .P2 = m_caller});
 }
 
-// Only after the poll has ended, so that the waits of the download can poll the other boards.
+// Only after the poll has ended: what the operator is told of the images may let events run.
 void Pass::download() const
 {
     if (!m_boardToLoad)
         return;
-    const QScopedValueRollback downloading(state->isDownloading, true);
     ShowStatusText(QString("Download board: %1").arg(*m_boardToLoad + 1));
-    const qint64 begin = base::PerfCounterMs();
     DownloadFirmwareFiles(*m_boardToLoad);
-    excuseWait(base::PerfCounterMs() - begin);
 }
 
 // Lets the boards be polled in the middle of a command or of the steps, which then have to wait.
@@ -373,7 +366,8 @@ extern "C" void MainPollTester(qint32 source)
     while (base::isBound() && !base::MainTimerHold() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
-        if (!base::isBound() || source == betweenEvents) // the next event is waiting
+        // The next event is waiting, or comes first after a piece.
+        if (!base::isBound() || goOnWithSetUp(source == betweenEvents) || source == betweenEvents)
             return;
         // The main loop comes back at once, so it gets its events also on a tester that hardly rests: a
         // remote client would otherwise have fifty answers a second. A timer's call must use all of its time.

@@ -8,6 +8,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -59,6 +60,7 @@ bool alarmInputsAreKnown()
 {
     const std::array links = GetBoardLinkStates();
     return std::size_t(alarmBoard()) < links.size() && links[alarmBoard()] == answersWithStatus
+           && alarmBoard() != *shared().downloadBoard // which tells nothing new
            && shared().status.has(*shared().powerFailChannel);
 }
 
@@ -86,13 +88,15 @@ void announce(Alarms alarms)
         announce("      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
 }
 
-// Boards out of reach come last: nobody else's stop waits for their answers, nor does the operator.
+// Boards out of reach come last, and one that is being set up: nobody else's stop waits for their answers,
+// nor does the operator.
 void suspendAll(Alarms alarms)
 {
     std::vector<int> channels(base::channelCount());
     std::iota(channels.begin(), channels.end(), 0);
-    const auto outOfReach =
-        std::ranges::stable_partition(channels, [](int channel) { return !mayRunOutOfReach(channel); });
+    const auto outOfReach = std::ranges::stable_partition(channels, [](int channel) {
+        return !mayRunOutOfReach(channel) && !hearsOnlyItsSetUp(boardNumberOf(channel));
+    });
     std::for_each(channels.begin(), outOfReach.begin(), suspendForAlarm);
     if (!outOfReach.empty())
         announce(alarms);
@@ -122,8 +126,7 @@ Alarms superviseAlarmInputs()
 
 void superviseAlarmInputsMeanwhile()
 {
-    if (alarmBoard() != *shared().downloadBoard) // which tells nothing new
-        announce(superviseAlarmInputs());
+    announce(superviseAlarmInputs());
 }
 
 void forgetAlarmInputs()

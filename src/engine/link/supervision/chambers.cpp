@@ -5,6 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
@@ -209,7 +210,8 @@ void ForceChamberSteps()
 {
     std::set<int> servedBoards;
     for (const int channel : std::set(state->releasedChannels)) {
-        if (servedBoards.insert(boardNumberOf(channel)).second) {
+        if (const int board = boardNumberOf(channel);
+            !isBeingSetUp(board) && servedBoards.insert(board).second) {
             state->releasedChannels.erase(channel);
             ForceEnvChamberStep(channel);
         }

@@ -15,6 +15,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/chambers.h"
@@ -183,7 +184,7 @@ void followIdle(int channel, ChannelState state)
 }
 
 // What follows fetches data points and waits for the board. Neither is possible in a poll that lets the main
-// timer run, because another board doesn't answer, nor while the board is set up after a reset.
+// timer run, because another board doesn't answer, nor while the board gets its firmware.
 bool mustFollowLater(int channel, Mode mode)
 {
     return (isPolling() || boardNumberOf(channel) == *shared().downloadBoard)
@@ -302,9 +303,11 @@ void UpdateChannelState(int modeCode, int RF2, int channel)
         && !*shared().startPending)
         *shared().startPending = records::wordTrue;
     neighbours::instruments().followFRAChannel(channel);
-    stopStray(channel, Mode(modeCode));
-    if (!isHeld(state))
-        follow(channel, state, Mode(modeCode), RF2);
+    if (!isBeingSetUp(boardNumberOf(channel))) {
+        stopStray(channel, Mode(modeCode));
+        if (!isHeld(state))
+            follow(channel, state, Mode(modeCode), RF2);
+    }
     base::frontEnd().SetActiveColors(channel, modeCode);
 }
 

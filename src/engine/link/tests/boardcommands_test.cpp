@@ -108,17 +108,17 @@ TEST_F(BoardCommands, CutFilesIntoPacedBlocks)
                           .arg(request.count('x'));
         return result.join(", ");
     };
-    const auto file = [](const QString &path) { return SendFileToBoard(0, path); };
+    const auto file = [](const QString &path) { return SendFileToBoard(0, path).finish(); };
     const auto image = [](const QString &path) { return SendBinSegmentFile(0, Processor::Com2, path); };
 
     const quint64 start = platform::tick64();
     EXPECT_EQ(heads(2001, file), "1018 e8031000007878 1000, 1018 e80310e8037878 1000, 64 2f0011d0077800 1");
-    EXPECT_GE(platform::tick64() - start, 150u);
+    EXPECT_GE(platform::tick64() - start, 80u);
     EXPECT_EQ(heads(1000, file), "1018 e8031100007878 1000");
     EXPECT_EQ(heads(0, file), "");
     EXPECT_EQ(heads(1002, image), "1038 f8031300000301 1000, 64 2a0013e8030302 2");
     EXPECT_EQ(lastRequest(board, 19).mid(21, 19), QByteArray(2, 0) + QByteArray(16, char(255)) + 'x');
-    EXPECT_FALSE(SendFileToBoard(0, "C:\\missing.bin"));
+    EXPECT_FALSE(SendFileToBoard(0, "C:\\missing.bin").finish());
 }
 
 TEST_F(BoardCommands, SendNoFirmwareToABoardThatMissedItsReset)

@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
@@ -175,6 +176,7 @@ TEST(FirmwareRequest, IsAnsweredAfterTheDownloadDelay)
         results.push_back(PollTester(1, allowDownload, 7));
     EXPECT_THAT(results, testing::ElementsAre(65535, 65535, 65535, 65535, 2));
     EXPECT_THAT(bench.statusTexts, testing::Contains("Download board: 2"));
+    finishSetUp(1);
     EXPECT_FALSE(board.with([](simulator::Device &inside) { return inside.loader.isActive(); }));
 }
 

@@ -9,6 +9,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/texts/text.h"
@@ -36,6 +37,16 @@ int repetitionsAllowed(Station station, const RequestOptions &options)
     return repeats ? base::debugSettings().ReTxCountSysTyp0 : 0;
 }
 
+// What comes in the middle of a set-up waits for its end, where it can. A reset makes it begin anew.
+bool canTake(int board, const MsgType &message)
+{
+    if (message.NormMsg.ProgBrd.CMD == resetCommand)
+        return true;
+    if (hearsOnlyItsSetUp(board) && isChannelBoard(board))
+        finishSetUp(board);
+    return !hearsOnlyItsSetUp(board);
+}
+
 void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
 {
     const int board = addresseeOf(message).number;
@@ -55,8 +66,11 @@ void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
 Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
 {
     const Station station = addresseeOf(LanMsg);
-    if (!options.NoPing && !station.isFiringController && station.number < maxBoards)
+    if (!options.NoPing && !station.isFiringController && station.number < maxBoards) {
+        if (!canTake(station.number, LanMsg))
+            return Outcome::BoardDown;
         waitForTurn(station.number, isPoll(LanMsg) ? Request::Poll : Request::Command);
+    }
     const int allowed = repetitionsAllowed(station, options);
     for (int repetitions = 0;; ++repetitions) {
         const Outcome outcome = transport().LanTransact(LanMsg, options);

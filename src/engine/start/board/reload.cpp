@@ -72,8 +72,8 @@ void makeStand(chInfoType &point, BoardMemory memory)
         point.RF1 = u8((point.RF1 & ~modeCodeMask) | u8(link::Mode::Suspended));
 }
 
-BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoType present,
-                                 BoardMemory memory)
+link::BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoType present,
+                                       BoardMemory memory)
 {
     // Before the first pause, in which the board may add records.
     const Result<PlacedRecord> last = DataFile::ofChannel(channel).and_then(&DataFile::lastRecord);
@@ -156,7 +156,7 @@ void finishReload(int channel)
 
 } // namespace
 
-BoardWork ReloadChannelProcedure(int channel, BoardMemory memory)
+link::BoardWork ReloadChannelProcedure(int channel, BoardMemory memory)
 {
     // The polls in the pauses overwrite it with what the half-loaded board reports.
     chInfoType present{};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/start/board/boardwork.h"
+#include "engine/link/commands/boardwork.h"
 
 #include <functional>
 #include <map>

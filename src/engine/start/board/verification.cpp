@@ -68,19 +68,19 @@ bool hasPassed(int channel, RetryEvents events, int attempt, bool passed)
     return passed;
 }
 
-BoardWork write(int channel, quint16 address, QByteArrayView bytes)
+link::BoardWork write(int channel, quint16 address, QByteArrayView bytes)
 {
     for (qsizetype offset = 0; offset < bytes.size(); offset += link::maxSegmentSize) {
         const QByteArrayView segment =
             bytes.sliced(offset, std::min(link::maxSegmentSize, bytes.size() - offset));
         if (Result<void> written = writeBoardMemory(channel, quint16(address + offset), segment); !written)
             co_return written;
-        co_await Rest();
+        co_await link::Rest();
     }
     co_return {};
 }
 
-BoardWork downloadTables(int channel, StoredProcedure procedure, bool underMarker)
+link::BoardWork downloadTables(int channel, StoredProcedure procedure, bool underMarker)
 {
     const qsizetype size = underMarker
                                ? firstStepAddress - stepTableAddress + stepsUnderMarker * sizeof(dlAlgParam)
@@ -88,7 +88,7 @@ BoardWork downloadTables(int channel, StoredProcedure procedure, bool underMarke
     for (int attempt = 1; attempt <= downloadAttempts; ++attempt) {
         if (attempt > 1 || !underMarker) {
             link::waitForBoardOf(channel, settlingSeconds);
-            co_await Rest();
+            co_await link::Rest();
         }
         // In this order: the step table reaches into the end area.
         Result<void> written =
@@ -167,17 +167,17 @@ bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)
     return same;
 }
 
-BoardWork downloadTables(int channel, StoredProcedure procedure)
+link::BoardWork downloadTables(int channel, StoredProcedure procedure)
 {
     return downloadTables(channel, std::move(procedure), false);
 }
 
-BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure)
+link::BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure)
 {
     return downloadTables(channel, std::move(procedure), true);
 }
 
-BoardWork downloadStatusPoint(int channel, chInfoType point)
+link::BoardWork downloadStatusPoint(int channel, chInfoType point)
 {
     point.cycle &= link::cycleMask; // the board would go on to tell of alarm inputs as they are now
     const RetryEvents events{StatusPointFailed, StatusPointPassed, base::debugSettings().LogAllEvents};

@@ -1,16 +1,16 @@
 #pragma once
 
-#include "engine/start/board/boardwork.h"
+#include "engine/link/commands/boardwork.h"
 #include "engine/start/files/storedprocedure.h"
 
 // Sending to a board and reading it back. The boards of system types 1 to 4 are taken at their word.
 namespace engine::start {
 
 // Both try four times, and log the repeats.
-BoardWork downloadTables(int channel, StoredProcedure procedure);
-BoardWork downloadStatusPoint(int channel, records::chInfoType point);
+link::BoardWork downloadTables(int channel, StoredProcedure procedure);
+link::BoardWork downloadStatusPoint(int channel, records::chInfoType point);
 // After a waveform: step 128, on which the channel waits, stays as it is.
-BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure);
+link::BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure);
 
 // The first difference is logged.
 bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable = false);

@@ -6,11 +6,13 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
-#include "engine/link/polling/waiting.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/resumes.h"
+#include "engine/start/channel/underway.h"
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
@@ -156,6 +158,7 @@ Result<ReloadOutcome> recover(int channel, DataFile &file, const PlacedRecord &l
 
 ReloadOutcome reloadAfterReset(int channel)
 {
+    const UnderWay underWay;
     return base::guarded(Place::ResumeAfterReload, ReloadOutcome::Failed, [&]() -> Result<ReloadOutcome> {
         if (base::ActiveDataFileMask(channel).isEmpty()) {
             base::storePosition(channel);
@@ -173,6 +176,7 @@ ReloadOutcome reloadAfterReset(int channel)
 
 void restartAfterReset(int channel)
 {
+    const UnderWay underWay;
     const TSystemRecord &settings = base::settings();
     // A stop that the board missed during its reset still holds.
     if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel)
@@ -187,7 +191,7 @@ void restartAfterReset(int channel)
         base::publishState(channel, ChannelState::Starting, base::Stored::Later);
         followStart(channel, standing);
     }
-    link::WaitPolling(0.05);
+    link::restBoard(link::boardNumberOf(channel), 0.05);
 }
 
 bool ResumeAfterReload(int channel)

@@ -12,6 +12,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -76,6 +77,7 @@ void stopTest(int channel)
     neighbours::instruments().stopFRA(channel);
     base::arrays().safety[channel].ProblemBM = 0;
     link::keepStanding(channel); // also if the program ends before the test is put away
+    link::finishSetUp(link::boardNumberOf(channel));
     ChStopDLL(channel, 0, 0);
     neighbours::exec().noteChannelReset(channel);
     waitForStop(channel);

@@ -16,6 +16,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
@@ -147,7 +148,7 @@ void resume(int channel, bool withOthers)
     if (!(allowsResume(channel) || standsAfterReset(channel)) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
-    if (withOthers && !link::isHighPowerSystem())
+    if ((withOthers && !link::isHighPowerSystem()) || link::isBeingSetUp(link::boardNumberOf(channel)))
         return resumeWithOthers(channel);
     if (reloadAtOnce(channel)) {
         goOn(channel, stopped);
@@ -174,7 +175,7 @@ Result<dlAlgParam> storedStep(int channel, int step)
 
 } // namespace
 
-BoardWork reloadStopped(int channel)
+link::BoardWork reloadStopped(int channel)
 {
     ChStopDLL(channel, 0, 0);
     link::fetchDataPoints(channel);
@@ -221,6 +222,8 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
     base::guarded(Place::ResumePosDLL, [&] {
         if (base::arrays().startsAreHeld)
             return;
+        if (link::isHighPowerSystem()) // or it would wait there for its turn with others
+            link::finishSetUp(link::boardNumberOf(channel));
         if (neighbours::devices().DelayResume(channel)) // and does the rest by itself
             return link::letRun(channel);
         if (!link::FindOtherActiveChannel(channel))

@@ -4,7 +4,9 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/board/turns.h"
 #include "engine/start/events.h"
 
@@ -38,7 +40,7 @@ public:
     bool conclude() override { return m_work.result().has_value(); }
 
 private:
-    BoardWork m_work;
+    link::BoardWork m_work;
 };
 
 bool isCalledOff(int channel, const Resume &resume)
@@ -60,15 +62,17 @@ void noteLoad(int channel, bool isLoaded)
         resumes->erase(channel);
 }
 
-void startLoaded()
+void startLoaded(const std::vector<int> &channels)
 {
     constexpr quint64 longestMs = 300;
     const quint64 begin = base::GetTickCount64ms();
-    while (!resumes->empty() && base::GetTickCount64ms() - begin < longestMs) {
-        const auto next = resumes->extract(resumes->begin());
+    for (const int channel : channels) {
+        if (base::GetTickCount64ms() - begin >= longestMs)
+            return;
+        const auto next = resumes->extract(channel);
         // A stop may have come with the polls for the channel before it.
-        if (!isCalledOff(next.key(), next.mapped()))
-            base::guarded(Place::ResumePosDLL, [&] { goOn(next.key(), next.mapped().stopped); });
+        if (next && !isCalledOff(channel, next.mapped()))
+            base::guarded(Place::ResumePosDLL, [&] { goOn(channel, next.mapped().stopped); });
     }
 }
 
@@ -103,21 +107,24 @@ bool isResumeDue(int channel)
     return resume != resumes->end() && !isCalledOff(channel, resume->second);
 }
 
+bool isAnyResumeDue()
+{
+    return !resumes->empty();
+}
+
 bool resumeNextChannels()
 {
     std::erase_if(*resumes, [](const auto &each) { return isCalledOff(each.first, each.second); });
-    if (resumes->empty())
-        return false;
-    std::vector<int> waiting;
+    std::vector<int> waiting, loaded;
     for (const auto &[channel, resume] : *resumes) {
-        if (!resume.isLoaded)
-            waiting.push_back(channel);
+        if (!link::isBeingSetUp(link::boardNumberOf(channel)))
+            (resume.isLoaded ? loaded : waiting).push_back(channel);
     }
     ChannelLoads loads;
     for (const int channel : nextInTurn(waiting))
         loads[channel] = std::make_unique<Reload>(channel);
-    loads.empty() ? startLoaded() : loadInTurns(std::move(loads), noteLoad, [](int) { return true; });
-    return true;
+    loads.empty() ? startLoaded(loaded) : loadInTurns(std::move(loads), noteLoad, [](int) { return true; });
+    return !waiting.empty() || !loaded.empty();
 }
 
 } // namespace engine::start

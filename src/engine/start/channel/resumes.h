@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "engine/start/board/boardwork.h"
+#include "engine/link/commands/boardwork.h"
 #include "records/position.h"
 #include "records/status.h"
 
@@ -14,13 +14,14 @@ Unit &resumesUnit();
 // In the next calls of NewSentStartMsg, unless the channel is stopped or reset before.
 void resumeWithOthers(int channel);
 bool isResumeDue(int channel);
-// Goes on with them; false when there are none.
+bool isAnyResumeDue();
+// Goes on with them; false when there are none whose boards can take them.
 bool resumeNextChannels();
 
 bool isInterrupted(records::ChannelState state);
 
 // The two halves of a resume. The first tells the operator why it failed.
-BoardWork reloadStopped(int channel);
+link::BoardWork reloadStopped(int channel);
 bool reloadAtOnce(int channel); // false also when the channel was stopped or reset meanwhile
 void goOn(int channel, const records::VBchInfoType &stopped);
 

@@ -328,7 +328,7 @@ void logRefusal(int channel, const Refusal &refusal)
 
 ChannelDownload::ChannelDownload(int channel) : m_channel(channel), m_work(run()) {}
 
-BoardWork ChannelDownload::run()
+link::BoardWork ChannelDownload::run()
 {
     const Refusable<chInfoType> status = prepareTest(m_channel);
     if (!status) {

@@ -16,12 +16,12 @@ public:
     bool conclude() override;
 
 private:
-    BoardWork run();
+    link::BoardWork run();
 
     int m_channel;
     bool m_isInReach = true;
     Refusable<void> m_result = refusal("The start failed. The system event log tells why.");
-    BoardWork m_work;
+    link::BoardWork m_work;
 };
 
 // A running test would be over if the procedure that it calls could not be loaded. Tells why it can't.

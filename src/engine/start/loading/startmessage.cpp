@@ -17,6 +17,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
@@ -119,7 +120,8 @@ void giveUp(int channel)
     base::publishState(channel, ChannelState::Available);
 }
 
-// A running test that waits for its next procedure has nothing to do with the start that failed.
+// A running test that waits for its next procedure has nothing to do with the start that failed, nor has a
+// test that was asked for while its board was being set up.
 void abandonStart(int failedChannel)
 {
     giveUp(failedChannel);
@@ -129,7 +131,9 @@ void abandonStart(int failedChannel)
         const auto due = state->dueStarts.find(channel);
         // One whose start command got no answer may run already.
         const bool isDue = due != state->dueStarts.end() && due->second.repeatMs == 0;
-        if (now == ChannelState::Start && continuesRunningTest(channel)) {
+        if (now == ChannelState::Start
+            && (channel < failedChannel || continuesRunningTest(channel)
+                || link::isBeingSetUp(link::boardNumberOf(channel)))) {
             someStillWait = true;
         } else if (channel > failedChannel && isDue && !due->second.belongsToRunningTest) {
             state->dueStarts.erase(due);
@@ -140,7 +144,7 @@ void abandonStart(int failedChannel)
             base::publishState(channel, ChannelState::Available);
         }
     }
-    *shared().startPending = wordBool(someStillWait || isAnyStartDue());
+    *shared().startPending = wordBool(someStillWait || isAnyStartDue() || isAnyResumeDue());
 }
 
 // Its other lines are worth another try.
@@ -195,17 +199,19 @@ bool takesTurns(int channel)
     return continuesRunningTest(channel) && !pendingStart(channel).before;
 }
 
-// A board that was reset answers too, but has to get its firmware first.
+// A board that was reset answers too, but has to get its firmware and its tests first.
 bool isBoardInReach(int channel)
 {
     const int board = link::boardNumberOf(channel);
-    return link::BoardLinkState(board) == link::LinkRecord::healthy && !BoardStatusFailed(board);
+    return link::BoardLinkState(board) == link::LinkRecord::healthy && !BoardStatusFailed(board)
+           && !link::isBeingSetUp(board);
 }
 
 // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
 bool isFree(int channel)
 {
     return !neighbours::instruments().analyzerHasCell(channel) && !restsAfterFailure(channel)
+           && !link::isBeingSetUp(link::boardNumberOf(channel))
            && !(continuesRunningTest(channel) && !isBoardInReach(channel))
            && !(takesTurns(channel) && link::isAnotherBeingStarted(channel));
 }
@@ -342,7 +348,7 @@ void loadNextChannels()
 {
     const std::vector<int> waiting = waitingChannels();
     // Before any wait: a start that is confirmed during one must not be forgotten.
-    *shared().startPending = wordBool(!waiting.empty() || isAnyStartDue());
+    *shared().startPending = wordBool(!waiting.empty() || isAnyStartDue() || isAnyResumeDue());
     for (const int channel : waiting) {
         const int board = link::boardNumberOf(channel);
         if (continuesRunningTest(channel) && link::BoardLinkState(board) == 0)
@@ -358,8 +364,8 @@ bool hasBegun(int channel, const DueStart &start)
     return start.standsAt && (link::runs(link::modeOf(status)) || status.Rec_Number > *start.standsAt);
 }
 
-// Stored, or the next run of the program could take the end of a regime's line for the one before, and as dealt
-// with.
+// Stored, or the next run of the program could take the end of a regime's line for the one before, and as
+// dealt with.
 void expectNewEnd(int channel)
 {
     if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
@@ -445,6 +451,7 @@ void sendDueStarts()
         }
         const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
         const bool mustWait = (start.repeatMs != 0 && !canRepeat(channel, start))
+                              || link::isBeingSetUp(link::boardNumberOf(channel))
                               || (channel > firstHeld && !start.belongsToRunningTest)
                               || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure;
         if (isStarting && mustWait)

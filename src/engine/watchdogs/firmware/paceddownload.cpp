@@ -28,33 +28,25 @@ using namespace std::chrono_literals;
 using base::shared;
 using records::ChannelState;
 
-constexpr int finishPlace = 750, resumePlace = 883;
+constexpr int resumePlace = 883;
 constexpr int autoResumeEvent = 490;
 
 constexpr qsizetype blockSize = 1000;
 constexpr int blockHeadLength = 17;
 constexpr quint8 moreFollowsCommand = 16, lastBlockCommand = 17;
 constexpr int shortestIntervalMs = 40;
-constexpr auto firmwareStartTime = 100ms;
+constexpr double firmwareStartSeconds = 0.1;
 
 constexpr int idleTicksUntilEnd = 10;
 
-void finish();
-
 struct PacedDownload {
-    PacedDownload()
-    {
-        finishTimer.setSingleShot(true);
-        finishTimer.callOnTimeout(finish);
-        ResumeTimer.callOnTimeout(downloadResumeTick);
-    }
+    PacedDownload() { ResumeTimer.callOnTimeout(downloadResumeTick); }
 
     std::optional<int> BrdNum;
     QByteArray image;
     qsizetype FPos = 0;
     quint64 LastTxTime_ms = 0;
     quint64 TxInterval_ms = 0;
-    QTimer finishTimer;
 
     std::set<int> ChansToResume;
     int NoResumeCount = 0;
@@ -71,17 +63,10 @@ bool wasInterrupted(int channel)
                             records::StopReason::BoardReset);
 }
 
-// On a timer, and outside a poll: its waits have to poll the other boards.
 void finish()
 {
-    if (link::isPolling())
-        return state->finishTimer.start(shortestIntervalMs);
-    const int board = *state->BrdNum;
-    base::guarded(finishPlace, [&] {
-        return link::configureChannelBoard(board) ? link::RefreshBinFooter(board) : Result<void>();
-    });
     if (base::settings().AutoResumeAfterBoardReset == 1) {
-        for (const int channel : link::channelsOf(board)) {
+        for (const int channel : link::channelsOf(*state->BrdNum)) {
             if (wasInterrupted(channel)) // whether it shows already that its board is back or not
                 state->ChansToResume.insert(channel);
         }
@@ -89,7 +74,6 @@ void finish()
         state->ResumeTimer.start(1s);
     }
     state->BrdNum.reset();
-    link::endDownload(board);
 }
 
 // Nobody waits for the board's acknowledgement, and no block is repeated.
@@ -104,8 +88,10 @@ void sendBlock()
     link::putBytes(message, link::parametersOffset + 2, block);
     link::SendBoardMessage(message, {.TimeOutMS = 0});
     state->FPos += block.size();
-    if (isLast)
-        state->finishTimer.start(firmwareStartTime);
+    if (isLast) {
+        link::pauseBoard(*state->BrdNum, firmwareStartSeconds);
+        link::setUpAfterDownload(*state->BrdNum, finish);
+    }
 }
 
 void resumeNext()

@@ -8,6 +8,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/polling/waiting.h"
@@ -153,7 +154,7 @@ bool isReportDue(int channel, bool forChamber)
     const records::VBPositionDataExt &reports = shared().positionExts[channel];
     return isReported(channel, forChamber) && isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
            && base::steadyTime() - reports.EV_FRA_LastReport >= reports.EV_FRA_ReportInterval
-           && !mustStand(channel) && !isAboutToJump(channel)
+           && !mustStand(channel) && !isAboutToJump(channel) && !isBeingSetUp(boardNumberOf(channel))
            && BoardLinkState(boardNumberOf(channel)) == LinkRecord::healthy;
 }
 

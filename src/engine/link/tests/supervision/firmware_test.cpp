@@ -6,6 +6,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
+#include "engine/link/firmware/setup.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files/paths.h"
 #include "platform/processes/library.h"
@@ -126,7 +127,7 @@ TEST_P(Download, ABoardWithAnotherImageIsResetAndReloadedOnce)
     putImages(image);
     CheckBinVersions();
     EXPECT_EQ(runningImage(), "loader");
-    ASSERT_TRUE(bench.runUntil([&] { return asked.size() == 2 && !BoardStatusFailed(0); }));
+    ASSERT_TRUE(bench.runUntil([&] { return asked.size() == 2 && !link::isDownloadUnderWay(); }));
     EXPECT_EQ(runningImage(), image);
     EXPECT_THAT(asked, ElementsAre("0", "1"));
     EXPECT_EQ(bench.downloadBoard, -1);
@@ -164,8 +165,7 @@ TEST_P(Download, OnlyRawEthernetIsPacedAndOneDownloadRunsAtATime)
     neighbours::watchdogs().InitDownload = [](int) { return true; };
     board.with([](simulator::Board &each) { each.reset(); });
     link::DownloadFirmwareFiles(0);
-    const bool isPaced = GetParam() == Bench::Transport::Ethernet;
-    EXPECT_EQ(bench.downloadBoard, isPaced ? 0 : -1);
+    EXPECT_EQ(link::isBeingSetUp(0), GetParam() != Bench::Transport::Ethernet);
     bench.downloadBoard = 5;
     link::DownloadFirmwareFiles(0);
     EXPECT_EQ(bench.countEvents(1, 1), 1);

@@ -5,7 +5,7 @@
 #include <coroutine>
 #include <utility>
 
-namespace engine::start {
+namespace engine::link {
 
 // For `co_await`: the board needs a moment, and others may be served.
 struct Rest {
@@ -78,4 +78,4 @@ private:
     Handle m_handle;
 };
 
-} // namespace engine::start
+} // namespace engine::link
