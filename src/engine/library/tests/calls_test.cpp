@@ -112,6 +112,33 @@ TEST_F(Call, ASubroutineWhoseStartGetsLostIsStartedAgain)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
+TEST_F(Call, AProgramThatEndsBeforeAProcedureBeginsSkipsNoActionOfItsFirstStep)
+{
+    const auto countsIn = [](const char *variable, Step step) {
+        const QString action = QString("atStart:%1=%1+1").arg(variable);
+        return step.report(" SetVar ", action.toLatin1());
+    };
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    const auto restartWhileItStarts = [&] {
+        ASSERT_TRUE(reaches(channel, Starting));
+        restart();
+        board.setFaults({});
+        ASSERT_TRUE(reaches(channel, Active));
+    };
+    putProcedure(procedureFile("Inner.000"), "",
+                 {countsIn("VAR2", timed(charge("2"), "0:0:20", "002")), endStep()});
+    board.setFaults({.lostStarts = 1000});
+    start({countsIn("VAR1", rest().end("StepTime", " = ", "99:0:0", "002")), call("Inner", "003"), endStep()},
+          {channel});
+    restartWhileItStarts();
+    processEventsFor(std::chrono::milliseconds(300));
+    board.setFaults({.lostStarts = 1000});
+    engine->ChForceStepDLL(channel);
+    restartWhileItStarts();
+    pointsAtEnd();
+    EXPECT_EQ(std::pair(positionExts[channel].VarF[0], positionExts[channel].VarF[1]), std::pair(1.0f, 1.0f));
+}
+
 TEST_F(Call, ACallThatTheChannelCannotRunWaitsForItsCorrectionAndTheResume)
 {
     const auto putInner = [](const char *amperes) {

@@ -81,6 +81,14 @@ void finishReset(int channel)
     ChTerminateDLL(channel, records::wordTrue, 0);
 }
 
+// Else it has been loaded at most. A running one may have recorded nothing yet.
+bool hasBegunStep(int channel, const DataFile &file)
+{
+    using enum records::ChannelState;
+    return file.hasRecordOfProcedure()
+           || !link::isOneOf(base::shared().positions[channel].Stat, Start, Starting, Suspended, ShutDown);
+}
+
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
@@ -90,7 +98,8 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
-            neighbours::exec().noteTestTakenUp(channel);
+            if (hasBegunStep(channel, *file))
+                neighbours::exec().noteTestTakenUp(channel);
             takeUpStop(channel);
             if (hasSeveralScales(channel))
                 base::shared().status[channel].LastFlow =

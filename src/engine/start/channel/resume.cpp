@@ -83,17 +83,9 @@ bool hasMissedNextLine(int channel, ChannelState state)
            && (isLineDue(position) || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure);
 }
 
-// A section of the data file begins with the status that its procedure starts with.
 bool hasBegunProcedure(int channel)
 {
-    return DataFile::ofChannel(channel)
-        .and_then([](const DataFile &file) {
-            return file.lastSection().and_then([&](const FileSection &section) {
-                return file.lastRecord().map(
-                    [&](const PlacedRecord &last) { return last.offset > section.firstRecord(); });
-            });
-        })
-        .value_or(false);
+    return DataFile::ofChannel(channel).map(&DataFile::hasRecordOfProcedure).value_or(false);
 }
 
 // Or its board has lost the test.

@@ -128,6 +128,16 @@ bool DataFile::holdsNoTest() const
         .value_or(false);
 }
 
+bool DataFile::hasRecordOfProcedure() const
+{
+    return lastSection()
+        .and_then([&](const FileSection &section) {
+            return lastRecord().map(
+                [&](const PlacedRecord &last) { return last.offset > section.firstRecord(); });
+        })
+        .value_or(false);
+}
+
 Result<records::Mode> DataFile::lastFlow() const
 {
     const Result<qint64> size = m_file.size();

@@ -52,6 +52,8 @@ public:
 
     // A load that was broken off leaves such a file, and its test has not begun.
     bool holdsNoTest() const;
+    // A section begins with the status that its procedure starts with. False when it holds nothing else.
+    bool hasRecordOfProcedure() const;
 
     // The mode of the last charge or discharge; Idle without one. See records::countedMode.
     Result<records::Mode> lastFlow() const;
