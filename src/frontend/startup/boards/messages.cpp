@@ -36,17 +36,21 @@ QByteArray longMessage(const QByteArray &address, Command command, int argument,
     return address + word(int(filled.size())) + char(command) + word(argument) + filled;
 }
 
-void sendControllerOutputs(int board, quint8 output1, quint8 output2)
+bool sendControllerOutputs(int board, quint8 output1, quint8 output2)
 {
     const int entry = board * widePositions + 1;
-    if (!state().BoardPositionTable.has(entry))
-        return;
-    if (auto message = BuildMasterMessage(state().BoardPositionTable[entry])) {
-        const records::TVBBrdTypeStruct &type = state().boards[board];
-        SendPreparedMessage(
-            message->set(Configure, {type.brdType, type.brkType, type.activeChan, type.minorTic & 0xFF,
-                                     type.minorTic >> 8, type.ad_speed, 1, output1, output2, '0', '0'}));
-    }
+    const int channel =
+        state().BoardPositionTable.has(entry) ? state().BoardPositionTable[entry] : records::noChannel;
+    auto message = BuildMasterMessage(channel);
+    if (!message)
+        return true;
+    if (stateOf(channel) == ChannelState::NoController) // waiting for its answer would hold up the others
+        return false;
+    const records::TVBBrdTypeStruct &type = state().boards[board];
+    const quint16 outcome = SendPreparedMessage(
+        message->set(Configure, {type.brdType, type.brkType, type.activeChan, type.minorTic & 0xFF,
+                                 type.minorTic >> 8, type.ad_speed, 1, output1, output2, '0', '0'}));
+    return outcome == Answered || outcome == AnsweredByLoader;
 }
 
 } // namespace
@@ -86,15 +90,16 @@ quint16 SendPreparedMessage(const MasterMessage &message)
     return SendMsgText(platform::bytesOf(message.bytes), replyTimeOutMs);
 }
 
-void SendDigitalOutputs(int board, quint8 output1, quint8 output2)
+bool SendDigitalOutputs(int board, quint8 output1, quint8 output2)
 {
     constexpr int oneOutputByte = 0x0200;
     if (board >= settings().Channel_Controller_Boards) {
         const QByteArray data = QByteArray("\x01") + char(output1);
         SendMsgText(longMessage(addressOf(board, "DIGOUT"), SetOutputs, oneOutputByte, data), replyTimeOutMs);
     } else if (settings().SystemType == 1 || settings().SystemType == 2) {
-        sendControllerOutputs(board, output1, output2);
+        return sendControllerOutputs(board, output1, output2);
     }
+    return true;
 }
 
 Result<void> DownloadFileToBoard(int board, const QString &path, int timeOutMs)

@@ -35,8 +35,9 @@ enum SendOutcome : quint16 { Answered = 0, AnsweredByLoader = 4 };
 quint16 SendMsgText(QByteArrayView message, int timeOutMs, bool noPing = false);
 quint16 SendPreparedMessage(const MasterMessage &message);
 
-// Boards count from 0; those behind the controller boards are digital-output boards.
-void SendDigitalOutputs(int board, quint8 output1, quint8 output2);
+// Boards count from 0; those behind the controller boards are digital-output boards. False when a controller
+// board has missed them.
+bool SendDigitalOutputs(int board, quint8 output1, quint8 output2);
 
 // Stops at the first block that the board doesn't take.
 Result<void> DownloadFileToBoard(int board, const QString &path, int timeOutMs);

@@ -5,6 +5,7 @@
 #include "frontend/startup/state/state.h"
 
 #include <future>
+#include <set>
 
 namespace frontend {
 namespace {
@@ -18,6 +19,7 @@ struct Link {
     TMemShareData handle{};
     bool stalled = false;
     std::future<qint32> flush;
+    std::set<int> missedOutputs; // by board
 };
 
 Link &link()
@@ -30,11 +32,12 @@ void sendPendingOutputs()
 {
     const int boards =
         std::min(settings().Channel_Controller_Boards + settings().Auxiliary_Input_Boards, 255);
+    const std::set<int> missed = std::exchange(link().missedOutputs, {});
     for (int board = 0; board < boards; ++board) {
         quint8 flag = 0, output = 0, blink = 0;
         TakeOutByte(&link().handle, quint8(board + 1), keptOutputFlags, &flag, &output, &blink);
-        if (flag != 0)
-            SendDigitalOutputs(board, output, blink);
+        if ((flag != 0 || missed.contains(board)) && !SendDigitalOutputs(board, output, blink))
+            link().missedOutputs.insert(board);
     }
 }
 
@@ -48,6 +51,7 @@ TMemShareData &shellMemHandle()
 void OpenShellMem(int channels)
 {
     link().stalled = false;
+    link().missedOutputs.clear();
     InitMemShare(&link().handle, channels);
 }
 
@@ -105,6 +109,8 @@ void serveShellFlags(const ShellActions &actions)
         {ShutDownTester, actions.shutDown},         {MinimiseTester, actions.minimise}};
     quint32 flags = 0;
     GetFlagsInfo(&link().handle, &flags);
+    if (!link().missedOutputs.empty())
+        flags |= DigitalOutputs;
     for (const auto &[flag, act] : inOrder) {
         if (!(flags & flag))
             continue;

@@ -64,10 +64,11 @@ struct ServingWindow : test::BareWindow {
 // What would go to the boards.
 struct Wire {
     QByteArrayList sent;
+    quint16 outcome = 0;
     test::StandIn<decltype(dll::CheckMsg)::Function> messages{
         dll::CheckMsg, [this](const records::MsgType *message, const quint16 *, qint32) {
             sent << QByteArray(reinterpret_cast<const char *>(message) + 2, 64);
-            return quint16(0);
+            return outcome;
         }};
     test::StandIn<void(qint32)> calibration{dll::SendCal, [](qint32) {}};
     test::StandIn<void(qint32)> limits{dll::SendFWPowerSafetyDLL, [](qint32) {}};
@@ -203,6 +204,15 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
     ASSERT_EQ(wire.sent.size(), 1);
     EXPECT_EQ(wire.sent[0].sliced(22, 2).toHex(), "a50f");
 
+    SetOutByte(&shell, &board, &pending, &blink, &blink);
+    shell.raise(DigitalOutputs);
+    for (const quint16 outcome : {1, 0, 0}) { // its board misses them once
+        wire.outcome = outcome;
+        serveShellFlags(actions);
+    }
+    ASSERT_EQ(wire.sent.size(), 3);
+    EXPECT_EQ(wire.sent[1], wire.sent[2]);
+
     QString stalls;
     for (int second = 0; second < 9; ++second) {
         if (second == 5)
@@ -310,8 +320,9 @@ TEST(RequestFolder, ARequestThatCannotBeDeletedIsServedOnce)
     EXPECT_EQ(resets, 1);
 
     QFile written(platform::nativePath(request));
-    ASSERT_TRUE(written.open(QFile::ReadWrite)
-                && written.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    ASSERT_TRUE(
+        written.open(QFile::ReadWrite)
+        && written.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
     written.close();
     ProcessRemoteCtrlFiles();
     EXPECT_EQ(resets, 2);
