@@ -201,6 +201,18 @@ TEST_P(SimulatedLink, RecordsADataPointWhoeverPolledForIt)
     EXPECT_EQ(bench.recordNumbers(0), upTo(7));
 }
 
+TEST_P(SimulatedLink, RecordsWhatItWasSentBeforeItCloses)
+{
+    startCharge(0, 50);
+    ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
+    MsgType request;
+    BuildPollMessage(0, request);
+    for (int count = 0; count < 2; ++count)
+        EXPECT_EQ(CheckMsg(&request, &patience, 0), 1);
+    CloseLAN();
+    EXPECT_GE(bench.recordNumbers(0).size(), 2);
+}
+
 TEST_P(SimulatedLink, RepeatsAStopUntilTheChannelHasStopped)
 {
     struct Case {

@@ -61,6 +61,17 @@ void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
                           .Chan = channelOfKey(key).value_or(records::noChannel)});
 }
 
+// Their boards would not send them again.
+void recordWaitingData()
+{
+    constexpr int mostPolls = 1000, caller = 4;
+    for (int polls = 0; base::isBound() && polls < mostPolls; ++polls) {
+        const std::optional<Station> station = transport().stationWithData();
+        if (!station || PollTester(station->number, 0, caller) == AlreadyPolling)
+            return;
+    }
+}
+
 } // namespace
 
 Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
@@ -180,6 +191,7 @@ extern "C" quint8 InitLAN(const char *adapterName, const char *systemFolder)
 
 extern "C" void CloseLAN()
 {
+    base::guarded(closeLanPlace, recordWaitingData);
     base::guarded(closeLanPlace, [] {
         neighbours::instruments().CloseFRA();
         transport().close();

@@ -168,6 +168,15 @@ Outcome Transport::giveUp(Station station)
     return missReply(station, {}, false);
 }
 
+std::optional<Station> Transport::stationWithData()
+{
+    discardArrivals(m_udp);
+    discardArrivals(m_ethernet);
+    const auto first =
+        std::ranges::find_if(m_waiting, [](const KeptReply &reply) { return carriesData(reply.view()); });
+    return first == m_waiting.end() ? std::nullopt : std::optional(first->from);
+}
+
 // What came before a request can't be its reply.
 void Transport::discardArrivals(Wire &wire)
 {

@@ -57,6 +57,8 @@ public:
     }
     // The data of the last reply that was accepted.
     QByteArrayView lastReply() const { return m_lastReply.data; }
+    // One whose data waits here for its next poll.
+    std::optional<Station> stationWithData();
 
 private:
     struct KeptReply {
