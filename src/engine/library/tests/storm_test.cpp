@@ -116,6 +116,8 @@ protected:
     {
         if (pick(6) == 0)
             return bringMishap();
+        if (pick(15) == 0)
+            return commandAll();
         const int channel = pick(channelCount());
         if (m_journals[channel].wish == Wish::None)
             beginTest(channel);
@@ -162,7 +164,7 @@ protected:
                 continue;
             const auto isOver = [&] {
                 const auto state = positions[channel].Stat;
-                if (state == Suspended || state == Problem || state == PowerFail)
+                if (canBeResumed(channel))
                     engine->ResumePosDLL(channel, 0);
                 const auto &position = positions[channel];
                 return (state == Completed && position.SubLvl == 0 && position.RegimePos == 0)
@@ -374,19 +376,49 @@ private:
         return channels;
     }
 
+    void stop(int channel)
+    {
+        note("stop", channel);
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        m_journals[channel].wish = m_killer.isKilled() ? Wish::Unknown : Wish::Stands;
+    }
+
+    bool canBeResumed(int channel) const
+    {
+        const auto state = positions[channel].Stat;
+        return state == Suspended || state == Problem || state == PowerFail;
+    }
+
+    void resume(int channel, bool withOthers)
+    {
+        note("resume", channel);
+        m_journals[channel].wish = Wish::Unknown;
+        engine->ResumePosDLL(channel, records::wordBool(withOthers));
+    }
+
+    void commandAll()
+    {
+        const bool stops = pick(2);
+        for (int channel = 0; channel < channelCount() && !m_killer.isKilled(); ++channel) {
+            if (m_journals[channel].wish == Wish::None)
+                continue;
+            if (stops)
+                stop(channel);
+            else if (canBeResumed(channel))
+                resume(channel, true);
+        }
+        m_killer.runAgainIfKilled();
+    }
+
     void command(int channel)
     {
         Journal &journal = m_journals[channel];
         const auto state = positions[channel].Stat;
         const int choice = pick(12);
         if (choice < 5) {
-            note("stop", channel);
-            engine->ChStopDLL(channel, records::wordTrue, 0);
-            journal.wish = m_killer.isKilled() ? Wish::Unknown : Wish::Stands;
-        } else if (choice < 9 && (state == Suspended || state == Problem || state == PowerFail)) {
-            note("resume", channel);
-            journal.wish = Wish::Unknown;
-            engine->ResumePosDLL(channel, pick(2) ? records::wordTrue : 0);
+            stop(channel);
+        } else if (choice < 9 && canBeResumed(channel)) {
+            resume(channel, pick(2));
         } else if (choice == 9 && state == Active && pick(3) == 0) {
             note("force step", channel);
             journal.expected.clear();
@@ -572,7 +604,7 @@ private:
                 fail(channel, "it waited for a waveform that never began");
         }
         if (!isWhole && !journal.hasSeenKill)
-            fail(channel, "data points are missing");
+            fail(channel, "data points are missing among\n" + all.join(u'\n'));
         if (isWhole && !journal.expected.isEmpty() && ran.join(u' ') != journal.expected.join(u' '))
             fail(channel, "it ran " + ran.join(u' ') + "\nand not " + journal.expected.join(u' ')
                               + "\nas its data points say: " + all.join(u'\n'));
