@@ -3,6 +3,8 @@
 #include "engine/library/linkedengine.h"
 #include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/audit/safeties.h"
+#include "platform/files/files.h"
+#include "platform/texts/text.h"
 #include "testing/bench/tester.h"
 
 using namespace test;
@@ -126,10 +128,26 @@ TEST(Audit, ResetsTheBoardOfAChannelThatShowsAsFreeWithItsFile)
     simulator::SimulatedBoard &board = tester.addBoard();
     tester.switchOn();
     putFile(Tester::sysPath + "\\active\\B000\\Cell.0003", "x");
+    platform::setField(tester.positions[2].DataFileName, u"Cell.0003");
     AuditRaiseFalseDataCount(2);
     tick(12);
     EXPECT_EQ(std::tuple(tester.countEvents(6, 1), tester.countEvents(6, 2)), std::tuple(2, 1));
     EXPECT_EQ(board.with([](Board &each) { return each.heard(resetCommand); }), 1);
+}
+
+TEST(Audit, LeavesABoardAloneWhenADataFileCouldNotBeArchived)
+{
+    Tester tester(engine::linkedApi(), {.systemType = 1});
+    tester.addBoard();
+    tester.switchOn();
+    putFile(Tester::sysPath + "\\active\\B000\\Cell.0003", "x");
+    const QString archive = Tester::sysPath + "\\Archive";
+    must(platform::moveFile(archive, archive + " aside"));
+    putFile(archive, "in the way");
+    engine::linkedApi().ResetChan(2);
+    ASSERT_EQ(tester.positions[2].Stat, Available);
+    tick(60);
+    EXPECT_EQ(tester.countEvents(6, 2), 0);
 }
 
 TEST(Audit, ResetsABoardWhoseIdlePortsStaySwitched)
