@@ -138,6 +138,8 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
             sendIf(outputs.closeContacts(output), outputs.board());
             waitForContacts(index);
         } else {
+            if (tray.GenStatus != TrayStatus::Available && outputs.keepsContacts())
+                sendIf(outputs.start(output), outputs.board());
             run(index);
         }
         SetFormStatus(index);

@@ -52,7 +52,7 @@ TrayOutputs::TrayOutputs(quint16 DigOutOption, int StartChannel)
 
 bool TrayOutputs::start(BoardOutput &output) const
 {
-    if ((m_option & ContactControl128) && m_option < 128) {
+    if (keepsContacts()) {
         output.DigOutByte |= m_contactBit;
         return true;
     }

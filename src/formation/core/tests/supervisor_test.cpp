@@ -318,6 +318,10 @@ TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
         EXPECT_EQ(now.outputs[1].DigOutByte, c.output) << c.option;
         EXPECT_EQ(tester.output().DigOutByte, 0);
     }
+    supervisor->resume(Target::of(TrayPlace{1, 1}), false); // its board may have been reset
+    EXPECT_EQ(tester.output().DigOutByte, 4);
+
+    tester.forgetOutputs();
     lab.layout.DigOutOption = 0x0200;
     open("CELLS1");
     tester.publishAll(1, 8, Completed);
