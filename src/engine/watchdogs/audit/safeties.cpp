@@ -1,6 +1,7 @@
 #include "engine/watchdogs/audit/safeties.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
@@ -9,6 +10,7 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
+#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 #include <map>
@@ -46,7 +48,8 @@ private:
 
 struct Safeties {
     bool busy = false;
-    std::map<int, ShortSteps> shortSteps; // by channel
+    std::map<int, ShortSteps> shortSteps;  // by channel
+    std::map<int, QString> unwatchedTests; // by channel: the last one of which the operator was told
 };
 
 constinit UnitOf<Safeties> state;
@@ -198,8 +201,25 @@ private:
         }
         // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
         const std::optional<float> temperature = link::firmAuxInput(input - 1);
+        if (temperature && std::isnan(*temperature))
+            tellOfLooseSensor(input);
         if (temperature > m_parm.dis.TempMaxChanTemp / 10.0) // no step's beginning overshoots it
             stop(ProblemBit::OverTemperature);
+    }
+
+    // Once for each test: the sensor may come and go.
+    void tellOfLooseSensor(int input) const
+    {
+        const QString test = platform::trimmedText(shared().positions[m_channel].DataFileName);
+        if (std::exchange(state->unwatchedTests[m_channel], test) == test)
+            return;
+        const QString sentence =
+            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 reads no number. "
+                    "Check its sensor.")
+                .arg(base::shownNumber(m_channel))
+                .arg(input);
+        base::reportFailure(safetiesPlace, sentence, m_channel);
+        base::ShowSafeMessage(sentence);
     }
 
     int m_channel;

@@ -75,6 +75,27 @@ TEST(Safeties, EveryLimitStopsItsChannelWithItsOwnReason)
     }
 }
 
+TEST(Safeties, ALooseSensorOfAWatchedCellIsToldOfOnce)
+{
+    Tester tester(engine::linkedApi(), {.auxBoards = 1});
+    tester.addBoard();
+    tester.addAuxBoard();
+    tester.switchOn();
+    tester.chParms[0].chg.TempMaxChanTemp = 1;
+    tester.chParms[0].dis.TempMaxChanTemp = 600;
+    tester.start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+    EXPECT_FALSE(ProcessSafeties(-1));
+    EXPECT_THAT(tester.user.seen(), testing::IsEmpty());
+    tester.auxBoards[0].Panel[0].Input[0].Cal.slope = NAN;
+    ASSERT_TRUE(eventually([&] {
+        ProcessSafeties(-1);
+        return !tester.user.seen().isEmpty();
+    }));
+    EXPECT_FALSE(ProcessSafeties(-1));
+    EXPECT_EQ(tester.countEvents(0, 102), 1);
+}
+
 TEST(Safeties, ExcessCurrentIsStoppedByThePollAndThenSuspendsAllOthers)
 {
     Tester tester(engine::linkedApi());
