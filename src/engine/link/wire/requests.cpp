@@ -64,12 +64,11 @@ void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
 // Their boards would not send them again.
 void recordWaitingData()
 {
-    constexpr int mostPolls = 1000, caller = 4;
-    for (int polls = 0; base::isBound() && polls < mostPolls; ++polls) {
-        const std::optional<Station> station = transport().stationWithData();
-        if (!station || PollTester(station->number, 0, caller) == AlreadyPolling)
-            return;
-    }
+    constexpr int caller = 4;
+    if (!base::isBound())
+        return;
+    for (const Station station : transport().sendersOfWaitingData())
+        PollTester(station.number, 0, caller);
 }
 
 } // namespace

@@ -168,13 +168,16 @@ Outcome Transport::giveUp(Station station)
     return missReply(station, {}, false);
 }
 
-std::optional<Station> Transport::stationWithData()
+std::vector<Station> Transport::sendersOfWaitingData()
 {
     discardArrivals(m_udp);
     discardArrivals(m_ethernet);
-    const auto first =
-        std::ranges::find_if(m_waiting, [](const KeptReply &reply) { return carriesData(reply.view()); });
-    return first == m_waiting.end() ? std::nullopt : std::optional(first->from);
+    std::vector<Station> senders;
+    for (const KeptReply &reply : m_waiting) {
+        if (carriesData(reply.view()))
+            senders.push_back(reply.from);
+    }
+    return senders;
 }
 
 // What came before a request can't be its reply.

@@ -57,8 +57,8 @@ public:
     }
     // The data of the last reply that was accepted.
     QByteArrayView lastReply() const { return m_lastReply.data; }
-    // One whose data waits here for its next poll.
-    std::optional<Station> stationWithData();
+    // One for each data point or high-speed block that waits here for its board's next poll.
+    std::vector<Station> sendersOfWaitingData();
 
 private:
     struct KeptReply {
