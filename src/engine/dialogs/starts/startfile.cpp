@@ -168,7 +168,7 @@ void startRows(const std::vector<StartRow> &rows)
         if (!channel || !isFree(*channel))
             continue;
         startOneChannel(*channel, {.TestComment = row[Comment],
-                                   .CANpos = shared().positions[*channel].CANpos,
+                                   .CANpos = shared().positions[*channel].CANpos - 1,
                                    .Mass = amountIn(row[Weight]).value(),
                                    .Crate = amountIn(row[CRate]).value(),
                                    .PName = row[Procedure] + start::procedureExtension,

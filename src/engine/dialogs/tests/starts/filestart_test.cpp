@@ -60,6 +60,7 @@ TEST_F(FileStart, StartsNothingWithoutTheRightToStartEachChannel)
 TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
 {
     tester.positions[7].Stat = Selected;
+    tester.settings.CAN_Channels = 1;
     QWidget &window =
         load("101\tFirst\tCycle.000\t0,5\t45\tFrom the top shelf\tignored\r\n"
              "102\tA:B\tCycle\t1\t1\r\nSkip\tRandom\tCycle\t0\t0\r\n104\tFourth\tCycle\t2\t3\r\n\r\n");
@@ -77,6 +78,7 @@ TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
     EXPECT_EQ(std::tuple(platform::trimmedText(first.DataFileName), platform::trimmedText(first.TestComment),
                          +first.CrateVal, +first.Mass),
               std::tuple("First.000101", "From the top shelf", 0.5f, 45.0f));
+    EXPECT_EQ(+first.CANpos, 0) << "the file names no CAN position";
     EXPECT_EQ(platform::trimmedText(tester.positions[2].DataFileName), "Fourth.000103");
     ASSERT_TRUE(eventually([&] { return !tester.user.seen().isEmpty(); }));
     EXPECT_THAT(tester.user.seen().join(u'|').toStdString(), HasSubstr("none of the characters"));
