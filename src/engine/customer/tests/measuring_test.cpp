@@ -37,13 +37,17 @@ struct Measuring : testing::Test {
     // Ten seconds of discharge with 1 A, from 4 V to 2 V, on a cell whose capacitances add up to 4 F.
     QStringList resultOf(const char *note, const VBchInfoType &next)
     {
-        base::procRows(0).legacy.assign(3, {});
-        platform::setField(base::procRows(0).legacy[1].Listing, QString(note));
-        station.VESKTestData[0] = {.measured = {.Dis_Cap = {4, 2}},
-                                   .LastChanStat = {.Step = beforeFirstStep}};
+        noteFirstStep(note);
+        station.VESKTestData[0] = {.measured = {.Dis_Cap = {4, 2}}};
         for (const VBchInfoType &point : {first, last, next})
             followDataPoint(station, 0, point);
         return resultRow(station, 0);
+    }
+
+    static void noteFirstStep(const char *note)
+    {
+        base::procRows(0).legacy.assign(3, {});
+        platform::setField(base::procRows(0).legacy[1].Listing, QString(note));
     }
 
     Bench bench{linkedApi()};
@@ -94,6 +98,13 @@ TEST_F(Measuring, EachQuantityIsShownAndJudgedInItsUnit)
             << c.note;
         EXPECT_EQ(row[Fail], c.failure) << c.note;
     }
+}
+
+TEST_F(Measuring, AStepThatEndedBeforeTheProgramBeganIsNotJudged)
+{
+    noteFirstStep("CALC::VOLTAGE(3,4,all,T)");
+    followDataPoint(station, 0, {.RF1 = 2, .Step = 1, .voltage = 4 * fifth});
+    EXPECT_EQ(station.VESKTestData[0].Fail, "");
 }
 
 TEST_F(Measuring, TheImpedanceIsTheDropThatTheSettledSamplesLeadBackTo)

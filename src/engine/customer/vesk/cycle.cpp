@@ -93,11 +93,7 @@ Result<void> prepareTrackingNumbers(Station &station)
 void startCell(Station &station, int channel, platform::DateTime time)
 {
     TVESKTestData &cell = station.VESKTestData[channel];
-    const records::VBchInfoType noPoint{.Step = beforeFirstStep};
-    cell = {.TrackingNo = cell.TrackingNo,
-            .Time_Stamp = time,
-            .StepStartChanStat = noPoint,
-            .LastChanStat = noPoint};
+    cell = {.TrackingNo = cell.TrackingNo, .Time_Stamp = time};
     const QString fileName =
         "T" + testerNumberText(station) + "_" + cell.TrackingNo + "." + base::FormatChannelNumber(channel);
     dialogs::startOneChannel(

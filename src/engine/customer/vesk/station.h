@@ -37,7 +37,8 @@ struct TVESKTestData {
     platform::DateTime Time_Stamp = 0; // of the test's start; 0: the program has not followed it from there
     quint8 OutB = 0;
     Measurements measured;
-    records::VBchInfoType StepStartChanStat{}, LastChanStat{}; // data points
+    // Data points. No step is finished before the first one that the program has followed.
+    records::VBchInfoType StepStartChanStat{.Step = beforeFirstStep}, LastChanStat{.Step = beforeFirstStep};
 
     bool isUsable() const { return !Empty && !Bad; }
     bool holdsCell() const { return isUsable() && !TrackingNo.isEmpty(); }
