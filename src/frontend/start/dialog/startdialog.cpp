@@ -159,6 +159,7 @@ void Initialize2::chooseChannels(const StartOpening &opening)
     const int option = isSingle && m_page == m_general ? settings().Advanced_Start_Screen : 0;
     const bool offersAdvanced = option == Offered || option == Shown;
     m_channel = offersAdvanced ? SelectedChan() : opening.channel;
+    m_itsTest = platform::trimmedText(state().positions[m_channel].DataFileName);
     state().CurrentChannel = m_channel;
     m_panel->reset(isSingle ? SelectedChan() : opening.channel, m_jump);
     m_general->AdvStartCheck->setVisible(offersAdvanced);

@@ -61,6 +61,7 @@ private:
     QPushButton *StartBtn, *JumpBtn, *CancelBtn;
 
     int m_channel = 0;        // that jumps, or is suspended
+    QString m_itsTest;        // the name of its data file
     std::set<int> m_admitted; // the channels whose right has been checked
     bool m_jump = false;
     Phase m_phase = Phase::Entering;

@@ -88,6 +88,7 @@ StartEntries Initialize2::entries() const
     const StepTable &table = m_panel->table();
     return {.screen = m_screen,
             .channel = m_channel,
+            .itsTest = m_itsTest,
             .procedure = m_procedures->chosen(),
             .page = m_page->entries(),
             .options = m_general->isHidden() ? StartOptions() : m_general->options(),

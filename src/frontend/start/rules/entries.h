@@ -49,6 +49,7 @@ struct StartOptions {
 struct StartEntries {
     int screen = 0;
     int channel = 0;   // that is suspended, or jumps
+    QString itsTest;   // the data file that it had when the dialog opened
     QString procedure; // or a regime
     PageEntries page;
     StartOptions options;

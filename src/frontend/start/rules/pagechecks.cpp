@@ -21,6 +21,11 @@ bool continuesRunningTest(const StartEntries &entries)
 Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &found)
 {
     const records::VBPositionData &position = state().positions[entries.channel];
+    // A remote client may have reset the channel and started the next cell on it.
+    if (platform::trimmedText(position.DataFileName) != entries.itsTest)
+        return refusal(QString("Channel %1 has another test now. Close this window, and open it again to "
+                               "change that one.")
+                           .arg(shownNumber(entries.channel)));
     const auto sharesChamber = [&](const auto &other) {
         return &other != &position && other.EVchamber == position.EVchamber;
     };
