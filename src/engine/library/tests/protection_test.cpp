@@ -84,6 +84,18 @@ TEST_F(Protection, ATestOfShortStepsIsStoppedWhenItsCurrentIsOutOfControl)
     EXPECT_TRUE(reaches(channel, Problem));
 }
 
+// For seconds, nobody reads the temperature that the channel is watched by.
+TEST_F(Protection, ATestIsStoppedWhenItsAuxiliaryBoardIsReset)
+{
+    putFile(rootPath + "\\v5_ai.bin", simulator::firmwareImage(46000));
+    switchOnWith(1);
+    chParms[channel].chg.TempMaxChanTemp = 1;
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    aux->with([](AuxBoard &each) { each.reset(); });
+    EXPECT_TRUE(eventually([&] { return amperes(channel) == 0; }));
+}
+
 // As the formation shell drives it, and goes on to.
 TEST_F(Protection, SmokeStopsAChannelInRemoteMaintenance)
 {
