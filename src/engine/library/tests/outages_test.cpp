@@ -423,8 +423,8 @@ TEST_F(ResetBoard, DrivesNoCellBeforeTheLastTestIsBack)
 TEST_F(ResetBoard, RunsNoTestThatIsStoppedOrClearedInTheMiddle)
 {
     resetUpToTheMiddle();
-    for (const int stopped : {0, 7})
-        engine->ChStopDLL(stopped, records::wordTrue, 0);
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    engine->ChStopDLL(7, 0, 0); // which is no wish that it stands for long
     EXPECT_EQ(downloadBoard, 0) << "a stop has waited for all tests";
     engine->ResetChan(3);
     ASSERT_TRUE(reaches(5, Active));
@@ -470,6 +470,16 @@ TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
     onPolled = nullptr;
     board.setFaults({});
     expectAllBack(Problem);
+}
+
+TEST_F(ResetBoard, GetsItsConfigurationThatItMissed)
+{
+    constexpr quint8 configuration = 8, lastBlock = 17;
+    boards[0].brdType = 1; // gets it first
+    const int configured = heard(configuration), loaded = heard(lastBlock);
+    reset([&] { return heard(lastBlock) > loaded; }, [this] { board.setFaults({.lostRequests = 1}); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    EXPECT_EQ(heard(configuration), configured + 1);
 }
 
 // It was silent for a moment, too short to count as lost.

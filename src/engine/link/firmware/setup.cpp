@@ -13,6 +13,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/boardconfig.h"
 #include "engine/link/commands/filetransfer.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
@@ -102,6 +103,19 @@ bool wasReset(int board)
     BuildPollMessage(board, poll);
     SendBoardMessage(poll, {.TimeOutMS = commsOf(board).PingTimeOut});
     return isInLoader(board);
+}
+
+// False when it falls silent. With a lost request it would go on with its defaults.
+bool configure(int board)
+{
+    constexpr int attempts = 3;
+    for (int attempt = 1; !SendBoardConfig(board); ++attempt) {
+        if (!isInReach(board))
+            return false;
+        if (attempt == attempts)
+            break;
+    }
+    return true;
 }
 
 // With its test. Nothing when the board falls silent meanwhile, or sits in its loader.
@@ -230,11 +244,11 @@ BoardWork configureChannelBoard(int board)
 {
     const int type = settings().SystemType;
     const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
-    if (!configurationComesLast)
-        SendBoardConfig(board);
+    bool isComplete = configurationComesLast || configure(board);
     std::vector<InterruptedTest> interrupted;
-    bool isComplete = true;
     for (const int channel : channelsOf(board)) {
+        if (!isComplete)
+            break;
         const std::optional outcome = setUpChannel(board, channel);
         isComplete = outcome.has_value();
         if (!isComplete)
@@ -245,15 +259,13 @@ BoardWork configureChannelBoard(int board)
         restBoard(board, type >= 1 && type <= 5 ? 0.02 : settleSeconds);
         co_await Rest();
         isComplete = !wasReset(board);
-        if (!isComplete)
-            break;
     }
-    if (configurationComesLast)
-        SendBoardConfig(board);
-    if (!isComplete) {
+    if (!isComplete || (configurationComesLast && !configure(board))) {
         resetWhenInReach(board);
         co_return {};
     }
+    // The next status shows them standing, and nobody would know of their stops any more.
+    std::erase_if(interrupted, [](const InterruptedTest &test) { return isStopPending(test.channel); });
     endDownload(board);
     for (const InterruptedTest &test : interrupted) {
         goOn(test);
