@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/wire/requests.h"
 #include "engine/link/wire/transport.h"
@@ -81,9 +82,11 @@ MsgType moduleFrame(int smbBoard, int position, quint8 code)
     return message;
 }
 
-void sendDue(Queue &queue)
+// While its board is being set up, which can take long, it waits for the end.
+void sendDue(int smbBoard, Queue &queue)
 {
-    if (queue.entries.empty() || base::PerfCounterMs() < queue.quietUntilMs)
+    if (queue.entries.empty() || base::PerfCounterMs() < queue.quietUntilMs
+        || hearsOnlyItsSetUp(boardNumberOfSmb(smbBoard)))
         return;
     const Queue::Entry entry = queue.entries.front();
     queue.entries.pop_front();
@@ -110,16 +113,16 @@ void enqueue(int smbBoard, std::initializer_list<Queue::Entry> entries)
 {
     Queue &queue = (*queues)[smbBoard];
     queue.entries.insert(queue.entries.end(), entries);
-    sendDue(queue);
+    sendDue(smbBoard, queue);
 }
 
 // Behind whatever is queued for the board, so that it gets its frames in the order in which they were meant.
 void sendAndWait(int smbBoard, const MsgType &frame, int pauseMs = 0)
 {
     enqueue(smbBoard, {{frame, pauseMs}});
-    while (hasQueuedSmbRequests(smbBoard)) {
+    while (hasQueuedSmbRequests(smbBoard) && !hearsOnlyItsSetUp(boardNumberOfSmb(smbBoard))) {
         platform::sleepMs(1);
-        sendDue((*queues)[smbBoard]);
+        sendDue(smbBoard, (*queues)[smbBoard]);
     }
 }
 
@@ -201,7 +204,7 @@ void queueModuleCommand(int smbBoard, int position, quint8 code)
 void sendDueSmbRequests()
 {
     for (auto &[smbBoard, queue] : *queues)
-        sendDue(queue);
+        sendDue(smbBoard, queue);
     for (int smbBoard = 0; smbBoard < base::arrays().smbStatus.count(); ++smbBoard) {
         if (hasStoppedScanning(smbBoard)) {
             base::arrays().smbStatus[smbBoard].TimeOut = platform::tick32();

@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/configstores.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "engine/link/smartbattery/requests.h"
@@ -233,6 +234,24 @@ TEST_F(SmartBatteries, OfTheThirdGenerationTakeWrites)
     EXPECT_EQ(sent(7).mid(14), QByteArray::fromHex("4100 07 02163c00000000") + QByteArray(60, 'x'));
     SendSmbWrite({1, position, device, 5, 5, 2});
     EXPECT_EQ(heard(*boards[1], 8), 0);
+}
+
+// A running test goes on to write while the modules' firmware is being sent.
+TEST_F(SmartBatteries, GetTheWritesOfTheirSetUpBehindIt)
+{
+    constexpr int board = 3;
+    for (const char *image : {"\\v5_servr.bin", "\\SMB3.hex"})
+        putFile(Bench::rootPath + image, simulator::firmwareImage(46000));
+    boards[2]->with([](SmartBatteryBoard &each) { each.reset(); });
+    DownloadFirmwareFiles(board);
+    ASSERT_TRUE(eventually([&] {
+        goOnWithSetUp();
+        return !boards[2]->with([](SmartBatteryBoard &each) { return each.loader.isActive(); });
+    }));
+    SendSmbWrite({2, position, device, 5, 5, 2, 1, 9, "ab"});
+    ASSERT_TRUE(isBeingSetUp(board));
+    finishSetUp(board);
+    EXPECT_TRUE(pollsUntil([&] { return heard(*boards[2], 8) == 1; }));
 }
 
 TEST_F(SmartBatteries, HaveTheirFieldsReadByTheirValueType)
