@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
@@ -32,6 +33,7 @@ struct State {
     std::set<int> releasedChannels;
     std::map<int, int> releasedSteps; // by channel: where it stood then, until it waits anew
     bool hasNewTemperature = false;   // from a formula
+    std::set<int> dueOutputs;         // analog chambers that have yet to get one
 };
 constinit UnitOf<State> state;
 
@@ -143,6 +145,10 @@ bool process(int number)
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
+    if (state->dueOutputs.erase(number) != 0 && (!waiting.empty() || anyIsBusy)) {
+        exchangeWithoutAdvancing(number, SetPointDue);
+        chamber.ChamberSetTime = base::steadyTime();
+    }
     if (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(waiting) && agree)
         chamber.ChamberState = SetPointDue;
     if (!waiting.empty() && !anyIsBusy && agree)
@@ -231,13 +237,15 @@ int SetChannelChamberValue(int channel, float value)
     if (number == 0)
         return 1;
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const bool isFirst =
-        chamber.ChamberSetTime == 0 && base::settings().Environmental_Chamber != records::AnalogChambers;
+    const bool isFirst = chamber.ChamberSetTime == 0;
     if (isFirst)
         takeSetPoint(chamber, {}); // what else stands there is another test's
-    state->hasNewTemperature |= chamber.SetTemp != value;
-    chamber.SetTemp = value;
-    exchangeWithoutAdvancing(number, isFirst ? SetPointDue : SetPointSent);
+    const bool isNew = std::exchange(chamber.SetTemp, value) != value;
+    state->hasNewTemperature |= isNew;
+    if (base::settings().Environmental_Chamber != records::AnalogChambers)
+        exchangeWithoutAdvancing(number, isFirst ? SetPointDue : SetPointSent);
+    else if (isNew)
+        state->dueOutputs.insert(number); // all outputs are sent then, which takes too long for a poll
     return 0;
 }
 

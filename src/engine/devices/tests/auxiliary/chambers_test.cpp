@@ -7,6 +7,7 @@
 #include "engine/start/request/chamber.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
+#include "records/vocabulary.h"
 #include "simulator/chamber/modbuschamber.h"
 #include "testing/bench/tester.h"
 #include "testing/leftovers.h"
@@ -127,6 +128,25 @@ TEST_F(Chambers, GetNoSetPointOfTheTestBefore)
     bench.engine->ProcessEVChamber();
     must(base::LoadEVStatus());
     EXPECT_EQ(+chamber.SetTemp, 40);
+}
+
+TEST_F(Chambers, WithAnAnalogOutputGetTheTemperatureOfAFormula)
+{
+    switchOn(records::AnalogChambers);
+    bench.positions[0].EVchamber = 2;
+    bench.positions[0].Stat = ChannelState::Active;
+    static Chambers *self;
+    static std::vector<float> sent;
+    self = this;
+    bench.engine->SetSetEvChmbrVBCallBack([](qint32) {
+        if (self->chamber.ChamberState == 0)
+            sent.push_back(self->chamber.SetTemp);
+    });
+    for (const float celsius : {25, 25, 40}) {
+        EXPECT_EQ(link::SetChannelChamberValue(0, celsius), 0);
+        bench.engine->ProcessEVChamber();
+    }
+    EXPECT_THAT(sent, testing::ElementsAre(25, 40));
 }
 
 TEST_F(Chambers, WaitForAllTheirChannelsAndStopWithTheLast)
