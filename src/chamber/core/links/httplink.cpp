@@ -2,12 +2,18 @@
 
 #include <QEventLoop>
 #include <QNetworkAccessManager>
+#include <QNetworkProxy>
 #include <QNetworkReply>
 
 namespace chamber {
 namespace {
 
 Q_LOGGING_CATEGORY(lcHttp, "trevik.chamber.http", QtInfoMsg)
+
+// A company's proxy doesn't reach the tester's own network.
+struct Client : QNetworkAccessManager {
+    Client() { setProxy(QNetworkProxy::NoProxy); }
+};
 
 Result<QByteArray> await(QNetworkReply &reply, const Wire &wire)
 {
@@ -44,7 +50,7 @@ QNetworkRequest HttpLink::requestFor(const QUrl &url, std::chrono::milliseconds 
 
 Result<QByteArray> HttpLink::get(const QUrl &url, std::chrono::milliseconds limit)
 {
-    QNetworkAccessManager client;
+    Client client;
     const std::unique_ptr<QNetworkReply> reply(client.get(requestFor(url, limit)));
     return await(*reply, m_wire);
 }
@@ -52,7 +58,7 @@ Result<QByteArray> HttpLink::get(const QUrl &url, std::chrono::milliseconds limi
 Result<QByteArray> HttpLink::post(const QUrl &url, const QByteArray &contentType, const QByteArray &content,
                                   std::chrono::milliseconds limit)
 {
-    QNetworkAccessManager client;
+    Client client;
     QNetworkRequest request = requestFor(url, limit);
     request.setHeader(QNetworkRequest::ContentTypeHeader, contentType);
     const std::unique_ptr<QNetworkReply> reply(client.post(request, content));

@@ -116,6 +116,7 @@ TEST(Type44, FindsItsValuesInTheBoardsTextAndSendsOnlyWhatIsSet)
                + QByteArray::number(air.celsius)
                + ",\"u\":1},{\"name\":\"Humidity\",\"value\":" + QByteArray::number(air.humidity) + "}]}";
     };
+    qputenv("http_proxy", "http://192.168.126.254:9"); // it knows no chamber
     const auto chamber = ChamberBench::onTcp<HttpUnit>(3, 80, answer);
     ChamberBench bench({.type = 44, .settings = fourChambers});
     const auto reading = bench.read(3);
