@@ -26,6 +26,17 @@ QString channelText(int channel)
     return QString(base::isAvailable(channel) ? "%1" : "In use (%1)").arg(base::shownNumber(channel));
 }
 
+// A remote client may have started a test since the window opened.
+Result<void> checkChangedAreIdle(const base::Array<QString> &names)
+{
+    for (int channel = 0; channel < names.count(); ++channel) {
+        if (names[channel] != link::userFunctionNames()[channel] && !base::isAvailable(channel))
+            return failure(QString("Channel %1 is not available. The libraries are NOT saved.")
+                               .arg(base::shownNumber(channel)));
+    }
+    return {};
+}
+
 class TSetupDLLForm : public Dialog
 {
 public:
@@ -39,7 +50,8 @@ public:
         editOnClick(*grid);
 
         const auto save = [this] {
-            if (base::warnIfFailed(link::StoreUserFunctions(m_names)))
+            if (base::warnIfFailed(checkChangedAreIdle(m_names).and_then(
+                    [this] { return link::StoreUserFunctions(m_names); })))
                 accept();
         };
         setEnterButton(addButton("SaveBtn", "&Save", save, QDialogButtonBox::AcceptRole));

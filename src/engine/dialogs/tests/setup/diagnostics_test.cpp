@@ -43,6 +43,10 @@ TEST(UserLibraries, AreAssignedToChannelsThatAreNotInUse)
     grid.choose(2, 1, "Not assigned");
     grid.choose(3, 1, "Pulse.dll");
     lookAt(window);
+    bench.positions[3].Stat = Active;
+    click(window, "SaveBtn");
+    EXPECT_EQ(engine::link::userFunctionNames()[3], "") << "a test has begun there";
+    bench.positions[3].Stat = Available;
     click(window, "SaveBtn");
     EXPECT_FALSE(bench.engine->SetupDLLVisible());
     EXPECT_EQ(contentOf(bench.file("UserFunctions.cfg")), "\r\nPulse.dll\r\n\r\nPulse.dll\r\n");
