@@ -13,7 +13,7 @@ struct StartRequest {
     bool silent = false; // refusals are told by the result alone
     QString TestComment;
     QString CANprof;
-    int CANpos = 0;
+    int CANpos = -1; // from 0; -1: none
     float VDivLoR = 0, VDivHiR = 0, ParallelR = 0;
     QString RegimeProcName; // the procedure with which a running regime goes on
     QString RegimeName;     // the regime to begin

@@ -96,10 +96,12 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
 
 TEST_F(Pelmar, ATestThatGoesPastItsPassStepFailsWithTheReason)
 {
+    tester.settings.CAN_Channels = 1;
     putProcedure(Tester::procedureFile("Pack.000"), "",
                  {lasting(discharge("1").end("Voltage ", "<= ", "3.2", "003"), "1:0:0", "002"),
                   noted(lasting(rest(), "0:0:1", "003"), "PASS STEP"), endStep()});
     start(2, "Flat");
+    EXPECT_EQ(+tester.positions[2].CANpos, 0) << "it has no CAN bus";
     EXPECT_THAT(resultOf("Flat.003"),
                 ElementsAre("FAIL", "Fail Step \t1", "Fail Code \t" + link::ChannelEndTypeText(ByVoltage),
                             "Fail Code Parameter \t3.070 V"));
