@@ -1,4 +1,5 @@
 #include "platform/files/files.h"
+#include "platform/texts/numbers.h"
 #include "sheets/workbooks.h"
 
 #include <QTemporaryDir>
@@ -57,6 +58,7 @@ Result<void> saveAsXlsx(const QString &path, const Table &table, const GoOn &goO
         return cannotWrite(folder.errorString());
     const QString draft = folder.filePath("draft.xlsx");
     QByteArray drafts = folder.path().toUtf8();
+    const platform::NumbersWithPoint numbers; // a comma would spoil the workbook
     lxw_workbook_options options{};
     options.constant_memory = true;
     options.tmpdir = drafts.data();

@@ -6,6 +6,9 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QScopeGuard>
+
+#include <clocale>
 
 using namespace datamgmt;
 using namespace test;
@@ -56,6 +59,19 @@ TEST_F(Exports, AreReadByOtherPrograms)
     const QJsonArray rows = QJsonDocument::fromJson(contentOf("C:\\Export.json")).array();
     EXPECT_EQ(rows, (QJsonArray{QJsonArray{"Time/h", names, "Color"}, QJsonArray{0, -1.25e-7, "it's"},
                                 QJsonArray{0.5, QJsonValue(), "it's"}, QJsonArray{1, -1.25e-7, "it's"}}));
+}
+
+TEST_F(Exports, AWorkbookIsSoundWhereTheDecimalSignIsAComma)
+{
+    const QString folder = platform::nativePath("C:\\");
+    outputOf("localedef", {"-i", "de_DE", "-f", "UTF-8", folder + "/de_DE.UTF-8"});
+    qputenv("LOCPATH", folder.toUtf8());
+    ASSERT_TRUE(std::setlocale(LC_NUMERIC, "de_DE.UTF-8"));
+    const auto restore = qScopeGuard([] {
+        std::setlocale(LC_NUMERIC, "C");
+        qunsetenv("LOCPATH");
+    });
+    EXPECT_THAT(outputOf("xlsx2csv", {save(".xlsx")}).toStdString(), HasSubstr("0.5,,it's"));
 }
 
 TEST_F(Exports, LeaveAFormerFileWholeWhenTheDiskIsFull)

@@ -3,6 +3,7 @@
 #include "platform/texts/text.h"
 
 #include <charconv>
+#include <clocale>
 
 namespace platform {
 namespace {
@@ -262,6 +263,16 @@ std::optional<qint32> parseInt(QStringView text)
 std::optional<qint64> parseInt64(QStringView text)
 {
     return parseInteger<qint64>(text);
+}
+
+NumbersWithPoint::NumbersWithPoint()
+    : m_localeBefore(
+        ::uselocale(::newlocale(LC_NUMERIC_MASK, "C", ::duplocale(::uselocale(locale_t(nullptr))))))
+{}
+
+NumbersWithPoint::~NumbersWithPoint()
+{
+    ::freelocale(::uselocale(locale_t(m_localeBefore)));
 }
 
 } // namespace platform

@@ -35,4 +35,16 @@ std::optional<double> parseFloat(QStringView text);
 std::optional<qint32> parseInt(QStringView text);
 std::optional<qint64> parseInt64(QStringView text);
 
+// As long as it lives, the C library does so too on this thread. Other people's libraries write with it.
+class NumbersWithPoint
+{
+public:
+    NumbersWithPoint();
+    ~NumbersWithPoint();
+    Q_DISABLE_COPY_MOVE(NumbersWithPoint)
+
+private:
+    void *m_localeBefore;
+};
+
 } // namespace platform
