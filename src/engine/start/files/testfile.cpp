@@ -129,8 +129,6 @@ private:
         HeaderType header = startFlagOf(m_position) == StartFlag::Advanced ? last : HeaderType{};
         header.NextHdr = 0;
         header.CANPtr = last.CANPtr; // the first section holds the profile for all
-        header.AddInitDataPtr = last.AddInitDataPtr; // unless this section gets its own
-        header.AddInitDataLen = last.AddInitDataLen;
         const bool staysInSubroutine =
             m_position.SubLvl > 0 && last.LastHdr > 0 && subroutineMoveOf(m_position) == SubroutineMove::None;
         header.LastHdr = staysInSubroutine ? last.LastHdr : m_last->place;

@@ -56,12 +56,7 @@ QByteArray packed(void (*pack)(const From &, To &), const From &record)
 
 void addInitialData(Section &section, int channel)
 {
-    const int kind = shared().positions[channel].AddInitInfo;
-    // Behind a call the test goes on with what was entered for it. By now that may be another test's.
-    if (section.header.AddInitDataPtr != 0 && !pendingStart(channel).initialData
-        && !enteredInitialData(kind).isEmpty())
-        return;
-    const FilePointer pointer = addOfKind(section, channel, kind);
+    const FilePointer pointer = addOfKind(section, channel, shared().positions[channel].AddInitInfo);
     section.header.AddInitDataPtr = pointer;
     section.header.AddInitDataLen = pointer ? section.position() - pointer : 0;
 }

@@ -233,18 +233,6 @@ TEST_F(Sections, HoldTheTareTheSmartBatteryAndOneCopyOfTheCANProfile)
     EXPECT_EQ(+base::arrays().initialData[channel].Initial10Data.Ptare[1], 107);
 }
 
-TEST_F(Sections, OfACalledProcedureKeepWhatWasEnteredForTheTest)
-{
-    constexpr int initialDataPointer = 88;
-    prepare();
-    position.AddInitInfo = 2;
-    bench.initial2Data.LoadRes = 7;
-    addSection();
-    bench.initial2Data.LoadRes = 9; // of a test that was started since
-    const qint32 called = addSection(1, 129, 1);
-    EXPECT_EQ(+valueAt<records::TInitial2Data>(file(), target(called, initialDataPointer)).LoadRes, 7);
-}
-
 TEST_F(Sections, HoldTheProfileThatTheChamberControllerNamesByItsPath)
 {
     bench.settings.Environmental_Chamber = records::CanChamberPerChannel;
