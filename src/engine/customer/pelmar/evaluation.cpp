@@ -10,6 +10,8 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
+#include "formats/datafile/readdatafile.h"
+#include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
@@ -49,31 +51,33 @@ std::optional<double> smbReading(int channel, const QString &name)
     return std::nullopt;
 }
 
+struct Point {
+    int step = noStep;
+    quint8 RF2 = 0;
+    double volts = 0, amperes = 0, ampHours = 0;
+    std::optional<double> battery; // in the step that judges it
+};
+
 // What one data point adds to a test's evaluation. Every criterion sees it, also where their steps adjoin.
 class PointEvaluation
 {
 public:
-    PointEvaluation(int channel, TPelmarData &data) : m_channel(channel), m_data(data) {}
+    PointEvaluation(const Point &point, TPelmarData &data) : m_point(point), m_data(data) {}
 
-    Result<void> run()
+    // Returns whether the test has failed here and is to end.
+    bool run()
     {
         followBattery();
         followResistance();
-        followToStepEnd(m_data.Capacity, link::ChannelAmpHours(m_channel, m_point));
+        followToStepEnd(m_data.Capacity, m_point.ampHours);
         followToStepEnd(m_data.Voltage, m_volts);
         followPassStep();
-        const int endStep = m_data.FinalEndStep.Step;
-        const bool isDue = m_step == endStep && !m_data.FinalEndStep.Calculated;
-        if (isDue)
+        if (m_step == m_data.FinalEndStep.Step && !m_data.FinalEndStep.Calculated)
             giveVerdict(m_data);
         m_data.LastStep = m_step;
         m_data.LastRF2 = m_point.RF2;
         m_data.LastVoltage = m_volts;
-        if (m_failed && m_step != endStep)
-            ChForceStepFromToDLL(m_channel, m_step + 1,
-                                 endStep == noStep ? records::maxProcedureSteps : endStep + 1,
-                                 endedByFunction, 0);
-        return isDue ? MakePelmarFile(m_channel, m_data) : Result<void>();
+        return m_failed && m_step != m_data.FinalEndStep.Step;
     }
 
 private:
@@ -88,12 +92,10 @@ private:
     void followBattery()
     {
         // The reading that failed stays, whatever comes while the jump is under way.
-        if (m_step != m_data.SMB.Step || m_data.SMB.hasFailed())
+        if (!m_point.battery || m_data.SMB.hasFailed())
             return;
-        if (const std::optional<double> reading = smbReading(m_channel, m_data.SMB.ID)) {
-            m_data.SMB.Reading = float(*reading);
-            judge(m_data.SMB);
-        }
+        m_data.SMB.Reading = float(*m_point.battery);
+        judge(m_data.SMB);
     }
 
     void followResistance()
@@ -105,7 +107,7 @@ private:
             dcir.V1 = m_volts;
         } else if (stepsBefore == UnderLoad) {
             dcir.V2 = m_volts;
-            dcir.I2 = float(link::ChannelCurrent(m_channel, m_point));
+            dcir.I2 = float(m_point.amperes);
         } else if (stepsBefore == AfterLoad) {
             dcir.V3 = m_volts;
         } else if (stepsBefore == Judging && !dcir.Calculated) {
@@ -136,13 +138,48 @@ private:
             m_data.NotPassed = {.Calculated = true, .RF2 = m_data.LastRF2, .Voltage = m_data.LastVoltage};
     }
 
-    const int m_channel;
+    const Point &m_point;
     TPelmarData &m_data;
-    const records::VBchInfoType m_point = shared().status[m_channel];
-    const int m_step = m_point.Step;
-    const float m_volts = float(link::ChannelVoltage(m_channel, m_point));
+    const int m_step = m_point.step;
+    const float m_volts = float(m_point.volts);
     bool m_failed = false;
 };
+
+// Those that an earlier run of the program has followed. The battery's own readings are not judged again.
+void followRecordedPoints(int channel, TPelmarData &data, quint32 before)
+{
+    formats::TReadDataFile file(base::findActiveDataFile(channel));
+    for (formats::TTimeData point;
+         file.LoadNextTimeData(point) == formats::Delivered && point.RecNum < before;)
+        PointEvaluation({.step = point.StepNum - 1,
+                         .RF2 = point.EndCode,
+                         .volts = point.Voltage,
+                         .amperes = std::abs(point.Current),
+                         .ampHours = point.Capacity},
+                        data)
+            .run();
+}
+
+Result<void> followPoint(int channel, TPelmarData &data)
+{
+    const records::VBchInfoType status = shared().status[channel];
+    const bool hadVerdict = data.FinalEndStep.Calculated;
+    if (data.LastStep == noStep && status.Rec_Number > 1)
+        followRecordedPoints(channel, data, status.Rec_Number);
+    const Point point{.step = status.Step,
+                      .RF2 = status.RF2,
+                      .volts = link::ChannelVoltage(channel, status),
+                      .amperes = link::ChannelCurrent(channel, status),
+                      .ampHours = link::ChannelAmpHours(channel, status),
+                      .battery =
+                          status.Step == data.SMB.Step ? smbReading(channel, data.SMB.ID) : std::nullopt};
+    const int endStep = data.FinalEndStep.Step;
+    if (PointEvaluation(point, data).run())
+        ChForceStepFromToDLL(channel, point.step + 1,
+                             endStep == noStep ? records::maxProcedureSteps : endStep + 1, endedByFunction,
+                             0);
+    return data.FinalEndStep.Calculated && !hadVerdict ? MakePelmarFile(channel, data) : Result<void>();
+}
 
 } // namespace
 
@@ -186,9 +223,9 @@ void UpdatePelmarData(int channel)
             LoadPelmarData(channel);
         // The state follows the board by its own clock: it may lag behind a point, or be ahead of the last.
         const bool isLastPoint = stat == Completed && shared().status[channel].Step == data.FinalEndStep.Step;
-        if (!data.Loaded || !(stat == Active || stat == Starting || isLastPoint))
+        if (!data.Loaded || !(platform::isOneOf(stat, Active, Starting, NoController) || isLastPoint))
             return {};
-        return PointEvaluation(channel, data).run();
+        return followPoint(channel, data);
     });
 }
 

@@ -116,6 +116,34 @@ TEST_F(Pelmar, ATestThatGoesPastItsPassStepFailsWithTheReason)
     EXPECT_THAT(tester.user.seen(), ElementsAre("Are you sure you want to reset channel 1?"));
 }
 
+TEST_F(Pelmar, ATestIsJudgedAlsoByWhatTheProgramDidNotSee)
+{
+    const auto putProcedureResting = [](const char *time) {
+        putProcedure(Tester::procedureFile("Pack.000"), "",
+                     {lasting(rest(), "0:0:1", "002"), lasting(discharge("1"), "0:0:1", "003"),
+                      noted(lasting(rest(), time, "004"), "PASS STEP"),
+                      noted(lasting(rest(), "0:0:1", "005"), "DCIR < 0.150"), endStep()});
+    };
+    putProcedureResting("0:0:5");
+    start(0, "SN1");
+    start(1, "SN2");
+    ASSERT_TRUE(eventually([&] { return tester.status[0].Step == 2 && tester.status[1].Step == 2; }));
+    tester.restart();
+    EXPECT_THAT(resultOf("SN1.001"), ElementsAre("PASSED", "DC IR/Ohms: \t0.050"));
+    EXPECT_THAT(resultOf("SN2.002"), ElementsAre("FAIL", "DC IR/Ohms: \t0.200", "Fail Step \t4",
+                                                 "Fail Code \tDC RESISTANCE", "Fail Code Parameter \t0.200"));
+
+    putProcedureResting("0:0:1");
+    tester.engine->VBInitComplete();
+    screen = &windowOnceOpen("TPelmarMainForm");
+    start(3, "SN4");
+    ASSERT_TRUE(tester.reaches(3, Active));
+    tester.simulatedBoards[0]->setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(3, NoController));
+    tester.simulatedBoards[0]->setFaults({});
+    EXPECT_THAT(resultOf("SN4.004"), ElementsAre("PASSED", "DC IR/Ohms: \t0.050"));
+}
+
 TEST(PelmarBattery, ALaterReadingThatFailsUndoesAnEarlierPass)
 {
     constexpr int last = 511;
