@@ -169,6 +169,26 @@ TEST_F(Vesk, ATestOfBeforeARestartHasNotPassed)
     EXPECT_EQ(station().VESKTestData[0].OutB, 0);
 }
 
+TEST_F(Vesk, ARunningTestKeepsItsOutputsAcrossARestart)
+{
+    connectBoards();
+    putProcedure(
+        Tester::procedureFile("Screen.000"), "",
+        {noted(lasting(rest(), "0:0:1", "002"), "DIGITAL_1"), lasting(rest(), "1:0:0", "003"), endStep()});
+    switchOn();
+    begin("G1");
+    must(markChannels(station(), {1, 2, 3, 4, 5, 6, 7}, Mark::Empty));
+    must(StartTests(station()));
+    const auto output = [&] { return +outputs->with([](auto &board) { return board.groupOutputs[1][0]; }); };
+    ASSERT_TRUE(eventually([&] { return tester.status[0].Step == 1 && output() == 1; }));
+    tester.restart();
+    screenTick();
+    begin("G1");
+    screenTick();
+    screenTick();
+    EXPECT_EQ(output(), 1);
+}
+
 TEST_F(Vesk, AFailureStopsTheChannelOrSendsItOn)
 {
     connectBoards();

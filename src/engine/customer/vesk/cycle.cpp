@@ -149,7 +149,8 @@ Result<void> StartLOT(Station &station, Kanban kanban)
         if (const TTestConfig *entry = findTestConfig(station, kanban.PartNo))
             station.ActiveTestConfig = *entry;
         station.ActiveLOT = kanban;
-        ClearTestData(station);
+        if (AllChannelsAvailable()) // else tests go on from before a restart of the program
+            ClearTestData(station);
     });
 }
 

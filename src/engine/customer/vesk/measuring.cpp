@@ -2,6 +2,7 @@
 
 #include "engine/api/base.h"
 #include "engine/api/link.h"
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/customer/vesk/calcnote.h"
@@ -9,6 +10,7 @@
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
+#include "formats/datafile/readdatafile.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"
@@ -203,11 +205,22 @@ void followDataPoint(Station &station, int channel, const VBchInfoType &point)
     if (cell.Time_Stamp == 0 && point.Rec_Number <= 1) // started from the main window
         cell.Time_Stamp = platform::now();
     if (beginsStep(channel, point, cell.LastChanStat.Step)) {
-        switchOutputs(station, channel, noteOf(channel, point.Step));
+        if (setOutputs(station, channel, noteOf(channel, point.Step)))
+            SendGroupOutputs(station, channel);
         measureFinishedStep(channel, cell, point);
         cell.StepStartChanStat = point;
     }
     cell.LastChanStat = point;
+}
+
+void takeUpOutputs(Station &station, int channel)
+{
+    formats::TReadDataFile file(base::findActiveDataFile(channel));
+    int step = 0; // from 1
+    for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;) {
+        if (std::exchange(step, point.StepNum) != point.StepNum)
+            setOutputs(station, channel, noteOf(channel, step - 1));
+    }
 }
 
 } // namespace engine::customer::vesk

@@ -25,7 +25,7 @@ void SendGroupOutputs(const Station &station, int channel)
     link::SendAuxDigitalOutputs(outputBoard, group + 1, ports);
 }
 
-void switchOutputs(Station &station, int channel, const QString &note)
+bool setOutputs(Station &station, int channel, const QString &note)
 {
     constexpr QLatin1String keyword("DIGITAL_");
     quint8 &outputs = station.VESKTestData[channel].OutB;
@@ -36,8 +36,8 @@ void switchOutputs(Station &station, int channel, const QString &note)
     else if (option == DigitalOutputs::ByteOutput && note.contains(keyword))
         outputs = quint8(base::HexStrToIntDef(note.mid(note.indexOf(keyword) + keyword.size(), 2), 0));
     else
-        return;
-    SendGroupOutputs(station, channel);
+        return false;
+    return true;
 }
 
 void updatePassSignals(Station &station)

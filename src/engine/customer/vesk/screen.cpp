@@ -70,8 +70,11 @@ void tick()
         *base::shared().windowRequest = showMainWindows;
         return;
     }
-    if (!std::exchange(state->hasReadFiles, true))
+    if (!std::exchange(state->hasReadFiles, true)) {
         readFiles(station);
+        for (int channel = 0; channel < std::min(channelCount, base::channelCount()); ++channel)
+            takeUpOutputs(station, channel);
+    }
     *base::shared().windowRequest = showsFrontEnd(station) ? showMainWindows : hideMainWindows;
     if (!state->window.isVisible())
         state->window.open([&] { return new TVESKForm(station); }, Qt::NonModal);
