@@ -244,7 +244,7 @@ TEST_F(Vesk, ANoteSetsTheWholeOutputByte)
 TEST_F(Vesk, NeitherResultsNorDataAreLostToFoldersThatCannotBeWritten)
 {
     connectBoards();
-    putFile(setupFile, "[General]\nNoArchiveFile=1\n");
+    putFile(setupFile, "[General]\nNoArchiveFile=1\nXMLPath=C:\\Share\n");
     putFile(statusFile, "[General]\nStartCount=41\n");
     switchOn();
     begin("G1");
@@ -258,8 +258,8 @@ TEST_F(Vesk, NeitherResultsNorDataAreLostToFoldersThatCannotBeWritten)
     EXPECT_THAT(FinishTest(station()).error().toStdString(), HasSubstr("keep their results"));
     EXPECT_TRUE(eventually([&] { return tester.positions[0].Stat != Active; }));
     must(platform::removeFile(archive + "\\XML"));
-    putFile("C:\\Trevik\\A", "");
-    putFile("C:\\Trevik\\B", "");
+    putFile("C:\\Share\\A", ""); // which was out of reach when the program began
+    putFile("C:\\Share\\B", "");
     EXPECT_THAT(FinishTest(station()).error().toStdString(), HasSubstr("exchange folder"));
     EXPECT_EQ(xpath(summary, "concat(//Cell[2]/Tracking_Num,//Cell[2]/Pass_Fail)"), "LOT0000423FAIL");
     EXPECT_TRUE(AllChannelsAvailable());

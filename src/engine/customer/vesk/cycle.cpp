@@ -206,6 +206,7 @@ Result<void> FinishTest(Station &station)
                        "results: remove the cause and click again.\r\n"
                        + written.error());
     }
+    findExchangeFolder(station.SetupData);
     const Result<void> copied = copySummaryForExchange(station, QTime::currentTime());
     station.summaryName.clear();
     freeChannels(station);

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/textfile.h"
+#include "engine/link/polling/longwork.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
 #include "platform/texts/numbers.h"
@@ -42,12 +43,15 @@ quint32 startCountIn(const IniFile &ini)
     return quint32(platform::parseInt64(ini.readString(general, u"StartCount")).value_or(0));
 }
 
-QString exchangeFolderIn(const IniFile &ini)
+// Nothing while it is out of reach.
+std::optional<QString> exchangeFolderIn(const IniFile &ini)
 {
     QString folder = ini.readString(general, u"XMLPath");
     if (folder.endsWith(u'\\'))
         folder.chop(1);
-    return !folder.isEmpty() && platform::folderExists(folder) ? folder : base::shared().paths.TrevikPath;
+    const bool isThere =
+        !folder.isEmpty() && link::whilePolling([&] { return platform::folderExists(folder); });
+    return isThere ? std::optional(folder) : std::nullopt;
 }
 
 } // namespace
@@ -67,11 +71,16 @@ Result<void> LoadSetup(TSetupData &setup)
              .EngPassword = ini.readString(general, u"EngPassword"),
              .NoArchiveFile = ini.readBool(general, u"NoArchiveFile", false),
              .EngAccess = ini.readBool(general, u"EngAccess", false),
-             .XMLPath = exchangeFolderIn(ini),
+             .XMLPath = exchangeFolderIn(ini).value_or(base::shared().paths.TrevikPath),
              .DigOutOption = DigitalOutputs(ini.readInt(general, u"DigOutOption", 0)),
              .BarcodeWaitTime = waitTime > 0 ? waitTime : usual.BarcodeWaitTime,
              .isLoaded = loaded.has_value()};
     return loaded.map([](const IniFile &) {});
+}
+
+void findExchangeFolder(TSetupData &setup)
+{
+    setup.XMLPath = exchangeFolderIn(load(setupFile).value_or(IniFile())).value_or(setup.XMLPath);
 }
 
 Result<void> StoreSetup(const TSetupData &setup)

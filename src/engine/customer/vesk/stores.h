@@ -8,6 +8,8 @@ namespace engine::customer::vesk {
 
 Result<void> LoadSetup(TSetupData &setup);
 Result<void> StoreSetup(const TSetupData &setup);
+// The share may have been out of reach when the program began.
+void findExchangeFolder(TSetupData &setup);
 // The two keys of the configuration dialog.
 Result<void> storeScreenOptions(int BarcodeWaitTime, DigitalOutputs DigOutOption);
 
