@@ -189,6 +189,24 @@ TEST_F(Vesk, ARunningTestKeepsItsOutputsAcrossARestart)
     EXPECT_EQ(output(), 1);
 }
 
+TEST_F(Vesk, ATestFromTheMainWindowIsNotJudgedByTheOneBefore)
+{
+    connectBoards();
+    switchOn();
+    tester.start({noted(lasting(rest(), "0:0:1", "002"), "CALC::VOLTAGE(4,5,all,)"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Completed));
+    EXPECT_EQ(station().VESKTestData[0].Fail, "VOLTAGE");
+    tester.engine->ResetChan(0);
+    ASSERT_TRUE(tester.reaches(0, Available));
+    must(platform::removeFile(archive + "\\Cell.001"));
+    must(platform::removeFile(archive + "\\TestPro\\Cell.501"));
+    tester.start({lasting(rest(), "0:0:1", "002"),
+                  noted(lasting(rest(), "1:0:0", "003"), "CALC::VOLTAGE(4,5,all,T)"), endStep()},
+                 {0});
+    EXPECT_TRUE(eventually([&] { return tester.status[0].Step == 1; }));
+    EXPECT_EQ(station().VESKTestData[0].Fail, "");
+}
+
 TEST_F(Vesk, AFailureStopsTheChannelOrSendsItOn)
 {
     connectBoards();

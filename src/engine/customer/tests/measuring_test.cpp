@@ -38,7 +38,7 @@ struct Measuring : testing::Test {
     QStringList resultOf(const char *note, const VBchInfoType &next)
     {
         noteFirstStep(note);
-        station.VESKTestData[0] = {.measured = {.Dis_Cap = {4, 2}}};
+        station.VESKTestData[0] = {.Time_Stamp = 1, .measured = {.Dis_Cap = {4, 2}}};
         for (const VBchInfoType &point : {first, last, next})
             followDataPoint(station, 0, point);
         return resultRow(station, 0);

@@ -202,8 +202,11 @@ void measureFinishedStep(int channel, TVESKTestData &cell, const VBchInfoType &n
 void followDataPoint(Station &station, int channel, const VBchInfoType &point)
 {
     TVESKTestData &cell = station.VESKTestData[channel];
-    if (cell.Time_Stamp == 0 && point.Rec_Number <= 1) // started from the main window
-        cell.Time_Stamp = platform::now();
+    if (point.Rec_Number <= 1 && (cell.Time_Stamp == 0 || cell.LastChanStat.Rec_Number > 1))
+        cell = {.TrackingNo = cell.TrackingNo, // started from the main window
+                .Empty = cell.Empty,
+                .Bad = cell.Bad,
+                .Time_Stamp = platform::now()};
     if (beginsStep(channel, point, cell.LastChanStat.Step)) {
         if (setOutputs(station, channel, noteOf(channel, point.Step)))
             SendGroupOutputs(station, channel);
