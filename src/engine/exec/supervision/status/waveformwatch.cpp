@@ -48,7 +48,8 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
         waveform.FirstStepTime = pass.status.step_time;
         return;
     }
-    if (base::settings().SystemType != 5 || step < 1 || step >= start::ringSize
+    const bool isKnown = step >= 1 && step < start::ringSize && waveform.ring[step].duration > 0;
+    if (base::settings().SystemType != 5 || !isKnown // it may be left from an earlier run of the program
         || pass.status.step_time - waveform.FirstStepTime <= waveform.ring[step].duration)
         return;
     waveform.FirstStepTime = pass.status.step_time; // once is enough
