@@ -48,6 +48,8 @@ void expectToGoOn(const std::vector<TTimeData> &points)
 class WaveformRoad : public testing::Test, protected Tester
 {
 protected:
+    explicit WaveformRoad(int systemType = 0) : Tester({.systemType = systemType}) {}
+
     void TearDown() override
     {
         EXPECT_EQ(countEvents(0, 102) + countEvents(1, 472) + countEvents(1, 184), 0);
@@ -361,6 +363,25 @@ TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
     restart();
     pointsAtEnd();
 }
+
+class HighPowerWaveform : public WaveformRoad, public testing::WithParamInterface<int>
+{
+protected:
+    HighPowerWaveform() : WaveformRoad(GetParam()) {}
+};
+
+TEST_P(HighPowerWaveform, IsResumedAfterTheProgramsEnd)
+{
+    play(levels("C|I|1|||1||||T|1|4", 40), 10, "0:0:6");
+    ASSERT_TRUE(playsBeyond(0.9));
+    restart();
+    hearOfEveryChannel();
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    pointsAtEnd();
+}
+
+INSTANTIATE_TEST_SUITE_P(, HighPowerWaveform, testing::Values(4, 5));
 
 TEST_F(WaveformRoad, EndsAtALevelThatTheChannelCannotRun)
 {

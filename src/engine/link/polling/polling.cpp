@@ -344,6 +344,12 @@ void pollDuringLongSteps()
     PollTester(-1, 0, pauseCaller);
 }
 
+bool fetchDuringSteps(int channel)
+{
+    const PollingMeanwhile meanwhile;
+    return fetchDataPoints(channel);
+}
+
 extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)
 {
     if (!base::isBound())

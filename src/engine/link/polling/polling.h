@@ -39,6 +39,8 @@ bool isReady(int board, Request request = Request::Command);
 void waitForTurn(int board, Request request);
 // For the steps of many channels, which may take longer than a board should go without a poll.
 void pollDuringLongSteps();
+// fetchDataPoints for the middle of the steps, in which the boards aren't polled otherwise.
+bool fetchDuringSteps(int channel);
 // Such a wait is under way, for a single command or in the middle of a transfer.
 bool isWaitingForBoard();
 

@@ -11,6 +11,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
@@ -158,6 +159,9 @@ void DownloadWaveformFromFile(int channel)
 
 void beginFirstLevel(int channel)
 {
+    // Where its memory can't be read, only the board's last data point has the number and time to go on from.
+    if (!boardsAreVerified())
+        link::fetchDuringSteps(channel);
     VBchInfoType &status = shared().status[channel];
     setCounters(status, withZeroPoint(countersOf(status)));
     if (const Result<void> sent =
