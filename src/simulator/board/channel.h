@@ -15,7 +15,8 @@ namespace simulator {
 
 // What the channels of a board are built for. It has to agree with the tester's chData.cfg and brd.cfg.
 struct Hardware {
-    double fullCurrent = 5; // A, of range 4
+    double fullCurrent = 5;                // A, of range 4
+    std::optional<double> fullDischarge{}; // where it differs from that
     double minVoltage = 0;
     double maxVoltage = 5;
     double tickSeconds = 0.01;

@@ -149,11 +149,14 @@ double Channel::rangeGain() const
 
 double Channel::fullScale() const
 {
+    const double ofStage = m_step.direction() < 0 ? m_hardware.fullDischarge.value_or(m_hardware.fullCurrent)
+                                                  : m_hardware.fullCurrent;
+    const double largest = ofStage * (1 + m_status.status); // with the channels that are joined to it
     if (!m_hardware.fourRanges)
-        return m_hardware.fullCurrent;
+        return largest;
     const double range4 =
         std::max(1.0, m_calibration.cal.Ratio_Int + m_calibration.cal.Ratio_Frac / fullCode);
-    return m_hardware.fullCurrent * rangeGain() / range4;
+    return largest * rangeGain() / range4;
 }
 
 } // namespace simulator

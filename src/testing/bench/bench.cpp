@@ -78,6 +78,7 @@ simulator::SimulatedBoard &Bench::addBoard(Transport transport, double speed)
         .number = number,
         .channels = channels,
         .hardware = {.fullCurrent = channel.chg.Imax,
+                     .fullDischarge = channel.dis.Imax,
                      .minVoltage = channel.minV,
                      .maxVoltage = channel.maxV,
                      .tickSeconds = isWide ? std::nearbyint(positions * board.minorTic / 1e4) / 100
