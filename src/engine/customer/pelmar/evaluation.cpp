@@ -209,6 +209,10 @@ void LoadPelmarData(int channel)
     data = criteriaOf(base::procRows(channel).text);
     data.dataFileName = name;
     data.Loaded = true;
+    // The screen tells again what an earlier run of the program has found. The battery's readings would be
+    // missing.
+    if (shared().positions[channel].Stat == Completed && data.SMB.Step == noStep)
+        followRecordedPoints(channel, data, std::numeric_limits<quint32>::max());
 }
 
 void UpdatePelmarData(int channel)

@@ -133,9 +133,13 @@ TEST_F(Pelmar, ATestIsJudgedAlsoByWhatTheProgramDidNotSee)
     EXPECT_THAT(resultOf("SN2.002"), ElementsAre("FAIL", "DC IR/Ohms: \t0.200", "Fail Step \t4",
                                                  "Fail Code \tDC RESISTANCE", "Fail Code Parameter \t0.200"));
 
-    putProcedureResting("0:0:1");
+    ASSERT_TRUE(tester.reaches(1, Completed));
+    tester.restart();
     tester.engine->VBInitComplete();
     screen = &windowOnceOpen("TPelmarMainForm");
+    EXPECT_EQ(tileText(*screen, "Grid", 1), "2 FAIL|Step: 4|Code: DC RESISTANCE|Code Param: 0.200");
+
+    putProcedureResting("0:0:1");
     start(3, "SN4");
     ASSERT_TRUE(tester.reaches(3, Active));
     tester.simulatedBoards[0]->setFaults({.silent = true});
