@@ -53,9 +53,11 @@ TEST(ThermocoupleBench, PowersTheBoardForItsTestAndEndsTheProgramWhenClosed)
     simulator::SimulatedAuxBoard &board = tester.addAuxBoard();
     board.with([](auto &aux) { aux.inputs.fill(25); });
     const auto isPowered = [&] { return board.with([](auto &aux) { return aux.groupOutputs[1][0] == 1; }); };
+    board.with([](auto &aux) { aux.groupOutputs[1] = {1}; }); // by a program that was killed
     tester.switchOn();
     QWidget &window = windowOnceOpen("TTC_VerifyForm");
     ASSERT_TRUE(eventually([&] { return firstInput(window) == "Ch. 1      77.0 F"; }));
+    EXPECT_FALSE(isPowered());
 
     click(window, "TestStartBtn");
     EXPECT_EQ(lastMessage(tester), "You must enter a barcode.");
@@ -66,6 +68,12 @@ TEST(ThermocoupleBench, PowersTheBoardForItsTestAndEndsTheProgramWhenClosed)
     click(window, "TestStartBtn");
     click(window, "ProgrammingOnOffBtn");
     EXPECT_TRUE(isPowered() && !child(window, "TestStartBtn").isEnabled());
+    board.setFaults({.silent = true});
+    click(window, "ProgrammingOnOffBtn");
+    EXPECT_TRUE(isPowered());
+    board.setFaults({});
+    EXPECT_TRUE(eventually([&] { return !isPowered(); }));
+    click(window, "ProgrammingOnOffBtn");
     tester.engineRequests = records::PositionsStored;
     window.close();
     EXPECT_FALSE(isPowered());

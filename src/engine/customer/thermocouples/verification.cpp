@@ -15,11 +15,6 @@ constexpr float lowestCelsius = 15, highestCelsius = 35, largestDeviation = 2;
 constexpr int shortestWarmUp = 30, longestWarmUp = 60, settling = 5; // seconds
 constexpr int boardUnderTest = 0, powerGroup = 1;
 
-void switchPower(bool on)
-{
-    link::SendAuxDigitalOutputs(boardUnderTest, powerGroup, {on, 0, 0, 0});
-}
-
 TValues readInputs()
 {
     if (!base::shared().auxBoards.has(boardUnderTest)
@@ -71,6 +66,8 @@ void BoardVerification::setProgramming(bool on)
 void BoardVerification::tick()
 {
     step();
+    if (!m_hasSwitched)
+        switchPower(m_isPowered);
     if (TestState != State::Done)
         Values = readInputs();
 }
@@ -109,6 +106,12 @@ void BoardVerification::enter(State phase)
 {
     TestState = phase;
     Time01 = 0;
+}
+
+void BoardVerification::switchPower(bool on)
+{
+    m_isPowered = on;
+    m_hasSwitched = link::SendAuxDigitalOutputs(boardUnderTest, powerGroup, {on, 0, 0, 0});
 }
 
 } // namespace engine::customer

@@ -42,6 +42,11 @@ public:
 private:
     void step();
     void enter(State phase);
+    void switchPower(bool on);
+
+    // Until the board has answered, each tick repeats it; the first one also undoes what a program that was
+    // killed has left on.
+    bool m_isPowered = false, m_hasSwitched = false;
 };
 
 } // namespace engine::customer
