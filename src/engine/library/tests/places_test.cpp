@@ -1,0 +1,96 @@
+#include "engine/library/tests/journey.h"
+
+using namespace test;
+using enum records::ChannelState;
+
+namespace {
+
+// Discharges more than it charges, in four ranges. Its channels stand backwards on boards with empty places,
+// and their numbers begin at 101.
+class UnusualTester : public Tester
+{
+public:
+    static constexpr int channels = 12, perBoard = 6, places = 8;
+
+    UnusualTester() : Tester({.channels = channels})
+    {
+        settings.ChannelNumberOffset = 100;
+        std::ranges::fill(channelMap, records::noChannel);
+        for (int channel = 0; channel < channels; ++channel) {
+            const int place = channels - 1 - channel;
+            const int board = place / perBoard, position = place % perBoard + 1;
+            channelMap[board * places + position] = records::u16(channel);
+            extParams[channel].BrdNr = records::i16(board);
+            extParams[channel].BrdPos = records::i16(position);
+            chParms[channel].dis.Imax = 12.5;
+        }
+        for (auto &board : boards) {
+            board.brdType = 1;
+            simulator::SimulatedBoard &simulated = addBoard(Transport::Udp, 100);
+            simulated.with([](simulator::Board &each) {
+                for (int position = 0; position < places; ++position)
+                    each.channel(position).cell = {.capacity = 2 * charge, .charge = charge};
+            });
+            simulated.waitForTester();
+        }
+        switchOn();
+    }
+
+    double movedInto(int channel)
+    {
+        const records::TVBExtParam &place = extParams[channel];
+        return simulatedBoards[place.BrdNr]->with(
+            [&](simulator::Board &board) { return board.channel(place.BrdPos).cell.charge - charge; });
+    }
+
+private:
+    static constexpr double charge = 1e6; // Ah, so that the voltage stays
+};
+
+// Also when the program is started again meanwhile.
+TEST(Places, EachCellGetsWhatItsProcedureSays)
+{
+    UnusualTester tester;
+    const auto lasting = [](const Step &step) { return timed(step, "0:10:0", "003"); };
+    putProcedure(Tester::procedureFile("Inner.000"), "", {timed(charge("2"), "0:10:0", "002"), endStep()});
+    const struct {
+        Step step;
+        double amperes; // into the cell, for ten minutes
+    } cases[] = {
+        {lasting(charge("2")), 2},
+        {lasting(discharge("2")), -2},
+        {lasting(discharge("0.1", '3')), -0.1},
+        {lasting({"Dischrge", " Power  ", "7"}), -2},
+        {lasting({" Charge ", " Power  ", "7.4"}), 2},
+        {lasting({"Dischrge", " Resis  ", "1.75"}), -2},
+        {lasting({" Charge ", "Voltage ", "3.7"}), 2},
+        {lasting({"Chg Func", "Current ", "2|VAR1+2"}), 2},
+        {lasting({"Dis Func", " Power  ", "7|VAR1+7"}), -2},
+        {discharge("2").end("Amp Hour", ">= ", "0.333333", "003"), -2},
+        {discharge("2").end("Watt Hr ", ">= ", "1.166667", "003"), -2},
+        {call("Inner", "003"), 2},
+    };
+    static_assert(std::size(cases) == UnusualTester::channels);
+    for (int channel = 0; const auto &[step, amperes] : cases) {
+        const QString name = QString("Case %1.000").arg(channel);
+        putProcedure(Tester::procedureFile(name), "", {timed(rest(), "0:0:10", "002"), step, endStep()});
+        records::TStartTestParams params = Tester::dialog();
+        platform::setField(params.PName, name);
+        tester.positions[channel++].Stat = Selected;
+        tester.submit(params);
+    }
+    tester.restart();
+    for (int channel = 0; const auto &[step, amperes] : cases) {
+        SCOPED_TRACE(step.SType.toStdString() + step.Mode.toStdString() + step.Value.toStdString());
+        ASSERT_TRUE(tester.reaches(channel, Completed));
+        const double ampHours = amperes / 6;
+        EXPECT_NEAR(tester.movedInto(channel), ampHours, 1e-3);
+        const auto points =
+            Tester::pointsIn(Tester::sysPath + QString::asprintf("\\Active\\Cell.%06d", 101 + channel));
+        expectNoGaps(points);
+        EXPECT_NEAR(points[points.size() - 2].Capacity, std::abs(ampHours), 1e-3);
+        ++channel;
+    }
+}
+
+} // namespace
