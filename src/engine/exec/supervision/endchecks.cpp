@@ -58,6 +58,11 @@ std::optional<float> smbRegister(int channel, const TActiveEnd &end)
     return quint8(end.comparesHighByte ? *word >> 8 : *word);
 }
 
+std::optional<float> resistanceIn(const records::ChannelMeasurements &readings)
+{
+    return readings.Current > 0 ? std::optional<float>(readings.Voltage / readings.Current) : std::nullopt;
+}
+
 // Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
 // no number where a sensor is disconnected.
 std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
@@ -66,9 +71,12 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     // clang-format off
     switch (end.EndType) {
     case EndKind::StepTime: return float(readings.StepTime);
+    case EndKind::TestTime: return float(readings.TestTime);
+    case EndKind::CycleNumber: return float(readings.Cycle);
     case EndKind::Current: return float(readings.Current);
     case EndKind::Voltage: return float(readings.Voltage);
     case EndKind::Power: return readings.Voltage * readings.Current;
+    case EndKind::Resistance: return resistanceIn(readings);
     case EndKind::AmpHours: return float(readings.Capacity);
     case EndKind::WattHours: return float(readings.Energy);
     case EndKind::HalfCycleAmpHours: return float(readings.HalfCycleCapacity);
@@ -126,7 +134,7 @@ bool hasMovedFromFirst(TActiveEnd &end, float value)
     return end.EndOperator == Operator::Plus ? value > first + end.Value : value < first - end.Value;
 }
 
-// On system type 1 a current must be past its threshold for the fourth time running.
+// On system type 1 a current or resistance must be past its threshold for the fourth time running.
 bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
 {
     constexpr int passesToIgnore = 3;
@@ -149,7 +157,7 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
         return false;
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
-    if (base::settings().SystemType == 1 && end.EndType == EndKind::Current
+    if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
         isMet = isConfirmed(end, isMet, readings.Voltage);
     if (isMet)

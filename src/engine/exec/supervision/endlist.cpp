@@ -182,13 +182,17 @@ private:
     {
         const int type = m_end.EndType;
         const bool isCounter = type >= EndKind::AmpHours && type <= EndKind::HalfCycleWattHours;
-        if (type != EndKind::StepTime && !isElectrical() && !isCounter)
+        // The boards of system type 1 judge none of these, those of type 5 do.
+        const bool isLeftOut = base::settings().SystemType == 1
+                               && isOneOf(type, EndKind::TestTime, EndKind::CycleNumber, EndKind::Resistance);
+        if (type != EndKind::StepTime && !isElectrical() && !isCounter && !isLeftOut)
             return {};
         withValueIn(0, firstEndCode + type);
         if (!isElectrical() || !m_value.contains(u'/'))
             m_end.windowSeconds = 0;
-        if (type == EndKind::StepTime) {
+        if (isOneOf(type, EndKind::StepTime, EndKind::TestTime))
             m_end.Value = hmsSeconds(m_value);
+        if (isOneOf(type, EndKind::StepTime, EndKind::TestTime, EndKind::CycleNumber)) {
             if (m_end.EndOperator == Operator::Equal)
                 m_end.EndOperator = Operator::AtLeast;
         } else if (type == EndKind::Current) {

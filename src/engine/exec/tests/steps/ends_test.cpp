@@ -207,16 +207,23 @@ TEST_F(Ends, AWaveformIsOnlyToldToLeave)
               std::pair(true, 164));
 }
 
-TEST_F(Ends, ACurrentOfSystemType1CountsOnlyAtItsVoltageAndFourTimesRunning)
+class EndsOfSystemType1 : public Ends
 {
-    const auto fires = [&] {
+protected:
+    EndsOfSystemType1() { settings.SystemType = 1; }
+
+    bool fires()
+    {
         report(50);
         exec::Pass pass(0, false);
         pass.stepIsOver = true; // this board would not understand the command
         exec::ExecuteChanLocal(pass);
         return pass.EndFired;
-    };
-    settings.SystemType = 1;
+    }
+};
+
+TEST_F(EndsOfSystemType1, CountACurrentOnlyAtItsVoltageAndFourTimesRunning)
+{
     run({charge("1").limit("Voltage ", "4.2").end("Current ", "<= ", "0.05")});
     setVolts(4.19);
     for (int i = 0; i < 8; ++i)
@@ -225,6 +232,27 @@ TEST_F(Ends, ACurrentOfSystemType1CountsOnlyAtItsVoltageAndFourTimesRunning)
     for (int i = 0; i < 4; ++i)
         EXPECT_FALSE(fires());
     EXPECT_TRUE(fires());
+}
+
+// Its boards know only a time and a voltage.
+TEST_F(EndsOfSystemType1, AreJudgedWhateverTheirKind)
+{
+    for (const Step &step :
+         {charge("1").end("TestTime", " = ", "0:1:0"), charge("1").end("CycleNum", ">= ", "3"),
+          charge("1").end(" Resist ", ">= ", "4")}) {
+        status[0].test_time = status[0].cycle = 0;
+        setVolts(4);
+        setAmperes(1.1);
+        run({step});
+        EXPECT_FALSE(fires()) << step.Ends[0].SType.toStdString();
+        status[0].test_time = 400;
+        status[0].cycle = 3;
+        setAmperes(0.9);
+        int passes = 0;
+        while (++passes < 9 && !fires()) {
+        }
+        EXPECT_LT(passes, 9) << step.Ends[0].SType.toStdString();
+    }
 }
 
 TEST_F(Ends, ReadingsBeyondASafeLimitGoToTheAudit)
