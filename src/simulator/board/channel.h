@@ -15,8 +15,9 @@ namespace simulator {
 
 // What the channels of a board are built for. It has to agree with the tester's chData.cfg and brd.cfg.
 struct Hardware {
-    double fullCurrent = 5;                // A, of range 4
-    std::optional<double> fullDischarge{}; // where it differs from that
+    double fullCurrent = 5;                     // A, of range 4
+    std::optional<double> fullDischarge{};      // where it differs from that
+    double chargerCurrent = 5, loadCurrent = 5; // of the external devices that it can drive
     double minVoltage = 0;
     double maxVoltage = 5;
     double tickSeconds = 0.01;
@@ -134,6 +135,7 @@ private:
     const HiddenErrors::OfRange &currentErrors() const;
     Scaling correction(int offsetWord) const;
     void count();
+    bool isExternal() const;
     double fullScale() const;
     double rangeGain() const;
 

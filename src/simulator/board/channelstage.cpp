@@ -16,7 +16,10 @@ quint16 wordOf(double code)
 
 records::dlAlgParam limitsOf(const Step &step, bool pulseIsLow)
 {
+    constexpr quint16 noVoltageLimit = 0xFFFF; // in an external load's step, where others have a lower one
     records::dlAlgParam limits = step.head;
+    if (step.kind() == StepKind::ExternalDischarge && limits.VLim == noVoltageLimit)
+        limits.VLim = 0;
     const records::dlERParam *pulse = step.pulse();
     if (!pulse || !pulseIsLow)
         return limits;
@@ -135,10 +138,15 @@ void Channel::count()
     m_status.EXT_HC_WATT_TICKS += m_status.hc_watt_ticks < energy;
 }
 
-// The full scale of the present range in units of that of range 1.
+bool Channel::isExternal() const
+{
+    return m_step.kind() == StepKind::ExternalCharge || m_step.kind() == StepKind::ExternalDischarge;
+}
+
+// The full scale of the present range in units of that of range 1. An external device has one range.
 double Channel::rangeGain() const
 {
-    if (!m_hardware.fourRanges)
+    if (!m_hardware.fourRanges || isExternal())
         return 1;
     constexpr int firstRatio = offsetof(records::MCalsParam, Ratio_Int);
     const int offset = firstRatio + 4 * (4 - records::currentRangeOf(m_status.MRBstate));
@@ -149,8 +157,11 @@ double Channel::rangeGain() const
 
 double Channel::fullScale() const
 {
-    const double ofStage = m_step.direction() < 0 ? m_hardware.fullDischarge.value_or(m_hardware.fullCurrent)
-                                                  : m_hardware.fullCurrent;
+    const bool discharges = m_step.direction() < 0;
+    if (isExternal())
+        return discharges ? m_hardware.loadCurrent : m_hardware.chargerCurrent;
+    const double ofStage =
+        discharges ? m_hardware.fullDischarge.value_or(m_hardware.fullCurrent) : m_hardware.fullCurrent;
     const double largest = ofStage * (1 + m_status.status); // with the channels that are joined to it
     if (!m_hardware.fourRanges)
         return largest;

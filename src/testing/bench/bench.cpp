@@ -70,6 +70,7 @@ simulator::SimulatedBoard &Bench::addBoard(Transport transport, double speed)
     const int number = int(simulatedBoards.size());
     const records::TVBBrdTypeStruct &board = boards.at(number);
     const records::TVBChParm &channel = chParms.at(board.FirstChanOnBrd);
+    const records::TVBExtParam &external = extParams.at(board.FirstChanOnBrd);
     const int positions = simulator::positionsPerBoard(settings.SystemType);
     const bool isWide = positions > 8;
     const int channels =
@@ -79,6 +80,8 @@ simulator::SimulatedBoard &Bench::addBoard(Transport transport, double speed)
         .channels = channels,
         .hardware = {.fullCurrent = channel.chg.Imax,
                      .fullDischarge = channel.dis.Imax,
+                     .chargerCurrent = external.ECCmax,
+                     .loadCurrent = external.ELCmax,
                      .minVoltage = channel.minV,
                      .maxVoltage = channel.maxV,
                      .tickSeconds = isWide ? std::nearbyint(positions * board.minorTic / 1e4) / 100
@@ -132,8 +135,8 @@ void Bench::startProgramAnew()
     std::ranges::fill(status, records::VBchInfoType{});
     startPending = 0;
     downloadBoard = -1;
-    engine = m_linked ? std::make_unique<engine::EngineLibrary>(*m_linked)
-                      : must(engine::EngineLibrary::open());
+    engine =
+        m_linked ? std::make_unique<engine::EngineLibrary>(*m_linked) : must(engine::EngineLibrary::open());
     registerCallbacks();
 }
 

@@ -145,7 +145,7 @@ void WriteHighSpeedPoints(int channel, Origin &run, const THighSpeedDP &block)
     records::chInfoType &point = record.chInfo;
     records::PackStatusRecord(shared().status[channel], point);
     point.RF2 = Report;
-    const double ratio = RangeRatio(channel, 4 - (point.MRBstate & 3));
+    const double ratio = RangeRatio(channel, 4 - (point.MRBstate & 3), modeOf(shared().status[channel]));
 
     std::vector<records::dtType> points;
     points.reserve(block.PairCount);

@@ -4,6 +4,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
+#include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -46,10 +47,10 @@ float StatusRangeScale(int channel, const VBchInfoType &status)
     return RangeFullScale(channel, 4 - (status.MRBstate & 3));
 }
 
-float RangeRatio(int channel, int range)
+float RangeRatio(int channel, int range, Mode counted)
 {
-    if (range < 0 || range > 4 || isOneOf(+boardOf(channel).brdType, 0, 4)
-        || base::settings().SystemType == 1)
+    if (range < 0 || range > 4 || isOneOf(+boardOf(channel).brdType, 0, 4) || base::settings().SystemType == 1
+        || isOneOf(counted, Mode::ExternalCharge, Mode::ExternalDischarge))
         return 1;
     const records::CdParm &charge = parametersOf(channel).chg;
     const double ratios[] = {charge.Ratio1, charge.Ratio4, charge.Ratio1 / charge.Ratio2,
@@ -102,8 +103,10 @@ double ChannelTestTime(int channel, const VBchInfoType &status)
 double ChannelAmpHours(int channel, const VBchInfoType &status)
 {
     const int range = ChannelCurrentRange(status);
-    const double counts = double(status.amp_ticks) / RangeRatio(channel, range);
-    return StatusValueScale(channel, range, countedMode(status)) * counts / fullScaleCount / secondsPerHour
+    const Mode counted = countedMode(status);
+    const auto ticks = double(withoutZeroPoint(formats::countersOf(status)).amp_ticks);
+    const double counts = ticks / RangeRatio(channel, range, counted);
+    return StatusValueScale(channel, range, counted) * counts / fullScaleCount / secondsPerHour
            * ChannelTickSeconds(channel);
 }
 

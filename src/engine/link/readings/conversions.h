@@ -15,8 +15,8 @@ float ChannelTickSeconds(int channel);
 // By how much the channel's largest current exceeds the full scale of the range.
 float RangeFullScale(int channel, int range);
 float StatusRangeScale(int channel, const VBchInfoType &status); // the same by bits 0 and 1 of MRBstate
-// What the board multiplies the charge and energy counts of a range by.
-float RangeRatio(int channel, int range);
+// What the board multiplies the charge and energy counts of a range by. An external device has one range.
+float RangeRatio(int channel, int range, records::Mode counted);
 // The full scale in amperes; 0 in a mode without current.
 float StatusValueScale(int channel, int range, const VBchInfoType &status);
 float StatusValueScale(int channel, int range, records::Mode mode);

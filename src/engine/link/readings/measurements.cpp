@@ -19,6 +19,7 @@ int rangeOf(const VBchInfoType &status)
     return 4 - (status.MRBstate & 3);
 }
 
+// The amperes in whose full counts charge and energy are kept.
 struct CounterScales {
     float total, halfCycle, lastHalfCycle;
 };
@@ -27,7 +28,9 @@ CounterScales counterScalesOf(int channel, const VBchInfoType &status)
 {
     if (modeOf(status) == Mode::Idle)
         return {};
-    const auto scaleOf = [&](Mode mode) { return StatusValueScale(channel, rangeOf(status), mode); };
+    const auto scaleOf = [&](Mode mode) {
+        return StatusValueScale(channel, rangeOf(status), mode) / RangeRatio(channel, rangeOf(status), mode);
+    };
     const records::CountedModes modes = countedModes(status, base::shared().positions[channel]);
     return {scaleOf(modes.total), scaleOf(modes.halfCycle), scaleOf(modes.lastHalfCycle)};
 }
@@ -42,19 +45,18 @@ float measuredFullScale(int channel, const VBchInfoType &status)
 records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &status)
 {
     const float tick = ChannelTickSeconds(channel);
-    const float factor = RangeRatio(channel, rangeOf(status));
     const float fullScale = measuredFullScale(channel, status);
     const CounterScales scales = counterScalesOf(channel, status);
     const float span = base::shared().chParms[channel].maxV - base::shared().chParms[channel].minV;
     const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(status));
 
     const auto ampHours = [&](qint64 ticks, float scale) {
-        return float(double(ticks) / factor * scale / fullScaleCount / secondsPerHour * tick);
+        return float(double(ticks) * scale / fullScaleCount / secondsPerHour * tick);
     };
     const auto wattHours = [&](qint64 ticks, quint16 extension, float scale) {
         const quint16 high = hasWideBoards() ? 0 : extension;
-        const float divisor = 1;
-        return RetWattHr2(&ticks, &high, &factor, &scale, &span, &tick, &divisor) * 100;
+        const float one = 1;
+        return RetWattHr2(&ticks, &high, &one, &scale, &span, &tick, &one) * 100;
     };
     return {.Mode = quint8(modeOf(status)),
             .RF2 = status.RF2,

@@ -31,7 +31,7 @@ double countedFullScale(int channel, const VBchInfoType &status)
         return 0;
     const Mode counted = countedMode(status);
     return StatusValueScale(channel, rangeOf(status), counted == Problem ? Suspended : counted)
-           / RangeRatio(channel, rangeOf(status));
+           / RangeRatio(channel, rangeOf(status), counted);
 }
 
 double conductanceOf(const VBPositionDataExt &resistors)
