@@ -54,7 +54,7 @@ struct Measuring : testing::Test {
     Station station;
     VBchInfoType first{.RF1 = 2, .cycle = 2, .current = fifth, .voltage = 4 * fifth};
     VBchInfoType last{.RF1 = 2,
-                      .cycle = 2,
+                      .cycle = 1 << 24 | 2, // with an alarm input
                       .current = fifth,
                       .voltage = 2 * fifth,
                       .test_time = 1000,

@@ -10,6 +10,7 @@
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
@@ -187,7 +188,7 @@ void measureFinishedStep(int channel, TVESKTestData &cell, const VBchInfoType &n
     const VBchInfoType &last = cell.LastChanStat;
     const std::optional<CalcNote> note =
         last.Step == beforeFirstStep ? std::nullopt : parseCalcNote(noteOf(channel, last.Step));
-    const qint32 cycle = last.cycle;
+    const qint32 cycle = last.cycle & link::cycleMask;
     if (!note || !IsInRange(platform::toAnsi(note->cycles).constData(), &cycle)
         || !StepMeasurement(channel, cell, *note).run(next))
         return;
