@@ -100,8 +100,9 @@ protected:
         const records::VBPositionData &position = positions[channel];
         const auto onBoard = simulatedBoards[channel / perBoard()]->status(channel % perBoard());
         ADD_FAILURE() << "channel " << channel << ", state " << int(position.Stat) << ": "
-                      << what.toStdString() << "\nmode " << int(status[channel].RF1) << ", on the board "
-                      << int(onBoard.RF1) << "; pending flags " << int(position.PendingFlags) << ", level "
+                      << what.toStdString() << "\nmode " << int(status[channel].RF1) << ", reason "
+                      << int(status[channel].RF2) << ", on the board " << int(onBoard.RF1) << ", "
+                      << int(onBoard.RF2) << "; pending flags " << int(position.PendingFlags) << ", level "
                       << position.SubLvl << ", line " << position.RegimePos << "\nstep "
                       << int(status[channel].Step) << ", chamber " << position.EVchamber << " in state "
                       << int(chambers[position.EVchamber].ChamberState) << '\n'
