@@ -75,7 +75,6 @@ private:
     double m_endSpan;      // of the voltage, in power, resistance and energy
     double m_endScale;     // the full scale of the step's range
     double m_counterScale; // the one in which the board counts charge and energy
-    double m_chargeScale;
 };
 
 EndDecoder::EndDecoder(const Step &step, StepParam &row) : m_step(step), m_section(step.section), m_row(row)
@@ -94,7 +93,6 @@ EndDecoder::EndDecoder(const Step &step, StepParam &row) : m_step(step), m_secti
     m_counterScale = m_countsInOwnRange               ? m_endScale
                      : step.factor == 0 || ratio == 0 ? maximum
                                                       : maximum / ratio;
-    m_chargeScale = channel.chg.Imax / step.factor;
 }
 
 void EndDecoder::decodeLists()
@@ -266,8 +264,8 @@ QString EndDecoder::decodePulse(const dlERParam &end)
 
     const quint32 code = quint32(w[6]) << 16 | w[5];
     if (m_step.control() == PowerControl)
-        return fixedText(code / longFullScale * m_section.Vspan * m_chargeScale);
-    return fixedText(m_step.control() == ResistanceControl ? resistanceOf(code, m_chargeScale)
+        return fixedText(code / longFullScale * m_section.Vspan * m_endScale);
+    return fixedText(m_step.control() == ResistanceControl ? resistanceOf(code, m_endScale)
                                                            : w[0] / wordFullScale * m_endScale);
 }
 

@@ -213,6 +213,26 @@ void expectReadAlike(int channel, const records::VBchInfoType &status, const TTi
     EXPECT_NEAR(std::abs(measured.Energy), std::abs(point.Energy), 1e-3);
 }
 
+// The data file also tells what the board was sent.
+void expectStored(const QString &file, const std::vector<Entry> &entries)
+{
+    formats::TReadDataFile reader(file);
+    for (std::size_t index = 0; index < entries.size(); ++index) {
+        const Step &step = entries[index].step;
+        formats::StepParamStr stored;
+        ASSERT_EQ(reader.GetFWTestStepStr(int(index) + 1, stored), formats::Delivered);
+        const auto expectNumber = [&](const QString &entered, const QString &found) {
+            const double value = entered.toDouble();
+            EXPECT_NEAR(engine::link::StrToFloatDot(found), value, std::max(value * 5e-3, 1e-4))
+                << step.SType.toStdString() << step.Mode.toStdString() << step.Ends[0].SType.toStdString();
+        };
+        if (step.SType != "ZodeZaro" && !step.Value.contains('|'))
+            expectNumber(step.Value, stored.Value);
+        if (!step.Ends[0].SType.isEmpty() && step.Ends[0].SType != "StepTime")
+            expectNumber(step.Ends[0].Value, stored.Ends[0].Value);
+    }
+}
+
 bool endsStep(const TTimeData &point)
 {
     return point.EndCode > 128 && point.EndCode < Stopped;
@@ -272,6 +292,7 @@ protected:
         const QString file =
             GetParam().isWide() ? Bench::sysPath + QString::asprintf("\\Active\\B000\\Cell.%04d", channel + 1)
                                 : Tester::dataFile(channel);
+        expectStored(file, entries);
         auto statuses = statusesIn(contentOf(file));
         quint8 lastFlow = 0;
         double passed = 0;
