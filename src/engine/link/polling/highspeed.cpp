@@ -147,6 +147,11 @@ void WriteHighSpeedPoints(int channel, Origin &run, const THighSpeedDP &block)
     point.RF2 = Report;
     const double ratio = RangeRatio(channel, 4 - (point.MRBstate & 3), modeOf(shared().status[channel]));
 
+    const records::TVBChParm &parameters = shared().chParms[channel];
+    const double span = double(parameters.maxV) - parameters.minV;
+    // The code of 0 V, as the board has it.
+    const double zeroVolts = span > 0 ? std::nearbyint(std::max(0.0, -65535 * parameters.minV / span)) : 0;
+
     std::vector<records::dtType> points;
     points.reserve(block.PairCount);
     for (int pair = 0; pair < block.PairCount; ++pair) {
@@ -154,7 +159,8 @@ void WriteHighSpeedPoints(int channel, Origin &run, const THighSpeedDP &block)
             platform::valueAt<Sample>(platform::bytesOf(block.Readings), pair * sizeof(Sample));
         const quint64 samplesBefore = block.DPCount - block.PairCount + quint64(pair);
         run.Amp_Ticks += quint64(std::llrint(sample.current * ratio));
-        run.Watt_Ticks += quint64(std::llrint(double(sample.current) * sample.voltage * ratio));
+        run.Watt_Ticks += static_cast<unsigned __int128>(
+            std::llrint(double(sample.current) * (sample.voltage - zeroVolts) * ratio));
         point.Rec_Number = qint32(block.Rec_Number + samplesBefore + firstSampleDistance);
         point.test_time = run.test_time + samplesBefore + 1;
         point.step_time = run.step_time + samplesBefore + 1;

@@ -67,6 +67,17 @@ TEST_F(HighSpeed, MakesARecordOfEachSampleAndCountsTicks)
               std::pair(3 * 120'001'200'000'000ull - 1, 1));
 }
 
+TEST_F(HighSpeed, CountsEnergyFromZeroVolts)
+{
+    bench.chParms[0].minV = -5;
+    bench.chParms[0].chg.Ratio1 = 1;
+    open();
+    point({.RF1 = 1, .Rec_Number = 101});
+    block(0, 0, 100, 1, 1);
+    const auto last = platform::valueAt<chInfoType>(bench.storedRecords(0).last());
+    EXPECT_EQ(+last.watt_ticks, 40000ull * (60000 - 32768));
+}
+
 TEST_F(HighSpeed, HoldsEachChannelsBlocksUntilTheirStepHasBegun)
 {
     open();
