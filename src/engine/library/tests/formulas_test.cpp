@@ -72,6 +72,22 @@ TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
     EXPECT_EQ(tester.countEvents(1, 486), 1);
 }
 
+TEST(Formulas, VariablesLeaveTheDataFileOfAWideBoardReadable)
+{
+    Tester tester({.systemType = 3});
+    tester.addBoard(Bench::Transport::Udp, 10);
+    tester.switchOn();
+    tester.start({charge("2")
+                      .end("StepTime", " = ", "0:0:10")
+                      .report("StepTime", "0:0:1")
+                      .report(" SetVar ", "atStart: VAR1=1"),
+                  endStep()},
+                 {0});
+    ASSERT_TRUE(tester.reaches(0, Completed));
+    EXPECT_EQ(+tester.positionExts[0].VarF[0], 1);
+    expectNoGaps(Tester::pointsIn(Bench::sysPath + "\\Active\\B000\\Cell.0001"));
+}
+
 // The whole board's tests start one after another, and the first is far ahead when the last begins.
 TEST(Formulas, NoneIsLostInShortFirstSteps)
 {

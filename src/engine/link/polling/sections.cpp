@@ -6,6 +6,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/smartbattery/fieldvalues.h"
+#include "engine/link/wire/frame.h"
 #include "formats/datafile/input.h"
 #include "platform/bytes.h"
 #include "records/vocabulary.h"
@@ -84,6 +85,9 @@ QByteArray takeExtraSections(int channel, bool replacesLast)
         records::VBPositionData &position = shared().positions[channel];
         const bool variablesChanged = position.Flags & records::variablesChangedFlag;
         position.Flags &= quint8(~records::variablesChangedFlag);
+        // No reader looks for sections in the files of such boards: it would take them for data points.
+        if (hasWideBoards())
+            return QByteArray();
 
         QByteArray sections;
         if (position.CANpos > 0)
