@@ -133,6 +133,26 @@ TEST_F(ChartFiles, KeepFiveTestsOfWhichSomeHaveMoved)
     lookAt(*window, "TemplateWithThreeTests");
 }
 
+TEST_F(ChartFiles, KeepLettersThatTheCodePageLacks)
+{
+    const QString folder = active + "\u0141\u00F3d\u017A\\", title = "R in m\u03A9";
+    must(platform::makeFolders(folder));
+    const QString cell = folder + "Cell1.001";
+    must(platform::moveFile(putCell("Cell1.001"), cell));
+    start({cell});
+    dynamic_cast<ChartWindow &>(*activeChild()).content().settings.Title = title;
+    save("Savethischart1", chart);
+    window->GeneralSettings.DataPath = folder;
+    window->storeSettings();
+    window.reset();
+    start();
+    open(chart);
+    EXPECT_THAT(user.seen(), ElementsAre());
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cell));
+    EXPECT_EQ(dynamic_cast<ChartWindow &>(*activeChild()).content().settings.Title, title);
+    EXPECT_EQ(window->GeneralSettings.DataPath, folder);
+}
+
 TEST_F(ChartFiles, OpenWithAllThatCanBeRead)
 {
     putFile(active + "Notes.txt", "no test");

@@ -1,5 +1,6 @@
 #include "datamgmt/core/files/chartfile.h"
 
+#include "datamgmt/core/files/savedlines.h"
 #include "platform/files/file.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
@@ -151,7 +152,7 @@ Result<void> writeChartFile(const QString &path, SaveMode mode, const std::vecto
     QStringList lines{bannerOf(mode), "Version\t1.0", "Created:\t" + created, QString()};
     for (const QStringList &section : sections)
         lines << section;
-    return platform::replaceLines(path, lines);
+    return saveLines(path, lines);
 }
 
 } // namespace datamgmt

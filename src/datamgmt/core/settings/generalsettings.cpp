@@ -57,6 +57,7 @@ Result<void> SetIni(const TGeneralSettings &settings)
 {
     const QString path = platform::userStorePath(storeKey);
     return platform::IniFile::load(path).and_then([&](platform::IniFile ini) {
+        ini.keepAllLetters();
         ini.writeString(options, u"DataPath", settings.DataPath);
         ini.writeString(options, u"ChartsPath", settings.ChartsPath);
         ini.writeBool(options, u"FRAmode", settings.FRAmode);

@@ -1,9 +1,8 @@
 #include "datamgmt/reports/celltest/settingsviews.h"
 
+#include "datamgmt/core/files/savedlines.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
-#include "platform/files/files.h"
-#include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 
@@ -87,11 +86,8 @@ std::optional<QString> SettingsFile::choose(QWidget *parent) const
 void SettingsFile::save(QWidget *parent, const QString &name, const QStringList &lines) const
 {
     const std::optional<QString> path = chooseNameToSave(parent, requestFor(*this, "Save", folder + name));
-    if (!path)
-        return;
-    using enum platform::TextEncoding;
-    const bool isAnsi = std::ranges::all_of(lines, platform::fitsAnsi);
-    succeeded(platform::replaceFile(*path, platform::encodeLines(lines, isAnsi ? Ansi : Utf8)));
+    if (path)
+        succeeded(saveLines(*path, lines));
 }
 
 } // namespace datamgmt
