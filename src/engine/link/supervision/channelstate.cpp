@@ -265,8 +265,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         if (isConnecting)
             stopIfNotDone(channel);
         if (isOneOf(state, ShutDown, Starting)
-            || (state == Available
-                && shared().positions[channel].HdrPtr == 0)) // what was stopped was no test
+            || (isOneOf(state, Available, Reset)
+                && shared().positions[channel].HdrPtr == 0)) // what was stopped is no test, or no more
             return;
         shutDownOwnChamber(channel, false);
         moveTo(channel, Suspended);

@@ -149,6 +149,15 @@ TEST_F(Transitions, AStopHoldsForWhatWaitsToBeLoadedAlsoWhenTheBoardStands)
     EXPECT_TRUE(link::mustStand(0));
 }
 
+// The program may end there, and the next run completes the reset only of a channel in that state.
+TEST_F(Transitions, AChannelWhoseTestHasBeenPutAwayIsNotSuspended)
+{
+    position.HdrPtr = 0;
+    bench.reports(0, Reset, 30);
+    bench.follow(0);
+    EXPECT_EQ(position.Stat, Reset);
+}
+
 TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
 {
     const QByteArray text = "Main.000see Other.000";
