@@ -152,8 +152,8 @@ TEST_F(Transitions, AStopHoldsForWhatWaitsToBeLoadedAlsoWhenTheBoardStands)
 // The program may end there, and the next run completes the reset only of a channel in that state.
 TEST_F(Transitions, AChannelWhoseTestHasBeenPutAwayIsNotSuspended)
 {
-    position.HdrPtr = 0;
     bench.reports(0, Reset, 30);
+    position.HdrPtr = 0;
     bench.follow(0);
     EXPECT_EQ(position.Stat, Reset);
 }
