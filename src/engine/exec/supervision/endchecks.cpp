@@ -33,7 +33,8 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         leaveWaveform(pass.channel, end.EScode);
         return;
     }
-    const bool isLeftToBoard = base::settings().SystemType == 5 && end.EndType <= EndKind::HalfCycleWattHours;
+    const bool isLeftToBoard = base::settings().SystemType == 5 && end.EndType <= EndKind::HalfCycleWattHours
+                               && !needsHistory(end.EndOperator);
     if (!pass.hasSettled() || isLeftToBoard || pass.stepIsOver)
         return;
     pass.stepIsOver = true;
@@ -58,9 +59,9 @@ std::optional<float> smbRegister(int channel, const TActiveEnd &end)
     return quint8(end.comparesHighByte ? *word >> 8 : *word);
 }
 
-std::optional<float> resistanceIn(const records::ChannelMeasurements &readings)
+std::optional<float> ratio(double value, double whole)
 {
-    return readings.Current > 0 ? std::optional<float>(readings.Voltage / readings.Current) : std::nullopt;
+    return whole > 0 ? std::optional(float(value / whole)) : std::nullopt;
 }
 
 // Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
@@ -76,11 +77,16 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case EndKind::Current: return float(readings.Current);
     case EndKind::Voltage: return float(readings.Voltage);
     case EndKind::Power: return readings.Voltage * readings.Current;
-    case EndKind::Resistance: return resistanceIn(readings);
+    case EndKind::Resistance: return ratio(readings.Voltage, readings.Current);
     case EndKind::AmpHours: return float(readings.Capacity);
     case EndKind::WattHours: return float(readings.Energy);
     case EndKind::HalfCycleAmpHours: return float(readings.HalfCycleCapacity);
     case EndKind::HalfCycleWattHours: return float(readings.HalfCycleEnergy);
+    case EndKind::HalfCycleTime: return float(double(pass.status.hc_time) * readings.TickSeconds);
+    case EndKind::PreviousAmpHours: return ratio(double(pass.status.amp_ticks), double(pass.status.Prev_AmpH));
+    case EndKind::PreviousWattHours: return ratio(double(pass.status.watt_ticks), double(pass.status.Prev_Watt));
+    case EndKind::LastHalfCycleAmpHours: return ratio(readings.HalfCycleCapacity, readings.LastHalfCycleCapacity);
+    case EndKind::LastHalfCycleWattHours: return ratio(readings.HalfCycleEnergy, readings.LastHalfCycleEnergy);
     case EndKind::SmbTemperature: return smbTemperature(pass.channel);
     case EndKind::SmbValue: return smbRegister(pass.channel, end);
     case EndKind::DigitalInput: return digitalInputs(pass);

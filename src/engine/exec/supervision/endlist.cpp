@@ -172,10 +172,8 @@ private:
     bool isSupervised() const
     {
         const int system = base::settings().SystemType;
-        const bool needsHistory =
-            isOneOf(m_end.EndOperator, Operator::RisingD1, Operator::FallingD1, Operator::RisingD2,
-                    Operator::FallingD2, Operator::AboveD1, Operator::BelowD1, Operator::BelowPeak);
-        return system == 5 || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory);
+        return system == 5 || (system == 1 && !m_texts.SentToFW)
+               || (isElectrical() && needsHistory(m_end.EndOperator));
     }
 
     std::optional<TActiveEnd> ordinary()
@@ -183,16 +181,20 @@ private:
         const int type = m_end.EndType;
         const bool isCounter = type >= EndKind::AmpHours && type <= EndKind::HalfCycleWattHours;
         // The boards of system type 1 judge none of these, those of type 5 do.
-        const bool isLeftOut = base::settings().SystemType == 1
-                               && isOneOf(type, EndKind::TestTime, EndKind::CycleNumber, EndKind::Resistance);
+        const bool isLeftOut =
+            base::settings().SystemType == 1
+            && isOneOf(type, EndKind::TestTime, EndKind::CycleNumber, EndKind::Resistance,
+                       EndKind::PreviousAmpHours, EndKind::PreviousWattHours, EndKind::LastHalfCycleAmpHours,
+                       EndKind::LastHalfCycleWattHours, EndKind::HalfCycleTime);
         if (type != EndKind::StepTime && !isElectrical() && !isCounter && !isLeftOut)
             return {};
         withValueIn(0, firstEndCode + type);
         if (!isElectrical() || !m_value.contains(u'/'))
             m_end.windowSeconds = 0;
-        if (isOneOf(type, EndKind::StepTime, EndKind::TestTime))
+        const bool isTime = isOneOf(type, EndKind::StepTime, EndKind::TestTime, EndKind::HalfCycleTime);
+        if (isTime)
             m_end.Value = hmsSeconds(m_value);
-        if (isOneOf(type, EndKind::StepTime, EndKind::TestTime, EndKind::CycleNumber)) {
+        if (!isElectrical() && type != EndKind::Resistance) { // it only grows, and may skip a value
             if (m_end.EndOperator == Operator::Equal)
                 m_end.EndOperator = Operator::AtLeast;
         } else if (type == EndKind::Current) {
@@ -243,6 +245,12 @@ void loadEndConditions(Pass &pass)
 bool isAuxType(int type)
 {
     return type >= EndKind::AuxVoltage && type <= EndKind::Pressure;
+}
+
+bool needsHistory(int endOperator)
+{
+    return isOneOf(endOperator, Operator::RisingD1, Operator::FallingD1, Operator::RisingD2,
+                   Operator::FallingD2, Operator::AboveD1, Operator::BelowD1, Operator::BelowPeak);
 }
 
 int auxInputOf(int channel, int type, double number)

@@ -21,4 +21,7 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now);
 int auxInputOf(int channel, int type, double number);
 bool isAuxType(int type);
 
+// Whether the operator compares with earlier values, which no board keeps.
+bool needsHistory(int endOperator);
+
 } // namespace engine::exec

@@ -36,6 +36,21 @@ TEST_F(Ends, OperatorsOnAVoltageFireAtTheirLastSample)
     }
 }
 
+// The boards of system type 5 end their steps themselves, but keep no earlier values.
+TEST_F(Ends, OnSystemType5OnlyThoseThatNeedEarlierValuesAreLeftToThePc)
+{
+    settings.SystemType = 5;
+    for (const auto &[oper, commandCount] : {std::pair("<= ", 0), std::pair("<pk", 1)}) {
+        run({charge("1").end("Voltage ", oper, oper == QString("<pk") ? "0.005" : "4.195", "002"),
+             endStep()});
+        for (const double volts : {4.2, 4.19}) {
+            setVolts(volts);
+            advance();
+        }
+        EXPECT_EQ(commands().size(), commandCount) << oper;
+    }
+}
+
 TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
 {
     static quint16 word;
@@ -220,6 +235,15 @@ protected:
         exec::ExecuteChanLocal(pass);
         return pass.EndFired;
     }
+
+    // Of which the step before had a million.
+    void setCounters(qint64 ticks)
+    {
+        records::VBchInfoType &now = status[0];
+        now.Prev_AmpH = now.Prev_Watt = now.Lhc_amp_ticks = now.Lhc_watt_ticks = 1'000'000;
+        now.amp_ticks = now.watt_ticks = now.hc_amp_ticks = now.hc_watt_ticks = ticks;
+        now.hc_time = quint64(ticks);
+    }
 };
 
 TEST_F(EndsOfSystemType1, CountACurrentOnlyAtItsVoltageAndFourTimesRunning)
@@ -239,14 +263,19 @@ TEST_F(EndsOfSystemType1, AreJudgedWhateverTheirKind)
 {
     for (const Step &step :
          {charge("1").end("TestTime", " = ", "0:1:0"), charge("1").end("CycleNum", ">= ", "3"),
-          charge("1").end(" Resist ", ">= ", "4")}) {
+          charge("1").end(" Resist ", ">= ", "4"), charge("1").end("HC Time ", ">= ", "0:1:0"),
+          charge("1").end("Amp Hour", " = ", "0.0001"), charge("1").end("Prev Ahr", ">= ", "0.5"),
+          charge("1").end("Prev Whr", ">= ", "0.5"), charge("1").end("LHC Ahr ", ">= ", "0.5"),
+          charge("1").end("LHC Whr ", ">= ", "0.5")}) {
         status[0].test_time = status[0].cycle = 0;
+        setCounters(0);
         setVolts(4);
         setAmperes(1.1);
         run({step});
         EXPECT_FALSE(fires()) << step.Ends[0].SType.toStdString();
         status[0].test_time = 400;
         status[0].cycle = 3;
+        setCounters(600'000);
         setAmperes(0.9);
         int passes = 0;
         while (++passes < 9 && !fires()) {
