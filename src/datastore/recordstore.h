@@ -97,6 +97,7 @@ struct RecordStore {
         quint32 firstRecord = 0;
         int HeaderIndex = 0;
         QString ProcName;
+        QStringList auxUnits; // only beside the values of inputs: a restart may have given them others
     };
     struct Trace {
         quint32 record = 0;

@@ -218,8 +218,14 @@ void StoreFiller::takePoint()
 void StoreFiller::enterSection()
 {
     m_section = SectionFacts(m_reader);
+    QStringList auxUnits;
+    if (std::ranges::find(m_plan.series, Quantity::AuxInput, &SeriesKey::quantity) != m_plan.series.end()) {
+        auxUnits = namesOf(m_reader, m_section.header.AUXtot, &TReadDataFile::GetAuxUnits);
+        if (!m_store.sections.isEmpty() && m_store.sections.last().auxUnits == auxUnits)
+            auxUnits = m_store.sections.last().auxUnits; // thousands of sections share one list
+    }
     m_store.sections.append(
-        {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName});
+        {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName, auxUnits});
     m_modeKey.reset();
 }
 

@@ -54,11 +54,11 @@ protected:
     ChartContent content{.settings = kind.newSettings()};
 };
 
-QByteArray millivoltInput()
+QByteArray auxInput(const char *unit, float slope = 1)
 {
     QByteArray input(77, 0);
-    putText(input, 14, " mV");
-    putText(input, 29, packed(1.0f, 0.0f));
+    putText(input, 14, unit);
+    putText(input, 29, packed(slope, 0.0f));
     return input;
 }
 
@@ -74,7 +74,7 @@ std::string numbersOf(const Values &values)
 // Each electrode starts from its own potential, and an input in mV counts as such.
 TEST_F(DerivedCurves, FollowTheCellAndItsElectrodes)
 {
-    FileBuilder cell({.auxInputs = millivoltInput()});
+    FileBuilder cell({.auxInputs = auxInput(" mV")});
     for (int i = 0; i < 5; ++i)
         cell.add({.number = i + 1,
                   .seconds = i * 10.0,
@@ -111,6 +111,25 @@ TEST_F(DerivedCurves, FollowTheCellAndItsElectrodes)
     const std::vector<Series> potential = load();
     ASSERT_THAT(potential, SizeIs(1));
     EXPECT_NEAR(potential[0].y->front(), 3.1, bit);
+}
+
+// A test may go on after its inputs were set up anew, or on another channel.
+TEST_F(DerivedCurves, ShowAnInputInOneUnitThoughARestartGaveItAnother)
+{
+    FileBuilder cell({.auxInputs = auxInput(" mV")});
+    cell.add({.number = 1, .seconds = 1, .aux = {1500}});
+    cell.section({.auxInputs = auxInput("  V", 0.001f)}).add({.number = 2, .seconds = 2, .aux = {1500}});
+    cell.section({.auxInputs = auxInput("  C")}).add({.number = 3, .seconds = 3, .aux = {20}});
+    cell.section({.auxInputs = auxInput(" mV")}).add({.number = 4, .seconds = 4, .aux = {1600}});
+    open(cell);
+    settings().Y[LeftAxis].Data = quint8(kind.YDataNames.indexOf("Voltage/V"));
+    TCurveSettings &curve = file().curves[fixedCurves];
+    ASSERT_EQ(curve.CurveType, int(TimeCurve::AV));
+    curve.Plotted = true;
+    curve.Yaxis = LeftAxis;
+    const std::vector<Series> lines = load();
+    ASSERT_THAT(lines, SizeIs(1));
+    EXPECT_EQ(numbersOf(Values(lines[0].y->begin(), lines[0].y->end())), "1.5 1.5 - 1.6");
 }
 
 class Pulses : public DerivedCurves
@@ -291,7 +310,7 @@ TEST_F(DerivedCurves, ShowTheFastSamplesOfTheRecordsInSight)
 
 TEST_F(DerivedCurves, StandInATableUnderTheirHeadings)
 {
-    FileBuilder cell({.auxInputs = millivoltInput()});
+    FileBuilder cell({.auxInputs = auxInput(" mV")});
     for (int i = 0; i < 4; ++i)
         cell.add({.number = i + 1,
                   .mode = i == 2 ? 28 : 1,

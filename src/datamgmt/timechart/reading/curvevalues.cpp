@@ -20,22 +20,28 @@ ValuesOf ofEach(Value valueOf)
     };
 }
 
-using Scale = std::function<double(double)>;
-
-// To degrees Celsius and the like, in which an input's curve is kept.
-Scale scaleOfInput(const datastore::FileFacts &file, int Number)
+ValuesOf storedValues(const datastore::Series &series, double without)
 {
-    const AuxUnit &unit = auxUnitOf(file.auxUnits.value(Number - 1));
-    return [&unit](double value) { return (value + unit.offset) * unit.factor; };
+    return [walk = datastore::Series::Walk(series), without](std::span<const PlacedRecord> records,
+                                                             double *values) mutable {
+        for (const PlacedRecord &at : records)
+            *values++ = walk.at(at.index).value_or(without);
+    };
 }
 
-ValuesOf storedValues(const datastore::Series &series, double without, Scale scale)
+// In degrees Celsius and the like. Where a restart has given the input a unit of another kind, it has none.
+ValuesOf inputValues(const datastore::Series &series, const datastore::RecordStore &store, int Number)
 {
-    return [walk = datastore::Series::Walk(series), without,
-            scale = std::move(scale)](std::span<const PlacedRecord> records, double *values) mutable {
+    const auto unitIn = [Number](const QStringList &units) { return &auxUnitOf(units.value(Number - 1)); };
+    return [walk = datastore::Series::Walk(series), &sections = store.sections, unitIn,
+            first = unitIn(store.file.auxUnits), unit = static_cast<const AuxUnit *>(nullptr),
+            next = qsizetype(0)](std::span<const PlacedRecord> records, double *values) mutable {
         for (const PlacedRecord &at : records) {
+            for (; next < sections.size() && sections[next].firstRecord <= at.index; ++next)
+                unit = unitIn(sections[next].auxUnits);
             const std::optional<double> value = walk.at(at.index);
-            *values++ = !value ? without : scale ? scale(*value) : *value;
+            *values++ =
+                value && unit->curve == first->curve ? (*value + unit->offset) * unit->factor : noValue;
         }
     };
 }
@@ -89,10 +95,10 @@ ValuesOf valuesOf(TimeCurve curve, int Number, const datastore::RecordStore &sto
         const auto series = store.series.find(*key);
         if (series == store.series.end())
             return {}; // the file has no such input
-        const bool isInput = key->quantity == Quantity::AuxInput;
+        if (key->quantity == Quantity::AuxInput)
+            return inputValues(series->second, store, Number);
         const bool lacksChamber = (curve == EVT || curve == EVH) && store.file.header.EVChamberNum == 0;
-        return storedValues(series->second, lacksChamber ? 0 : noValue,
-                            isInput ? scaleOfInput(store.file, Number) : Scale());
+        return storedValues(series->second, lacksChamber ? 0 : noValue);
     }
     switch (curve) {
     case V:
