@@ -149,7 +149,9 @@ Result<void> writeChartFile(const QString &path, SaveMode mode, const std::vecto
 {
     const QDateTime now = QDateTime::currentDateTime();
     const QString created = platform::dateText(now.date()) + u' ' + platform::timeText(now.time());
-    QStringList lines{bannerOf(mode), "Version\t1.0", "Created:\t" + created, QString()};
+    // Only for people: the letters of a Greek time don't make a UTF-8 file of it.
+    QStringList lines{bannerOf(mode), "Version\t1.0",
+                      "Created:\t" + platform::fromAnsi(platform::toAnsi(created)), QString()};
     for (const QStringList &section : sections)
         lines << section;
     return saveLines(path, lines);

@@ -1,7 +1,5 @@
 #include "datamgmt/cycles/files/filecycles.h"
 
-#include "datamgmt/cycles/catalogue/cyclecurves.h"
-
 namespace datamgmt {
 
 using namespace formats;
@@ -33,6 +31,12 @@ void FileCyclesReader::begin(const TReadDataFile &reader)
     m_cycles.header = {};
     reader.GetHeaderData(m_cycles.header);
     m_cycles.NumOfAux = std::min<int>(m_cycles.header.AUXtot, mostAuxInputs);
+    m_auxKinds.clear();
+    for (int input = 0; input < m_cycles.NumOfAux; ++input) {
+        QString text;
+        reader.GetAuxUnits(input, text);
+        m_auxKinds.push_back(auxUnitOf(text).curve);
+    }
 }
 
 bool FileCyclesReader::takeHalfCycle(TReadDataFile &reader)
@@ -45,7 +49,7 @@ bool FileCyclesReader::takeHalfCycle(TReadDataFile &reader)
     return true;
 }
 
-// A restarted test may have inputs of other units.
+// A restart may have given an input another unit. One of another kind has no place on its curve.
 void FileCyclesReader::takeAuxValues(TReadDataFile &reader)
 {
     constexpr float missing = std::numeric_limits<float>::quiet_NaN();
@@ -55,6 +59,8 @@ void FileCyclesReader::takeAuxValues(TReadDataFile &reader)
         if (reader.GetAuxData(input, value) != Delivered || reader.GetAuxUnits(input, text) != Delivered)
             value = missing;
         const AuxUnit &unit = auxUnitOf(text);
+        if (unit.curve != m_auxKinds[size_t(input)])
+            value = missing;
         m_cycles.auxValues.push_back(float((value + unit.offset) * unit.factor));
     }
 }

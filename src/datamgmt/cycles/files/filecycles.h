@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/cycles/files/growingfile.h"
 
 namespace datamgmt {
@@ -49,6 +50,7 @@ private:
     void takeStepEnd(const formats::TTimeData &next);
 
     FileCycles m_cycles;
+    std::vector<CycleCurve> m_auxKinds; // by the first header
     GrowingFile m_halfCycles, m_points;
 
     struct LastPoint {

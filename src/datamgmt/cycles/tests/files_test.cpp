@@ -109,6 +109,29 @@ TEST(FileCycles, HaveTheAuxiliaryInputsInOneUnit)
     EXPECT_TRUE(std::isnan(cycles.auxValue(0, 4)));
 }
 
+TEST(FileCycles, ShowNoVoltageAsATemperatureAfterARestart)
+{
+    const auto input = [](const char *unit, float value) {
+        QByteArray bytes(77, 0);
+        legacy::putText(bytes, 14, unit);
+        legacy::putText(bytes, 29, legacy::packed(1.0f, value));
+        return bytes;
+    };
+    legacy::FileBuilder file({.auxInputs = input("  C", 25)});
+    addCycle(file, 0);
+    file.section({.auxInputs = input("  F", 77)});
+    addCycle(file, 1);
+    file.section({.auxInputs = input("  V", 3)});
+    addCycle(file, 2);
+    addCycle(file, 3);
+    FileCyclesReader reader(file.save());
+    ASSERT_TRUE(reader.readOn(false, always).value());
+    QStringList values;
+    for (size_t i = 0; i < reader.cycles().halfCycles.size(); ++i)
+        values << QString::number(reader.cycles().auxValue(i, 1));
+    EXPECT_EQ(values.join(u' ').toStdString(), "25 25 25 nan nan nan nan");
+}
+
 TEST(FileCycles, ACancelledReadingGoesOnWhereItStood)
 {
     legacy::FileBuilder file;
