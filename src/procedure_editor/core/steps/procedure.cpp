@@ -32,15 +32,16 @@ void moveTargetsBehind(int Position, Steps &steps, int by)
     }
 }
 
-// A function step may hand its set point to another step, which must stay the same step.
-void moveSetStepsFrom(int first, Steps &steps, int by)
+// A function step may hand its set point to another step, which must stay the same step. `moved` gets that
+// step's number, from 1.
+void renumberSetSteps(Steps &steps, const std::function<int(int)> &moved)
 {
     for (TStepInfo &step : steps) {
         if (!functionSteps.contains(step.StepType))
             continue;
         SetPointFormula setPoint = SetPointFormula::fromText(step.ModeValue.StringValue);
-        if (setPoint.differentStep > first) {
-            *setPoint.differentStep += by;
+        if (setPoint.differentStep) {
+            setPoint.differentStep = moved(*setPoint.differentStep);
             step.ModeValue.StringValue = setPoint.text();
         }
     }
@@ -108,7 +109,7 @@ Result<void> InsertStepAt(int Position, Procedure &procedure)
                 .arg(highest + 1));
     }
     moveTargetsBehind(Position, steps, 1);
-    moveSetStepsFrom(Position, steps, 1);
+    renumberSetSteps(steps, [Position](int number) { return number > Position ? number + 1 : number; });
     for (EndSlot &end : steps[Position].Ends)
         end.ChanSafetyEnds = false;
     steps.insert(steps.begin() + Position, TStepInfo());
@@ -125,7 +126,9 @@ void DeleteStepAt(int Position, Procedure &procedure)
     procedure.StepError.erase(procedure.StepError.begin() + Position);
     procedure.StepError.emplace_back();
     moveTargetsBehind(Position, procedure.StepInfo, -1);
-    moveSetStepsFrom(Position + 1, procedure.StepInfo, -1);
+    renumberSetSteps(procedure.StepInfo, [deleted = Position + 1](int number) {
+        return number == deleted ? SetPointFormula::deletedStep : number > deleted ? number - 1 : number;
+    });
 }
 
 StepKind DoStepForLevel(int level)

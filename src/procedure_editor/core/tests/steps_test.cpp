@@ -27,6 +27,10 @@ TEST(StepList, RenumbersGotosAndSetStepsButNoTrayAction)
     DeleteStepAt(1, procedure);
     EXPECT_EQ(gotosOf(procedure.StepInfo[0]), "002 003 128 159");
     EXPECT_EQ(procedure.StepInfo[2].ModeValue.StringValue, "VAR1|2");
+    EXPECT_TRUE(IsModeValueValid(procedure.StepInfo[2], {}));
+    DeleteStepAt(1, procedure); // no other step may get the set point unnoticed
+    EXPECT_FALSE(IsModeValueValid(procedure.StepInfo[1], {}));
+    EXPECT_FALSE(IsModeValueValid(reopened(procedure).StepInfo[1], {}));
 }
 
 TEST(StepList, RefusesAnInsertionThatWouldPushOutAStep)

@@ -9,6 +9,8 @@ formulas::FormulaRequest formulaRequest(formulas::FunctionType type, const QStri
 
 // The text of a function step's set point: "VOLT*2", or "VOLT*2|7" when step 7 gets the value.
 struct SetPointFormula {
+    static constexpr int deletedStep = 0; // the syntax check refuses it
+
     QString formula;
     std::optional<int> differentStep; // from 1
 

@@ -7,6 +7,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/core/values/fittednumbers.h"
+#include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/values/valueparsers.h"
 
 using platform::trim;
@@ -55,6 +56,14 @@ bool isValid(ValueMarker marker, QStringView validMarkers, const std::optional<F
 bool fitsItsType(ValueMarker marker, const TStepInfo &step, const auto &readsAgain)
 {
     return marker == plainValue || readsAgain(TStepInfo(step));
+}
+
+// The step that was to get the set point has been deleted, and no other may get it in its place.
+bool hasLostItsStep(const TStepInfo &step)
+{
+    return functionSteps.contains(step.StepType)
+           && SetPointFormula::fromText(step.ModeValue.StringValue).differentStep
+                  == SetPointFormula::deletedStep;
 }
 
 bool isCallValid(const TStepInfo &step, const QString &CheckedProcName)
@@ -151,7 +160,7 @@ bool IsModeValueValid(const TStepInfo &step, const QString &CheckedProcName)
 {
     const auto readsAgain = [](TStepInfo copy) { return ParseModeValue(ModeValueText(copy), copy); };
     if (!isValid(step.ModeParam, u" CPRVcprv~", modeNumber(step))
-        || !fitsItsType(step.ModeParam, step, readsAgain))
+        || !fitsItsType(step.ModeParam, step, readsAgain) || hasLostItsStep(step))
         return false;
     if (step.StepMode != ModeKind::FileName)
         return true;
