@@ -13,7 +13,16 @@ constexpr std::size_t maxConditions = 16;
 constexpr int loopLevels = 4;
 constexpr int wholeShare = 256; // 100 % of an earlier step or half cycle
 
-enum Operator : quint8 { Equal = 1, AtLeast = 2, AtMost = 3, RisenBy = 4, FallenBy = 5, Below = 15 };
+enum Operator : quint8 {
+    Equal = 1,
+    AtLeast = 2,
+    AtMost = 3,
+    RisenBy = 4,
+    FallenBy = 5,
+    AtLeastTimes = 10, // of an earlier step or half cycle
+    AtMostTimes = 11,
+    Below = 15,
+};
 
 std::optional<int> levelFrom(StepKind first, StepKind kind)
 {
@@ -194,8 +203,10 @@ bool isMet(const dlERParam &end, const Sample &now, const Sample &stepBegin)
     case Equal:
         return isReading(end.SType) ? *value == threshold : *value >= threshold;
     case AtLeast:
+    case AtLeastTimes:
         return *value >= threshold;
     case AtMost:
+    case AtMostTimes:
         return *value <= threshold;
     case Below:
         return *value < threshold;

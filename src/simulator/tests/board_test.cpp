@@ -72,6 +72,15 @@ TEST_F(RunningBoard, RunsTheStepsInItsMemory)
     EXPECT_NEAR(points[5].step_time * 0.01, 60, 0.5);
 }
 
+TEST_F(RunningBoard, EndsADischargeAtHalfOfTheChargeBefore)
+{
+    constexpr char lastHalfCycleAmpHours = 16, atLeastTimes = 10;
+    board.receive(requests::write(1, 3072 + 128, condition(lastHalfCycleAmpHours, atLeastTimes, 128, 3)));
+    const auto points = run(100);
+    ASSERT_EQ(+points.back().RF1, 31);
+    EXPECT_EQ(+points[5].step_time, 8); // at twice the current
+}
+
 TEST_F(RunningBoard, FollowsADataPointWithASecondReply)
 {
     board.faults = {};

@@ -31,7 +31,8 @@ int operatorNamed(const QString &name)
         {u"=", Operator::Equal},       {u">=", Operator::AtLeast},    {u"<=", Operator::AtMost},
         {u"+", Operator::Plus},        {u"-", Operator::Minus},       {u"<pk", Operator::BelowPeak},
         {u"+d1", Operator::RisingD1},  {u"-d1", Operator::FallingD1}, {u"+d2", Operator::RisingD2},
-        {u"-d2", Operator::FallingD2}, {u">d1", Operator::AboveD1},   {u"<d1", Operator::BelowD1}};
+        {u"-d2", Operator::FallingD2}, {u">d1", Operator::AboveD1},   {u"<d1", Operator::BelowD1},
+        {u">*", Operator::AtLeast},    {u"<*", Operator::AtMost}}; // times an earlier count
     const auto found = std::ranges::find(operators, name, &std::pair<QStringView, int>::first);
     return found == std::end(operators) ? 0 : found->second;
 }

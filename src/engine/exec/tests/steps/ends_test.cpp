@@ -265,8 +265,8 @@ TEST_F(EndsOfSystemType1, AreJudgedWhateverTheirKind)
          {charge("1").end("TestTime", " = ", "0:1:0"), charge("1").end("CycleNum", ">= ", "3"),
           charge("1").end(" Resist ", ">= ", "4"), charge("1").end("HC Time ", ">= ", "0:1:0"),
           charge("1").end("Amp Hour", " = ", "0.0001"), charge("1").end("Prev Ahr", ">= ", "0.5"),
-          charge("1").end("Prev Whr", ">= ", "0.5"), charge("1").end("LHC Ahr ", ">= ", "0.5"),
-          charge("1").end("LHC Whr ", ">= ", "0.5")}) {
+          charge("1").end("Prev Whr", ">= ", "0.5"), charge("1").end("LHC Ahr ", ">* ", "0.5"),
+          charge("1").end("LHC Whr ", ">* ", "0.5")}) {
         status[0].test_time = status[0].cycle = 0;
         setCounters(0);
         setVolts(4);
