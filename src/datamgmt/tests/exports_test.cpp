@@ -43,6 +43,8 @@ TEST_F(Exports, AreReadByOtherPrograms)
                 testing::EndsWith("\r\n0,-1.25E-7,'it''s'\r\n0.5,,'it''s'\r\n1,-1.25E-7,'it''s'\r\n"));
 
     const QString names = "Cell <7>, \"new\" \u03A9";
+    EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(),
+                StartsWith("\uFEFF'Time/h','" + names.toStdString() + "','Color'\r\n"));
     const std::string xls = outputOf("xls2csv", {"-d", "utf-8", save(".xls")}).toStdString();
     EXPECT_THAT(xls, HasSubstr("\"Time/h\",\"Cell <7>, \"\"new\"\" \u03A9\",\"Color\""));
     EXPECT_THAT(xls, HasSubstr("\"0.5\",,\"it's\""));

@@ -28,8 +28,9 @@ QString jsonText(const QString &text)
 
 // What stands around the cells.
 struct Layout {
-    const char *start = "", *lineStart = "", *cellStart = "", *cellEnd = "", *betweenCells = "",
-               *lineEnd = "\r\n", *betweenLines = "", *end = "";
+    QString start = {};
+    const char *lineStart = "", *cellStart = "", *cellEnd = "", *betweenCells = "", *lineEnd = "\r\n",
+               *betweenLines = "", *end = "";
     const char *emptyCell = "";
     QString (*text)(const QString &);
     QByteArray (*encode)(const QString &) = [](const QString &all) { return all.toUtf8(); };
@@ -59,7 +60,7 @@ Result<void> save(const QString &path, const sheets::Table &table, const sheets:
 {
     constexpr qsizetype pieceSize = 1 << 20;
     const size_t lineCount = table.lineCount();
-    QString out = QLatin1String(layout.start);
+    QString out = layout.start;
     size_t next = 0;
     bool hasEnded = false;
     return platform::replaceFileInPieces(path, [&]() -> Result<QByteArray> {
@@ -76,21 +77,32 @@ Result<void> save(const QString &path, const sheets::Table &table, const sheets:
     });
 }
 
-QByteArray ansi(const QString &text)
+// In the 8-bit code page, or in UTF-8 with a mark where it lacks a letter of a column's name.
+Result<void> saveSeparated(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn,
+                           const char *separator)
 {
-    return platform::toAnsi(text);
+    const bool isAnsi =
+        !table.hasHeader || std::ranges::all_of(table.columns, [](const sheets::Table::Column &column) {
+            return platform::fitsAnsi(column.name);
+        });
+    Layout layout{.start = isAnsi ? QString() : QString(QChar::ByteOrderMark),
+                  .betweenCells = separator,
+                  .text = quoted};
+    if (isAnsi)
+        layout.encode = [](const QString &text) { return platform::toAnsi(text); };
+    return save(path, table, goOn, layout);
 }
 
 } // namespace
 
 Result<void> saveAsTabbedText(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return save(path, table, goOn, {.betweenCells = "\t", .text = quoted, .encode = ansi});
+    return saveSeparated(path, table, goOn, "\t");
 }
 
 Result<void> saveAsCsv(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return save(path, table, goOn, {.betweenCells = ",", .text = quoted, .encode = ansi});
+    return saveSeparated(path, table, goOn, ",");
 }
 
 Result<void> saveAsXml(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
