@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
@@ -177,7 +178,10 @@ Result<bool> force(int channel, int step, ForceMode mode)
         status.RF2 = StopReason::Suspended;
     status.Step = 0;
     return sendStep(channel, step, steps[step])
-        .and_then([&] { return writeStatus(channel, status); })
+        .and_then([&] {
+            link::concludePendingStop(channel);
+            return writeStatus(channel, status);
+        })
         .map([&] {
             link::clearParallelRSums(channel);
             status.Step = u8(step);

@@ -3,9 +3,11 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/start/channel/forcestep.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/singlestep.h"
 #include "engine/start/files/readback.h"
@@ -285,18 +287,38 @@ TEST(SingleStep, SendsTheNearestTimeAndVoltageAndOneReport)
     EXPECT_EQ(endsForBoard(2, 0, conditions).sent, 0b10100);
 }
 
-TEST(SingleStep, TheEndsOfItsBoardStayThoseOfTheBoardInTheNextRun)
+class SingleStepTest : public testing::Test, protected Tester
 {
-    constexpr int channel = 1;
-    Tester tester(linkedApi(), {.systemType = 1});
-    tester.boards[0].minorTic = 1953;
-    tester.addBoard();
-    tester.switchOn();
-    tester.start({charge("1").end("StepTime", " = ", "0:30:0").report("StepTime", "0:1:0"), endStep()},
-                 {channel});
-    ASSERT_TRUE(tester.reaches(channel, Active));
+protected:
+    static constexpr int channel = 1;
+
+    SingleStepTest() : Tester(linkedApi(), {.systemType = 1}) { boards[0].minorTic = 1953; }
+
+    void SetUp() override
+    {
+        addBoard();
+        switchOn();
+        start({charge("1").end("StepTime", " = ", "0:30:0").report("StepTime", "0:1:0"), endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+};
+
+TEST_F(SingleStepTest, TheEndsOfItsBoardStayThoseOfTheBoardInTheNextRun)
+{
     InitChanStatDLL();
     EXPECT_TRUE(base::procRows(channel).text[1].Ends[0].SentToFW);
+}
+
+// With its next step the board reads as running, and the stop would be sent and recorded once more.
+TEST_F(SingleStepTest, ItsStopIsOverWhenTheBoardGetsTheNextStep)
+{
+    ChStopDLL(channel, 0, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    ChTerminateDLL(channel, 0, 0);
+    ASSERT_TRUE(link::isStopPending(channel));
+    ASSERT_TRUE(ForceChannelToStep(channel, 0, ForceMode::StepChange));
+    EXPECT_FALSE(link::isStopPending(channel));
 }
 
 } // namespace
