@@ -1,6 +1,7 @@
 #include "procedure_editor/editing/copiedcells.h"
 
 #include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
 
@@ -190,8 +191,10 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
     }
     return checkAllStepsFit(steps).map([&] {
         procedure.StepInfo = std::move(steps);
-        for (int index = place.step; index < place.step + count; ++index)
+        for (int index = place.step; index < place.step + count; ++index) {
             closeGaps(procedure.StepInfo[index], procedure.StepError[index]);
+            pulse::fitVoltageOper(procedure.StepInfo[index]);
+        }
     });
 }
 

@@ -3,6 +3,7 @@
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
 
@@ -159,6 +160,7 @@ Result<void> setStepType(Procedure &procedure, int index, StepKind type)
     step.Options = optionsFor(procedure.StepInfo, index);
     setDefaults(step, procedure.StepError[index], index);
     dropWhatIsNotAllowed(step, procedure.StepError[index], index);
+    pulse::fitVoltageOper(step);
     return {};
 }
 

@@ -1,5 +1,7 @@
 #include "procedure_editor/core/steps/clearing.h"
 
+#include "procedure_editor/core/steps/pulseslots.h"
+
 namespace editor {
 namespace {
 
@@ -7,6 +9,12 @@ namespace {
 void removeSlot(int slot, auto &...lists)
 {
     ((std::shift_left(lists.begin() + slot, lists.end(), 1), lists.back() = {}), ...);
+}
+
+// The timing of a pulse has slots of its own, which nothing else may move into.
+bool isPulseTiming(const TStepInfo &step, int slot, int firstOther)
+{
+    return pulseSteps.contains(step.StepType) && slot < firstOther;
 }
 
 template<typename Slots, typename Slot, typename Code>
@@ -100,11 +108,18 @@ void removeLimit(TStepInfo &step, TStepError &errors, int slot)
 
 void removeEnd(TStepInfo &step, TStepError &errors, int slot)
 {
+    if (isPulseTiming(step, slot, pulse::voltageEnd))
+        return ClearEnd(step, errors, slot);
     removeSlot(slot, step.Ends, errors.EndTypeErr, errors.EndOpErr, errors.EndValueErr, errors.GotoErr);
 }
 
 void removeReport(TStepInfo &step, TStepError &errors, int slot)
 {
+    if (isPulseTiming(step, slot, pulse::firstAction)) {
+        step.Reports[slot] = {};
+        errors.RptTypeErr[slot] = errors.RptValueErr[slot] = 0;
+        return;
+    }
     removeSlot(slot, step.Reports, errors.RptTypeErr, errors.RptValueErr);
 }
 

@@ -16,7 +16,7 @@ void ClearEndValue(TStepInfo &step, TStepError &errors, int slot);
 void ClearEndGoto(TStepInfo &step, TStepError &errors, int slot);
 void ClearReportValue(TStepInfo &step, TStepError &errors, int slot);
 
-// The entries behind the slot move up, with their marks.
+// The entries behind the slot move up, with their marks, but not into the timing of a pulse.
 void removeLimit(TStepInfo &step, TStepError &errors, int slot);
 void removeEnd(TStepInfo &step, TStepError &errors, int slot);
 void removeReport(TStepInfo &step, TStepError &errors, int slot);

@@ -42,6 +42,15 @@ inline Oper voltageOper(StepKind type)
     return type == StepKind::PulseCharge ? Oper::AtLeast : Oper::AtMost;
 }
 
+// The step's type alone says it in a file.
+inline void fitVoltageOper(TStepInfo &step)
+{
+    for (EndSlot &end : step.Ends) {
+        if (pulseSteps.contains(step.StepType) && end.EndType == EndKind::Voltage)
+            end.EndOp = voltageOper(step.StepType);
+    }
+}
+
 inline LimitSlot hiddenLimit(LimitKind kind, int value)
 {
     return {.Limit = kind, .LimitValue = float(value), .LimitParam = plainValue};

@@ -1,4 +1,5 @@
 #include "procedure_editor/check/syntaxcheck.h"
+#include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/editing/copiedcells.h"
 #include "procedure_editor/editing/formation.h"
 #include "procedure_editor/editing/steptype.h"
@@ -137,6 +138,22 @@ TEST_F(Cells, APastedPulseKeepsWhatHasNoCell)
         pulse.Limits[slot++] = {.Limit = limit, .LimitValue = 2, .LimitParam = plainValue};
     must(PasteGrid(procedure, {6, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 1, Column::Note})));
     EXPECT_TRUE(procedure.StepInfo[6] == procedure.StepInfo[3]);
+}
+
+TEST_F(Cells, AnEditedPulseIsShownAsItsFileHoldsIt)
+{
+    Typed pulse(StepKind::PulseCharge, ModeKind::CurrentHigh, "2");
+    pulse.limit(LimitKind::CurrentLow, "1")
+        .end(EndKind::TimeHigh, Oper::Equal, "20", 5)
+        .end(EndKind::TimeLow, Oper::Equal, "80", 5)
+        .end(EndKind::Voltage, Oper::AtLeast, "3", 5)
+        .report(ReportKind::ReportsPerStep, "10")
+        .report(ReportKind::PulsesPerReport, "5");
+    procedure.StepInfo[3] = pulse;
+    enter(procedure, 4, "Pulse Discharge");
+    must(ClearCell(procedure, {3, 0, Column::ReportType}));
+    EXPECT_EQ(procedure.StepInfo[3].Ends[2].EndOp, Oper::AtMost);
+    EXPECT_EQ(rowsOf(procedure, 4), rowsOf(reopened(procedure), 4));
 }
 
 TEST_F(Cells, ASubRoutineGetsItsRestOrIsRefused)
