@@ -6,6 +6,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "platform/oneof.h"
 
 namespace frontend {
 namespace {
@@ -47,10 +48,11 @@ bool sendControllerOutputs(int board, quint8 output1, quint8 output2)
     if (stateOf(channel) == ChannelState::NoController) // waiting for its answer would hold up the others
         return false;
     const records::TVBBrdTypeStruct &type = state().boards[board];
+    // A board acknowledges in several ways. One that runs its loader has no outputs yet.
     const quint16 outcome = SendPreparedMessage(
         message->set(Configure, {type.brdType, type.brkType, type.activeChan, type.minorTic & 0xFF,
                                  type.minorTic >> 8, type.ad_speed, 1, output1, output2, '0', '0'}));
-    return outcome == Answered || outcome == AnsweredByLoader;
+    return !platform::isOneOf(outcome, TimedOut, AnsweredByLoader, BoardIsDown, NotSent, NoSecondReply);
 }
 
 } // namespace

@@ -29,8 +29,15 @@ struct MasterMessage {
 // lacks.
 std::optional<MasterMessage> BuildMasterMessage(int channel);
 
-// What CheckMsg says of a board that answered; all else is a failure.
-enum SendOutcome : quint16 { Answered = 0, AnsweredByLoader = 4 };
+// What CheckMsg says. There are further answers, to commands.
+enum SendOutcome : quint16 {
+    Answered = 0,
+    TimedOut = 2,
+    AnsweredByLoader = 4,
+    BoardIsDown = 5,
+    NotSent = 12,
+    NoSecondReply = 13
+};
 
 quint16 SendMsgText(QByteArrayView message, int timeOutMs, bool noPing = false);
 quint16 SendPreparedMessage(const MasterMessage &message);

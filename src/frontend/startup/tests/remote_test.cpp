@@ -206,7 +206,7 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
 
     SetOutByte(&shell, &board, &pending, &blink, &blink);
     shell.raise(DigitalOutputs);
-    for (const quint16 outcome : {1, 0, 0}) { // its board misses them once
+    for (const quint16 outcome : {2, 6, 6}) { // its board misses them once, and acknowledges them
         wire.outcome = outcome;
         serveShellFlags(actions);
     }
