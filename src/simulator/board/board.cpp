@@ -14,10 +14,12 @@ constexpr int dataAt = 17;
 constexpr int safetyMarkAt = 32;
 constexpr int widePositionAt = 30;
 constexpr int setValueAt = 16, rangeAt = 46; // of a maintenance command
+constexpr int outputsAt = 22;
 
 // Channel commands: the base plus the channel's position
 enum Command : quint8 {
     WriteBlock = 0,
+    Configure = 8, // with the outputs, of a wide board
     Goto = 16,
     Start = 24,
     Stop = 32,
@@ -100,10 +102,13 @@ void Board::tick()
 {
     for (Channel &each : m_channels)
         each.tick();
+    if (watch)
+        watch();
 }
 
 void Board::reset()
 {
+    outputs = 0;
     loader.enter(m_systemType == 7 ? Loader::Image::FromProcessorBoard : Loader::Image::FromTester);
     for (Channel &each : m_channels)
         each.reset();
@@ -131,6 +136,8 @@ Device::Frames Board::carryOut(QByteArrayView frame)
     const auto answer = position < m_channels.size()
                             ? command(m_channels[position], isWide() ? code : code & ~positionMask, frame)
                             : std::nullopt;
+    if (watch)
+        watch();
     return answer ? Frames{*answer} : Frames{};
 }
 
@@ -155,6 +162,10 @@ std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayVi
         if (!isProtected(frame, commandAt, commandAt + 9, 9))
             return std::nullopt;
         return reply(Status, bytesOf(checksumBlock(target, address, valueAt<quint16>(frame, dataAt))));
+    case Configure:
+        if (isWide() && frame[outputsAt - 1] == 1) // otherwise it tells of other devices
+            outputs = quint8(frame[outputsAt]);
+        break;
     case Goto:
         moveOn(target, frame);
         break;

@@ -25,6 +25,8 @@ public:
     bool smoke = false;
     double calibrationOhms = 0;  // of a shunt in place of the cell of a channel selected for calibration
     bool hasAlarmInputs = false; // which then take the top byte of its first channel's cycle
+    quint8 outputs = 0;          // of system types 1 and 2, as they were last set
+    std::function<void()> watch; // called after each tick and each command
 
 private:
     Frames poll() override;

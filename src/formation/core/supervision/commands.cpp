@@ -89,12 +89,14 @@ void Supervisor::suspend(const Target &target)
     suspendChannels(channelsOf(target));
     for (const size_t index : traysOf(target)) {
         TrayWork &work = m_work[index];
+        work.closesBy.reset();
         work.contactsReady.reset();
         work.isHeld = work.isStarting || !work.toStart.empty();
         const Tray &tray = m_state.trays[index];
         if (tray.GenStatus == TrayStatus::Available || !outputsOf(tray).movesContacts())
             continue;
         work.opens = true;
+        work.patience = m_now + timeToRest;
         waitForContacts(index);
     }
     publish();
@@ -116,9 +118,18 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
     std::erase_if(channels, [&](int channel) { return cell(channel).CellState != 0; });
 
     if (target.kind == Target::OneChannel) {
-        resumeChannels(channels);
-        if (const auto place = m_state.GetTrayPos(target.channel))
-            SetFormStatus(*indexOf(*place));
+        const auto place = m_state.GetTrayPos(target.channel);
+        const auto index = place ? indexOf(*place) : std::nullopt;
+        if (index && !channels.empty() && outputsOf(m_state.trays[*index]).movesContacts()
+            && (m_work[*index].opens || !hasCell(*index, ChannelState::Active))) {
+            m_work[*index].opens = false;
+            m_work[*index].toResume.push_back(target.channel);
+            closeContacts(*index);
+        } else {
+            resumeChannels(channels);
+        }
+        if (index)
+            SetFormStatus(*index);
         return publish();
     }
     for (const size_t index : traysOf(target)) {
@@ -130,22 +141,62 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
                              [&](int channel) { return tray.place.has(channel); });
         std::erase_if(channels, [&](int channel) { return tray.place.has(channel); });
         const TrayOutputs outputs = outputsOf(tray);
-        BoardOutput &output = m_state.outputs.at(size_t(outputs.board()));
-        if (!work.toStart.empty()) {
-            sendIf(outputs.start(output), outputs.board());
-            waitForContacts(index);
-        } else if (tray.GenStatus != TrayStatus::Available && outputs.movesContacts()) {
-            sendIf(outputs.closeContacts(output), outputs.board());
-            waitForContacts(index);
+        if (!work.toStart.empty() || (tray.isInUse() && outputs.movesContacts())) {
+            closeContacts(index);
+        } else if (tray.isInUse() && outputs.keepsContacts()) {
+            sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
+            contactsAreReady(index);
         } else {
-            if (tray.GenStatus != TrayStatus::Available && outputs.keepsContacts())
-                sendIf(outputs.start(output), outputs.board());
             run(index);
         }
         SetFormStatus(index);
     }
     resumeChannels(channels); // those that belong to no tray
     publish();
+}
+
+void Supervisor::closeContacts(size_t index)
+{
+    m_work[index].contactsReady.reset();
+    std::optional<Clock::time_point> &closesBy = m_work[index].closesBy;
+    closesBy = closesBy.value_or(m_now + timeToAnswer);
+    if (m_now < *closesBy && !isOutputKnown(index))
+        return;
+    closesBy.reset();
+    findContacts();
+    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
+    sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
+    waitForContacts(index);
+}
+
+// Whether the tester has told of the other trays on its board, whose contacts hang on the same byte.
+bool Supervisor::isOutputKnown(size_t index) const
+{
+    const int board = outputsOf(m_state.trays[index]).board();
+    return m_state.layout.DigOutOption == 0 || m_state.sentOutputs.test(size_t(board))
+           || std::ranges::none_of(m_state.trays, [&](const Tray &tray) {
+                  return &tray != &m_state.trays[index] && outputsOf(tray).board() == board
+                         && isUnknown(tray.place.StartChannel);
+              });
+}
+
+bool Supervisor::hasCell(size_t index, ChannelState state) const
+{
+    return std::ranges::any_of(channelsOf(Target::of(m_state.places[index])),
+                               [&](int channel) { return m_tester.state(channel) == state; });
+}
+
+// A cell that can't be stopped is better off without its contacts. On a board that is out of reach cells may
+// run on, and others may just be starting.
+bool Supervisor::mustStayClosed(size_t index)
+{
+    const std::vector<int> channels = channelsOf(Target::of(m_state.places[index]));
+    if (hasCell(index, ChannelState::NoController)
+        || std::ranges::any_of(channels, [&](int channel) { return m_launches.has(channel); }))
+        m_work[index].patience = m_now + timeToRest;
+    else if (!hasCell(index, ChannelState::Active))
+        return false;
+    return m_now < m_work[index].patience;
 }
 
 void Supervisor::waitForContacts(size_t index)
@@ -160,9 +211,14 @@ void Supervisor::contactsAreReady(size_t index)
 {
     TrayWork &work = m_work[index];
     work.contactsReady.reset();
+    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
+    // The tester carries out what is asked of its channels before it sends an output.
+    if (work.opens ? mustStayClosed(index) : !m_tester.hasTakenOutput(outputs.board())) {
+        work.contactsReady = m_now;
+        return;
+    }
     if (!std::exchange(work.opens, false))
         return run(index);
-    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
     sendIf(outputs.openContacts(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
 }
 

@@ -17,7 +17,6 @@ public:
 
     // A board that was reset has lost its outputs, so contacts that are to move are sent in any case.
     bool start(BoardOutput &output) const;
-    bool closeContacts(BoardOutput &output) const;
     bool openContacts(BoardOutput &output) const;
     bool end(BoardOutput &output) const;
     bool changeStatus(TrayStatus before, TrayStatus now, bool ComplWFaults, BoardOutput &output) const;
@@ -27,6 +26,7 @@ private:
     enum Special { Standard = 0, ContactControl = 2, CustomOption003 = 3, TrayCompleteSignal = 4 };
     enum Option : quint8 { AlarmWhenComplete = 1, AlarmWhenNearlyComplete = 2, ContactControl128 = 4 };
 
+    bool closeContacts(BoardOutput &output) const;
     bool complete(BoardOutput &output) const;
 
     const quint16 m_option;

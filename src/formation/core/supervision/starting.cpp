@@ -77,11 +77,8 @@ void Supervisor::started(TrayPlace place, TrayRun run, std::vector<CellStart> ce
         return stop(Target::of(place));
     std::erase_if(cells, [&](const CellStart &start) { return cell(start.channel).CellState != 0; });
     work.toStart = std::move(cells);
-    if (!work.isHeld) {
-        const TrayOutputs outputs = outputsOf(tray);
-        sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
-        waitForContacts(*index);
-    }
+    if (!work.isHeld)
+        closeContacts(*index);
     publish();
 }
 

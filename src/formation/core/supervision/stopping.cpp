@@ -6,13 +6,6 @@
 namespace formation {
 
 using memshare::RemoteRequest;
-using namespace std::chrono_literals;
-
-namespace {
-
-constexpr auto timeToRest = 10s, timeToAnswer = 30s;
-
-} // namespace
 
 void Supervisor::stop(const Target &target)
 {
@@ -71,8 +64,10 @@ bool Supervisor::isUnknown(int channel) const
     if (!tray || tray->run.TestName.isEmpty() || m_tester.state(channel) != ChannelState::Available)
         return false;
     const std::vector<int> channels = channelsOf(Target::of(*m_state.GetTrayPos(channel)));
-    return std::ranges::all_of(channels,
-                               [&](int each) { return m_tester.state(each) == ChannelState::Available; });
+    return std::ranges::all_of(channels, [&](int each) {
+        const ChannelState state = m_tester.state(each);
+        return state == ChannelState::Available || state == ChannelState::Blocked;
+    });
 }
 
 // A channel's file is whole when the channel rests.

@@ -90,6 +90,8 @@ void Supervisor::tick(Clock::time_point now)
 {
     m_now = now;
     for (size_t tray = 0; tray < m_work.size(); ++tray) {
+        if (m_work[tray].closesBy)
+            closeContacts(tray);
         if (m_work[tray].contactsReady && now >= *m_work[tray].contactsReady)
             contactsAreReady(tray);
     }
@@ -125,10 +127,12 @@ void Supervisor::UpdateStatus()
 }
 
 // A restart of the computer has emptied the shared memory, but the boards have kept their outputs. The first
-// one that is sent must not open the contacts of other trays, whose cells have run on.
+// one that is sent must not open the contacts of other trays, whose cells have run on. Those of a tray that
+// the tester doesn't know yet count as closed.
 void Supervisor::findContacts()
 {
     using enum ChannelState;
+    constexpr std::array mayBeDriven{Active, Start, Starting, Waiting, EDA, PowerFail, NoController};
     if (m_state.layout.DigOutOption == 0)
         return;
     for (const Tray &tray : m_state.trays) {
@@ -139,8 +143,10 @@ void Supervisor::findContacts()
         std::set<ChannelState> states;
         for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel)
             states.insert(m_tester.state(channel));
+        states.erase(Blocked); // the others of a combined cell
         const bool areClosed =
-            states.contains(Active)
+            std::ranges::any_of(mayBeDriven, [&](ChannelState each) { return states.contains(each); })
+            || states == std::set{Available}
             || (states.contains(Suspended) ? !outputs.movesContacts() : states.contains(Completed));
         BoardOutput &output = m_state.outputs.at(board);
         areClosed ? outputs.start(output) : outputs.openContacts(output);

@@ -60,10 +60,14 @@ public:
     void raise(memshare::Flag flag) { m_tester.raise(flag); }
 
 private:
+    static constexpr std::chrono::seconds timeToRest{10}, timeToAnswer{30};
+
     // A tray whose contacts move, and what waits for them.
     struct TrayWork {
+        std::optional<Clock::time_point> closesBy; // once the board's other trays are known
         std::optional<Clock::time_point> contactsReady;
-        bool opens = false;        // once its cells rest
+        bool opens = false; // once its cells rest
+        Clock::time_point patience{};
         std::vector<int> toResume; // once they are closed
         std::vector<CellStart> toStart;
         bool isStarting = false; // its formation file is being written
@@ -97,7 +101,11 @@ private:
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);
     void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
+    void closeContacts(size_t tray);
     void waitForContacts(size_t tray);
+    bool isOutputKnown(size_t tray) const;
+    bool mustStayClosed(size_t tray);
+    bool hasCell(size_t tray, ChannelState state) const;
     void contactsAreReady(size_t tray);
     void run(size_t tray);
     void startCells(size_t tray);

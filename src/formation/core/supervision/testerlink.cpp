@@ -67,6 +67,15 @@ BoardOutput TesterLink::output(int board) const
     return output;
 }
 
+bool TesterLink::hasTakenOutput(int board) const
+{
+    const auto number = quint8(board);
+    quint8 isNew = 0;
+    BoardOutput output;
+    GetOutByte(&m_handle->data, &number, &isNew, &output.DigOutByte, &output.BlinkMaskByte);
+    return !(isNew & 1);
+}
+
 void TesterLink::send(int board, BoardOutput output)
 {
     const auto number = quint8(board);

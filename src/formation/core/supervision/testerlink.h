@@ -24,6 +24,7 @@ public:
     void raise(memshare::Flag flag);
 
     BoardOutput output(int board) const;
+    bool hasTakenOutput(int board) const;
     void send(int board, BoardOutput output);
 
     int

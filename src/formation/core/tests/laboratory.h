@@ -116,11 +116,12 @@ public:
         return flags & flag;
     }
 
+    // It is taken with that.
     BoardOutput output(quint8 board = 1) const
     {
         quint8 flag = 0;
         BoardOutput output;
-        memshare::GetOutByte(&m_handle, &board, &flag, &output.DigOutByte, &output.BlinkMaskByte);
+        memshare::TakeOutByte(&m_handle, board, 0, &flag, &output.DigOutByte, &output.BlinkMaskByte);
         return output;
     }
 

@@ -281,9 +281,10 @@ TEST_F(Supervision, MovesTheContactsInTheirOrder)
 
     supervisor->suspend(Target::of(TrayPlace{1, 1}));
     EXPECT_EQ(std::ssize(tester.take(RemoteRequest::Stop)), 8);
-    tester.publishAll(1, 8, Suspended);
-    pass(4s);
-    EXPECT_EQ(tester.output().DigOutByte, 1);
+    tester.publishAll(1, 7, Suspended);
+    pass(5s);
+    EXPECT_EQ(tester.output().DigOutByte, 1); // one still runs
+    tester.publish(8, Suspended);
     pass(1s);
     EXPECT_EQ(tester.output().DigOutByte, 0);
 

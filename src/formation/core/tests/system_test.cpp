@@ -128,7 +128,7 @@ TEST_F(RunningSystem, StartsWhatAnEndedShellHasLeftUnstarted)
     ASSERT_TRUE(test::eventually([&] { return logged.size() == 1; }));
     EXPECT_EQ(commands(), 0);
     system->ResumeFormation(Target::of(TrayPlace{1, 1}), false);
-    EXPECT_TRUE(test::eventually([&] { return commands() == 8; }));
+    EXPECT_TRUE(test::eventually([&] { return tester.output().DigOutByte == 1 && commands() == 8; }));
     system.reset();
     open();
     test::processEventsFor(std::chrono::milliseconds(300));
