@@ -156,6 +156,9 @@ Result<void> ClearCell(Procedure &procedure, CellPlace place)
     TStepError &errors = procedure.StepError[place.step];
     if (place.column == Column::Step)
         return failure("Step Number cannot be cleared.");
+    if (pulseSteps.contains(step.StepType)
+        && (place.column == Column::Limit || place.column == Column::LimitValue))
+        return {}; // the cells are empty, and the limits hold the low level and the timing
     if (place.column == Column::Type)
         ClearStep(step, errors);
     if (place.column == Column::Mode)

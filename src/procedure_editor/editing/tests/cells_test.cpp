@@ -154,6 +154,11 @@ TEST_F(Cells, AnEditedPulseIsShownAsItsFileHoldsIt)
     must(ClearCell(procedure, {3, 0, Column::ReportType}));
     EXPECT_EQ(procedure.StepInfo[3].Ends[2].EndOp, Oper::AtMost);
     EXPECT_EQ(rowsOf(procedure, 4), rowsOf(reopened(procedure), 4));
+
+    const QByteArray file = saved(procedure);
+    for (const Column empty : {Column::Limit, Column::LimitValue})
+        must(ClearCell(procedure, {3, 0, empty}));
+    EXPECT_EQ(saved(procedure), file);
 }
 
 TEST_F(Cells, ASubRoutineGetsItsRestOrIsRefused)
