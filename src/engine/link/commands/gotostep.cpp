@@ -100,6 +100,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     status.RF2 = reason;
     ++status.Rec_Number;
     base::WriteStatusDataRecord(channel, status);
+    shared().positions[channel].LastGoodVoltage = status.voltage;
     shared().positions[channel].PendingEScode = reason;
     base::storePosition(channel); // the stop's own record may come in the next run of the program
     // Before the stop: a status that comes meanwhile would take the record's number back.

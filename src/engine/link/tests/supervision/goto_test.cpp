@@ -124,6 +124,15 @@ TEST_F(Type1, AJumpIsOneRecordAStopAndThenTheNewStep)
     EXPECT_EQ(std::pair(+bench.status[channel].Step, +bench.status[channel].voltage), std::pair(4, 6));
 }
 
+TEST_F(Type1, ATestThatEndsWithAJumpShowsItsLastVoltage)
+{
+    bench.status[channel].voltage = 6;
+    ChForceStepFromToDLL(channel, 5, 8, 133, 0);
+    StoreType1Status(channel, {.RF1 = 30, .RF2 = 192}, Outcome::DataPoint);
+    StoreType1Status(channel, {.RF1 = 31, .RF2 = 193}, Outcome::DataPoint);
+    EXPECT_EQ(+bench.status[channel].voltage, 6);
+}
+
 TEST_F(Type1, AJumpThatNeverHappensIsGivenUp)
 {
     base::arrays().singleSteps[channel] = {.ToStep = 7, .SetTime = platform::tick32() - 300'001};
@@ -165,7 +174,8 @@ TEST_F(Type1, ThePulseResistanceChoosesTheNextStep)
 // Such a reply answers a poll from before the step. The board that didn't get its step asks on.
 TEST_F(Type1, ALateReplyDoesNotSendTheNextStepAgain)
 {
-    const records::VBchInfoType asks{.RF1 = 27, .RF2 = 17, .test_time = 100, .Rec_Number = 7, .GOTO_byte1 = 6};
+    const records::VBchInfoType asks{
+        .RF1 = 27, .RF2 = 17, .test_time = 100, .Rec_Number = 7, .GOTO_byte1 = 6};
     const records::VBchInfoType runs{.RF1 = 1, .test_time = 100, .Rec_Number = 8};
     StoreType1Status(channel, asks, Outcome::Status);
     StoreType1Status(channel, asks, Outcome::Status);
