@@ -69,8 +69,11 @@ void Supervisor::suspendChannels(const std::vector<int> &channels)
         if (canRun(channel))
             m_tester.request(channel, RemoteRequest::Stop);
         m_launches.setResting(channel, true);
-        for (TrayWork &work : m_work)
+        for (TrayWork &work : m_work) {
             std::erase(work.toResume, channel);
+            if (std::ranges::find(work.toStart, channel, &CellStart::channel) != work.toStart.end())
+                work.toRest.insert(channel);
+        }
     }
     m_tester.raise(memshare::RemoteRequests);
 }
@@ -80,6 +83,8 @@ void Supervisor::resumeChannels(const std::vector<int> &channels)
     for (const int channel : channels) {
         m_tester.request(channel, RemoteRequest::Resume);
         m_launches.setResting(channel, false);
+        for (TrayWork &work : m_work)
+            work.toRest.erase(channel);
     }
     m_tester.raise(memshare::RemoteRequests);
 }
@@ -120,11 +125,11 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
     if (target.kind == Target::OneChannel) {
         const auto place = m_state.GetTrayPos(target.channel);
         const auto index = place ? indexOf(*place) : std::nullopt;
-        if (index && !channels.empty() && outputsOf(m_state.trays[*index]).movesContacts()
+        if (index && !channels.empty() && outputsOf(m_state.trays[*index]).hasContacts()
             && (m_work[*index].opens || !hasCell(*index, ChannelState::Active))) {
             m_work[*index].opens = false;
             m_work[*index].toResume.push_back(target.channel);
-            closeContacts(*index);
+            runWithContacts(*index);
         } else {
             resumeChannels(channels);
         }
@@ -137,22 +142,29 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
         TrayWork &work = m_work[index];
         work.isHeld = work.opens = false;
         work.toResume.clear();
+        work.toRest.clear();
         std::ranges::copy_if(channels, std::back_inserter(work.toResume),
                              [&](int channel) { return tray.place.has(channel); });
         std::erase_if(channels, [&](int channel) { return tray.place.has(channel); });
-        const TrayOutputs outputs = outputsOf(tray);
-        if (!work.toStart.empty() || (tray.isInUse() && outputs.movesContacts())) {
-            closeContacts(index);
-        } else if (tray.isInUse() && outputs.keepsContacts()) {
-            sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
-            contactsAreReady(index);
-        } else {
-            run(index);
-        }
+        runWithContacts(index);
         SetFormStatus(index);
     }
     resumeChannels(channels); // those that belong to no tray
     publish();
+}
+
+void Supervisor::runWithContacts(size_t index)
+{
+    const Tray &tray = m_state.trays[index];
+    const TrayOutputs outputs = outputsOf(tray);
+    if (!m_work[index].toStart.empty() || (tray.isInUse() && outputs.movesContacts())) {
+        closeContacts(index);
+    } else if (tray.isInUse() && outputs.keepsContacts()) {
+        sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
+        contactsAreReady(index);
+    } else {
+        run(index);
+    }
 }
 
 void Supervisor::closeContacts(size_t index)
@@ -215,6 +227,8 @@ void Supervisor::contactsAreReady(size_t index)
     // The tester carries out what is asked of its channels before it sends an output.
     if (work.opens ? mustStayClosed(index) : !m_tester.hasTakenOutput(outputs.board())) {
         work.contactsReady = m_now;
+        if (!work.opens)
+            m_tester.raise(memshare::DigitalOutputs); // one that ended meanwhile may have cleared it
         return;
     }
     if (!std::exchange(work.opens, false))

@@ -14,6 +14,7 @@ public:
     int board() const { return m_board; }
     bool movesContacts() const { return m_special == ContactControl; }
     bool keepsContacts() const { return (m_option & ContactControl128) && m_option < 128; } // also at rest
+    bool hasContacts() const { return movesContacts() || keepsContacts(); }
 
     // A board that was reset has lost its outputs, so contacts that are to move are sent in any case.
     bool start(BoardOutput &output) const;

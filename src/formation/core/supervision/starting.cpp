@@ -103,6 +103,8 @@ void Supervisor::startCells(size_t index)
     if (cells.empty())
         return;
     m_launches.add(cells);
+    for (const int channel : std::exchange(m_work[index].toRest, {}))
+        m_launches.setResting(channel, true);
     m_nextStartCheck = m_now + 5s;
     const Tray &tray = m_state.trays[index];
     m_ports.toFiles([this, cells, settings = m_settings, run = tray.run,

@@ -26,6 +26,11 @@ void Supervisor::stopChannels(const std::vector<int> &channels, std::vector<Tray
 {
     suspendChannels(channels);
     m_launches.remove(channels);
+    for (TrayWork &work : m_work) {
+        std::erase_if(work.toStart, [&](const CellStart &start) {
+            return std::ranges::binary_search(channels, start.channel);
+        });
+    }
     m_stops.push_back({.channels = channels,
                        .running = channels,
                        .copying = 1,

@@ -5,8 +5,6 @@
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 
-#include <set>
-
 namespace formation {
 namespace {
 

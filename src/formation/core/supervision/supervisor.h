@@ -10,6 +10,7 @@
 
 #include <chrono>
 #include <list>
+#include <set>
 
 namespace formation {
 
@@ -70,6 +71,7 @@ private:
         Clock::time_point patience{};
         std::vector<int> toResume; // once they are closed
         std::vector<CellStart> toStart;
+        std::set<int> toRest;    // of those, suspended meanwhile
         bool isStarting = false; // its formation file is being written
         bool isHeld = false;     // suspended before its cells could start
         bool isStopped = false;  // the same, stopped
@@ -101,6 +103,7 @@ private:
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);
     void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
+    void runWithContacts(size_t tray);
     void closeContacts(size_t tray);
     void waitForContacts(size_t tray);
     bool isOutputKnown(size_t tray) const;

@@ -116,6 +116,14 @@ public:
         return flags & flag;
     }
 
+    void clear(memshare::Flag flag)
+    {
+        quint32 flags = 0;
+        memshare::GetFlagsInfo(&m_handle, &flags);
+        flags &= ~flag;
+        memshare::SetFlagsInfo(&m_handle, &flags);
+    }
+
     // It is taken with that.
     BoardOutput output(quint8 board = 1) const
     {

@@ -301,6 +301,28 @@ TEST_F(Supervision, MovesTheContactsInTheirOrder)
     EXPECT_EQ(tester.output().DigOutByte, 1);
 }
 
+TEST_F(Supervision, HoldsCellsBackThatWaitForTheirContacts)
+{
+    lab.layout.DigOutOption = 0x0200;
+    open();
+    start();
+    tester.clear(memshare::DigitalOutputs); // by a tester that ended before it took them
+    pass();
+    EXPECT_TRUE(tester.isRaised(memshare::DigitalOutputs));
+    supervisor->suspend(Target::of(2));
+    supervisor->stop(Target::of(3));
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    pass();
+    work();
+    EXPECT_TRUE(platform::fileExists(command(1)));
+    EXPECT_FALSE(platform::fileExists(command(3)));
+
+    tester.take(RemoteRequest::Stop);
+    tester.publishAll(1, 2, Active);
+    pass();
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(2));
+}
+
 TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
 {
     struct Case {
@@ -319,8 +341,11 @@ TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
         EXPECT_EQ(now.outputs[1].DigOutByte, c.output) << c.option;
         EXPECT_EQ(tester.output().DigOutByte, 0);
     }
-    supervisor->resume(Target::of(TrayPlace{1, 1}), false); // its board may have been reset
-    EXPECT_EQ(tester.output().DigOutByte, 4);
+    for (const Target &target : {Target::of(TrayPlace{1, 1}), Target::of(3)}) {
+        tester.forgetOutputs(); // as a board that is reset
+        supervisor->resume(target, false);
+        EXPECT_EQ(tester.output().DigOutByte, 4);
+    }
 
     tester.forgetOutputs();
     lab.layout.DigOutOption = 0x0200;
