@@ -45,7 +45,7 @@ bool sendControllerOutputs(int board, quint8 output1, quint8 output2)
     auto message = BuildMasterMessage(channel);
     if (!message)
         return true;
-    if (stateOf(channel) == ChannelState::NoController) // waiting for its answer would hold up the others
+    if (dll::BoardStatusFailed(board)) // waiting for its answer would hold up the others
         return false;
     const records::TVBBrdTypeStruct &type = state().boards[board];
     // A board acknowledges in several ways. One that runs its loader has no outputs yet.

@@ -213,6 +213,14 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
     ASSERT_EQ(wire.sent.size(), 3);
     EXPECT_EQ(wire.sent[1], wire.sent[2]);
 
+    SetOutByte(&shell, &board, &pending, &output, &blink);
+    shell.raise(DigitalOutputs);
+    for (const bool isDown : {true, false}) { // waiting for it would hold up the others
+        const test::StandIn failed(dll::BoardStatusFailed, [&](int) { return quint8(isDown); });
+        serveShellFlags(actions);
+        EXPECT_EQ(wire.sent.size(), isDown ? 3 : 4);
+    }
+
     QString stalls;
     for (int second = 0; second < 9; ++second) {
         if (second == 5)
