@@ -231,7 +231,7 @@ QByteArray Board::nextStatus()
     constexpr int stepsOfAllAt = 16;
     const std::size_t position = m_selected ? *m_selected : m_nextStatus++ % m_channels.size();
     records::chInfoType status = m_channels[position].status();
-    status.RF1 |= statusClass | (supplyFails ? powerFailBit : 0);
+    status.RF1 = quint8((status.RF1 & ~powerFailBit) | statusClass | (supplyFails ? powerFailBit : 0));
     if (hasAlarmInputs && position == 0)
         status.cycle |= (!interlockOpen << 1 | !smoke) << 24;
     for (std::size_t each = 0; m_systemType == 0 && each < m_channels.size(); ++each)

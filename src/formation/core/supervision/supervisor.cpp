@@ -189,6 +189,9 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     BoardOutput &output = m_state.outputs.at(size_t(outputs.board()));
     sendIf(outputs.changeStatus(before, tray.GenStatus, m_settings.SafetySettings.ComplWFaults, output),
            outputs.board());
+    // A board loses its outputs with its power, and the tester resumes the cells by itself.
+    if (tray.GenStatus == TrayStatus::PowerFail && outputs.hasContacts() && isOutputKnown(index))
+        sendIf(true, outputs.board());
     // The last of its cells is in the last step.
     if (tray.GenStatus == TrayStatus::Active && tray.MinProcStep
         && *tray.MinProcStep + 1 == tray.run.ProcSteps)

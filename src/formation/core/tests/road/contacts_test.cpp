@@ -57,6 +57,8 @@ protected:
 
     void switchOn()
     {
+        // Each run clears it.
+        test::Laboratory::setKey(u"Power_Fail_Settings", u"Power_Fail_Restart_Time", "60");
         tester.emplace();
         shell = test::must(FormationSystem::open(test::must(GetIni({sample::rootPath, "Lab1"})), layout, {}));
     }
@@ -122,6 +124,17 @@ TEST_F(CellContacts, AreClosedWhereverACellIsDriven)
     ASSERT_TRUE(becomes(first, TrayStatus::Active));
     shell->ResumeFormation(Target::of(second), true);
     ASSERT_TRUE(becomes(second, TrayStatus::Active));
+    EXPECT_EQ(outputs(), 3);
+
+    const auto failPower = [&](bool fails) {
+        board().with([&](simulator::Board &each) { each.supplyFails = fails; });
+    };
+    failPower(true);
+    ASSERT_TRUE(becomes(first, TrayStatus::PowerFail));
+    ASSERT_TRUE(test::eventually([&] { return shell->state().cells[1].state == ChannelState::PowerFail; }));
+    board().with([](simulator::Board &each) { each.reset(); });
+    failPower(false);
+    ASSERT_TRUE(becomes(first, TrayStatus::Active)); // by itself
     EXPECT_EQ(outputs(), 3);
 
     shell->StopFormation(Target::system());
