@@ -25,13 +25,13 @@ protected:
             eventually([&] { return positions[channel].Stat == Active && status[channel].Step == 1; }));
     }
 
-    void startRegime(const QByteArray &lines, QStringView testName = u"Cell")
+    void startRegime(const QByteArray &lines, QStringView testName = u"Cell", int onChannel = channel)
     {
         putFile(procedureFile("RegimeFiles\\Life.QRF"), lines);
         records::TStartTestParams params = dialog();
         platform::setField(params.RegimeName, u"Life.QRF");
         platform::setField(params.TName, testName);
-        positions[channel].Stat = Selected;
+        positions[onChannel].Stat = Selected;
         submit(params);
     }
 
@@ -408,6 +408,24 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
 
     engine->ResetChan(channel);
     EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\RegimeFiles", "*"), ElementsAre());
+}
+
+TEST_F(Journey, RegimesOfOneNameRunAtTheirOwnPace)
+{
+    constexpr int slow = 0;
+    putProcedure(procedureFile("Road.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    putProcedure(procedureFile("Second.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    for (const int each : {channel, slow})
+        startRegime("Road.000\r\nSecond.000\r\nSecond.000\r\n", u"Cell", each);
+    for (const int each : {channel, slow}) {
+        ASSERT_TRUE(reaches(each, Active));
+        engine->ChForceStepDLL(each);
+        ASSERT_TRUE(eventually([&] {
+            return positions[each].Stat == Completed && positions[each].RegimePos == 0;
+        })) << user.seen().join(u'\n').toStdString();
+    }
+    for (const char *file : {"Archive\\Cell_001.001", "Active\\Cell_002.001", "Archive\\Cell_001.002"})
+        EXPECT_EQ(history(pointsIn(sysPath + "\\" + file)), "C1") << file;
 }
 
 TEST_F(Journey, ARegimeThatFindsTheDiskFullGoesOnAfterTheResume)

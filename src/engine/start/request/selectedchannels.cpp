@@ -90,8 +90,10 @@ std::vector<int> concernedChannels(const StartRequest &request)
 
 Checked checkTest(const StartRequest &request, const Test &test)
 {
+    // Another channel's regime of the same name may be ahead, and has archived its data of this line.
+    const bool goesOn = request.kind == StartKind::NextInRegime;
     return checkTestName(test.name)
-        .and_then([&] { return checkNameIsUnique(test.name); })
+        .and_then([&] { return goesOn ? Checked() : checkNameIsUnique(test.name); })
         .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
         .and_then([&] { return checkCANPositionIsFree(request.CANpos, request.CANprof); })
         .and_then([&] { return checkProcedureName(test.procedure); });
