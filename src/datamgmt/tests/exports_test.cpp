@@ -68,11 +68,10 @@ TEST_F(Exports, AWorkbookIsSoundWhereTheDecimalSignIsAComma)
     const QString folder = platform::nativePath("C:\\");
     outputOf("localedef", {"-i", "de_DE", "-f", "UTF-8", folder + "/de_DE.UTF-8"});
     qputenv("LOCPATH", folder.toUtf8());
-    ASSERT_TRUE(std::setlocale(LC_NUMERIC, "de_DE.UTF-8"));
-    const auto restore = qScopeGuard([] {
-        std::setlocale(LC_NUMERIC, "C");
-        qunsetenv("LOCPATH");
-    });
+    const bool isSet = std::setlocale(LC_NUMERIC, "de_DE.UTF-8");
+    qunsetenv("LOCPATH"); // with which the C library would leak at each new locale
+    ASSERT_TRUE(isSet);
+    const auto restore = qScopeGuard([] { std::setlocale(LC_NUMERIC, "C"); });
     EXPECT_THAT(outputOf("xlsx2csv", {save(".xlsx")}).toStdString(), HasSubstr("0.5,,it's"));
 }
 

@@ -46,9 +46,9 @@ double valueOf(Quantity quantity, const TTimeData &point)
     return values[quantity];
 }
 
-Step lasting(Step step, const char *time = "0:1:0")
+Step lasting(Step step)
 {
-    return step.end("StepTime", " = ", time);
+    return step.end("StepTime", " = ", "0:1:0");
 }
 
 Entry pulse(const char *type, const char *mode, Quantity quantity, const char *high, const char *low)
@@ -117,9 +117,10 @@ std::vector<Entry> otherEntries()
         {Step("Ext Dis ", "Current ", "5").end("Watt Hr ", ">= ", "1"), Energy, 1},
         {Step("Ext Chg ", "Current ", "9").limit("Voltage ", "4.5").end("Current ", "<= ", "20"), Current,
          20},
-        {lasting(Step("Chg Func", "Current ", "1|2"), "0:10:0"), Current, 2},
-        {lasting(Step("Dis Func", "Current ", "1|4"), "0:10:0"), Current, 4},
-        {lasting(Step("Dis Func", " Power  ", "1|9"), "0:10:0"), Power, 9},
+        // Until the tester has sent what the formula gives.
+        {Step("Chg Func", "Current ", "1|2").end("Current ", ">= ", "1.995"), Current, 2},
+        {Step("Dis Func", "Current ", "1|4").end("Current ", ">= ", "3.99"), Current, 4},
+        {Step("Dis Func", " Power  ", "1|9").end(" Power  ", ">= ", "8.98"), Power, 9},
         pulse("Pls Chg ", "Current ", Current, "8", "2"),
         pulse("Pls Dis ", "Current ", Current, "20", "5"),
         pulse("Pls Dis ", " Power  ", Power, "40", "20"),
@@ -197,7 +198,7 @@ std::map<int, records::VBchInfoType> statusesIn(const QByteArray &file)
     for (qsizetype at = first; at + size <= file.size(); at += size) {
         const auto point = platform::valueAt<records::dtType>(file, at).chInfo;
         if (!(point.RF1 & extensionChunk))
-            records::UnpackStatusRecord(statuses[point.Rec_Number], point);
+            records::UnpackStatusRecord(statuses[+point.Rec_Number], point);
     }
     return statuses;
 }
