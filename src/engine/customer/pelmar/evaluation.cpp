@@ -16,6 +16,9 @@
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
+#include <QTimer>
+
+#include <future>
 
 namespace engine::customer {
 namespace {
@@ -25,8 +28,30 @@ using enum records::ChannelState;
 
 constexpr int endedByFunction = 164;
 
+struct Point {
+    int step = noStep;
+    quint8 RF2 = 0;
+    double volts = 0, amperes = 0, ampHours = 0;
+    std::optional<double> battery; // in the step that judges it
+};
+
+// A long test's data file is read aside. The points that come meanwhile wait for it.
+struct RecordedPoints {
+    ~RecordedPoints() { stop.request_stop(); }
+
+    std::stop_source stop;
+    std::future<TPelmarData> evaluated;
+    std::vector<Point> later;
+};
+
+void takeOverRecordedPoints();
+
 struct Evaluations {
+    Evaluations() { timer.callOnTimeout(takeOverRecordedPoints); }
+
     base::Array<TPelmarData> channels;
+    std::map<int, RecordedPoints> recorded; // by channel
+    QTimer timer;                           // runs while any are being read
     bool UpdatingPelmarData = false;
 };
 
@@ -50,13 +75,6 @@ std::optional<double> smbReading(int channel, const QString &name)
     }
     return std::nullopt;
 }
-
-struct Point {
-    int step = noStep;
-    quint8 RF2 = 0;
-    double volts = 0, amperes = 0, ampHours = 0;
-    std::optional<double> battery; // in the step that judges it
-};
 
 // What one data point adds to a test's evaluation. Every criterion sees it, also where their steps adjoin.
 class PointEvaluation
@@ -145,12 +163,12 @@ private:
     bool m_failed = false;
 };
 
-// Those that an earlier run of the program has followed. The battery's own readings are not judged again.
-void followRecordedPoints(int channel, TPelmarData &data, quint32 before)
+TPelmarData withPointsIn(const QString &path, TPelmarData data, quint32 before, const std::stop_token &stop)
 {
-    formats::TReadDataFile file(base::findActiveDataFile(channel));
-    for (formats::TTimeData point;
-         file.LoadNextTimeData(point) == formats::Delivered && point.RecNum < before;)
+    formats::TReadDataFile file(path);
+    for (formats::TTimeData point; !stop.stop_requested()
+                                   && file.LoadNextTimeData(point) == formats::Delivered
+                                   && point.RecNum < before;)
         PointEvaluation({.step = point.StepNum - 1,
                          .RF2 = point.EndCode,
                          .volts = point.Voltage,
@@ -158,14 +176,38 @@ void followRecordedPoints(int channel, TPelmarData &data, quint32 before)
                          .ampHours = point.Capacity},
                         data)
             .run();
+    return data;
 }
 
-Result<void> followPoint(int channel, TPelmarData &data)
+// Those that an earlier run of the program has followed. The battery's own readings are not judged again.
+void followRecordedPoints(int channel, quint32 before)
+{
+    RecordedPoints &recorded = state->recorded[channel];
+    recorded.evaluated = std::async(std::launch::async, withPointsIn, base::findActiveDataFile(channel),
+                                    PelmarData(channel), before, recorded.stop.get_token());
+    state->timer.start(20);
+}
+
+void followPoint(int channel, const Point &point)
+{
+    TPelmarData &data = PelmarData(channel);
+    const int endStep = data.FinalEndStep.Step;
+    if (PointEvaluation(point, data).run())
+        ChForceStepFromToDLL(channel, point.step + 1,
+                             endStep == noStep ? records::maxProcedureSteps : endStep + 1, endedByFunction,
+                             0);
+}
+
+Result<void> storeVerdict(int channel)
+{
+    const TPelmarData &data = PelmarData(channel);
+    return data.FinalEndStep.Calculated ? MakePelmarFile(channel, data) : Result<void>();
+}
+
+Result<void> followLastPoint(int channel)
 {
     const records::VBchInfoType status = shared().status[channel];
-    const bool hadVerdict = data.FinalEndStep.Calculated;
-    if (data.LastStep == noStep && status.Rec_Number > 1)
-        followRecordedPoints(channel, data, status.Rec_Number);
+    const TPelmarData &data = PelmarData(channel);
     const Point point{.step = status.Step,
                       .RF2 = status.RF2,
                       .volts = link::ChannelVoltage(channel, status),
@@ -173,12 +215,44 @@ Result<void> followPoint(int channel, TPelmarData &data)
                       .ampHours = link::ChannelAmpHours(channel, status),
                       .battery =
                           status.Step == data.SMB.Step ? smbReading(channel, data.SMB.ID) : std::nullopt};
-    const int endStep = data.FinalEndStep.Step;
-    if (PointEvaluation(point, data).run())
-        ChForceStepFromToDLL(channel, point.step + 1,
-                             endStep == noStep ? records::maxProcedureSteps : endStep + 1, endedByFunction,
-                             0);
-    return data.FinalEndStep.Calculated && !hadVerdict ? MakePelmarFile(channel, data) : Result<void>();
+    if (data.LastStep == noStep && status.Rec_Number > 1 && !state->recorded.contains(channel))
+        followRecordedPoints(channel, status.Rec_Number);
+    if (const auto recorded = state->recorded.find(channel); recorded != state->recorded.end()) {
+        recorded->second.later.push_back(point);
+        return {};
+    }
+    const bool hadVerdict = data.FinalEndStep.Calculated;
+    followPoint(channel, point);
+    return hadVerdict ? Result<void>() : storeVerdict(channel);
+}
+
+void takeOverRecordedPoints()
+{
+    using namespace std::chrono_literals;
+    if (state->recorded.empty())
+        state->timer.stop();
+    if (state->UpdatingPelmarData)
+        return;
+    const QScopedValueRollback updating(state->UpdatingPelmarData, true);
+    const auto ready = std::ranges::find_if(state->recorded, [](const auto &each) {
+        return each.second.evaluated.wait_for(0s) == std::future_status::ready;
+    });
+    if (ready == state->recorded.end())
+        return;
+    const auto recorded = state->recorded.extract(ready);
+    base::guarded(Place::PelmarEvaluation, [&]() -> Result<void> {
+        const int channel = recorded.key();
+        PelmarData(channel) = recorded.mapped().evaluated.get();
+        for (const Point &point : recorded.mapped().later)
+            followPoint(channel, point);
+        return recorded.mapped().later.empty() ? Result<void>() : storeVerdict(channel);
+    });
+}
+
+void forget(int channel)
+{
+    state->recorded.erase(channel);
+    PelmarData(channel) = {};
 }
 
 } // namespace
@@ -203,7 +277,7 @@ void LoadPelmarData(int channel)
     const QString name = platform::trimmedText(shared().positions[channel].DataFileName);
     if (data.Loaded && data.dataFileName == name)
         return;
-    data = {};
+    forget(channel);
     if (!base::hasActiveDataFile(channel))
         return;
     data = criteriaOf(base::procRows(channel).text);
@@ -212,7 +286,7 @@ void LoadPelmarData(int channel)
     // The screen tells again what an earlier run of the program has found. The battery's readings would be
     // missing.
     if (shared().positions[channel].Stat == Completed && data.SMB.Step == noStep)
-        followRecordedPoints(channel, data, std::numeric_limits<quint32>::max());
+        followRecordedPoints(channel, std::numeric_limits<quint32>::max());
 }
 
 void UpdatePelmarData(int channel)
@@ -229,7 +303,7 @@ void UpdatePelmarData(int channel)
         const bool isLastPoint = stat == Completed && shared().status[channel].Step == data.FinalEndStep.Step;
         if (!data.Loaded || !(platform::isOneOf(stat, Active, Starting, NoController) || isLastPoint))
             return {};
-        return followPoint(channel, data);
+        return followLastPoint(channel);
     });
 }
 
@@ -237,7 +311,7 @@ void forgetTestsOfAvailableChannels()
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (shared().positions[channel].Stat == Available)
-            PelmarData(channel) = {};
+            forget(channel);
     }
 }
 

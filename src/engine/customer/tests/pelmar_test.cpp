@@ -137,7 +137,9 @@ TEST_F(Pelmar, ATestIsJudgedAlsoByWhatTheProgramDidNotSee)
     tester.restart();
     tester.engine->VBInitComplete();
     screen = &windowOnceOpen("TPelmarMainForm");
-    EXPECT_EQ(tileText(*screen, "Grid", 1), "2 FAIL|Step: 4|Code: DC RESISTANCE|Code Param: 0.200");
+    EXPECT_TRUE(eventually([&] {
+        return tileText(*screen, "Grid", 1) == "2 FAIL|Step: 4|Code: DC RESISTANCE|Code Param: 0.200";
+    }));
 
     putProcedureResting("0:0:1");
     start(3, "SN4");

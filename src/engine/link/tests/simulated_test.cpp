@@ -26,6 +26,15 @@ struct SimulatedLink : testing::TestWithParam<Bench::Transport> {
         return SendBoardMessage(request, {.TimeOutMS = timeOutMs, .AllowBrdIgnore = true});
     }
 
+    // Each poll brings one data point.
+    void pollTwice()
+    {
+        MsgType request;
+        BuildPollMessage(0, request);
+        for (int count = 0; count < 2; ++count)
+            EXPECT_EQ(CheckMsg(&request, &patience, 0), 1);
+    }
+
     // A charge with a report every 10 ticks.
     void startCharge(int channel, quint16 ticks)
     {
@@ -193,10 +202,7 @@ TEST_P(SimulatedLink, RecordsADataPointWhoeverPolledForIt)
 {
     startCharge(0, 50);
     ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
-    MsgType request;
-    BuildPollMessage(0, request);
-    for (int count = 0; count < 2; ++count)
-        EXPECT_EQ(CheckMsg(&request, &patience, 0), 1);
+    pollTwice();
     ASSERT_TRUE(reaches(0, ChannelState::Completed));
     EXPECT_EQ(bench.recordNumbers(0), upTo(7));
 }
@@ -205,10 +211,7 @@ TEST_P(SimulatedLink, RecordsWhatItWasSentBeforeItCloses)
 {
     startCharge(0, 50);
     ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
-    MsgType request;
-    BuildPollMessage(0, request);
-    for (int count = 0; count < 2; ++count)
-        EXPECT_EQ(CheckMsg(&request, &patience, 0), 1);
+    pollTwice();
     CloseLAN();
     EXPECT_GE(bench.recordNumbers(0).size(), 2);
 }
