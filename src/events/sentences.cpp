@@ -137,6 +137,7 @@ constexpr Row normal[] = {
     {40, "R950_Aux.bin not found"},
     {41, "Program successfully started. DLL date {Date}. Version: {P1}.{P2}.{P3}"},
     {42, "Range change in 1-tick step not allowed. Step {P1+1}"},
+    {43, "A dsPIC calibration of board(1) {Brd1} was interrupted. The processor has its earlier calibration again."},
     {110, "MakeTest error. Problem with smart battery."},
     {112, "Compile error in step {P1}. {char(P2)}-rate entry error. A legitimate value must be entered in the start screen."},
     {120, "Archived file existed with the same name. Original file renamed."},

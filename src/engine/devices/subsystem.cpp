@@ -7,6 +7,7 @@
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/chambers/exchange.h"
 #include "engine/devices/r950/auxprocessors.h"
+#include "engine/devices/r950/neutralvalues.h"
 #include "engine/devices/smb4/service.h"
 #include "engine/devices/smbdetails/showsmbform.h"
 
@@ -65,9 +66,9 @@ void enterAuxProcessors(neighbours::Devices &calls)
 Subsystem subsystem()
 {
     Subsystem room = smb4::subsystem();
-    room.units.insert(room.units.end(),
-                      {&chamberExchangeUnit(), &canProfilesUnit(), &canLinkUnit(), &cellBalanceUnit(),
-                       &cellBalanceDetailUnit(), &auxProcessorsUnit(), &smbDetailsUnit()});
+    room.units.insert(room.units.end(), {&chamberExchangeUnit(), &canProfilesUnit(), &canLinkUnit(),
+                                         &cellBalanceUnit(), &cellBalanceDetailUnit(), &auxProcessorsUnit(),
+                                         &neutralValuesUnit(), &smbDetailsUnit()});
     room.enterCalls = [] {
         smb4::subsystem().enterCalls();
         neighbours::Devices &calls = neighbours::devices();

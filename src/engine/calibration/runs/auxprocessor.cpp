@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/maintenance.h"
 #include "engine/devices/r950/auxprocessors.h"
+#include "engine/devices/r950/neutralvalues.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
@@ -87,6 +88,7 @@ Result<void> AuxProcessor::save(const QStringList &texts)
     const Adjust before = *adjust;
     return withTexts(before, texts).and_then([&](const Adjust &wanted) -> Result<void> {
         if (setAdjust(wanted) && devices::SaveAuxEtherConfig(link::boardNumberOf(m_channel), wanted)) {
+            devices::ForgetAuxAdjust(link::boardNumberOf(m_channel));
             calibrated = wanted;
             return {};
         }

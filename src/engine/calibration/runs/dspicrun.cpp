@@ -5,8 +5,10 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/devices/r950/neutralvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/board/calibration.h"
 #include "engine/start/request/request.h"
 #include "formats/procedure/writer.h"
@@ -81,14 +83,13 @@ DsPicRun::DsPicRun(Station &station, CalSheet &sheet, AuxProcessor &processor, C
 
 void DsPicRun::neutralize()
 {
-    constexpr quint16 neutralScalar = 32767;
     if (!m_processor.fetchAdjust())
         return refuse("Failed to get existing dsPIC cal");
-    m_kept = m_processor.calibrated = m_processor.adjust;
-    AuxProcessor::Adjust neutral = *m_kept;
-    neutral.Vsense_Scalar = neutralScalar;
-    neutral.Vsense_Offset = 0;
-    if (!m_processor.setAdjust(neutral))
+    const auto kept = devices::KeepAuxAdjust(link::boardNumberOf(channel()), *m_processor.adjust);
+    if (!kept)
+        return abort(kept.error());
+    m_kept = m_processor.calibrated = *kept;
+    if (!m_processor.setAdjust(devices::neutralAuxAdjust(*kept)))
         refuse("Failed to set dsPIC");
 }
 
@@ -190,11 +191,17 @@ void DsPicRun::windUp()
         StopIt();
     if (!m_kept)
         return;
-    if (!m_processor.setAdjust(*m_kept) && !m_processor.setAdjust(*m_kept))
-        base::ShowSafeMessage(QString("The processor of channel %1 did not take its calibration back. Enter "
-                                      "%2 in the readings and click Set.")
-                                  .arg(base::shownNumber(channel()))
-                                  .arg(AuxProcessor::textsOf(*m_kept).join(", ")));
+    const int board = link::boardNumberOf(channel());
+    if (m_processor.setAdjust(*m_kept) || m_processor.setAdjust(*m_kept)) {
+        devices::ForgetAuxAdjust(board);
+    } else {
+        devices::ReturnAuxAdjustLater(board);
+        base::ShowSafeMessage(
+            QString("The processor of channel %1 did not take its calibration back. It gets %2 "
+                    "as soon as it answers, and the event log tells of that.")
+                .arg(base::shownNumber(channel()))
+                .arg(AuxProcessor::textsOf(*m_kept).join(", ")));
+    }
     SendCal(channel());
 }
 

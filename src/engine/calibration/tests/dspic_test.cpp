@@ -114,6 +114,34 @@ TEST_F(DsPic, GetsItsCalibrationBackOnEveryWayOut)
     EXPECT_EQ(held(), original);
 }
 
+TEST_F(DsPic, GetsItsCalibrationBackAfterItOrTheProgramWasAway)
+{
+    const auto cutOff = [this](const std::function<void()> &end) {
+        click(*form, "StartBtn");
+        shop.window("TCalInputForm");
+        processor->setFaults({.silent = true});
+        end();
+        processor->setFaults({});
+        EXPECT_EQ(held()[0], 32767);
+    };
+    const auto isBack = [this] {
+        devices::ProgramAuxBoards();
+        return held() == original;
+    };
+    cutOff([&] { click(shop.window("TCalInputForm"), "CancelBtn"), shop.comesToRest(); });
+    EXPECT_EQ(runBothPoints(), "Done"); // the neutral values are not taken for its own ones
+    EXPECT_EQ(held(), original);
+
+    cutOff([&] { click(shop.window("TCalInputForm"), "CancelBtn"), shop.comesToRest(); });
+    EXPECT_TRUE(eventually(isBack));
+    EXPECT_EQ(shop.countEvents(1, 43), 1);
+
+    cutOff([&] { shop.restart(); });
+    EXPECT_TRUE(eventually(isBack));
+    EXPECT_TRUE(eventually([&] { return shop.countEvents(1, 43) == 2; }));
+    EXPECT_EQ(platform::findFiles(shop.sysPath, "R950Before*"), QStringList());
+}
+
 TEST_F(DsPic, RefusesWhatWouldHarmIt)
 {
     processor->with([](R950Processor &device) { device.readings.HS_Vsense = 4097; });
@@ -121,6 +149,13 @@ TEST_F(DsPic, RefusesWhatWouldHarmIt)
                 testing::StartsWith("The high-voltage feed"));
     EXPECT_THAT(shop.told([&] { click(*form, "SetBtn"); }).toStdString(),
                 testing::StartsWith("Etherconfig not saved"));
+
+    const QString keptFile = shop.sysPath + "\\R950BeforeCalibration1.cfg";
+    processor->with([](R950Processor &device) { device.readings.HS_Vsense = 0; });
+    must(platform::makeFolders(keptFile));
+    EXPECT_THAT(shop.run(*form).toStdString(), testing::StartsWith("Calibration aborted."));
+    EXPECT_EQ(processor->with([](R950Processor &device) { return device.calibrationsWritten; }), 0);
+    processor->with([](R950Processor &device) { device.readings.HS_Vsense = 4097; });
 
     must(platform::makeFolders(shop.sysPath + "\\R950EtherConfig.cfg"));
     click(*form, "GetBtn");

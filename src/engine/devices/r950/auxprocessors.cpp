@@ -7,6 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/sequence.h"
 #include "engine/devices/r950/events.h"
+#include "engine/devices/r950/neutralvalues.h"
 #include "engine/devices/r950/programming.h"
 #include "engine/link/polling/waiting.h"
 #include "formats/datafile/thermistors.h"
@@ -219,6 +220,7 @@ void ProgramAuxBoards()
         makeProgrammer();
     if (state->programmer)
         state->programmer->beginPass();
+    returnKeptAuxAdjusts();
 }
 
 void FreeAuxBoardProgrammer()

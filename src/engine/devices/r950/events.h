@@ -8,6 +8,7 @@ enum : int {
     Programmed = 38,
     NoImages = 39,
     AuxImageMissing = 40,
+    CalibrationUndone = 43,
 };
 } // namespace ProcessorEvent
 
