@@ -11,6 +11,22 @@ double Record::current(bool withSign) const
     return discharges ? -Current : Current;
 }
 
+const QStringList &InputNames::of(Quantity quantity) const
+{
+    static const QStringList none;
+    switch (quantity) {
+    case Quantity::AuxInput:
+        return auxUnits;
+    case Quantity::BatteryField:
+    case Quantity::BatteryNumber:
+        return smbFields;
+    case Quantity::CANSignal:
+        return canSignals;
+    default:
+        return none;
+    }
+}
+
 bool FileFacts::offersScopeTraces() const
 {
     constexpr quint8 boardWithoutTraces = 2;

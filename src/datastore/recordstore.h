@@ -12,16 +12,6 @@
 
 namespace datastore {
 
-// What the first header says, and with it the columns.
-struct FileFacts {
-    formats::THeaderData header;
-    std::optional<quint8> BrdType; // only NG files have one
-    QString smbHeader;
-    QStringList auxUnits, auxHeadings, smbHeadings, canHeadings;
-
-    bool offersScopeTraces() const;
-};
-
 // What a data file holds beside the content of Record. It is kept only for a reader that asks for it.
 enum class Quantity : quint8 {
     ACImpedance,
@@ -41,6 +31,24 @@ enum class Quantity : quint8 {
     GlobalFlag,
     BatteryNumber, // a battery's field as a number
     FiringPulse,   // voltage, current and width in s, of a test that fires one
+};
+
+// What a header calls the test's inputs. A restart may have given them other units, fields or signals.
+struct InputNames {
+    QStringList auxUnits, smbFields, canSignals;
+
+    const QStringList &of(Quantity quantity) const; // none for what is no input
+    bool operator==(const InputNames &) const = default;
+};
+
+// What the first header says, and with it the columns.
+struct FileFacts {
+    formats::THeaderData header;
+    std::optional<quint8> BrdType; // only NG files have one
+    QString smbHeader;
+    InputNames inputs;
+
+    bool offersScopeTraces() const;
 };
 
 inline constexpr int variableCount = 50, flagCount = 64;
@@ -97,7 +105,7 @@ struct RecordStore {
         quint32 firstRecord = 0;
         int HeaderIndex = 0;
         QString ProcName;
-        QStringList auxUnits; // only beside the values of inputs: a restart may have given them others
+        InputNames inputs; // only beside values of theirs
     };
     struct Trace {
         quint32 record = 0;

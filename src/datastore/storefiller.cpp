@@ -30,6 +30,16 @@ QStringList namesOf(const TReadDataFile &reader, int count,
     return names;
 }
 
+InputNames inputNamesOf(const TReadDataFile &reader, const THeaderData &header)
+{
+    InputNames names{namesOf(reader, header.AUXtot, &TReadDataFile::GetAuxUnits),
+                     namesOf(reader, header.SMBtot, &TReadDataFile::GetSMBUnits),
+                     namesOf(reader, header.CANtot, &TReadDataFile::GetCANFieldName)};
+    for (QString &unit : names.auxUnits)
+        unit = platform::trim(unit).toUpper();
+    return names;
+}
+
 bool isWaveformStep(const StepParamStr &step)
 {
     return step.SType.compare(u"WAVEFORM", Qt::CaseInsensitive) == 0
@@ -64,12 +74,7 @@ FileFacts factsOf(const TReadDataFile &reader)
         file.BrdType = board.BoardType;
     if (file.header.SMBtot > 0)
         file.smbHeader = reader.GetSMBHeaderStr().replace(u'\t', "; ");
-    file.auxUnits = namesOf(reader, file.header.AUXtot, &TReadDataFile::GetAuxUnits);
-    for (const QString &unit : file.auxUnits)
-        file.auxHeadings
-            << QString("AUX%1 [%2]").arg(file.auxHeadings.size() + 1).arg(platform::trim(unit).toUpper());
-    file.smbHeadings = namesOf(reader, file.header.SMBtot, &TReadDataFile::GetSMBUnits);
-    file.canHeadings = namesOf(reader, file.header.CANtot, &TReadDataFile::GetCANFieldName);
+    file.inputs = inputNamesOf(reader, file.header);
     return file;
 }
 
@@ -111,21 +116,21 @@ const StoreFiller::Source StoreFiller::sources[] = {
              in.m_reader.GetEVdata(chamber, temperature, value);
          });
      }},
-    {Quantity::AuxInput, [](const FileFacts &file) { return int(file.auxHeadings.size()); },
+    {Quantity::AuxInput, [](const FileFacts &file) { return int(file.inputs.auxUnits.size()); },
      [](StoreFiller &in, int part) {
          return inputOf([&](float &value) { in.m_reader.GetAuxData(part, value); });
      }},
-    {Quantity::BatteryField, [](const FileFacts &file) { return int(file.smbHeadings.size()); },
+    {Quantity::BatteryField, [](const FileFacts &file) { return int(file.inputs.smbFields.size()); },
      [](StoreFiller &in, int part) {
          const std::optional<BatteryValue> value = in.batteryValue(part);
          return value ? Value(in.numberOfText(value->text)) : Value();
      }},
-    {Quantity::BatteryNumber, [](const FileFacts &file) { return int(file.smbHeadings.size()); },
+    {Quantity::BatteryNumber, [](const FileFacts &file) { return int(file.inputs.smbFields.size()); },
      [](StoreFiller &in, int part) {
          const std::optional<BatteryValue> value = in.batteryValue(part);
          return value ? Value(value->number) : Value();
      }},
-    {Quantity::CANSignal, [](const FileFacts &file) { return int(file.canHeadings.size()); },
+    {Quantity::CANSignal, [](const FileFacts &file) { return int(file.inputs.canSignals.size()); },
      [](StoreFiller &in, int part) {
          return inputOf([&](float &value) { in.m_reader.GetCANdata(part, value); });
      }},
@@ -218,14 +223,17 @@ void StoreFiller::takePoint()
 void StoreFiller::enterSection()
 {
     m_section = SectionFacts(m_reader);
-    QStringList auxUnits;
-    if (std::ranges::find(m_plan.series, Quantity::AuxInput, &SeriesKey::quantity) != m_plan.series.end()) {
-        auxUnits = namesOf(m_reader, m_section.header.AUXtot, &TReadDataFile::GetAuxUnits);
-        if (!m_store.sections.isEmpty() && m_store.sections.last().auxUnits == auxUnits)
-            auxUnits = m_store.sections.last().auxUnits; // thousands of sections share one list
+    InputNames inputs;
+    if (std::ranges::any_of(m_plan.series,
+                            [&](SeriesKey key) { return !m_store.file.inputs.of(key.quantity).isEmpty(); })) {
+        inputs = inputNamesOf(m_reader, m_section.header);
+        const InputNames &known =
+            m_store.sections.isEmpty() ? m_store.file.inputs : m_store.sections.last().inputs;
+        if (inputs == known)
+            inputs = known; // thousands of sections share its lists
     }
     m_store.sections.append(
-        {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName, auxUnits});
+        {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName, inputs});
     m_modeKey.reset();
 }
 

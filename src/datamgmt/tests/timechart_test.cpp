@@ -190,6 +190,20 @@ TEST(TimeCurves, InputsAreShownInTheUnitOfTheirAxis)
     }
 }
 
+TEST(TimeCurves, EndWhereARestartMakesAnotherSignalOfTheInput)
+{
+    const auto profile = [](const char *signal) {
+        return QByteArray("[Common]\nDataReqs=1\n[Data00]\nID=7\nBits=8\nName=") + signal;
+    };
+    const QByteArray frame = legacy::entry(1, legacy::packed(7, quint64(21)));
+    legacy::FileBuilder file({.canProfile = profile("SOC")});
+    file.add({.number = 1, .extension = frame});
+    file.section({.canProfile = profile("Fan")}).add({.number = 2, .extension = frame});
+    const std::vector<Series> series = seriesOf(file.save(), TimeCurve::CAN, 1, "SMB/CAN/VAR/arbitrary");
+    ASSERT_EQ(series.size(), 1);
+    EXPECT_THAT(*series[0].y, ElementsAre(21, testing::IsNan()));
+}
+
 TEST(TimeCurves, ABatteryFieldIsANumber)
 {
     const NgFile file = NgFile({.smbScan = olderSmbSettings({{"Volt", 9, 2, 2, 2}})})

@@ -1,5 +1,6 @@
 #include "datamgmt/reports/singlecell/celldata.h"
 
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "formats/datafile/modecodes.h"
 
@@ -27,6 +28,32 @@ std::array<int, 2> temperatureInputs(const ReportFile &file, const formats::TRea
     return {-1, -1};
 }
 
+// In °C. A restart may have given the input another unit, even of another kind.
+class TemperatureInput
+{
+public:
+    explicit TemperatureInput(int input) : m_input(input) {}
+
+    std::optional<float> read(formats::TReadDataFile &reader)
+    {
+        if (const int section = reader.headerIndex(); std::exchange(m_section, section) != section) {
+            QString units;
+            reader.GetAuxUnits(m_input, units);
+            m_unit = &auxUnitOf(units);
+        }
+        float value;
+        if (m_unit->curve != CycleCurve::AT || reader.GetAuxData(m_input, value) != formats::Delivered
+            || !std::isfinite(value))
+            return std::nullopt;
+        return float((value + m_unit->offset) * m_unit->factor);
+    }
+
+private:
+    int m_input; // -1 for none
+    int m_section = -1;
+    const AuxUnit *m_unit = nullptr;
+};
+
 } // namespace
 
 Result<CellRecord> readCellRecord(const QString &path, const GoOn &goOn, const std::vector<double> &VCOs)
@@ -36,21 +63,21 @@ Result<CellRecord> readCellRecord(const QString &path, const GoOn &goOn, const s
     if (!file)
         return failure(file.error());
     CellRecord record{.DateStarted = (*file)->header().StartDateTime};
-    const std::array<int, 2> inputs = temperatureInputs(**file, (*file)->reader());
+    const auto [ambience, cell] = temperatureInputs(**file, (*file)->reader());
+    std::array inputs{TemperatureInput(ambience), TemperatureInput(cell)};
     CutOffWalk walk(VCOs, {.begins = beginsDischarge,
                            .isReached = [](double voltage, double VCO) { return voltage < VCO; }});
     const Result<void> read = (*file)->forEachPoint([&](const formats::TTimeData &point) {
         const double hours = point.TestTime / secondsPerHour;
         CutOffWalk::Temperatures temperatures;
         for (size_t i = 0; i < inputs.size(); ++i) {
-            float value;
-            if (inputs[i] < 0 || (*file)->reader().GetAuxData(inputs[i], value) != formats::Delivered
-                || !std::isfinite(value))
+            const std::optional<float> value = inputs[i].read((*file)->reader());
+            if (!value)
                 continue;
-            temperatures[i] = value;
-            record.temperature[i].add(hours, value);
-            record.TempMin = std::min(record.TempMin.value_or(value), double(value));
-            record.TempMax = std::max(record.TempMax.value_or(value), double(value));
+            temperatures[i] = *value;
+            record.temperature[i].add(hours, *value);
+            record.TempMin = std::min(record.TempMin.value_or(*value), double(*value));
+            record.TempMax = std::max(record.TempMax.value_or(*value), double(*value));
         }
         walk.take(point, temperatures);
         record.voltage.add(hours, point.Voltage);

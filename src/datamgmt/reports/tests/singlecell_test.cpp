@@ -22,21 +22,27 @@ protected:
         logo.save(platform::nativePath(logoPath));
     }
 
-    static QByteArray celsiusInput()
+    static QByteArray temperatureInput(const char *unit, float slope, float offset)
     {
         QByteArray bytes(77, 0);
-        legacy::putText(bytes, 14, " C ");
-        legacy::putText(bytes, 29, legacy::packed(0.01f, 0.0f));
+        legacy::putText(bytes, 14, unit);
+        legacy::putText(bytes, 29, legacy::packed(slope, offset));
         return bytes;
     }
 
     // Rests for a minute, falls from 3.2 V with a record a minute, and rests again. The cell warms up.
+    // Halfway a restart gives the inputs another unit.
     static QString putTested(const QString &name, int temperatures)
     {
-        legacy::FileBuilder file(
-            {.steps = {{"  Rest  "}, {"  Rest  "}, {"Dischrge", " Resis  ", "0,25"}, {"  End   "}},
-             .auxInputs = celsiusInput().repeated(temperatures)});
+        legacy::Section test{
+            .steps = {{"  Rest  "}, {"  Rest  "}, {"Dischrge", " Resis  ", "0,25"}, {"  End   "}},
+            .auxInputs = temperatureInput(" C ", 0.01f, 0).repeated(temperatures)};
+        legacy::FileBuilder file(test);
         for (int minute = 0; minute <= 120; ++minute) {
+            if (minute == 20) {
+                test.auxInputs = temperatureInput(" F ", 0.018f, 32).repeated(temperatures);
+                file.section(test);
+            }
             const bool isLoaded = minute > 0 && minute <= 100;
             file.add({.number = minute + 1,
                       .mode = isLoaded ? 2 : 4,

@@ -29,19 +29,26 @@ ValuesOf storedValues(const datastore::Series &series, double without)
     };
 }
 
-// In degrees Celsius and the like. Where a restart has given the input a unit of another kind, it has none.
-ValuesOf inputValues(const datastore::Series &series, const datastore::RecordStore &store, int Number)
+// An auxiliary input is in degrees Celsius and the like. Where a restart has given it a unit of another kind,
+// or has made another field or signal of the input, there is no value.
+ValuesOf inputValues(const datastore::Series &series, const datastore::RecordStore &store, SeriesKey key)
 {
-    const auto unitIn = [Number](const QStringList &units) { return &auxUnitOf(units.value(Number - 1)); };
-    return [walk = datastore::Series::Walk(series), &sections = store.sections, unitIn,
-            first = unitIn(store.file.auxUnits), unit = static_cast<const AuxUnit *>(nullptr),
+    const auto unitIn = [key, first = store.file.inputs.of(key.quantity).value(key.part)](
+                            const datastore::InputNames &inputs) -> AuxUnit {
+        constexpr AuxUnit asStored{"", CycleCurve::AZ}, another{"", CycleCurve::AZ, noValue};
+        const QString name = inputs.of(key.quantity).value(key.part);
+        if (key.quantity != Quantity::AuxInput)
+            return name == first ? asStored : another;
+        const AuxUnit &unit = auxUnitOf(name);
+        return unit.curve == auxUnitOf(first).curve ? unit : another;
+    };
+    return [walk = datastore::Series::Walk(series), &sections = store.sections, unitIn, unit = AuxUnit(),
             next = qsizetype(0)](std::span<const PlacedRecord> records, double *values) mutable {
         for (const PlacedRecord &at : records) {
             for (; next < sections.size() && sections[next].firstRecord <= at.index; ++next)
-                unit = unitIn(sections[next].auxUnits);
+                unit = unitIn(sections[next].inputs);
             const std::optional<double> value = walk.at(at.index);
-            *values++ =
-                value && unit->curve == first->curve ? (*value + unit->offset) * unit->factor : noValue;
+            *values++ = value ? (*value + unit.offset) * unit.factor : noValue;
         }
     };
 }
@@ -95,8 +102,8 @@ ValuesOf valuesOf(TimeCurve curve, int Number, const datastore::RecordStore &sto
         const auto series = store.series.find(*key);
         if (series == store.series.end())
             return {}; // the file has no such input
-        if (key->quantity == Quantity::AuxInput)
-            return inputValues(series->second, store, Number);
+        if (!store.file.inputs.of(key->quantity).isEmpty())
+            return inputValues(series->second, store, *key);
         const bool lacksChamber = (curve == EVT || curve == EVH) && store.file.header.EVChamberNum == 0;
         return storedValues(series->second, lacksChamber ? 0 : noValue);
     }

@@ -13,7 +13,7 @@ using datastore::RecordStore;
 // The voltages of the reference electrode; null where the file has no such input.
 ValuesOf referenceInput(const RecordStore &store, int AuxNum)
 {
-    const bool isVoltage = auxUnitOf(store.file.auxUnits.value(AuxNum - 1)).curve == CycleCurve::AV;
+    const bool isVoltage = auxUnitOf(store.file.inputs.auxUnits.value(AuxNum - 1)).curve == CycleCurve::AV;
     return isVoltage ? valuesOf(TimeCurve::AV, AuxNum, store) : ValuesOf();
 }
 

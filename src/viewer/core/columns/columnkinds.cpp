@@ -80,14 +80,17 @@ std::vector<ColumnPart> withHeadings(const QStringList &headings, int width = 0)
 
 std::vector<ColumnPart> auxParts(const GridColumn &, const FileFacts &file)
 {
-    return withHeadings(file.auxHeadings);
+    QStringList headings;
+    for (const QString &unit : file.inputs.auxUnits)
+        headings << QString("AUX%1 [%2]").arg(headings.size() + 1).arg(unit);
+    return withHeadings(headings);
 }
 
 std::vector<ColumnPart> smbParts(const GridColumn &, const FileFacts &file)
 {
     constexpr int width = 80, wideWidth = 100;
     constexpr size_t wideFields[] = {9, 36};
-    std::vector<ColumnPart> parts = withHeadings(file.smbHeadings, width);
+    std::vector<ColumnPart> parts = withHeadings(file.inputs.smbFields, width);
     for (const size_t field : wideFields) {
         if (field < parts.size())
             parts[field].width = wideWidth;
@@ -98,7 +101,7 @@ std::vector<ColumnPart> smbParts(const GridColumn &, const FileFacts &file)
 std::vector<ColumnPart> canParts(const GridColumn &, const FileFacts &file)
 {
     constexpr int width = 200;
-    return withHeadings(file.canHeadings, width);
+    return withHeadings(file.inputs.canSignals, width);
 }
 
 std::vector<ColumnPart> waveformParts(const GridColumn &column, const FileFacts &)

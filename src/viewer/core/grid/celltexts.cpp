@@ -25,9 +25,11 @@ CellTexts::CellTexts(GridPtr grid) : m_grid(std::move(grid))
     for (const GridColumn &column : m_grid->columns) {
         const ColumnKind &kind = kindOf(column.entry);
         const bool hasMask = kind.cell == Cell::Formatted || kind.isTime();
-        m_columns.push_back(
-            {column, kind, platform::NumberMask(hasMask ? column.format : "0"),
-             kind.isSeries() ? &m_grid->store.series.at(seriesOf(column.entry, column.part)) : nullptr});
+        m_columns.push_back({column, kind, platform::NumberMask(hasMask ? column.format : "0")});
+        if (!kind.isSeries())
+            continue;
+        m_columns.back().series = &m_grid->store.series.at(seriesOf(column.entry, column.part));
+        m_columns.back().inputName = m_grid->store.file.inputs.of(kind.value.quantity).value(column.part);
     }
 }
 
@@ -68,10 +70,20 @@ void CellTexts::append(QString &text, qsizetype rowIndex, int columnIndex)
         return appendValue(text, column.kind.value.ofRecord(record, record.current(column.signedCurrent)),
                            column);
     }
-    if (const std::optional<double> value = column.series->at(row.record))
+    if (const std::optional<double> value = column.series->at(row.record)) {
         appendValue(text, *value, column);
-    else
+        appendOtherName(text, row.record, column);
+    } else {
         text += u"N/A";
+    }
+}
+
+// A restart may have given the input another unit, field or signal than the heading tells.
+void CellTexts::appendOtherName(QString &text, quint32 record, const Column &column) const
+{
+    const QStringList &names = m_grid->store.sectionOf(record).inputs.of(column.kind.value.quantity);
+    if (column.part < names.size() && names[column.part] != column.inputName)
+        text += " [" + names[column.part] + ']';
 }
 
 void CellTexts::appendValue(QString &text, double value, const Column &column)

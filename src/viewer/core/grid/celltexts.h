@@ -24,10 +24,12 @@ private:
         const ColumnKind &kind;
         platform::NumberMask mask;
         const Series *series = nullptr;
+        QString inputName{}; // by the first header, as in the heading
     };
 
     void appendValue(QString &text, double value, const Column &column);
     void appendOfSample(QString &text, Row row, const Column &column) const;
+    void appendOtherName(QString &text, quint32 record, const Column &column) const;
     void appendTime(QString &text, double seconds, const Column &column) const;
 
     GridPtr m_grid;

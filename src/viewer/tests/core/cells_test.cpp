@@ -22,10 +22,10 @@ QString headingsOf(const GridPtr &grid)
     return headings.join(u'|');
 }
 
-QByteArray auxInputs(int count)
+QByteArray auxInputs(int count, const char *unit = " mv")
 {
     QByteArray input(77, 0);
-    legacy::putText(input, 14, " mv");
+    legacy::putText(input, 14, unit);
     legacy::put(input, 29, 2.0f);
     return input.repeated(count);
 }
@@ -117,6 +117,22 @@ TEST(Cells, EntriesOfSeveralColumns)
         headingsOf(grid),
         "AUX1 [MV]|AUX2 [MV]|SOC|VAR2|GlobFlag2|WF Chg Cap(AHr)|WF Dis Cap(AHr)|WF Chg E(WHr)|WF Dis E(WHr)");
     EXPECT_THAT(rowsOf(grid), ElementsAre("20|40|80|2.5|1|N/A|N/A|N/A|N/A", "60|N/A|80|2.5|1|0|0|0|0"));
+}
+
+TEST(Cells, ARestartMayGiveAnInputAnotherUnitOrSignalThanItsHeadingTells)
+{
+    const auto profile = [](const char *signal) {
+        return QByteArray("[Common]\r\nDataReqs=1\r\n[Data00]\r\nID=5\r\nBits=8\r\nName=") + signal;
+    };
+    const QByteArray extension = legacy::entry(1, legacy::packed(5, quint64(80)));
+    FileBuilder file({.auxInputs = auxInputs(1), .canProfile = profile("SOC")});
+    file.add({.number = 1, .aux = {10}, .extension = extension});
+    file.section({.auxInputs = auxInputs(1, "  C"), .canProfile = profile("Fan")})
+        .add({.number = 2, .aux = {11}, .extension = extension});
+    file.section({.auxInputs = auxInputs(1, " MV"), .canProfile = profile("SOC")})
+        .add({.number = 3, .aux = {12}, .extension = extension});
+    EXPECT_THAT(rowsOf(freshGrid(showing(file.save(), {AUX, CAN}))),
+                ElementsAre("20|80", "22 [C]|80 [Fan]", "24|80"));
 }
 
 TEST(Cells, SmartBatteryFieldsAndScopeTracesOfAnNGFile)
