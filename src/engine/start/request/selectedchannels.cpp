@@ -67,6 +67,12 @@ Test testOf(const StartRequest &request)
     return test;
 }
 
+// A formation shell asks for a new test with the same kind, but without a regime's procedure.
+bool isNextInRegime(const StartRequest &request)
+{
+    return request.kind == StartKind::NextInRegime && !request.RegimeProcName.isEmpty();
+}
+
 bool isConcerned(const StartRequest &request, int channel)
 {
     const VBPositionData &position = shared().positions[channel];
@@ -91,7 +97,7 @@ std::vector<int> concernedChannels(const StartRequest &request)
 Checked checkTest(const StartRequest &request, const Test &test)
 {
     // Another channel's regime of the same name may be ahead, and has archived its data of this line.
-    const bool goesOn = request.kind == StartKind::NextInRegime;
+    const bool goesOn = isNextInRegime(request);
     return checkTestName(test.name)
         .and_then([&] { return goesOn ? Checked() : checkNameIsUnique(test.name); })
         .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
@@ -103,7 +109,7 @@ Checked checkTest(const StartRequest &request, const Test &test)
 void takeFiles(const StartRequest &request, Test &test)
 {
     test.content = presentContent(test.sourcePath);
-    if (request.kind != StartKind::NextInRegime)
+    if (!isNextInRegime(request))
         test.calledFiles = presentCalledFiles(test.content);
 }
 
@@ -128,7 +134,7 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     neighbours::remote().ClearDirectMode(channel);
     position.SMRFlag = u8(StartFlag::NewTest);
     base::publishState(channel, ChannelState::Start, base::Stored::Later);
-    if (request.kind != StartKind::NextInRegime) {
+    if (!isNextInRegime(request)) {
         link::letRun(channel);
         dropCalledFiles(channel);
         DeleteActiveProcedureCopies(channel); // of a start that the program's end cut short
@@ -242,7 +248,7 @@ StartResult startSelectedChannels(const StartRequest &request)
         return ReportStartError(request,
                                 {StartResult::NoChannels, "No Channels were selected to be started."});
     confirmStart(request, test.needsNoOperator);
-    if (request.kind != StartKind::NextInRegime) // whose position is not complete yet
+    if (!isNextInRegime(request)) // whose position is not complete yet
         storeConfirmed(prepared);
     return result;
 }

@@ -122,6 +122,17 @@ TEST_F(StartTest, ARequestFromTheRemoteFolderIsAnsweredThere)
     EXPECT_THAT(findFiles(activeFolder, "*"), ElementsAre("New.003"));
 }
 
+// Its request has the kind of a regime that goes on, which may meet its name in the archive.
+TEST_F(StartTest, AFormationShellGetsNoNameThatIsTaken)
+{
+    switchOn();
+    putFile(archive + "\\Old.004", "x");
+    platform::setField(bench.regimeSlots[2].RegimeEntryName, u"Plain");
+    platform::setField(bench.regimeSlots[2].RegimeDataName, u"Old");
+    ordinary = {.channel = 2, .kind = records::StartKind::NextInRegime};
+    EXPECT_EQ(request({2}), StartResult::NameInArchive);
+}
+
 TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
 {
     bench.settings.UseParallelR = records::wordTrue;
