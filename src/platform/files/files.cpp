@@ -301,6 +301,21 @@ Result<void> replaceFileInPieces(const QString &path, const std::function<Result
     return piece ? written : failure(piece.error());
 }
 
+Result<void> replaceTextInPieces(const QString &path, const std::function<Result<QString>()> &nextPiece)
+{
+    std::optional<TextEncoding> encoding;
+    return replaceFileInPieces(path, [&] {
+        return nextPiece().map([&](QString piece) {
+            if (!encoding) {
+                encoding = fitsAnsi(piece) ? TextEncoding::Ansi : TextEncoding::Utf8;
+                if (encoding == TextEncoding::Utf8)
+                    piece.prepend(QChar::ByteOrderMark);
+            }
+            return encoding == TextEncoding::Ansi ? toAnsi(piece) : piece.toUtf8();
+        });
+    });
+}
+
 Result<void> replaceLines(const QString &path, const QStringList &lines)
 {
     return replaceFile(path, encodeLines(lines));

@@ -1,7 +1,6 @@
 #include "datamgmt/core/exports/textfiles.h"
 
 #include "platform/files/longfile.h"
-#include "platform/texts/text.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -28,12 +27,11 @@ QString jsonText(const QString &text)
 
 // What stands around the cells.
 struct Layout {
-    QString start = {};
-    const char *lineStart = "", *cellStart = "", *cellEnd = "", *betweenCells = "", *lineEnd = "\r\n",
-               *betweenLines = "", *end = "";
+    const char *start = "", *lineStart = "", *cellStart = "", *cellEnd = "", *betweenCells = "",
+               *lineEnd = "\r\n", *betweenLines = "", *end = "";
     const char *emptyCell = "";
     QString (*text)(const QString &);
-    QByteArray (*encode)(const QString &) = [](const QString &all) { return all.toUtf8(); };
+    bool isPlain = false; // else always UTF-8
 };
 
 void appendLine(QString &out, const sheets::Table &table, size_t line, const Layout &layout)
@@ -60,10 +58,10 @@ Result<void> save(const QString &path, const sheets::Table &table, const sheets:
 {
     constexpr qsizetype pieceSize = 1 << 20;
     const size_t lineCount = table.lineCount();
-    QString out = layout.start;
+    QString out = QLatin1String(layout.start);
     size_t next = 0;
     bool hasEnded = false;
-    return platform::replaceFileInPieces(path, [&]() -> Result<QByteArray> {
+    const auto nextPiece = [&]() -> Result<QString> {
         if (!goOn(double(next) / double(lineCount + 1)))
             return failure("The export was cancelled.");
         for (; next < lineCount && out.size() < pieceSize; ++next) {
@@ -73,36 +71,24 @@ Result<void> save(const QString &path, const sheets::Table &table, const sheets:
         }
         if (next == lineCount && !std::exchange(hasEnded, true))
             out += QLatin1String(layout.end);
-        return layout.encode(std::exchange(out, {}));
-    });
-}
-
-// In the 8-bit code page, or in UTF-8 with a mark where it lacks a letter of a column's name.
-Result<void> saveSeparated(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn,
-                           const char *separator)
-{
-    const bool isAnsi =
-        !table.hasHeader || std::ranges::all_of(table.columns, [](const sheets::Table::Column &column) {
-            return platform::fitsAnsi(column.name);
-        });
-    Layout layout{.start = isAnsi ? QString() : QString(QChar::ByteOrderMark),
-                  .betweenCells = separator,
-                  .text = quoted};
-    if (isAnsi)
-        layout.encode = [](const QString &text) { return platform::toAnsi(text); };
-    return save(path, table, goOn, layout);
+        return std::exchange(out, {});
+    };
+    if (layout.isPlain)
+        return platform::replaceTextInPieces(path, nextPiece);
+    return platform::replaceFileInPieces(
+        path, [&] { return nextPiece().map([](const QString &piece) { return piece.toUtf8(); }); });
 }
 
 } // namespace
 
 Result<void> saveAsTabbedText(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return saveSeparated(path, table, goOn, "\t");
+    return save(path, table, goOn, {.betweenCells = "\t", .text = quoted, .isPlain = true});
 }
 
 Result<void> saveAsCsv(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return saveSeparated(path, table, goOn, ",");
+    return save(path, table, goOn, {.betweenCells = ",", .text = quoted, .isPlain = true});
 }
 
 Result<void> saveAsXml(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)

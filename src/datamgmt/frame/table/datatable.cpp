@@ -78,12 +78,12 @@ Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, co
     constexpr qsizetype pieceSize = 1 << 20;
     QString text = headerLines(table);
     size_t next = 0;
-    return platform::replaceFileInPieces(path, [&]() -> Result<QByteArray> {
+    return platform::replaceTextInPieces(path, [&]() -> Result<QString> {
         if (!goOn(double(next) / double(rows.size() + 1)))
             return failure("Saving was cancelled.");
         for (; next < rows.size() && text.size() < pieceSize; ++next)
             text += table.line(rows[next]);
-        return platform::toAnsi(std::exchange(text, {}));
+        return std::exchange(text, {});
     });
 }
 

@@ -5,7 +5,6 @@
 #include "datamgmt/statistics/frame/statisticswindow.h"
 #include "platform/files/longfile.h"
 #include "platform/files/paths.h"
-#include "platform/texts/text.h"
 #include "widgets/windows/longwork.h"
 
 #include <QClipboard>
@@ -56,13 +55,13 @@ void StatisticsWindow::Saveastext1Click()
     QString text = headerText(headerTexts(&HeaderLine::textCaption));
     int row = 0;
     const auto saved = widgets::runLongWork(this, caption, [&](widgets::Progress &progress) {
-        return platform::replaceFileInPieces(*path, [&]() -> Result<QByteArray> {
+        return platform::replaceTextInPieces(*path, [&]() -> Result<QString> {
             if (progress.cancelled)
                 return failure("Saving was cancelled.");
             for (; row < grid->rowCount() && text.size() < pieceSize; ++row)
                 text += rowText(*grid, row) + "\t\r\n";
             progress.done = double(row) / grid->rowCount();
-            return platform::toAnsi(std::exchange(text, {}));
+            return std::exchange(text, {});
         });
     });
     if (saved)

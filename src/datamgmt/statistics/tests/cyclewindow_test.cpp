@@ -136,7 +136,7 @@ TEST_F(CycleStatistics, LeaveOutJustTheFilesThatCannotBeRead)
 
 TEST_F(CycleStatistics, HandTheirGridOnAsText)
 {
-    openNew({putCell("A.001", 150), putCell("B.002", 250)});
+    openNew({putCell("A.001", 150), putCell("\u0141.002", 250)});
     onceOpen("StatsOptionsForm", [](QWidget &dialog) {
         for (const char *each : {"AvgCheckBox", "PDevCheckBox", "SDevCheckBox", "MaxCheckBox", "MinCheckBox"})
             click(dialog, each);
@@ -150,11 +150,11 @@ TEST_F(CycleStatistics, HandTheirGridOnAsText)
     choose("Saveastext1");
     QLocale::setDefault(QLocale::c());
     EXPECT_EQ((copied.section("\r\n", 0, 4) + copied.section("\r\n", 6)).toStdString(),
-              "Name:\tB\r\nChannel:\t2\r\nTester\tLab1\r\nProcedure\tCycling.000\r\n"
+              "Name:\t\u0141\r\nChannel:\t2\r\nTester\tLab1\r\nProcedure\tCycling.000\r\n"
               "Description\tBinary descriptionComment:\tFirst try\r\n\r\n"
               "\tCycle 1\tCycle 2\r\n"
               "A.001\t\t\r\n   DisCap\t0,6000\t\r\n   Dis E\t0,0000\t\r\n"
-              "B.002\t\t\r\n   DisCap\t0,6000\t0,6000\r\n   Dis E\t0,0000\t0,0000\r\n\t\t\r\n"
+              "\u0141.002\t\t\r\n   DisCap\t0,6000\t0,6000\r\n   Dis E\t0,0000\t0,0000\r\n\t\t\r\n"
               "SUMMARY\t\t\r\nRange\t\t\r\n   DisCap\t0,0000\t0,0000\r\n   Dis E\t\t\r\n");
     EXPECT_TRUE(copied.contains("\r\nStarted\t"));
     const QString saved = contentOf(charts + "Grid.txt");
