@@ -30,15 +30,15 @@ QString AddStrListHeader(const HeaderTexts &header, const GridColumns &columns)
     return lines.join(lineEnd).append(lineEnd);
 }
 
-// "1,234.5" becomes "1234,5"; what is no number stays.
+// "1,234.5" becomes "1234,5", also before a unit as in "1.5 [V]"; what is no number stays.
 void useDecimalComma(QString &text, qsizetype from)
 {
-    QString cell = text.sliced(from);
+    const qsizetype unit = text.indexOf(u" [", from);
+    const QString cell = text.mid(from, unit < 0 ? -1 : unit - from);
     const auto isOfNumber = [](QChar c) { return QStringView(u"0123456789.,+-Ee").contains(c); };
     if (cell.count(u'.') > 1 || !std::ranges::all_of(cell, isOfNumber))
         return;
-    text.truncate(from);
-    text += cell.remove(u',').replace(u'.', u',');
+    text.replace(from, cell.size(), QString(cell).remove(u',').replace(u'.', u','));
 }
 
 void AppendRowText(QString &text, CellTexts &cells, qsizetype row, bool decimalComma)
@@ -79,6 +79,9 @@ Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const 
 {
     CellTexts cells(grid);
     QString text = AddStrListHeader(header, grid->columns);
+    const bool isAnsi = platform::fitsAnsi(text); // or else UTF-8 with a mark
+    if (!isAnsi)
+        text.prepend(QChar::ByteOrderMark);
     const qsizetype count = grid->rows.size();
     qsizetype row = 0;
     return platform::replaceFileInPieces(path, [&]() -> Result<QByteArray> {
@@ -88,7 +91,7 @@ Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const 
             if (isOutput(*grid, row, range))
                 AppendRowText(text, cells, row, decimalComma);
         }
-        const QByteArray piece = platform::toAnsi(text);
+        const QByteArray piece = isAnsi ? platform::toAnsi(text) : text.toUtf8();
         text.resize(0);
         return piece;
     });

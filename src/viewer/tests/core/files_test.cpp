@@ -139,12 +139,29 @@ TEST(TextFile, IsWrittenWholeOrNotAtAll)
 TEST(TextFile, HasTheDecimalCommaOfItsReader)
 {
     using namespace entry;
-    FileBuilder file;
-    file.add({.step = 3}).section({.subLevel = 1}).add({.number = 1234, .seconds = 1.5, .ampHours = 0.125});
-    const GridPtr grid = freshGrid(showing(file.save(), {RecordNum, TestTime, Capacity, SubRoutine, Mode}));
+    const auto input = [](const char *unit) {
+        QByteArray stored(77, 0);
+        legacy::putText(stored, 14, unit);
+        legacy::put(stored, 29, 0.5f);
+        return stored;
+    };
+    FileBuilder file({.auxInputs = input("  C")});
+    file.add({.step = 3}).section({.subLevel = 1, .auxInputs = input("  V")});
+    file.add({.number = 1234, .seconds = 1.5, .ampHours = 0.125, .aux = {3001}});
+    LoadRequest request = showing(file.save(), {RecordNum, TestTime, Capacity, AUX, SubRoutine, Mode});
+    request.columns.catalogue[AUX].Format = "#,##0.0";
+    const GridPtr grid = freshGrid(request);
     must(saveTextFile(
         "C:\\a.txt", {}, grid, RecordRange(), [](double) { return true; }, true));
-    EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(), "1234\t  0d 00:00:1.50\t0,125\t3.1\tC\t");
+    EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(),
+              "1234\t  0d 00:00:1.50\t0,125\t1500,5 [V]\t3.1\tC\t");
+}
+
+TEST(TextFile, KeepsLettersThatTheCodePageLacks)
+{
+    const GridPtr grid = freshGrid(showing(FileBuilder().records(1, 1).save()));
+    must(saveTextFile("C:\\a.txt", {.name = "Łódź 7"}, grid, RecordRange(), [](double) { return true; }));
+    EXPECT_TRUE(must(platform::readLines("C:\\a.txt"))[1].startsWith("Filename:\tŁódź 7\t"));
 }
 
 TEST(TextFile, ProtectedPlacesAreKnownBehindLinks)
