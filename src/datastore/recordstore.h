@@ -41,7 +41,7 @@ struct InputNames {
     bool operator==(const InputNames &) const = default;
 };
 
-// What the first header says, and with it the columns.
+// What the first header says, and with it the columns. Later headers only add inputs.
 struct FileFacts {
     formats::THeaderData header;
     std::optional<quint8> BrdType; // only NG files have one

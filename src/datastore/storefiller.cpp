@@ -40,6 +40,13 @@ InputNames inputNamesOf(const TReadDataFile &reader, const THeaderData &header)
     return names;
 }
 
+bool isInput(Quantity quantity)
+{
+    using enum Quantity;
+    return quantity == AuxInput || quantity == BatteryField || quantity == BatteryNumber
+           || quantity == CANSignal;
+}
+
 bool isWaveformStep(const StepParamStr &step)
 {
     return step.SType.compare(u"WAVEFORM", Qt::CaseInsensitive) == 0
@@ -179,8 +186,11 @@ void StoreFiller::openSeries(SeriesKey key)
     const bool all = key.part == ReadPlan::everyPart;
     for (int part = all ? 0 : key.part; part < (all ? count : std::min(count, key.part + 1)); ++part) {
         const auto [place, isNew] = m_store.series.try_emplace({key.quantity, part});
-        if (isNew)
-            m_series.push_back({source, part, place->second});
+        if (!isNew)
+            continue;
+        m_series.push_back({source, part, place->second});
+        if (!m_store.records.isEmpty())
+            place->second.take(0, {});
     }
 }
 
@@ -224,17 +234,29 @@ void StoreFiller::enterSection()
 {
     m_section = SectionFacts(m_reader);
     InputNames inputs;
-    if (std::ranges::any_of(m_plan.series,
-                            [&](SeriesKey key) { return !m_store.file.inputs.of(key.quantity).isEmpty(); })) {
+    if (std::ranges::any_of(m_plan.series, isInput, &SeriesKey::quantity)) {
         inputs = inputNamesOf(m_reader, m_section.header);
         const InputNames &known =
             m_store.sections.isEmpty() ? m_store.file.inputs : m_store.sections.last().inputs;
         if (inputs == known)
             inputs = known; // thousands of sections share its lists
+        else
+            addInputs(inputs);
     }
     m_store.sections.append(
         {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName, inputs});
     m_modeKey.reset();
+}
+
+// Those that a restart has given the test beside the first header's. The records before lack them.
+void StoreFiller::addInputs(const InputNames &inputs)
+{
+    for (QStringList InputNames::*names :
+         {&InputNames::auxUnits, &InputNames::smbFields, &InputNames::canSignals}) {
+        QStringList &known = m_store.file.inputs.*names;
+        known << (inputs.*names).mid(known.size());
+    }
+    std::ranges::for_each(m_plan.series, [this](SeriesKey key) { openSeries(key); });
 }
 
 void StoreFiller::nameMode(Record &record)

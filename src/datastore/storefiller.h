@@ -61,6 +61,7 @@ private:
     void openSeries(SeriesKey key);
     void takePoint();
     void enterSection();
+    void addInputs(const InputNames &inputs);
     void nameMode(Record &record);
     quint32 numberOfText(const QString &text);
     struct BatteryValue {

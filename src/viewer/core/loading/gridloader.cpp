@@ -69,8 +69,9 @@ void GridLoader::prepare(const LoadRequest &request, bool afresh)
             m_checks.run(store, section);
         });
     }
-    m_columns = layOutColumns(request.columns, m_filler->store().file);
-    RowBuilder rows(request, m_columns, m_filler->store().file);
+    m_columns = request.columns;
+    const FileFacts &file = m_filler->store().file;
+    RowBuilder rows(request, layOutColumns(m_columns, file), file);
     if (afresh || !m_rows->buildsLike(rows)) {
         m_rows = std::move(rows);
         ++m_edition;
@@ -87,7 +88,7 @@ int GridLoader::percentDone() const
 Grid GridLoader::snapshot() const
 {
     return {.store = m_filler->store(),
-            .columns = m_columns,
+            .columns = layOutColumns(m_columns, m_filler->store().file),
             .rows = m_rows->rows,
             .edition = m_edition,
             .missingTotal = m_rows->missingTotal,

@@ -43,7 +43,7 @@ private:
     Checks m_checks;
     std::optional<StoreFiller> m_filler;
     std::optional<RowBuilder> m_rows;
-    GridColumns m_columns;
+    ColumnChoice m_columns;
     int m_edition = 0;
 };
 

@@ -119,7 +119,7 @@ TEST(Cells, EntriesOfSeveralColumns)
     EXPECT_THAT(rowsOf(grid), ElementsAre("20|40|80|2.5|1|N/A|N/A|N/A|N/A", "60|N/A|80|2.5|1|0|0|0|0"));
 }
 
-TEST(Cells, ARestartMayGiveAnInputAnotherUnitOrSignalThanItsHeadingTells)
+TEST(Cells, ARestartMayGiveInputsOtherUnitsOrSignalsAndAddSome)
 {
     const auto profile = [](const char *signal) {
         return QByteArray("[Common]\r\nDataReqs=1\r\n[Data00]\r\nID=5\r\nBits=8\r\nName=") + signal;
@@ -127,12 +127,13 @@ TEST(Cells, ARestartMayGiveAnInputAnotherUnitOrSignalThanItsHeadingTells)
     const QByteArray extension = legacy::entry(1, legacy::packed(5, quint64(80)));
     FileBuilder file({.auxInputs = auxInputs(1), .canProfile = profile("SOC")});
     file.add({.number = 1, .aux = {10}, .extension = extension});
-    file.section({.auxInputs = auxInputs(1, "  C"), .canProfile = profile("Fan")})
-        .add({.number = 2, .aux = {11}, .extension = extension});
+    file.section({.auxInputs = auxInputs(2, "  C"), .canProfile = profile("Fan")})
+        .add({.number = 2, .aux = {11, 12}, .extension = extension});
     file.section({.auxInputs = auxInputs(1, " MV"), .canProfile = profile("SOC")})
         .add({.number = 3, .aux = {12}, .extension = extension});
-    EXPECT_THAT(rowsOf(freshGrid(showing(file.save(), {AUX, CAN}))),
-                ElementsAre("20|80", "22 [C]|80 [Fan]", "24|80"));
+    const GridPtr grid = freshGrid(showing(file.save(), {AUX, CAN}));
+    EXPECT_EQ(headingsOf(grid), "AUX1 [MV]|AUX2 [C]|SOC");
+    EXPECT_THAT(rowsOf(grid), ElementsAre("20|N/A|80", "22 [C]|24|80 [Fan]", "24|N/A|80"));
 }
 
 TEST(Cells, SmartBatteryFieldsAndScopeTracesOfAnNGFile)
