@@ -1,7 +1,6 @@
 #include "datamgmt/core/files/values.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/childwindow.h"
-#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 
@@ -109,9 +108,8 @@ void ChildWindow::saveThis(SaveMode mode)
 
 void ChildWindow::saveThisAsDefaultTemplate()
 {
-    const QString path = m_shell.GeneralSettings.ChartsPath + defaultTemplateName;
-    if (!platform::fileExists(path) || confirm("Default.QCT already exists. Overwrite?"))
-        saveTo(path, SaveMode::Template);
+    if (const std::optional<QString> path = m_shell.askDefaultTemplate())
+        saveTo(*path, SaveMode::Template);
 }
 
 } // namespace datamgmt

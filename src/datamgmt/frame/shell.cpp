@@ -2,6 +2,7 @@
 
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "printing/printer/printer.h"
 
@@ -56,6 +57,15 @@ std::optional<QString> Shell::askChartName(SaveMode mode)
                   .filters = {"Trevik Chart File (*.QCF)", "Trevik Chart Template (*.QCT)", "All files (*)"},
                   .defaultSuffix = mode == SaveMode::Chart ? "QCF" : "QCT",
                   .filterIndex = &filter});
+}
+
+std::optional<QString> Shell::askDefaultTemplate()
+{
+    const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
+    if (platform::fileExists(path) && !confirm("Default.QCT already exists. Overwrite?"))
+        return std::nullopt;
+    // A new tester has no folder for charts yet.
+    return succeeded(platform::makeFolders(GeneralSettings.ChartsPath)) ? std::optional(path) : std::nullopt;
 }
 
 } // namespace datamgmt

@@ -63,6 +63,8 @@ public:
     void offerChartsPath(const QString &chosenFile);
     // Asks for the name. Nothing when it is cancelled, or would replace a data file.
     std::optional<QString> askChartName(SaveMode mode);
+    // Where the default template goes. Nothing when the present one shall stay.
+    std::optional<QString> askDefaultTemplate();
 
 private:
     bool m_hasSetUpPrinter = false;

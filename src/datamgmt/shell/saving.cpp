@@ -36,24 +36,21 @@ void TMainForm::SaveAll(SaveMode mode)
 
 void TMainForm::SaveAllDefaultTemplate()
 {
-    const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
-    if (!platform::fileExists(path) || confirm("Default.QCT already exists. Overwrite?"))
-        saveAllTo(path, SaveMode::Template);
+    if (const std::optional<QString> path = askDefaultTemplate())
+        saveAllTo(*path, SaveMode::Template);
 }
 
 // What a new cycle chart with one file saves as a template.
 void TMainForm::RestoreDefaultTemplate1Click()
 {
-    const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
-    if (platform::fileExists(path) && !confirm("Default.QCT already exists. Overwrite?"))
+    const std::optional<QString> path = askDefaultTemplate();
+    if (!path)
         return;
     const auto kind = std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
     const std::unique_ptr<ChildWindow> child(kind->make(*this));
     child->addStandardFile();
-    if (platform::fileExists(path) && !succeeded(platform::makeWritable(path)))
-        return;
-    if (succeeded(platform::makeFolders(GeneralSettings.ChartsPath)))
-        succeeded(writeChartFile(path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));
+    if (!platform::fileExists(*path) || succeeded(platform::makeWritable(*path)))
+        succeeded(writeChartFile(*path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));
 }
 
 } // namespace datamgmt

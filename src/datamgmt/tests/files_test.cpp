@@ -5,7 +5,7 @@
 #include "testing/fulldisk.h"
 #include "testing/mutation.h"
 
-#include <QFile>
+#include <QDir>
 
 using namespace datamgmt;
 using namespace test;
@@ -291,6 +291,17 @@ TEST_F(ChartFiles, GiveTheDefaultTemplateBackThoughItIsReadOnly)
     choose("RestoreDefaultTemplate1");
     EXPECT_THAT(user.seen(), ElementsAre("Default.QCT already exists. Overwrite?"));
     EXPECT_THAT(textOf(standard), HasSubstr("\t\tDataFileName\tTEMPLATE\r\n"));
+}
+
+// A new tester has no folder for charts yet.
+TEST_F(ChartFiles, GetTheirFolderWithTheDefaultTemplate)
+{
+    start({putCell("Cell1.001")});
+    for (const char *item : {"SavethischartasDefaulttemplate1", "SaveallchartasDefaulttemplate1"}) {
+        QDir(platform::nativePath(charts)).removeRecursively();
+        choose(item);
+        EXPECT_TRUE(platform::fileExists(charts + "Default.QCT")) << item;
+    }
 }
 
 TEST(ChartFileLines, NameOnlyCurvesThatThereAre)

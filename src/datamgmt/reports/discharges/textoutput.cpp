@@ -48,7 +48,8 @@ Result<void> writeTextOutput(const SummaryPage &page, const QString &folder)
         lines << row.name + '\t' + QString::number(row.channel.value_or(0)) + '\t' + valuesText(row, page);
     for (const SummaryPage::Row &row : page.statistics)
         lines << '\t' + row.name.trimmed() + '\t' + valuesText(row, page);
-    return platform::replaceLines(folder + name + ".txt", lines);
+    return platform::makeFolders(folder).and_then(
+        [&] { return platform::replaceLines(folder + name + ".txt", lines); });
 }
 
 } // namespace datamgmt
