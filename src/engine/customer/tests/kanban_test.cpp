@@ -200,10 +200,10 @@ TEST_F(Vesk, ATestFromTheMainWindowIsNotJudgedByTheOneBefore)
     ASSERT_TRUE(tester.reaches(0, Available));
     must(platform::removeFile(archive + "\\Cell.001"));
     must(platform::removeFile(archive + "\\TestPro\\Cell.501"));
-    tester.start({lasting(rest(), "0:0:1", "002"),
-                  noted(lasting(rest(), "1:0:0", "003"), "CALC::VOLTAGE(4,5,all,T)"), endStep()},
+    tester.start({lasting(rest(), "0:0:1", "002"), lasting(rest(), "0:0:1", "003"),
+                  noted(lasting(rest(), "1:0:0", "004"), "CALC::VOLTAGE(4,5,all,T)"), endStep()},
                  {0});
-    EXPECT_TRUE(eventually([&] { return tester.status[0].Step == 1; }));
+    EXPECT_TRUE(eventually([&] { return tester.status[0].Step == 2; })) << "one further than the test before";
     EXPECT_EQ(station().VESKTestData[0].Fail, "");
 }
 
