@@ -104,6 +104,9 @@ PlotPtr ChartWindow::withLost(const Plot &plot, const std::set<int> &files) cons
         if (const auto known = m_lastPlot->recordPlaces.find(file); known != m_lastPlot->recordPlaces.end())
             whole->recordPlaces.insert(*known);
     }
+    std::ranges::stable_sort(whole->series, {}, [&](const Series &series) {
+        return std::ranges::find(m_content.files, series.file, &TDataFileRec::id);
+    });
     return whole;
 }
 

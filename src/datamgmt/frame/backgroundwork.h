@@ -29,40 +29,43 @@ private:
 };
 
 // Runs one piece of work at a time on a thread of its own, and hands its outcome to the UI thread. A new
-// piece takes the place of the one that runs, whose outcome nobody gets.
+// piece takes the place of the one that runs, whose outcome nobody gets. It begins when that one has noticed,
+// which takes long where a network drive doesn't answer.
 template<typename Outcome>
 class BackgroundWork
 {
 public:
-    ~BackgroundWork() { cancel(); }
+    ~BackgroundWork() { withdraw(); } // and waits for the thread
 
     // `done` runs on the UI thread. The work throws nothing.
     void start(std::function<Outcome(const WorkTicket &)> work, std::function<void(Outcome)> done)
     {
-        cancel();
+        withdraw();
         m_ticket = WorkTicket();
-        m_thread = std::async(std::launch::async,
-                              [this, ticket = *m_ticket, work = std::move(work), done = std::move(done)] {
-                                  // Shared, since a std::function copies what it holds.
-                                  auto outcome = std::make_shared<Outcome>(work(ticket));
-                                  ticket.post([this, outcome, done] {
-                                      m_ticket.reset();
-                                      done(std::move(*outcome));
-                                  });
-                              });
-    }
-
-    void cancel() // and waits until the thread has noticed
-    {
-        if (m_ticket)
-            m_ticket->withdraw();
-        m_ticket.reset();
-        m_thread = {};
+        m_thread = std::async(std::launch::async, [this, ticket = *m_ticket, former = std::move(m_thread),
+                                                   work = std::move(work), done = std::move(done)]() mutable {
+            former = {}; // waits for its end
+            if (!ticket.isWanted())
+                return;
+            // Shared, since a std::function copies what it holds.
+            auto outcome = std::make_shared<Outcome>(work(ticket));
+            ticket.post([this, outcome, done] {
+                m_ticket.reset();
+                done(std::move(*outcome));
+            });
+        });
     }
 
     bool isBusy() const { return m_ticket.has_value(); }
 
 private:
+    void withdraw()
+    {
+        if (m_ticket)
+            m_ticket->withdraw();
+        m_ticket.reset();
+    }
+
     std::optional<WorkTicket> m_ticket; // of the work whose outcome is awaited
     std::future<void> m_thread;
 };

@@ -1,3 +1,4 @@
+#include "datamgmt/frame/backgroundwork.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "printing/tests/support/printing.h"
 
@@ -50,6 +51,24 @@ TEST_F(Client, SavesAllWindowsInOneFileAndOpensThemAgain)
         click(preview, "CloseBtn");
     });
     choose("PrintAllPreview1");
+}
+
+TEST_F(Client, DoesNotWaitForADriveThatDoesNotAnswer)
+{
+    std::promise<void> answer;
+    datamgmt::BackgroundWork<int> loads;
+    std::optional<int> loaded;
+    const auto take = [&](int outcome) { loaded = outcome; };
+    loads.start(
+        [&](const auto &) {
+            answer.get_future().wait();
+            return 1;
+        },
+        take);
+    loads.start([](const auto &) { return 2; }, take);
+    answer.set_value();
+    EXPECT_TRUE(eventually([&] { return loaded.has_value(); }));
+    EXPECT_EQ(loaded, 2);
 }
 
 TEST_F(Client, CascadesItsChartsAtAReadableSize)
