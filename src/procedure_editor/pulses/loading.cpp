@@ -76,7 +76,9 @@ QString restoreBoardSpeed(const TStepInfo &step, PulseTable &table)
     table.storedSpeed = hiddenValue(step, pulse::minorTick) / 1000.0;
     if (table.storedSpeed != 0) {
         const int index = hiddenValue(step, pulse::boardSpeed);
+        const QString timeLow = table.levels[1].time;
         table.choose(index >= 0 ? index : choiceForMode(mode));
+        table.levels[1].time = timeLow; // it may be more than one tick
         return {};
     }
     const qint64 periodUs = table.timing().periodUs;

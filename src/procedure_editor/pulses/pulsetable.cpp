@@ -75,6 +75,15 @@ std::span<const PulseLevel> PulseTable::shownLevels() const
     return std::span(levels).first(HighSpeedPulse && choice().isHighSpeed ? levels.size() : twoLevels);
 }
 
+std::vector<PulseLevel> PulseTable::filledLevels() const
+{
+    std::vector<PulseLevel> filled;
+    std::ranges::copy_if(shownLevels(), std::back_inserter(filled), [](const PulseLevel &level) {
+        return !level.value.isEmpty() && !level.time.isEmpty();
+    });
+    return filled;
+}
+
 double PulseTable::timeMs(const PulseLevel &level) const
 {
     return StrToFloatAny(level.time).value_or(0) * msPer(unit);
@@ -134,13 +143,11 @@ std::vector<QPointF> PulseTable::profile(int repetitions) const
 Result<void> PulseTable::CheckMLP() const
 {
     constexpr qint64 shortestOuterUs = 1000, shortestUs = 100, longestUs = 10000, longestPeriodUs = 160000;
-    const std::span<const PulseLevel> shown = shownLevels();
+    const std::vector<PulseLevel> filled = filledLevels();
     qint64 period = 0;
-    for (size_t index = 0; index < shown.size(); ++index) {
-        if (shown[index].time.isEmpty())
-            continue;
-        const qint64 time = microseconds(timeMs(shown[index]));
-        const bool isLast = index + 1 == shown.size() || shown[index + 1].time.isEmpty();
+    for (size_t index = 0; index < filled.size(); ++index) {
+        const qint64 time = microseconds(timeMs(filled[index]));
+        const bool isLast = index + 1 == filled.size();
         period += time;
         if (index == 0 && time < shortestOuterUs)
             return failure("The first Pulse must be >= 1 mS");
@@ -154,7 +161,7 @@ Result<void> PulseTable::CheckMLP() const
             return failure("Maximum Pulse Width: 10 mS");
         if (period > longestPeriodUs)
             return failure("Maximum Pulse Period: 160 mS");
-        if (shown[index].options.startsWith(u'A', Qt::CaseInsensitive))
+        if (filled[index].options.startsWith(u'A', Qt::CaseInsensitive))
             return failure("Autorange not allowed");
     }
     return {};

@@ -40,6 +40,7 @@ struct PulseTable {
     void typeBoardSpeed(const QString &text);
 
     std::span<const PulseLevel> shownLevels() const;
+    std::vector<PulseLevel> filledLevels() const; // what a multi-level pulse is stored with
     double timeMs(const PulseLevel &level) const; // 0 for a text that is no number
     QString timeText(double ms, QStringView mask) const;
     PulseTiming timing() const;

@@ -51,8 +51,12 @@ private:
 
     void setVoltageEnd(TStepInfo &step, int slot, const QString &text, int next)
     {
-        if (text.isEmpty())
+        if (text.isEmpty()) {
+            TStepError unmarked;
+            if (step.Ends[slot].EndType == EndKind::Voltage)
+                removeEnd(step, unmarked, slot);
             return;
+        }
         if (step.Ends[slot].EndType == EndKind::Function)
             std::shift_right(step.Ends.begin() + slot, step.Ends.end(), 1);
         step.Ends[slot] = {
@@ -66,6 +70,14 @@ private:
             std::shift_right(step.Reports.begin() + slot, step.Reports.end(), 1);
         step.Reports[slot] = {.RptType = kind};
         require(ParseReportValue(text, step, slot), text, field);
+    }
+
+    void setCountIfAny(TStepInfo &step, int slot, ReportKind kind, const QString &text, const char *field)
+    {
+        if (!text.isEmpty())
+            setCount(step, slot, kind, text, field);
+        else if (step.Reports[slot].RptType == kind)
+            step.Reports[slot] = {};
     }
 
     static void setOptions(TStepInfo &step, const PulseLevel &level)
@@ -110,12 +122,10 @@ private:
         setTime(step, pulse::timeHigh, EndKind::TimeHigh, high, first() + 1);
         setTime(step, pulse::timeLow, EndKind::TimeLow, low, first() + 1);
         setVoltageEnd(step, pulse::voltageEnd, high.voltageEnd, first() + 1);
-        if (!m_table.stepDuration.isEmpty())
-            setCount(step, pulse::duration, ReportKind::ReportsPerStep, m_table.stepDuration,
-                     "Step Duration");
-        if (!m_table.reportInterval.isEmpty())
-            setCount(step, pulse::interval, ReportKind::PulsesPerReport, m_table.reportInterval,
-                     "Report Interval");
+        setCountIfAny(step, pulse::duration, ReportKind::ReportsPerStep, m_table.stepDuration,
+                      "Step Duration");
+        setCountIfAny(step, pulse::interval, ReportKind::PulsesPerReport, m_table.reportInterval,
+                      "Report Interval");
         setOptions(step, high);
     }
 
@@ -139,10 +149,7 @@ private:
 
     Result<void> writeMultiLevel()
     {
-        std::vector<PulseLevel> levels;
-        std::ranges::copy_if(m_table.shownLevels(), std::back_inserter(levels), [](const PulseLevel &level) {
-            return !level.value.isEmpty() && !level.time.isEmpty();
-        });
+        const std::vector<PulseLevel> levels = m_table.filledLevels();
         if (levels.empty())
             return failure("Enter the value and the time of at least one level.");
         const Steps &steps = m_procedure.StepInfo;
@@ -196,7 +203,7 @@ private:
 
 Result<void> storePulse(const PulseTable &table, Procedure &procedure, int ActiveStep)
 {
-    if (table.choice().isHighSpeed) {
+    if (table.choice().isHighSpeed || table.HighSpeedPulse) {
         if (const Result<void> checked = table.CheckMLP(); !checked)
             return checked;
     }

@@ -146,7 +146,7 @@ formats::EndParamStr pulseEntry(const TStepInfo &step, const char *code, const Q
 
 void writeTimes(const TStepInfo &step, StepParamStr &row)
 {
-    const auto seconds = [](double ms) { return numberText(u"0.00###", ms / 1000, TextFor::File); };
+    const auto seconds = [](double ms) { return numberText(u"0.00####", ms / 1000, TextFor::File); };
     const auto unlessRefused = [&](int slot, const QString &text) {
         return step.Ends[slot].EndParam == plainValue ? text : EndValueFileText(step, slot);
     };

@@ -103,8 +103,13 @@ widgets::Column LevelsView::textColumn(const QString &title, QString PulseLevel:
                    || !(m_table.levels[size_t(level)].*field).isEmpty();
         return field != &PulseLevel::voltageEnd;
     };
+    // The second of two levels has neither of its own, though more levels may have left them there.
+    const bool isOfStep = field == &PulseLevel::voltageEnd || field == &PulseLevel::options;
+    const auto cell = [this, field, isOfStep](int level) {
+        return isOfStep && !hasOptions(level) ? QString() : m_table.levels[size_t(level)].*field;
+    };
     return {.title = title,
-            .cell = [this, field](int level) { return m_table.levels[size_t(level)].*field; },
+            .cell = cell,
             .store = store,
             .alignment = Qt::AlignHCenter,
             .isEditable = isEditable};

@@ -28,7 +28,7 @@ protected:
         table.choose(HighSpeed);
         table.levels.clear();
         for (const QString &time : times.split(u' '))
-            table.levels.push_back({.value = "1", .time = time});
+            table.levels.push_back({.value = "1", .time = time == u"-" ? "" : time});
         return storePulse(table, procedure, step);
     }
 
@@ -133,6 +133,7 @@ TEST_F(Pulses, ThatBreakARuleChangeNothing)
         return stored ? "" : stored.error().toStdString();
     };
     EXPECT_EQ(refusal("0.9 2"), "The first Pulse must be >= 1 mS");
+    EXPECT_EQ(refusal("- 0.9 2"), "The first Pulse must be >= 1 mS");
     EXPECT_EQ(refusal("1 0.05 2"), "Minimum Allowable Pulse Width: 100 uS");
     EXPECT_EQ(refusal("1 12 2"), "Maximum Pulse Width: 10 mS");
     EXPECT_EQ(refusal("1 0.5"), "The last Pulse must be >= 1 mS");
@@ -151,6 +152,27 @@ TEST_F(Pulses, KeepAMissingTimeForTheSyntaxCheck)
         EXPECT_EQ(EndValueText(each.StepInfo[1], pulse::timeHigh), "20.0");
         EXPECT_FALSE(IsEndValueValid(each.StepInfo[1], pulse::timeLow));
     }
+}
+
+TEST_F(Pulses, AreStoredAsTheyAreShown)
+{
+    PulseTable table;
+    table.choose(Gsm);
+    table.levels = {{"2", "4.2", "9.2"}, {"0.5", "", "13.8"}}; // five ticks of a GSM board
+    table.reportInterval = "5";
+    must(storePulse(table, procedure, 1));
+    PulseTable again;
+    loadPulse(procedure.StepInfo, 1, again);
+    EXPECT_EQ(again.levels[1].time, "13.80");
+
+    again.choose(EightChannels);
+    again.levels[0] = {"2", "", "0.555"};
+    again.levels[1].time = "9.445";
+    again.reportInterval.clear();
+    must(storePulse(again, procedure, 1));
+    EXPECT_EQ(procedure.StepInfo[1].Ends[pulse::voltageEnd].EndType, EndKind::None);
+    EXPECT_EQ(procedure.StepInfo[1].Reports[pulse::interval].RptType, ReportKind::None);
+    EXPECT_EQ(EndValueText(reopened(procedure).StepInfo[1], pulse::timeHigh), "0.555");
 }
 
 TEST_F(Pulses, AreTypedIntoTheDialog)
