@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "platform/bytes.h"
 
 #include <numeric>
 
@@ -263,6 +264,30 @@ TEST_F(Formation, GoesOnBehindAnOutputAndInAnAutomaticRange)
     expectNoGaps(points);
     EXPECT_EQ(points.back().StepNum, 3);
     EXPECT_NEAR(points.back().TestTime, 60, 1);
+}
+
+TEST(FormationInputs, StandInTheFirstDataPointToo)
+{
+    constexpr quint16 reading = 1234, assignment[] = {0, 1}; // the first channel has the first input
+    Tester tester({.systemType = 1, .auxBoards = 1});
+    tester.settings.AUXPingDelay = 3000; // longer than a start takes
+    tester.boards[0].minorTic = 1953;
+    tester.auxBoards[0].Panel[0].Kind = 1;
+    tester.auxBoards[0].Panel[0].Input[0].Cal = {1, 0};
+    putFile(Tester::sysPath + "\\AuxAssignment.dat", platform::bytesOf(assignment).toByteArray());
+    tester.addBoard(Bench::Transport::Udp, 200).waitForTester();
+    tester.addAuxBoard().with([](simulator::AuxBoard &board) { board.inputs[0] = reading; });
+    tester.switchOn();
+    ASSERT_TRUE(eventually([&] { return tester.status[0].aux_data.AsWords[0] == reading; }));
+    tester.start({minute(rest(), "002"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Completed));
+
+    formats::TReadDataFile file(Tester::sysPath + "\\Active\\B000\\Cell.0001");
+    TTimeData point;
+    float value = 0;
+    ASSERT_EQ(file.LoadNextTimeData(point), formats::Delivered);
+    ASSERT_EQ(file.GetAuxData(0, value), formats::Delivered);
+    EXPECT_EQ(value, reading);
 }
 
 } // namespace

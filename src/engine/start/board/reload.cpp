@@ -130,7 +130,10 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
         return failure(point.error());
     if (knowsStatus)
         completeFromRecord(channel, *point);
-    records::UnpackStatusRecord(shared().status[channel], *point);
+    VBchInfoType &status = shared().status[channel];
+    const Taux_data measured = status.aux_data; // the first data point may come before the next readings
+    records::UnpackStatusRecord(status, *point);
+    status.aux_data = measured;
     // A channel that was stopped between two steps still asks for the next.
     const int asked = point->GOTO_byte1 - 1;
     const bool stepIsOver = !isStarting && asked >= 0 && asked < stepSlots && asked != point->Step;
