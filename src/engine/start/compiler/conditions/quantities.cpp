@@ -124,6 +124,22 @@ Refusable<i64> multipleValue(double multiple)
     return multiple > 255 ? beyondLargest : whole(multiple * 256);
 }
 
+// The board compares plain counts. The last half cycle went the other way, whose full count is another
+// current.
+Refusable<i64> multipleOfLastHalfCycle(const StepCompileContext &context, Side side, double multiple)
+{
+    using namespace StepKind;
+    const auto fullCount = [&](Side each) { return double(context.target.parameters(each).Imax); };
+    const double own = fullCount(side);
+    const double other = fullCount(side == Side::Charge ? Side::Discharge : Side::Charge);
+    if (!context.is(Charge, Discharge, ChargeFunction, DischargeFunction, SmbCharge)
+        || !(own > 0 && other > 0))
+        return multipleValue(multiple);
+    return multipleValue(multiple * other / own).map([&](i64 value) {
+        return multiple > 0 ? std::max<i64>(value, 1) : value; // 0 would end the step at once
+    });
+}
+
 Refusable<i64> rateValue(const Refusable<u16> &code, int event)
 {
     return stored(code, event).map([](i64 value) { return value * 10000; });
@@ -151,8 +167,9 @@ Refusable<i64> valueOf(const StepCompileContext &context, const Condition &condi
         return chargeValue(context, scales, value);
     if (isOneOf(kind, WattHours, HalfCycleWattHours, FirstHalfCycleWattHours))
         return energyValue(context, scales, value, Er);
-    if (isOneOf(kind, PreviousAmpHours, PreviousWattHours, LastHalfCycleAmpHours, LastHalfCycleWattHours,
-                AmpHoursPrevious))
+    if (isOneOf(kind, LastHalfCycleAmpHours, LastHalfCycleWattHours))
+        return multipleOfLastHalfCycle(context, condition.side, value);
+    if (isOneOf(kind, PreviousAmpHours, PreviousWattHours, AmpHoursPrevious))
         return multipleValue(value);
     if (kind == VoltsPerHour)
         return rateValue(VoltageToCode(context, value * 8192 / 36e8), EndVoltageRate);

@@ -84,6 +84,8 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         {ending("HC1 WHr ", "81920"), 15, 2, 6886003824351248384, {}, {0, 0, 0, 0, 0, 0, 0, 1}},
         {ending("Prev Ahr", "255"), 12, 2, 65280},
         {ending("LHC Whr ", "300"), 17, 2, 655350000},
+        {ending("LHC Ahr ", "0.5", ">* "), 16, 10, 256, {strongLoad}},
+        {ending("LHC Ahr ", "0.5", ">* ", discharge("1")), 16, 10, 64, {strongLoad}},
         {ending("Volt/hr ", "1000"), 22, 2, 300000},
         {ending(" mA/hr  ", "-1000"), 28, 2, -1490000},
         {ending("I/O : In", "1X0XXXXX", " = "), 37, 1, 0xA080},
