@@ -174,7 +174,7 @@ Step readStep(QByteArrayView memory, int index)
         memory, stepTableAddress + index * sizeof(records::dlAlgParam));
     int address = endAreaAddress + head.EndPtr;
     const StepKind kind = StepKind(head.SType & 0xFF);
-    if ((head.SType & records::autoRangeBit) && kind != PulseCharge && kind != PulseDischarge)
+    if ((head.SType & records::autoRangeBit) && (kind == Charge || kind == Discharge))
         address += perRangeBlockSize; // the simulator stays in range 4, whose codes the step itself has
     return withConditions(head, memory, address);
 }
