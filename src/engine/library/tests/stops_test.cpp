@@ -262,6 +262,25 @@ TEST_P(HighPower, AChannelIsStartedOnceAndStopsAlsoWhileItConnects)
     EXPECT_TRUE(eventually([&] { return modeIs(Mode::Suspended); }));
 }
 
+TEST_P(HighPower, AResumeThatFindsAnotherChannelBeingStartedSaysSo)
+{
+    addBoard();
+    switchOn();
+    for (const int channel : {0, 1}) {
+        start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+    for (const int channel : {0, 1}) {
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+    }
+    for (const int channel : {0, 1})
+        engine->ResumePosDLL(channel, records::wordTrue);
+    ASSERT_TRUE(reaches(0, Active));
+    EXPECT_EQ(positions[1].Stat, Suspended);
+    EXPECT_TRUE(eventually([&] { return user.seen().join(u' ').contains("Channel 2 was not resumed"); }));
+}
+
 INSTANTIATE_TEST_SUITE_P(, HighPower, testing::Values(4, 5));
 
 } // namespace

@@ -219,7 +219,10 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         if (neighbours::devices().DelayResume(channel)) // and does the rest by itself
             return link::letRun(channel);
         if (!link::FindOtherActiveChannel(channel))
-            return;
+            return base::ShowSafeMessage(
+                QString("Channel %1 was not resumed, because another one is being started. "
+                        "Resume the channels of this system one after the other.")
+                    .arg(base::shownNumber(channel)));
         const ChannelState state = shared().positions[channel].Stat; // the end of a refresh's hold changes it
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
         ResetR950onStart();
