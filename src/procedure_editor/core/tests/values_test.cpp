@@ -77,6 +77,7 @@ TEST(EndValues, AreReadAsTheirTypeAndOperatorDemand)
         EXPECT_EQ(EndValueText(step, 0), c.cell ? c.cell : c.typed);
         EXPECT_EQ(EndValueFileText(step, 0), c.cell ? c.file : c.typed);
     }
+    EXPECT_FALSE(IsEndValueValid(charging().end(Current, Oper::BelowD1, "0.05"), 0)) << "change in no time";
     useSystem(systems::formation);
     EXPECT_FALSE(IsEndValueValid(resting("00:01:30"), 0));
     EXPECT_TRUE(IsEndValueValid(resting("00:02:00"), 0));

@@ -46,10 +46,12 @@ QString smbValueText(const EndSlot &end, TextFor use)
     return address + (inCell ? " " : "") + QChar(end.EndParam) + slash + bitsOf(end.EndValue);
 }
 
-// Auxiliary inputs count from 1: 0 stays when a voltage becomes that of an input.
+// Auxiliary inputs count from 1: 0 stays when a voltage becomes that of an input. So does the time, when a
+// value becomes its change.
 bool isValid(ValueMarker marker, QStringView validMarkers, const std::optional<FittedNumber> &number)
 {
-    return validMarkers.contains(QChar(marker)) && (!number || (number->input != 0 && number->rounded()));
+    return validMarkers.contains(QChar(marker))
+           && (!number || (number->input != 0 && number->dtime != 0.f && number->rounded()));
 }
 
 // A unit letter stays behind when the type beside it changes: "0.5C" is no voltage.

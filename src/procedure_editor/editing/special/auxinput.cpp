@@ -118,8 +118,9 @@ std::optional<AuxInput::Fault> AuxInput::firstFault() const
         return Fault{Value, "The bit pattern must have 8 characters, each of them 1, 0 or X."};
     if (!isPattern && !amountIn(*this).number)
         return Fault{Value, "The value must be a number, without a unit."};
-    if (!StrToFloatAny(boxes[Time].text))
-        return Fault{Time, "The time must be a number of minutes."};
+    if (const auto minutes = StrToFloatAny(boxes[Time].text);
+        !minutes || (boxes[Time].shown && *minutes <= 0))
+        return Fault{Time, "The time must be a number of minutes above 0."};
     return {};
 }
 
