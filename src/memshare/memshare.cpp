@@ -69,6 +69,11 @@ void splitOutput(quint32 word, quint8 *flag, quint8 *out, quint8 *blink)
     *blink = quint8(word >> 16);
 }
 
+quint32 joinOutput(quint8 flag, quint8 out, quint8 blink)
+{
+    return quint32(flag | out << 8 | blink << 16);
+}
+
 qint32 codeOf(const Result<void> &outcome)
 {
     if (!outcome)
@@ -182,7 +187,10 @@ qint32 SetFlagsInfo(TMemShareData *handle, const quint32 *flags)
 
 qint32 GetOutByte(const TMemShareData *handle, const quint8 *board, quint8 *flag, quint8 *out, quint8 *blink)
 {
-    return board ? TakeOutByte(handle, *board, 0xFF, flag, out, blink) : failed;
+    if (!board || !flag || !out || !blink)
+        return failed;
+    return withHead(
+        handle, [&](Head &head) { splitOutput(std::atomic_ref(head.outputs[*board]), flag, out, blink); });
 }
 
 qint32 SetOutByte(const TMemShareData *handle, const quint8 *board, const quint8 *flag, const quint8 *out,
@@ -190,18 +198,27 @@ qint32 SetOutByte(const TMemShareData *handle, const quint8 *board, const quint8
 {
     if (!board || !flag || !out || !blink)
         return failed;
+    return withHead(
+        handle, [&](Head &head) { std::atomic_ref(head.outputs[*board]) = joinOutput(*flag, *out, *blink); });
+}
+
+qint32 AnswerOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 flag, quint8 out,
+                     quint8 blink)
+{
     return withHead(handle, [&](Head &head) {
-        std::atomic_ref(head.outputs[*board]) = *flag | *out << 8 | *blink << 16;
+        exchangeIfUnchanged(head.outputs[board], joinOutput(flag, out, blink),
+                            joinOutput(flag & keep, out, blink));
     });
 }
 
-qint32 TakeOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 *flag, quint8 *out,
-                   quint8 *blink)
+qint32 RenewOutBytes(const TMemShareData *handle)
 {
-    if (!flag || !out || !blink)
-        return failed;
-    return withHead(handle, [&](Head &head) {
-        splitOutput(std::atomic_ref(head.outputs[board]).fetch_and(0xFFFFFF00 | keep), flag, out, blink);
+    return withHead(handle, [](Head &head) {
+        for (quint32 &output : head.outputs) {
+            if (std::atomic_ref(output) != 0)
+                std::atomic_ref(output) |= 1;
+        }
+        std::atomic_ref(head.flags) |= DigitalOutputs;
     });
 }
 

@@ -86,9 +86,12 @@ qint32 SetFlagsInfo(TMemShareData *handle, const quint32 *flags);
 qint32 GetOutByte(const TMemShareData *handle, const quint8 *board, quint8 *flag, quint8 *out, quint8 *blink);
 qint32 SetOutByte(const TMemShareData *handle, const quint8 *board, const quint8 *flag, const quint8 *out,
                   const quint8 *blink);
-// Gets the slot and, in the same step, leaves of its flag only the bits of `keep`.
-qint32 TakeOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 *flag, quint8 *out,
-                   quint8 *blink);
+// The tester's answer when the board has what was got: leaves of the flag only the bits of `keep`, unless a
+// partner has changed the slot since.
+qint32 AnswerOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 flag, quint8 out,
+                     quint8 blink);
+// Makes every output that was ever set new again, for boards that may have lost theirs.
+qint32 RenewOutBytes(const TMemShareData *handle);
 
 // Each side resets its own counter and raises the other's.
 qint32 ResetWDTester(const TMemShareData *handle);

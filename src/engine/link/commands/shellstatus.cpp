@@ -25,4 +25,17 @@ void publishChannelStatus(int channel, const records::chInfoType &status)
     memshare::SetChInfo(handle(), channel + 1, &status);
 }
 
+void renewShellOutputs()
+{
+    memshare::RenewOutBytes(handle());
+}
+
+bool awaitsShellOutputs(int board)
+{
+    const auto number = quint8(board + 1);
+    quint8 isNew = 0, output = 0, blink = 0;
+    memshare::GetOutByte(handle(), &number, &isNew, &output, &blink);
+    return isNew & 1;
+}
+
 } // namespace engine::link

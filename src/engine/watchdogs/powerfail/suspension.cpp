@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -49,8 +50,9 @@ void suspend(int channel)
 
 bool isBoardBack(int channel)
 {
-    return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers)
-           && *shared().downloadBoard != link::boardNumberOf(channel);
+    const int board = link::boardNumberOf(channel);
+    return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers) && *shared().downloadBoard != board
+           && !link::awaitsShellOutputs(board);
 }
 
 // Its partner program has to drive it anew.
@@ -113,6 +115,7 @@ void Suspension::beginResume()
 {
     for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board)
         shared().boards[board].PowerFailFlag &= ~link::BoardAnswers;
+    link::renewShellOutputs();
     // Boards that lost their firmware need a while.
     m_giveUpAtMs =
         base::GetTickCount64ms() + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);

@@ -129,7 +129,8 @@ public:
     {
         quint8 flag = 0;
         BoardOutput output;
-        memshare::TakeOutByte(&m_handle, board, 0, &flag, &output.DigOutByte, &output.BlinkMaskByte);
+        memshare::GetOutByte(&m_handle, &board, &flag, &output.DigOutByte, &output.BlinkMaskByte);
+        memshare::AnswerOutByte(&m_handle, board, 0, flag, output.DigOutByte, output.BlinkMaskByte);
         return output;
     }
 

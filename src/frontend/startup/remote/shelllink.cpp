@@ -5,7 +5,6 @@
 #include "frontend/startup/state/state.h"
 
 #include <future>
-#include <set>
 
 namespace frontend {
 namespace {
@@ -19,7 +18,7 @@ struct Link {
     TMemShareData handle{};
     bool stalled = false;
     std::future<qint32> flush;
-    std::set<int> missedOutputs; // by board
+    bool hasMissedOutputs = false; // a board's, which are sent again
 };
 
 Link &link()
@@ -28,16 +27,22 @@ Link &link()
     return theLink;
 }
 
+// An output stays new until its board has it: the shell drives no cell before its contacts are closed.
 void sendPendingOutputs()
 {
     const int boards =
         std::min(settings().Channel_Controller_Boards + settings().Auxiliary_Input_Boards, 255);
-    const std::set<int> missed = std::exchange(link().missedOutputs, {});
+    link().hasMissedOutputs = false;
     for (int board = 0; board < boards; ++board) {
+        const auto number = quint8(board + 1);
         quint8 flag = 0, output = 0, blink = 0;
-        TakeOutByte(&link().handle, quint8(board + 1), keptOutputFlags, &flag, &output, &blink);
-        if ((flag != 0 || missed.contains(board)) && !SendDigitalOutputs(board, output, blink))
-            link().missedOutputs.insert(board);
+        GetOutByte(&link().handle, &number, &flag, &output, &blink);
+        if (flag == 0)
+            continue;
+        if (SendDigitalOutputs(board, output, blink))
+            AnswerOutByte(&link().handle, number, keptOutputFlags, flag, output, blink);
+        else
+            link().hasMissedOutputs = true;
     }
 }
 
@@ -51,8 +56,9 @@ TMemShareData &shellMemHandle()
 void OpenShellMem(int channels)
 {
     link().stalled = false;
-    link().missedOutputs.clear();
+    link().hasMissedOutputs = false;
     InitMemShare(&link().handle, channels);
+    RenewOutBytes(&link().handle); // a board may have been reset while no tester ran
 }
 
 void FlushShellMem()
@@ -107,12 +113,12 @@ void serveShellFlags(const ShellActions &actions)
         {DigitalOutputs, sendPendingOutputs},       {Acknowledge, {}},
         {HideTester, actions.hideWindows},          {ShowTester, actions.showWindows},
         {ShutDownTester, actions.shutDown},         {MinimiseTester, actions.minimise}};
-    quint32 flags = 0;
-    GetFlagsInfo(&link().handle, &flags);
-    if (!link().missedOutputs.empty())
-        flags |= DigitalOutputs;
     for (const auto &[flag, act] : inOrder) {
-        if (!(flags & flag))
+        quint32 flags = 0;
+        GetFlagsInfo(&link().handle, &flags);
+        const bool isDue = (flags & flag) || (flag == DigitalOutputs && link().hasMissedOutputs);
+        // Cells come to rest before their contacts open, also those that a partner has stopped meanwhile.
+        if (!isDue || (flag == DigitalOutputs && (flags & RemoteRequests)))
             continue;
         flags &= ~flag;
         SetFlagsInfo(&link().handle, &flags);

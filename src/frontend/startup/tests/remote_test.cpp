@@ -209,6 +209,9 @@ TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
     for (const quint16 outcome : {2, 6, 6}) { // its board misses them once, and acknowledges them
         wire.outcome = outcome;
         serveShellFlags(actions);
+        quint8 isNew = 0, out = 0, mask = 0;
+        GetOutByte(&shell, &board, &isNew, &out, &mask);
+        EXPECT_EQ(isNew, outcome == 2); // the shell relies on it
     }
     ASSERT_EQ(wire.sent.size(), 3);
     EXPECT_EQ(wire.sent[1], wire.sent[2]);
