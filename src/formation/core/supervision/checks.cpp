@@ -97,9 +97,10 @@ TrayStatus TrayTally::status() const
     if (all(NoController))
         return TrayStatus::NoController;
     const bool isOutOfReach = any(PowerFail) || any(NoController);
+    const bool isAboutToRun = any(Start) || any(Starting) || any(Waiting); // and needs its contacts
     if (any(Active) && any(Completed) && !any(Suspended) && !any(Problem) && !isOutOfReach)
         return TrayStatus::Active;
-    if (any(Completed) && !any(Active) && !isOutOfReach)
+    if (any(Completed) && !any(Active) && !isAboutToRun && !isOutOfReach)
         return TrayStatus::CompleteWithFaults;
     return TrayStatus::Mixed;
 }

@@ -57,7 +57,7 @@ bool Supervisor::canRun(int channel) const
 // A cell that has ended or was stopped keeps the faults that it is graded by.
 bool Supervisor::canGoOn(int channel) const
 {
-    if (!canRun(channel) || isBeingStopped(channel) || m_tester.awaitsReset(channel))
+    if (!canRun(channel) || isBeingStopped(channel) || m_tester.awaits(RemoteRequest::Reset, channel))
         return false;
     return m_tester.state(channel) != ChannelState::Available || m_launches.has(channel)
            || isUnknown(channel);
@@ -83,8 +83,11 @@ void Supervisor::resumeChannels(const std::vector<int> &channels)
     for (const int channel : channels) {
         m_tester.request(channel, RemoteRequest::Resume);
         m_launches.setResting(channel, false);
-        for (TrayWork &work : m_work)
-            work.toRest.erase(channel);
+        for (size_t tray = 0; tray < m_work.size(); ++tray) {
+            m_work[tray].toRest.erase(channel);
+            if (m_state.trays[tray].place.has(channel))
+                m_work[tray].resumesBy = m_now + timeToRest;
+        }
     }
     m_tester.raise(memshare::RemoteRequests);
 }
@@ -156,15 +159,10 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
 void Supervisor::runWithContacts(size_t index)
 {
     const Tray &tray = m_state.trays[index];
-    const TrayOutputs outputs = outputsOf(tray);
-    if (!m_work[index].toStart.empty() || (tray.isInUse() && outputs.movesContacts())) {
+    if (!m_work[index].toStart.empty() || (tray.isInUse() && outputsOf(tray).hasContacts()))
         closeContacts(index);
-    } else if (tray.isInUse() && outputs.keepsContacts()) {
-        sendIf(outputs.start(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
-        contactsAreReady(index);
-    } else {
+    else
         run(index);
-    }
 }
 
 void Supervisor::closeContacts(size_t index)
@@ -198,39 +196,69 @@ bool Supervisor::hasCell(size_t index, ChannelState state) const
                                [&](int channel) { return m_tester.state(channel) == state; });
 }
 
+bool Supervisor::isLaunching(size_t index) const
+{
+    return std::ranges::any_of(channelsOf(Target::of(m_state.places[index])),
+                               [&](int channel) { return m_launches.has(channel); });
+}
+
+// The tester shows the cells that it has resumed only when it is through with all of them.
+bool Supervisor::isResuming(size_t index)
+{
+    Clock::time_point &resumesBy = m_work[index].resumesBy;
+    if (m_now >= resumesBy)
+        return false;
+    if (std::ranges::any_of(channelsOf(Target::of(m_state.places[index])),
+                            [&](int channel) { return m_tester.awaits(RemoteRequest::Resume, channel); }))
+        resumesBy = m_now + timeToRest;
+    return true;
+}
+
 // A cell that can't be stopped is better off without its contacts. On a board that is out of reach cells may
 // run on, and others may just be starting.
 bool Supervisor::mustStayClosed(size_t index)
 {
-    const std::vector<int> channels = channelsOf(Target::of(m_state.places[index]));
-    if (hasCell(index, ChannelState::NoController)
-        || std::ranges::any_of(channels, [&](int channel) { return m_launches.has(channel); }))
+    if (hasCell(index, ChannelState::NoController) || isLaunching(index))
         m_work[index].patience = m_now + timeToRest;
     else if (!hasCell(index, ChannelState::Active))
         return false;
     return m_now < m_work[index].patience;
 }
 
+std::chrono::seconds Supervisor::timeToMove() const
+{
+    const bool isDelayed = m_state.layout.TraySwitch == formats::TraySwitchType::Delayed32To256;
+    return std::chrono::seconds(isDelayed ? m_settings.StartDelay : 0);
+}
+
 void Supervisor::waitForContacts(size_t index)
 {
     if (m_state.layout.TraySwitch != formats::TraySwitchType::Delayed32To256)
         return contactsAreReady(index);
-    m_work[index].contactsReady = m_now + std::chrono::seconds(m_settings.StartDelay);
+    m_work[index].contactsReady = m_now + timeToMove();
     m_ports.contactsMove(m_state.places[index], m_settings.StartDelay);
+}
+
+// They begin to close when their board has the output.
+bool Supervisor::awaitsContacts(size_t index) const
+{
+    return !m_work[index].opens && !m_tester.hasTakenOutput(outputsOf(m_state.trays[index]).board());
 }
 
 void Supervisor::contactsAreReady(size_t index)
 {
     TrayWork &work = m_work[index];
     work.contactsReady.reset();
-    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
+    if (awaitsContacts(index)) {
+        work.contactsReady = m_now + timeToMove();
+        return m_tester.raise(memshare::DigitalOutputs); // one that ended meanwhile may have cleared it
+    }
     // The tester carries out what is asked of its channels before it sends an output.
-    if (work.opens ? mustStayClosed(index) : !m_tester.hasTakenOutput(outputs.board())) {
+    if (work.opens && mustStayClosed(index)) {
         work.contactsReady = m_now;
-        if (!work.opens)
-            m_tester.raise(memshare::DigitalOutputs); // one that ended meanwhile may have cleared it
         return;
     }
+    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
     if (!std::exchange(work.opens, false))
         return run(index);
     sendIf(outputs.openContacts(m_state.outputs.at(size_t(outputs.board()))), outputs.board());

@@ -84,7 +84,9 @@ void Supervisor::copyStopped()
                 stop.patience = m_now + timeToRest;
                 return false;
             }
-            if (m_now < stop.patience && m_tester.state(channel) == ChannelState::Active)
+            if (m_now < stop.patience
+                && (m_tester.state(channel) == ChannelState::Active
+                    || m_tester.awaits(RemoteRequest::Stop, channel)))
                 return false;
             ++stop.copying;
             m_ports.toFiles([this, &stop, channel, settings = m_settings] {

@@ -90,7 +90,7 @@ void Supervisor::tick(Clock::time_point now)
     for (size_t tray = 0; tray < m_work.size(); ++tray) {
         if (m_work[tray].closesBy)
             closeContacts(tray);
-        if (m_work[tray].contactsReady && now >= *m_work[tray].contactsReady)
+        if (m_work[tray].contactsReady && (now >= *m_work[tray].contactsReady || awaitsContacts(tray)))
             contactsAreReady(tray);
     }
     copyStopped();
@@ -158,20 +158,23 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     tray.MinProcStep.reset();
     TrayTally tally(powerFail);
     CellCheck found;
+    bool hasNewProblem = false, hasNewCurrent = false;
     for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel) {
         if (channel < 1 || channel >= std::ssize(m_state.cells))
             continue;
         Cell &looked = cell(channel);
         const records::chInfoType info = m_tester.info(channel);
-        const bool comesUp = looked.state != ChannelState::Active;
+        const bool comesUp = looked.state != ChannelState::Active, wasInTrouble = looked.CellState != 0;
         looked.state = m_tester.state(channel);
         const CellCheck check = checkCell(looked, info, m_limits[size_t(channel)]);
         found.needsAction |= check.needsAction;
         found.needsStoring |= check.needsStoring;
+        hasNewProblem |= !wasInTrouble && (looked.CellState & ChannelProblem);
         tally.add(looked);
-        if (looked.state == ChannelState::Active
-            && (m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel))))
+        const bool mustRest = m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel));
+        if (looked.state == ChannelState::Active && mustRest)
             suspendChannels({channel});
+        hasNewCurrent |= comesUp && looked.state == ChannelState::Active && !mustRest;
         if (starting && looked.state == ChannelState::Blocked)
             looked.CellState |= Empty;
         if (looked.state == ChannelState::Active)
@@ -184,18 +187,37 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
 
     if (isBeingStopped(m_state.places[index]))
         return;
-    const TrayStatus before = std::exchange(tray.GenStatus, tally.status());
+    TrayStatus status = tally.status();
+    if ((isResuming(index) || isLaunching(index)) && status == TrayStatus::CompleteWithFaults)
+        status = TrayStatus::Mixed; // the others need their contacts
+    const TrayStatus before = std::exchange(tray.GenStatus, status);
     const TrayOutputs outputs = outputsOf(tray);
     BoardOutput &output = m_state.outputs.at(size_t(outputs.board()));
     sendIf(outputs.changeStatus(before, tray.GenStatus, m_settings.SafetySettings.ComplWFaults, output),
            outputs.board());
     // A board loses its outputs with its power, and the tester resumes the cells by itself.
-    if (tray.GenStatus == TrayStatus::PowerFail && outputs.hasContacts() && isOutputKnown(index))
+    const bool mayMissContacts =
+        tray.GenStatus == TrayStatus::PowerFail || (hasNewProblem && runsOnAnotherBoard(index));
+    // Somebody has resumed a cell at the tester.
+    const BoardOutput sent = output;
+    if (hasNewCurrent && !m_work[index].opens && !tray.run.TestName.isEmpty() && outputs.hasContacts())
+        outputs.start(output);
+    if ((mayMissContacts || output != sent) && outputs.hasContacts() && isOutputKnown(index))
         sendIf(true, outputs.board());
     // The last of its cells is in the last step.
     if (tray.GenStatus == TrayStatus::Active && tray.MinProcStep
         && *tray.MinProcStep + 1 == tray.run.ProcSteps)
         sendIf(outputs.nearlyComplete(output), outputs.board());
+}
+
+// Than the one that holds its contacts.
+bool Supervisor::runsOnAnotherBoard(size_t index) const
+{
+    const int board = outputsOf(m_state.trays[index]).board();
+    return std::ranges::any_of(channelsOf(Target::of(m_state.places[index])), [&](int channel) {
+        return m_tester.state(channel) == ChannelState::Active
+               && TrayOutputs(m_state.layout.DigOutOption, channel).board() != board;
+    });
 }
 
 void Supervisor::readSwitch(Tray &tray) const

@@ -69,7 +69,8 @@ private:
         std::optional<Clock::time_point> contactsReady;
         bool opens = false; // once its cells rest
         Clock::time_point patience{};
-        std::vector<int> toResume; // once they are closed
+        Clock::time_point resumesBy{}; // the latest
+        std::vector<int> toResume;     // once they are closed
         std::vector<CellStart> toStart;
         std::set<int> toRest;    // of those, suspended meanwhile
         bool isStarting = false; // its formation file is being written
@@ -97,6 +98,7 @@ private:
     void beat();
     void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);
     void findContacts();
+    bool runsOnAnotherBoard(size_t tray) const;
     void readSwitch(Tray &tray) const;
     void SafetySuspend(size_t tray);
 
@@ -105,8 +107,12 @@ private:
     void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
     void runWithContacts(size_t tray);
     void closeContacts(size_t tray);
+    std::chrono::seconds timeToMove() const;
     void waitForContacts(size_t tray);
+    bool awaitsContacts(size_t tray) const;
     bool isOutputKnown(size_t tray) const;
+    bool isLaunching(size_t tray) const;
+    bool isResuming(size_t tray);
     bool mustStayClosed(size_t tray);
     bool hasCell(size_t tray, ChannelState state) const;
     void contactsAreReady(size_t tray);

@@ -43,11 +43,11 @@ void TesterLink::request(int channel, RemoteRequest request)
     SetRemoteInfo(&m_handle->data, channel, &record);
 }
 
-bool TesterLink::awaitsReset(int channel) const
+bool TesterLink::awaits(RemoteRequest request, int channel) const
 {
     ShellRemoteRequest record{};
     GetRemoteInfo(&m_handle->data, channel, &record);
-    return record.Request == RemoteRequest::Reset;
+    return record.Request == request;
 }
 
 void TesterLink::raise(Flag flag)

@@ -20,7 +20,7 @@ public:
     // The tester acts on requests when the flag RemoteRequests is raised behind them. A pending reset stays,
     // whatever is asked for.
     void request(int channel, memshare::RemoteRequest request);
-    bool awaitsReset(int channel) const;
+    bool awaits(memshare::RemoteRequest request, int channel) const;
     void raise(memshare::Flag flag);
 
     BoardOutput output(int board) const;

@@ -210,6 +210,7 @@ TEST_F(Supervision, KeepsTheFaultOfACellThatWasStopped)
     pass();
     tester.publish(3, Active, 4.6);
     pass();
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
     tester.publish(3, Suspended);
     pass();
     work();
@@ -269,10 +270,13 @@ TEST_F(Supervision, MovesTheContactsInTheirOrder)
     lab.layout.TraySwitch = formats::TraySwitchType::Delayed32To256;
     open();
     start();
+    pass(2s); // the tester is busy, and the contacts don't move yet
     EXPECT_EQ(tester.output().DigOutByte, 1);
-    EXPECT_FALSE(platform::fileExists(command(1)));
     supervisor->mark({{.channel = 8, .MarkBad = true}});
-    pass(5s);
+    pass(4s);
+    work();
+    EXPECT_FALSE(platform::fileExists(command(1)));
+    pass(1s);
     work();
     EXPECT_TRUE(platform::fileExists(command(1)));
     EXPECT_FALSE(platform::fileExists(command(8)));
@@ -321,6 +325,31 @@ TEST_F(Supervision, HoldsCellsBackThatWaitForTheirContacts)
     tester.publishAll(1, 2, Active);
     pass();
     EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(2));
+}
+
+TEST_F(Supervision, KeepsTheContactsOfACellThatIsResumedWhenTheOthersHaveEnded)
+{
+    lab.layout.DigOutOption = 0x0200;
+    lab.settings.SafetySettings.ComplWFaults = true;
+    open();
+    start();
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    tester.publishAll(1, 7, Active);
+    tester.publish(8, Suspended);
+    pass();
+    pass();
+    supervisor->resume(Target::of(8), false);
+    tester.publishAll(1, 7, Completed);
+    for (int wait = 0; wait < 3; ++wait)
+        pass(6s); // the tester is busy with others
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(8));
+    pass(6s);
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    pass(15s);
+    EXPECT_EQ(tester.output().DigOutByte, 0);
+    tester.publish(8, Active); // by somebody at the tester
+    pass();
+    EXPECT_EQ(tester.output().DigOutByte, 1);
 }
 
 TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
@@ -389,6 +418,7 @@ TEST(TrayStatus, FollowsFromTheCells)
           Case{{Active, Completed}, TrayStatus::Active},
           Case{{Completed, Suspended}, TrayStatus::CompleteWithFaults},
           Case{{Completed, Problem}, TrayStatus::CompleteWithFaults},
+          Case{{Completed, Starting}, TrayStatus::Mixed}, // its contacts must stay closed
           Case{{Completed, NoController}, TrayStatus::Mixed}, Case{{Active, Suspended}, TrayStatus::Mixed},
           Case{{Active, Blocked}, TrayStatus::Active}}) {
         TrayTally tally(false);

@@ -8,8 +8,18 @@ namespace {
 
 using std::chrono::seconds;
 
-constexpr quint16 contactControl = 0x0200;
-constexpr int channelsPerContact = 32;
+using Clock = std::chrono::steady_clock;
+
+constexpr quint16 contactControl = 0x0200, contactsOfHalves = 0x0004;
+
+// What closes the contacts of the trays, and what hangs on them.
+struct Contacts {
+    quint16 option = contactControl;
+    int secondStart = 33;
+    std::array<int, 2> outputs = {0, 1}; // of the trays, by bit
+    int combined = 1;                    // channels a cell
+    int delay = 0;                       // in seconds, until they are closed
+};
 
 // Two trays on one board, whose outputs close the contacts of their cells.
 class CellContacts : public testing::Test
@@ -17,32 +27,48 @@ class CellContacts : public testing::Test
 protected:
     static constexpr TrayPlace first{1, 1}, second{2, 1};
 
-    CellContacts()
+    explicit CellContacts(const Contacts &control = {}) : contacts(control)
     {
         test::putFile(
             formats::trayLayoutPath(sample::sysPath, "Eight"),
-            formats::encodeTrayLayout({.columns = 8, .rows = 1, .cells = {1, 2, 3, 4, 5, 6, 7, 8}}));
+            formats::encodeTrayLayout(
+                {.columns = 8, .rows = 1, .combined = contacts.combined, .cells = {1, 2, 3, 4, 5, 6, 7, 8}}));
         test::putFile(sample::rootPath + "\\v5_cn256.bin", simulator::firmwareImage(sample::firmwareDate));
         test::Laboratory::putProcedure(
             "Form", {test::charge("1").end("StepTime", " = ", "1:00:00"), test::endStep()});
-        layout.at(1, 1) = {.TrayPosNo = 1, .StartChannel = 1, .Channels = 8, .TrayLayoutName = "Eight"};
-        layout.at(2, 1) = {.TrayPosNo = 2, .StartChannel = 33, .Channels = 8, .TrayLayoutName = "Eight"};
+        for (const auto &[column, start] : {std::pair(1, 1), std::pair(2, contacts.secondStart)})
+            layout.at(column, 1) = {.TrayPosNo = quint16(column),
+                                    .StartChannel = quint16(start),
+                                    .Channels = 8,
+                                    .Combined = quint16(contacts.combined - 1),
+                                    .TrayLayoutName = "Eight"};
+        if (contacts.delay > 0)
+            layout.TraySwitch = formats::TraySwitchType::Delayed32To256;
         lab.startBoards(5);
-        board().with([this](simulator::Board &each) {
-            each.watch = [this, &each] {
-                for (int channel = 0; channel < each.channelCount(); ++channel) {
-                    if (each.channel(channel).amperes() != 0
-                        && !(each.outputs >> channel / channelsPerContact & 1))
-                        drivenOpen.insert(channel + 1);
-                }
-            };
-        });
+        board().with([this](simulator::Board &each) { each.watch = [this, &each] { look(each); }; });
         switchOn();
     }
 
     ~CellContacts() override
     {
         board().with([](simulator::Board &each) { each.watch = {}; });
+    }
+
+    void look(simulator::Board &each)
+    {
+        for (size_t tray = 0; tray < closing.size(); ++tray) {
+            if (!(each.outputs >> contacts.outputs[tray] & 1))
+                closing[tray].reset();
+            else if (!closing[tray])
+                closing[tray] = Clock::now();
+        }
+        constexpr auto lookOfTheShell = std::chrono::milliseconds(300);
+        const auto closed = Clock::now() - seconds(contacts.delay) + lookOfTheShell;
+        for (int channel = 0; channel < each.channelCount(); ++channel) {
+            const auto &since = closing[channel + 1 >= contacts.secondStart];
+            if (each.channel(channel).amperes() != 0 && !(since && *since <= closed))
+                drivenOpen.insert(channel + 1);
+        }
     }
 
     simulator::SimulatedBoard &board() { return *lab.boards.front(); }
@@ -60,7 +86,10 @@ protected:
         // Each run clears it.
         test::Laboratory::setKey(u"Power_Fail_Settings", u"Power_Fail_Restart_Time", "60");
         tester.emplace();
-        shell = test::must(FormationSystem::open(test::must(GetIni({sample::rootPath, "Lab1"})), layout, {}));
+        TShellSettings settings = test::must(GetIni({sample::rootPath, "Lab1"}));
+        settings.StartDelay = contacts.delay;
+        test::must(SetIni(settings));
+        shell = test::must(FormationSystem::open(settings, layout, {}));
     }
 
     void switchOff()
@@ -89,9 +118,12 @@ protected:
         ASSERT_EQ(outcome->result, StartResult::Started) << outcome->problem.toStdString();
     }
 
-    test::Laboratory lab{{.channels = 64, .systemType = 1, .fourRanges = false, .temperatures = false}};
-    formats::TSystemLayout layout{.TrayColumns = 2, .TrayRows = 1, .DigOutOption = contactControl};
-    std::set<int> drivenOpen; // channels
+    const Contacts contacts;
+    test::Laboratory lab{
+        {.channels = contacts.secondStart + 31, .systemType = 1, .fourRanges = false, .temperatures = false}};
+    formats::TSystemLayout layout{.TrayColumns = 2, .TrayRows = 1, .DigOutOption = contacts.option};
+    std::array<std::optional<Clock::time_point>, 2> closing; // by tray
+    std::set<int> drivenOpen;                                // channels
     std::optional<test::TesterProcess> tester;
     std::unique_ptr<FormationSystem> shell;
 };
@@ -141,6 +173,47 @@ TEST_F(CellContacts, AreClosedWhereverACellIsDriven)
     ASSERT_TRUE(test::eventually([&] { return outputs() == 0; }, seconds(60)));
     EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
 }
+
+class OtherContacts : public CellContacts, public testing::WithParamInterface<Contacts>
+{
+protected:
+    OtherContacts() : CellContacts(GetParam()) {}
+};
+
+TEST_P(OtherContacts, AreClosedWhereverACellIsDriven)
+{
+    const auto stateOf = [this](int channel) { return shell->state().cells[size_t(channel)].state; };
+    start(first, "CELLS1");
+    shell->StopFormation(Target::of(3)); // while the others wait
+    ASSERT_TRUE(test::eventually([&] { return stateOf(7) == ChannelState::Active; }, seconds(60)));
+    EXPECT_EQ(stateOf(3), ChannelState::Available);
+
+    start(second, "CELLS2");
+    tester.emplace(); // while they wait
+    ASSERT_TRUE(becomes(second, TrayStatus::Active));
+    board().with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(becomes(second, TrayStatus::Problem));
+    shell->ResumeFormation(Target::of(second), true);
+    ASSERT_TRUE(test::eventually(
+        [&] {
+            return board().with([&](simulator::Board &each) {
+                return each.channel(contacts.secondStart - 1).amperes() != 0;
+            });
+        },
+        seconds(60)));
+    shell->StopFormation(Target::of(second)); // while the tester resumes the others
+    ASSERT_TRUE(test::eventually([&] { return shell->state().trayAt(second)->isReady(); }, seconds(60)));
+
+    shell->ResumeFormation(Target::of(first), true);
+    ASSERT_TRUE(test::eventually([&] { return stateOf(7) == ChannelState::Active; }, seconds(60)));
+    shell->StopFormation(Target::system());
+    ASSERT_TRUE(test::eventually([&] { return outputs() == 0; }, seconds(60)));
+    EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(, OtherContacts,
+                         testing::Values(Contacts{.combined = 2, .delay = 3},
+                                         Contacts{contactsOfHalves, 129, {2, 6}}));
 
 } // namespace
 } // namespace formation
