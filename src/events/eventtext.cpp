@@ -5,6 +5,8 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 
+#include <QStringBuilder>
+
 namespace events {
 namespace {
 
@@ -215,7 +217,7 @@ QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumbe
     }
     if (type == 1 && code >= firstFirmwareCode && code <= lastFirmwareCode)
         text += QString(" RF2=%1 ").arg(code - firmwareCodeOffset);
-    return text + QString(" Code [%1:%2]").arg(type).arg(code);
+    return text % u" Code [" % decimal(type) % u':' % decimal(code) % u']';
 }
 
 QString numberFromOne(quint16 index)

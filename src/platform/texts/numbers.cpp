@@ -25,7 +25,8 @@ struct Decimal {
         std::array<char, 32> text{};
         std::to_chars(text.begin(), text.end(), std::abs(value), std::chars_format::scientific);
         char *exponent = std::ranges::find(text, 'e');
-        std::remove_copy(text.data(), exponent, std::back_inserter(digits), '.');
+        digits.assign(text.data(), exponent);
+        std::erase(digits, '.');
         point = std::atoi(exponent + 1) + 1;
     }
 
@@ -46,27 +47,27 @@ struct Decimal {
         }
     }
 
-    QString slice(int from, int to) const
+    std::string slice(int from, int to) const
     {
-        QString text;
-        for (int i = from; i < to; ++i)
-            text += QLatin1Char(i >= 0 && i < int(digits.size()) ? digits[size_t(i)] : '0');
+        std::string text(size_t(std::max(to - from, 0)), '0');
+        for (int i = std::max(from, 0); i < std::min(to, int(digits.size())); ++i)
+            text[size_t(i - from)] = digits[size_t(i)];
         return text;
     }
 
-    QString whole(int atLeast) const { return slice(std::min(0, point - atLeast), point); }
-    QString fraction(int atLeast) const
+    std::string whole(int atLeast) const { return slice(std::min(0, point - atLeast), point); }
+    std::string fraction(int atLeast) const
     {
         return slice(point, std::max(point + atLeast, int(digits.size())));
     }
 
-    QString fixed(int decimals) const
+    std::string fixed(int decimals) const
     {
-        const QString tail = fraction(decimals);
-        return tail.isEmpty() ? whole(1) : whole(1) + u'.' + tail;
+        const std::string tail = fraction(decimals);
+        return tail.empty() ? whole(1) : whole(1) + '.' + tail;
     }
 
-    QString signOf(double value) const { return value < 0 && !digits.empty() ? "-" : ""; }
+    const char *signOf(double value) const { return value < 0 && !digits.empty() ? "-" : ""; }
 };
 
 QString nonFiniteText(double value)
@@ -137,8 +138,8 @@ std::vector<Mask> parseMask(QStringView text)
 
 QString placeDigits(const Mask &mask, const Decimal &number)
 {
-    const QString whole = number.whole(mask.wholeZeros);
-    const QString fraction = number.fraction(mask.decimalZeros);
+    const QString whole = QString::fromStdString(number.whole(mask.wholeZeros));
+    const QString fraction = QString::fromStdString(number.fraction(mask.decimalZeros));
     QString text = mask.beforePlace.value(0);
     const auto addLiteral = [&](qsizetype place) { text += place > 0 ? mask.beforePlace[place] : QString(); };
 
@@ -219,9 +220,9 @@ QString formatGeneral(double value, int digits)
     Decimal number(value);
     number.keepDigits(digits);
     if (number.point >= smallestFixedPoint && number.point <= digits)
-        return number.signOf(value) + number.fixed(0);
+        return QString::fromStdString(number.signOf(value) + number.fixed(0));
     const int exponent = std::exchange(number.point, 1) - 1;
-    return number.signOf(value) + number.fixed(0) + u'E' + QString::number(exponent);
+    return QString::fromStdString(number.signOf(value) + number.fixed(0) + 'E' + std::to_string(exponent));
 }
 
 QString formatFixed(double value, int decimals)
@@ -231,7 +232,7 @@ QString formatFixed(double value, int decimals)
     decimals = std::clamp(decimals, 0, mostDigits);
     Decimal number(value);
     number.keepDigits(number.point + decimals);
-    return number.signOf(value) + number.fixed(decimals);
+    return QString::fromStdString(number.signOf(value) + number.fixed(decimals));
 }
 
 QString formatMask(QStringView mask, double value)

@@ -35,10 +35,13 @@ void appendQuoted(QString &text, const QString &cell, QChar separator)
     const bool isPlain = std::ranges::all_of(cell, [&](QChar each) {
         return each > u' ' && each != u'"' && each != separator && each != u'\x7f';
     });
-    if (isPlain)
+    if (isPlain) {
         text += cell;
-    else
-        text += u'"' + QString(cell).replace(u'"', "\"\"") + u'"';
+        return;
+    }
+    text += u'"';
+    text += cell.contains(u'"') ? QString(cell).replace(u'"', "\"\"") : cell;
+    text += u'"';
 }
 
 } // namespace
