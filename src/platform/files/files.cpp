@@ -276,14 +276,17 @@ Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content)
     return replaceWith(path, std::bind(posix::writeAll, std::placeholders::_1, content), false);
 }
 
-Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known, QByteArrayView content)
+Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known,
+                                  std::initializer_list<QByteArrayView> pieces)
 {
     bool isChanged = false;
     const auto renameIfUnchanged = [&](const char *from, const char *to) {
         isChanged = !fileHolds(path, known);
         return isChanged ? -1 : ::rename(from, to);
     };
-    const auto write = std::bind(posix::writeAll, std::placeholders::_1, content);
+    const auto write = [&](int descriptor) {
+        return std::ranges::all_of(pieces, std::bind_front(posix::writeAll, descriptor));
+    };
     const Result<void> written = replaceWith(path, write, true, renameIfUnchanged);
     return isChanged ? failure(QString("\"%1\" has been changed by somebody else.").arg(path)) : written;
 }
@@ -347,7 +350,8 @@ Result<void> linkFile(const QString &from, const QString &to)
 {
     const QByteArray target = encodedPath(to);
     const QByteArray temporary = posix::parentOf(target) + '/' + temporaryPrefix + posix::uniqueName();
-    if (::link(encodedPath(from).constData(), temporary.constData()) != 0)
+    if (::linkat(AT_FDCWD, encodedPath(from).constData(), AT_FDCWD, temporary.constData(), AT_SYMLINK_FOLLOW)
+        != 0)
         return cannot("link", from);
     const int error = ::rename(temporary.constData(), target.constData()) == 0 ? 0 : errno;
     ::unlink(temporary.constData()); // a rename to another name of the same file leaves both

@@ -28,8 +28,10 @@ Result<QStringList> readLines(const QString &path);
 Result<void> replaceFile(const QString &path, QByteArrayView content);
 // The same without waiting for the disk, for a file whose loss in a power cut would be no harm.
 Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content);
-// Only if the file still holds `known`: what somebody else has saved meanwhile is not lost.
-Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known, QByteArrayView content);
+// By `pieces`, one after the other, and only if the file still holds `known`: what somebody else has saved
+// meanwhile is not lost.
+Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known,
+                                  std::initializer_list<QByteArrayView> pieces);
 Result<void> replaceLines(const QString &path, const QStringList &lines); // Windows-1252, CR LF
 // Creates a missing file. A write that fails leaves nothing of `content` behind.
 Result<void> appendToFile(const QString &path, QByteArrayView content);

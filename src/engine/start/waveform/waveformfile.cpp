@@ -45,16 +45,19 @@ QByteArrayView bodyOf(QByteArrayView file)
 
 // The header only saves time, so a file that can't be written, or that somebody has saved since `file` was
 // read, is no obstacle to a test.
-void rewrite(const QString &path, QByteArrayView file, QByteArrayView content, QByteArrayView backup)
+void rewrite(const QString &path, QByteArrayView file, QByteArrayView header, QByteArrayView body)
 {
+    const QByteArrayView backup = header.isEmpty() ? file : body;
     const QString backupPath = path.chopped(platform::extensionOf(path).size()) + ".BAK";
     if (platform::fileSize(path) != file.size()) // as with each call in a test that has its own copy
         return;
     const Result<void> written = link::whilePolling([&]() -> Result<void> {
         if (!platform::fileHolds(path, file))
             return {};
-        return platform::replaceFileUnsynced(backupPath, backup).and_then([&] {
-            return platform::replaceUnchangedFile(path, file, content);
+        // The file that is about to be replaced can itself become the backup.
+        const bool isKept = backup.size() == file.size() && platform::linkFile(path, backupPath);
+        return (isKept ? Result<void>() : platform::replaceFileUnsynced(backupPath, backup)).and_then([&] {
+            return platform::replaceUnchangedFile(path, file, {header, body});
         });
     });
     if (!written)
@@ -64,15 +67,15 @@ void rewrite(const QString &path, QByteArrayView file, QByteArrayView content, Q
 void StripWaveformHeader(const QString &path, QByteArrayView file, QByteArrayView body)
 {
     if (body.size() != file.size())
-        rewrite(path, file, body, file);
+        rewrite(path, file, {}, body);
 }
 
 void WriteWaveformFileCRC(const QString &path, QByteArrayView file, QByteArrayView body,
                           const TWaveformSummary &summary)
 {
-    QByteArray header = formats::waveformHeader(summary, body);
+    const QByteArray header = formats::waveformHeader(summary, body);
     if (header != file.chopped(body.size()))
-        rewrite(path, file, header.append(body), body);
+        rewrite(path, file, header, body);
 }
 
 } // namespace
