@@ -90,14 +90,14 @@ public:
     LineOfCycles &operator<<(QPointF point)
     {
         const QPoint pixel = point.toPoint();
-        const bool isInside = m_clip.contains(pixel);
-        if (!m_line.isEmpty() && isInside && m_isLastInside && isDrawn(m_lastPixel, pixel)) {
+        const bool isNear = fitTable.contains(pixel);
+        if (!m_line.isEmpty() && isNear && m_isLastNear && isDrawn(m_lastPixel, pixel)) {
             endPiece();
             m_isRepeated = true;
         }
         m_line << point;
         m_lastPixel = pixel;
-        m_isLastInside = isInside;
+        m_isLastNear = isNear;
         return *this;
     }
     void end()
@@ -114,25 +114,32 @@ private:
         m_line.resize(0);
     }
 
-    // Whether the table knows this piece, which it does from now on. A piece that another one took the place
-    // of is drawn again.
+    // Whether the table knows this piece, which it does from now on. A piece that later ones of its row have
+    // pushed out is drawn again.
     bool isDrawn(QPoint from, QPoint to)
     {
-        const quint64 piece =
-            quint64(from.x()) << 48 | quint64(from.y()) << 32 | quint64(to.x()) << 16 | quint64(to.y());
+        const quint64 piece = quint64(quint16(from.x())) << 48 | quint64(quint16(from.y())) << 32
+                              | quint64(quint16(to.x())) << 16 | quint16(to.y());
         constexpr quint64 spread = 0x9E37'79B9'7F4A'7C15;
-        return std::exchange(m_drawn[piece * spread >> (64 - tableBits)], piece) == piece;
+        Row &row = m_drawn[piece * spread >> (64 - tableBits)];
+        if (std::ranges::find(row, piece) != row.end())
+            return true;
+        std::shift_right(row.begin(), row.end(), 1);
+        row.front() = piece;
+        return false;
     }
 
-    static constexpr int tableBits = 16;
+    using Row = std::array<quint64, 4>;
+    static constexpr int tableBits = 14;
+    static constexpr QRect fitTable{-0x8000, -0x8000, 0x10000, 0x10000}; // 16 bits are enough
 
     std::vector<QPolygonF> &m_lines;
     const QRect m_clip;
     QPolygonF m_line;
     QPoint m_lastPixel;
-    bool m_isLastInside = false;
+    bool m_isLastNear = false;
     bool m_isRepeated = false; // what comes before this piece of the line is drawn
-    std::vector<quint64> m_drawn = std::vector<quint64>(size_t(1) << tableBits);
+    std::vector<Row> m_drawn = std::vector<Row>(size_t(1) << tableBits);
 };
 
 } // namespace
