@@ -155,6 +155,7 @@ TEST(ChannelLimits, AreCheckedStoredAndSent)
 {
     Workshop shop({.auxBoards = 2});
     shop.chParms[0].chg.LowCurrentCtrlDelay = 9;
+    shop.chParms[0].dis.Ilim = 0.0012345F; // shown with fewer digits
     shop.addAuxBoard(0);
     shop.addAuxBoard(1);
     shop.open();
@@ -186,6 +187,7 @@ TEST(ChannelLimits, AreCheckedStoredAndSent)
     EXPECT_EQ(
         std::tuple(stored.chg.Ilim, stored.chg.Vsafe, stored.chg.TempMaxChanTemp, stored.dis.TempMaxChanTemp),
         std::tuple(3, 4.25, 256, 453));
+    EXPECT_EQ(+stored.dis.Ilim, 0.0012345F);
     EXPECT_EQ(std::tuple(stored.chg.R1UsefulPct, stored.chg.LowCurrentCtrlDelay, stored.chg.GlobalAuxMonChan),
               std::tuple(100, 9, 0));
     EXPECT_EQ(shop.withChannel(

@@ -249,8 +249,11 @@ void SpecsPanel::askMonitoredInput()
 
 void SpecsPanel::enterInto(records::TVBChParm &channel) const
 {
-    for (const auto &[limit, field] : m_limits)
-        limit.set(channel, typedNumber(field->text()).value_or(limit.of(channel)));
+    for (const auto &[limit, field] : m_limits) {
+        const float present = limit.of(channel); // with more digits than are shown
+        if (field->text() != specText(present))
+            limit.set(channel, typedNumber(field->text()).value_or(present));
+    }
     if (hasAuxBoards()) {
         channel.chg.TempMaxChanTemp = auxNumberIn(m_temperatureInput->text());
         channel.dis.TempMaxChanTemp =
