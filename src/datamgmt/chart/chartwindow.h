@@ -58,7 +58,7 @@ private:
     std::set<int> m_toldProblems;                  // files whose failure an automatic refresh has told
     PlotPtr m_lastPlot = std::make_shared<Plot>(); // of the last load that was finished
 
-    std::unique_ptr<ChartReader> m_reader; // belongs to the thread while a load runs
+    std::shared_ptr<ChartReader> m_reader; // belongs to the thread while a load runs
     BackgroundWork<LoadOutcome> m_loads;
     bool m_loadIsAsked = false;
 };

@@ -58,7 +58,7 @@ void ChartWindow::startLoad(bool isAutomatic)
     dropUnfittingCurves();
     ChartContent asked = m_content;
     asked.settings.XUseDataPtTime |= shell().GeneralSettings.UseTimeStamp;
-    const auto work = [this, content = std::move(asked),
+    const auto work = [this, reader = m_reader, content = std::move(asked),
                        shown = m_view->shownRanges()](const WorkTicket &ticket) mutable {
         std::map<int, QString> gone;
         for (TDataFileRec &file : content.files) {
@@ -77,7 +77,7 @@ void ChartWindow::startLoad(bool isAutomatic)
                 [&](const PlotPtr &soFar) {
                     ticket.post([this, soFar] { m_view->setPlot(withLost(*soFar, m_toldProblems)); });
                 }};
-        LoadOutcome outcome = load(*m_reader, content, shown, progress);
+        LoadOutcome outcome = load(*reader, content, shown, progress);
         for (LoadOutcome::Problem &problem : outcome.problems) {
             if (const auto file = gone.find(problem.file); file != gone.end())
                 problem.sentence = file->second;

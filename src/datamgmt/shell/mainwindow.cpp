@@ -1,5 +1,6 @@
 #include "datamgmt/shell/mainwindow.h"
 
+#include "datamgmt/frame/backgroundwork.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/shell/dialogs/charttypedialog.h"
 #include "datamgmt/shell/dialogs/searchpathform.h"
@@ -34,6 +35,7 @@ TMainForm::~TMainForm()
 {
     m_area->disconnect(this);
     delete m_area; // its windows use our members
+    waitForThoseLeft();
 }
 
 void TMainForm::start(const QStringList &arguments)

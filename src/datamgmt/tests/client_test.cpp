@@ -56,16 +56,17 @@ TEST_F(Client, SavesAllWindowsInOneFileAndOpensThemAgain)
 TEST_F(Client, DoesNotWaitForADriveThatDoesNotAnswer)
 {
     std::promise<void> answer;
-    datamgmt::BackgroundWork<int> loads;
+    const std::shared_future<void> answered = answer.get_future();
+    const auto waiting = [=](const auto &) {
+        answered.wait();
+        return 1;
+    };
     std::optional<int> loaded;
     const auto take = [&](int outcome) { loaded = outcome; };
-    loads.start(
-        [&](const auto &) {
-            answer.get_future().wait();
-            return 1;
-        },
-        take);
+    datamgmt::BackgroundWork<int> loads;
+    loads.start(waiting, take);
     loads.start([](const auto &) { return 2; }, take);
+    std::make_unique<datamgmt::BackgroundWork<int>>()->start(waiting, take); // its window is closed at once
     answer.set_value();
     EXPECT_TRUE(eventually([&] { return loaded.has_value(); }));
     EXPECT_EQ(loaded, 2);
