@@ -208,14 +208,17 @@ TEST_P(EndAtResume, KeepsATestThatWasStoppedBeforeItsStart)
 
 INSTANTIATE_TEST_SUITE_P(, EndAtResume, testing::Values(0, 1));
 
-// The power fails when one procedure is over and the next has not begun: behind a call, or in a regime.
-class OutageBetweenProcedures : public testing::TestWithParam<bool>, protected Tester
+// The power fails when a procedure is over: the only one, or the next has not begun behind a call or in a
+// regime.
+enum class Procedures { Single, Called, Regime };
+
+class OutageBehindProcedure : public testing::TestWithParam<Procedures>, protected Tester
 {
 };
 
-TEST_P(OutageBetweenProcedures, LeavesATestThatCanBeResumedByItself)
+TEST_P(OutageBehindProcedure, LeavesATestThatCanBeResumedByItself)
 {
-    const bool inRegime = GetParam();
+    const bool inRegime = GetParam() == Procedures::Regime, isSingle = GetParam() == Procedures::Single;
     simulator::SimulatedBoard &board = addBoard(Transport::Udp, 20);
     const auto setSupplyFails = [&](bool fails) {
         board.with([&](simulator::Board &each) { each.supplyFails = fails; });
@@ -231,17 +234,17 @@ TEST_P(OutageBetweenProcedures, LeavesATestThatCanBeResumedByItself)
         const bool isAtEnd =
             (status[channel].RF1 & records::modeCodeMask) == quint8(records::Mode::EndOfProcedure);
         if (positions[channel].Stat != Active || !isAtEnd
-            || positions[channel].SubLvl + positions[channel].RegimePos != 1)
+            || positions[channel].SubLvl + positions[channel].RegimePos != !isSingle)
             return;
         setSupplyFails(true);
         for (int polls = 0; polls < 20 && positions[channel].Stat != PowerFail; ++polls)
             engine->PollTester(0, 0, 0);
     };
     records::TStartTestParams params = dialog();
-    if (inRegime) {
+    if (inRegime || isSingle)
         platform::setField(params.PName, u"Inner.000");
+    if (inRegime)
         platform::setField(params.RegimeName, u"Life.QRF");
-    }
     positions[channel].Stat = Selected;
     submit(params);
     ASSERT_TRUE(reaches(channel, PowerFail));
@@ -255,10 +258,13 @@ TEST_P(OutageBetweenProcedures, LeavesATestThatCanBeResumedByItself)
         [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
     EXPECT_EQ(
         history(pointsIn(sysPath + "\\Active\\" + platform::trimmedText(positions[channel].DataFileName))),
-        inRegime ? "R0 C2" : "D3 C2");
+        inRegime   ? "R0 C2"
+        : isSingle ? "D3"
+                   : "D3 C2");
 }
 
-INSTANTIATE_TEST_SUITE_P(, OutageBetweenProcedures, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(, OutageBehindProcedure,
+                         testing::Values(Procedures::Single, Procedures::Called, Procedures::Regime));
 
 class EndInReset : public testing::Test, protected KilledTester
 {

@@ -74,11 +74,15 @@ protected:
         } else if (settings.SystemType == 6) {
             m_processors.emplace();
         }
+        settings.Power_Fail_Shutdown_Delay = pick(2) ? 0 : 3;
+        settings.Power_Fail_Restart_Time = 600;
         settings.Environmental_Chamber = 3;
         settings.Environmental_Chamber_Ping_Rate_ms = 1000;
         onPolled = [this] {
             serveChambers();
             keepTime();
+            if (m_mainsDue > 0 && m_clock.elapsed() > m_mainsDue)
+                setMains(true);
         };
         current = this;
         runProgram();
@@ -135,6 +139,7 @@ protected:
         cancelSelection();
         note("calm");
         setFaults({});
+        setMains(true);
         m_killer.pause(1500);
         for (int channel = 0; channel < channelCount(); ++channel) {
             const Wish wish = m_journals[channel].wish;
@@ -185,6 +190,7 @@ protected:
 private:
     static int channelCount() { return setting("TREVIK_STORM_TYPE") == 3 ? 40 : 16; }
     bool getsFirmware() const { return settings.SystemType != 7; } // there from the processor boards
+    static int sensesMains() { return setting("TREVIK_STORM_SEED") % 4 != 0; }
     bool isHighPower() const { return settings.SystemType == 4 || settings.SystemType == 5; }
     bool restsFirst() const { return isHighPower() || settings.SystemType == 6; }
     bool countsMinutes() const { return settings.SystemType != 0; }
@@ -199,9 +205,17 @@ private:
             std::ranges::for_each(m_processors->boards, [&](auto &board) { board->setFaults(faults); });
     }
 
+    void setMains(bool areThere)
+    {
+        m_mainsDue = 0;
+        for (auto &board : simulatedBoards)
+            board->with([=](simulator::Board &each) { each.supplyFails = !areThere; });
+    }
+
     void runProgram()
     {
         switchOn();
+        boards.front().PowerFailFlag |= sensesMains(); // it senses a failure of the mains
         if (m_batteries)
             m_batteries->assign();
         engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
@@ -497,9 +511,9 @@ private:
             return failDeviceBeside();
         const int number = pick(int(simulatedBoards.size()));
         simulator::SimulatedBoard &board = *simulatedBoards[number];
-        const int mishap = pick(7);
-        const char *names[] = {"silence",      "lost requests", "late replies", "reset",
-                               "kill to come", "restart",       "chambers fail"};
+        const int mishap = pick(8);
+        const char *names[] = {"silence",      "lost requests", "late replies",  "reset",
+                               "kill to come", "restart",       "chambers fail", "mains fail"};
         note(QString("%1, board %2").arg(names[mishap]).arg(number));
         if (mishap == 0) {
             board.setFaults({.silent = true});
@@ -516,6 +530,7 @@ private:
         } else if (mishap == 5) {
             m_killer.spare();
             restart();
+            boards.front().PowerFailFlag |= sensesMains();
             if (m_batteries)
                 m_batteries->assign();
             engine->SetUpdateMsGrdCallBack([](qint32) { current->passPlace(); });
@@ -524,6 +539,13 @@ private:
             m_failingChambers.clear();
             for (int count = pick(8); count > 0; --count)
                 m_failingChambers.insert(1 + pick(channelCount()));
+        } else if (mishap == 7) {
+            setMains(false);
+            m_mainsDue = m_clock.elapsed() + pick(pick(2) ? 1000 : 10'000);
+            for (auto &each : simulatedBoards) {
+                if (pick(4) == 0) // its own supply fails too
+                    each->with([](simulator::Board &lost) { lost.reset(); });
+            }
         }
     }
 
@@ -636,7 +658,7 @@ private:
     bool m_mayUseChamber = true;               // one for itself
     std::optional<SmartBatteries> m_batteries; // on system type 0
     std::optional<Processors> m_processors;    // on type 6; BoardLoader programs those of type 7
-    qint64 m_chambersDue = 0, m_timerDue = 0;
+    qint64 m_chambersDue = 0, m_timerDue = 0, m_mainsDue = 0;
     std::set<int> m_failingChambers;
     platform::InstanceLock m_controller =
         must(platform::InstanceLock::tryAcquire(records::evControllerLock)).value();

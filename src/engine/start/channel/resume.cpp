@@ -49,8 +49,9 @@ void reportResume(int channel, const VBchInfoType &stopped)
     neighbours::exec().TestResumeEvent(channel, stopped.Step, stopped.test_time, byResumeCommand);
 }
 
-// Its board has nothing to start: it waits for the procedure that is to be called, or comes next.
-bool standsBetweenProcedures(int channel)
+// Its board has nothing to start: it waits for the procedure that is to be called, or comes next. Or the power
+// has failed as the last one ended, and nobody has seen that.
+bool standsBehindProcedure(int channel)
 {
     constexpr int caller = 4;
     const auto isAtCall = [&] { return link::modeOf(shared().status[channel]) == link::Mode::NeedsPc; };
@@ -59,11 +60,11 @@ bool standsBetweenProcedures(int channel)
     const VBPositionData &position = shared().positions[channel];
     return isAtCall()
            || (link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure
-               && (position.SubLvl != 0 || position.RegimePos != 0));
+               && (position.SubLvl != 0 || position.RegimePos != 0 || position.Stat == PowerFail));
 }
 
 // From where the state machine takes it on.
-void goOnWithNextProcedure(int channel)
+void goOnBehindProcedure(int channel)
 {
     link::letRun(channel);
     link::cancelPendingStop(channel);
@@ -229,12 +230,12 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         if (state == EDA)
             neighbours::instruments().ResumeFRA(channel);
         else if (hasMissedNextLine(channel, state))
-            goOnWithNextProcedure(channel);
+            goOnBehindProcedure(channel);
         else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])
                  || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
-        else if (isOneOf(state, Suspended, ShutDown, PowerFail) && standsBetweenProcedures(channel))
-            goOnWithNextProcedure(channel);
+        else if (isOneOf(state, Suspended, ShutDown, PowerFail) && standsBehindProcedure(channel))
+            goOnBehindProcedure(channel);
         else if (isInterrupted(state) && !wasFree(channel, state))
             resume(channel, withOthers);
     });
