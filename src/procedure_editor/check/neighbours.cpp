@@ -149,6 +149,8 @@ void checkPulses(CheckedSteps &steps)
             if (takingNoTime.contains(steps.type(index + 1)))
                 steps.marks(index).TypeErr = mark::type::NoTimeAfterPulse;
             amongLevels = false;
+        } else if (amongLevels && !isNextGeneration() && steps.type(index) != None) {
+            steps.marks(index).TypeErr = mark::type::Invalid; // no board plays it among the levels
         }
     }
 }

@@ -107,6 +107,23 @@ PulseExtent extentOfPulse(const Steps &steps, int ActiveStep)
     return std::ranges::all_of(between, isLevel) ? extent : alone;
 }
 
+bool isPulseBroken(const Steps &steps, int ActiveStep)
+{
+    if (extentOfPulse(steps, ActiveStep).levels() > 0)
+        return false;
+    const auto isLevel = [&](int index) {
+        return pulseSteps.contains(steps[index].StepType) && steps[index].MultiLevelPulseStep;
+    };
+    if (!isLevel(ActiveStep))
+        return !pulseSteps.contains(steps[ActiveStep].StepType);
+    int before = ActiveStep, behind = ActiveStep;
+    while (before > 0 && isLevel(before))
+        --before;
+    while (behind < MaxStepIndex(steps) && isLevel(behind))
+        ++behind;
+    return doSteps.contains(steps[before].StepType) || loopSteps.contains(steps[behind].StepType);
+}
+
 QString loadPulse(const Steps &steps, int ActiveStep, PulseTable &table)
 {
     const PulseExtent extent = extentOfPulse(steps, ActiveStep);

@@ -23,4 +23,8 @@ struct PulseExtent {
 };
 PulseExtent extentOfPulse(const Steps &steps, int ActiveStep);
 
+// Whether other steps stand between the Do and the Loop, or one of the two is missing. A level without either
+// is the first of a new pulse.
+bool isPulseBroken(const Steps &steps, int ActiveStep);
+
 } // namespace editor

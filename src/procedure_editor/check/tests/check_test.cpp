@@ -114,6 +114,7 @@ TEST(SyntaxCheck, WantsAPulseEnteredFromItsPreStep)
         "and mode as the first level of the pulse. Time ends only.";
     expectFaults({
         {{timed(charging()), Do1, level, level, looping(Loop1)}, {}},
+        {{timed(charging()), Do1, level, resting(), looping(Loop1)}, {"4: Not a valid step TYPE"}},
         {{Do1, level, looping(Loop1), AdvanceCycle},
          {"2" + badEntry, "3: Time must increment between MLP loops"}},
         {{timed(charging()).options(u"3NNN"), Do1, level, looping(Loop1)}, {"3" + badEntry}},

@@ -229,8 +229,7 @@ bool editPulse(QWidget *parent, Procedure &procedure, int ActiveStep, const Puls
     static TimeUnit unit = TimeUnit::Milliseconds;
     static bool BrdSpdChanged = false;
 
-    if (!pulseSteps.contains(procedure.StepInfo[ActiveStep].StepType)
-        && extentOfPulse(procedure.StepInfo, ActiveStep).levels() == 0) {
+    if (isPulseBroken(procedure.StepInfo, ActiveStep)) {
         platform::ask(
             {.text = "Other steps stand between the Do and the Loop of this pulse, or one of the two is "
                      "missing. Correct that before you edit the pulse."});

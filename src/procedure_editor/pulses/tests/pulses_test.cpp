@@ -143,6 +143,17 @@ TEST_F(Pulses, ThatBreakARuleChangeNothing)
     EXPECT_THAT(refusal("1 50"), testing::HasSubstr("128 steps"));
 }
 
+TEST_F(Pulses, AreNotEditedWithAnotherStepAmongTheirLevels)
+{
+    must(storeLevels("1 2"));
+    EXPECT_FALSE(isPulseBroken(procedure.StepInfo, 2));
+    procedure.StepInfo[3] = resting();
+    for (const int step : {1, 2, 4})
+        EXPECT_TRUE(isPulseBroken(procedure.StepInfo, step)) << step;
+    procedure.StepInfo[1] = charging();
+    EXPECT_FALSE(isPulseBroken(procedure.StepInfo, 2)) << "the first level of a new pulse";
+}
+
 TEST_F(Pulses, KeepAMissingTimeForTheSyntaxCheck)
 {
     PulseTable table{.levels = {{"2", "", "20"}, {"0.5"}}};
