@@ -80,6 +80,7 @@ private:
     bool saveAllTo(const QString &path, SaveMode mode);
     void SaveAll(SaveMode mode);
     void SaveAllDefaultTemplate();
+    const WindowKind &standardKind() const; // of the default template
     void RestoreDefaultTemplate1Click();
 
     // printing.cpp

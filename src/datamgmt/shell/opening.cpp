@@ -74,9 +74,14 @@ QStringList TMainForm::chooseDataFiles()
 
 void TMainForm::OpenTemplate(const QString &path, const QStringList &dataFiles)
 {
-    if (!platform::fileExists(path)
-        && platform::fileNameOf(path).compare(defaultTemplateName, Qt::CaseInsensitive) == 0)
+    const auto lacksDefault = [&] {
+        return !platform::fileExists(path)
+               && platform::fileNameOf(path).compare(defaultTemplateName, Qt::CaseInsensitive) == 0;
+    };
+    if (lacksDefault())
         RestoreDefaultTemplate1Click();
+    if (lacksDefault()) // whoever may only read gets what it would open
+        return addWindow(standardKind())->addEach(dataFiles);
     if (const auto report = openSections(path, SaveMode::Template, dataFiles))
         tellFindings(*report);
 }

@@ -40,14 +40,18 @@ void TMainForm::SaveAllDefaultTemplate()
         saveAllTo(*path, SaveMode::Template);
 }
 
+const WindowKind &TMainForm::standardKind() const
+{
+    return *std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
+}
+
 // What a new cycle chart with one file saves as a template.
 void TMainForm::RestoreDefaultTemplate1Click()
 {
     const std::optional<QString> path = askDefaultTemplate();
     if (!path)
         return;
-    const auto kind = std::ranges::find(m_kinds, "Cycle Chart", &WindowKind::sectionName);
-    const std::unique_ptr<ChildWindow> child(kind->make(*this));
+    const std::unique_ptr<ChildWindow> child(standardKind().make(*this));
     child->addStandardFile();
     if (!platform::fileExists(*path) || succeeded(platform::makeWritable(*path)))
         succeeded(writeChartFile(*path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));

@@ -304,6 +304,17 @@ TEST_F(ChartFiles, GetTheirFolderWithTheDefaultTemplate)
     }
 }
 
+TEST_F(ChartFiles, AreNotNeededByThoseWhoMayOnlyRead)
+{
+    QDir(platform::nativePath(charts)).removeRecursively();
+    putFile(system + "\\KVEL", "no folder");
+    const QString cell = putCell("Cell1.001");
+    start({cell});
+    EXPECT_EQ(user.seen().size(), 1); // why there is no template
+    ASSERT_TRUE(activeChild());
+    EXPECT_THAT(activeChild()->fileNames(), ElementsAre(cell));
+}
+
 TEST(ChartFileLines, NameOnlyCurvesThatThereAre)
 {
     const auto element = [](const QStringList &fields) {
