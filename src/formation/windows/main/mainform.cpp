@@ -179,6 +179,13 @@ bool TMainForm::cellsRest() const
     });
 }
 
+// Its data are being copied, and only then it is handed on.
+bool TMainForm::isStopping() const
+{
+    return std::ranges::find(m_shell.state().trays, TrayStatus::Stopping, &Tray::GenStatus)
+           != m_shell.state().trays.end();
+}
+
 // A cell that the tester has yet to start would start with the next program start, if the tester ended before
 // it has seen that the cell is suspended.
 void TMainForm::closeEvent(QCloseEvent *event)
@@ -186,7 +193,8 @@ void TMainForm::closeEvent(QCloseEvent *event)
     using platform::Button;
     constexpr int longestWait = 15; // seconds
     if (m_closing) {
-        const bool isTime = m_closing->hasExpired() || m_shell.state().TvkTest32Hanging || cellsRest();
+        const bool isTime =
+            m_closing->hasExpired() || m_shell.state().TvkTest32Hanging || (cellsRest() && !isStopping());
         event->setAccepted(isTime);
         if (isTime)
             m_shell.system().raise(memshare::ShutDownTester);

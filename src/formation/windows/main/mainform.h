@@ -50,6 +50,7 @@ private:
     void refresh();
     void showLastEvent(const QString &line);
     bool cellsRest() const;
+    bool isStopping() const;
     void takeAlarm(qint64 source, qint64 code);
 
     const Tray *currentTray() const { return m_shell.state().trayAt(m_grid->currentPlace()); }

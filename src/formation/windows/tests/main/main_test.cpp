@@ -196,6 +196,23 @@ TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
     EXPECT_TRUE(test::eventually([&] { return tester.isRaised(memshare::ShutDownTester); }));
 }
 
+TEST_F(MainStatus, EndsAStopBeforeTheTester)
+{
+    open();
+    tester.publishAll(1, 8, ChannelState::Suspended);
+    ASSERT_TRUE(test::eventually([&] { return shell->state().cells[8].state == ChannelState::Suspended; }));
+    shell->system().StopFormation(Target::of(TrayPlace{1, 1}));
+    test::Operator person;
+    person.willAnswer(Button::Ok);
+    person.willAnswer(Button::Ok, "zuplek");
+    window->close();
+    test::processEventsFor(std::chrono::milliseconds(1500));
+    EXPECT_TRUE(window->isVisible());
+    ASSERT_TRUE(takes(RemoteRequest::Stop, 8));
+    EXPECT_TRUE(takes(RemoteRequest::Reset, 8));
+    EXPECT_TRUE(test::eventually([&] { return !window->isVisible(); }));
+}
+
 TEST_F(MainStatus, SuspendsTheSystemWhenTheBatteriesRunLong)
 {
     open();
