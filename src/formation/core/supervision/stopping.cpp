@@ -137,7 +137,10 @@ void Supervisor::FinalizeFormFile(size_t index)
 {
     const Tray &tray = m_state.trays[index];
     const TrayOutputs outputs = outputsOf(tray);
-    sendIf(outputs.end(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
+    if (outputs.end(m_state.outputs.at(size_t(outputs.board())))) {
+        keepSharedContacts(index);
+        sendIf(true, outputs.board());
+    }
     if (tray.run.TestName.isEmpty())
         return;
     m_ports.toFiles([this, place = m_state.places[index], systemFolder = m_settings.SystemPath,

@@ -193,8 +193,10 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     const TrayStatus before = std::exchange(tray.GenStatus, status);
     const TrayOutputs outputs = outputsOf(tray);
     BoardOutput &output = m_state.outputs.at(size_t(outputs.board()));
-    sendIf(outputs.changeStatus(before, tray.GenStatus, m_settings.SafetySettings.ComplWFaults, output),
-           outputs.board());
+    if (outputs.changeStatus(before, tray.GenStatus, m_settings.SafetySettings.ComplWFaults, output)) {
+        keepSharedContacts(index);
+        sendIf(true, outputs.board());
+    }
     // A board loses its outputs with its power, and the tester resumes the cells by itself.
     const bool mayMissContacts =
         tray.GenStatus == TrayStatus::PowerFail || (hasNewProblem && runsOnAnotherBoard(index));
@@ -257,6 +259,22 @@ void Supervisor::SafetySuspend(size_t index)
 TrayOutputs Supervisor::outputsOf(const Tray &tray) const
 {
     return {m_state.layout.DigOutOption, tray.place.StartChannel};
+}
+
+// Trays of one half may hang on the same output.
+void Supervisor::keepSharedContacts(size_t index)
+{
+    const int board = outputsOf(m_state.trays[index]).board();
+    for (size_t other = 0; other < m_state.trays.size(); ++other) {
+        const Tray &tray = m_state.trays[other];
+        const TrayOutputs outputs = outputsOf(tray);
+        const bool hasEnded =
+            tray.run.TestName.isEmpty() || tray.GenStatus == TrayStatus::Complete
+            || tray.GenStatus == TrayStatus::CompleteWithFaults
+            || (tray.GenStatus == TrayStatus::Stopping && !isBeingStopped(m_state.places[other]));
+        if (other != index && outputs.board() == board && outputs.keepsContacts() && !hasEnded)
+            outputs.start(m_state.outputs.at(size_t(board)));
+    }
 }
 
 void Supervisor::sendIf(bool hasChanged, int board)

@@ -131,6 +131,7 @@ private:
     void askForUnformed();
 
     TrayOutputs outputsOf(const Tray &tray) const;
+    void keepSharedContacts(size_t tray);
     void sendIf(bool hasChanged, int board);
     void SetFormStatus(size_t tray);
     std::vector<formats::TFormCellStatus> cellStatusOf(const Tray &tray) const;

@@ -352,6 +352,24 @@ TEST_F(Supervision, KeepsTheContactsOfACellThatIsResumedWhenTheOthersHaveEnded)
     EXPECT_EQ(tester.output().DigOutByte, 1);
 }
 
+TEST_F(Supervision, KeepsTheContactsThatTwoTraysShare)
+{
+    lab.layout.DigOutOption = 0x0004;
+    lab.layout.at(1, 1).StartChannel = 5;
+    lab.layout.at(1, 1).Channels = 4;
+    open("CELLS1");
+    start({2, 1}, "CELLS2");
+    tester.publishAll(5, 16, Active);
+    pass();
+    EXPECT_EQ(tester.output().DigOutByte, 0x40);
+    tester.publishAll(9, 16, Completed);
+    pass();
+    EXPECT_EQ(tester.output().DigOutByte, 0x40);
+    tester.publishAll(5, 8, Completed);
+    pass();
+    EXPECT_EQ(tester.output().DigOutByte, 0);
+}
+
 TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
 {
     struct Case {
