@@ -129,7 +129,7 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
         const auto place = m_state.GetTrayPos(target.channel);
         const auto index = place ? indexOf(*place) : std::nullopt;
         if (index && !channels.empty() && outputsOf(m_state.trays[*index]).hasContacts()
-            && (m_work[*index].opens || !hasCell(*index, ChannelState::Active))) {
+            && (m_work[*index].opens || !areClosed(*index) || !hasCell(*index, ChannelState::Active))) {
             m_work[*index].opens = false;
             m_work[*index].toResume.push_back(target.channel);
             runWithContacts(*index);
@@ -154,6 +154,16 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
     }
     resumeChannels(channels); // those that belong to no tray
     publish();
+}
+
+// By the last output; a board that has been reset has lost it.
+bool Supervisor::areClosed(size_t index) const
+{
+    const TrayOutputs outputs = outputsOf(m_state.trays[index]);
+    const BoardOutput sent = m_state.outputs.at(size_t(outputs.board()));
+    BoardOutput closed = sent;
+    outputs.start(closed);
+    return closed == sent;
 }
 
 void Supervisor::runWithContacts(size_t index)

@@ -197,19 +197,27 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
         keepSharedContacts(index);
         sendIf(true, outputs.board());
     }
-    // A board loses its outputs with its power, and the tester resumes the cells by itself.
-    const bool mayMissContacts =
-        tray.GenStatus == TrayStatus::PowerFail || (hasNewProblem && runsOnAnotherBoard(index));
-    // Somebody has resumed a cell at the tester.
-    const BoardOutput sent = output;
-    if (hasNewCurrent && !m_work[index].opens && !tray.run.TestName.isEmpty() && outputs.hasContacts())
-        outputs.start(output);
-    if ((mayMissContacts || output != sent) && outputs.hasContacts() && isOutputKnown(index))
-        sendIf(true, outputs.board());
+    if (outputs.hasContacts())
+        restoreContacts(index, hasNewCurrent, hasNewProblem);
     // The last of its cells is in the last step.
     if (tray.GenStatus == TrayStatus::Active && tray.MinProcStep
         && *tray.MinProcStep + 1 == tray.run.ProcSteps)
         sendIf(outputs.nearlyComplete(output), outputs.board());
+}
+
+// A board loses its outputs with its power, and the tester resumes the cells by itself.
+void Supervisor::restoreContacts(size_t index, bool hasNewCurrent, bool hasNewProblem)
+{
+    const Tray &tray = m_state.trays[index];
+    const TrayOutputs outputs = outputsOf(tray);
+    // Somebody has resumed a cell at the tester.
+    const bool isDrivenOpen =
+        hasNewCurrent && !m_work[index].opens && !tray.run.TestName.isEmpty() && !areClosed(index);
+    if (isDrivenOpen)
+        outputs.start(m_state.outputs.at(size_t(outputs.board())));
+    const bool hasLostThem =
+        tray.GenStatus == TrayStatus::PowerFail || (hasNewProblem && runsOnAnotherBoard(index));
+    sendIf((isDrivenOpen || hasLostThem) && isOutputKnown(index), outputs.board());
 }
 
 // Than the one that holds its contacts.

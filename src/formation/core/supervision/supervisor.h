@@ -98,6 +98,7 @@ private:
     void beat();
     void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);
     void findContacts();
+    void restoreContacts(size_t tray, bool hasNewCurrent, bool hasNewProblem);
     bool runsOnAnotherBoard(size_t tray) const;
     void readSwitch(Tray &tray) const;
     void SafetySuspend(size_t tray);
@@ -105,6 +106,7 @@ private:
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);
     void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
+    bool areClosed(size_t tray) const;
     void runWithContacts(size_t tray);
     void closeContacts(size_t tray);
     std::chrono::seconds timeToMove() const;

@@ -350,6 +350,14 @@ TEST_F(Supervision, KeepsTheContactsOfACellThatIsResumedWhenTheOthersHaveEnded)
     tester.publish(8, Active); // by somebody at the tester
     pass();
     EXPECT_EQ(tester.output().DigOutByte, 1);
+
+    tester.publish(8, Suspended);
+    supervisor->suspend(Target::of(TrayPlace{1, 1}));
+    EXPECT_EQ(tester.output().DigOutByte, 0);
+    tester.publish(8, Active); // an old state
+    supervisor->resume(Target::of(8), false);
+    EXPECT_EQ(tester.take(RemoteRequest::Resume).size(), 0u);
+    EXPECT_EQ(tester.output().DigOutByte, 1);
 }
 
 TEST_F(Supervision, KeepsTheContactsThatTwoTraysShare)
