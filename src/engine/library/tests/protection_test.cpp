@@ -15,7 +15,9 @@ constexpr int channel = 1;
 class Protection : public testing::Test, protected Tester
 {
 protected:
-    explicit Protection(int channels = 8) : Tester({.channels = channels, .auxBoards = 1}) {}
+    explicit Protection(int channels = 8, int systemType = 0)
+        : Tester({.systemType = systemType, .channels = channels, .auxBoards = 1})
+    {}
 
     void switchOnWith(double speed)
     {
@@ -163,5 +165,24 @@ TEST_F(ProtectionOfTwoBoards, TheDoorsStayLockedWhileACellOutOfReachIsCharged)
     passSeconds(610);
     EXPECT_EQ(doorCommands(), 1) << amperes(far) << " A flow";
 }
+
+struct WideProtection : Protection, testing::WithParamInterface<int> {
+    WideProtection() : Protection(GetParam() == 1 ? 256 : 32, GetParam()) {}
+};
+
+// Among so many channels, the status of the first comes seldom.
+TEST_P(WideProtection, SmokeStopsAllTestsAndStepsOfTheFirstChannelRaiseNoAlarm)
+{
+    switchOnWith(50);
+    start({Step("  Do 1  "), charge("1").end("StepTime", " = ", "0:1:0", "003").report("StepTime", "0:1:0"),
+           Step(" Loop 1 ").end("Loop Cnt", " = ", "999", "004"), endStep()},
+          {0, channel});
+    ASSERT_TRUE(eventually([&] { return status[0].Rec_Number >= 10; }));
+    EXPECT_EQ(countEvents(7, 2), 0);
+    board->with([](Board &each) { each.smoke = true; });
+    EXPECT_TRUE(reaches(0, Suspended) && reaches(channel, Suspended));
+}
+
+INSTANTIATE_TEST_SUITE_P(, WideProtection, testing::Values(1, 3));
 
 } // namespace

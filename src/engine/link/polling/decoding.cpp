@@ -229,6 +229,13 @@ qint64 storeDataPoint(int channel, VBchInfoType &point, const ReplyCounts &count
     return fileSize;
 }
 
+void storeType1Point(int channel, const VBchInfoType &point)
+{
+    const VBchInfoType before = shared().status[channel];
+    StoreType1Status(channel, point, Outcome::DataPoint);
+    takeInputs(shared().status[channel], before);
+}
+
 void noteFirmwareVersion(int board)
 {
     constexpr qsizetype versionOffset = 7;
@@ -292,7 +299,7 @@ std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
     recordReportBefore(channel, point);
     qint64 fileSize = 0;
     if (base::settings().SystemType == 1)
-        StoreType1Status(channel, point, Outcome::DataPoint);
+        storeType1Point(channel, point);
     else
         fileSize = storeDataPoint(channel, point, counts);
     showInQuickView(channel);
@@ -300,6 +307,15 @@ std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
     checkPowerFailure(channel);
     stopIfFileIsTooLarge(channel, fileSize);
     return channel;
+}
+
+void enterStatus(int channel, const records::chInfoType &block)
+{
+    VBchInfoType &status = shared().status[channel];
+    const VBchInfoType before = status;
+    records::UnpackStatusRecord(status, block);
+    takeInputs(status, before);
+    status.aux_data = before.aux_data;
 }
 
 void decodeBoardInformation(int board)

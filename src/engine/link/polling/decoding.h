@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "records/status.h"
 
 #include <QtGlobal>
 
@@ -23,6 +24,10 @@ void decodeStatus(int board, bool beingFollowed);
 
 // A data point also goes to the channel's data file. Returns the channel, if the reply names one.
 std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts);
+
+// A block that was made here or read from a file becomes the channel's status. What its inputs measure, and
+// those of its board, stays as it was told last.
+void enterStatus(int channel, const records::chInfoType &block);
 
 void decodeBoardInformation(int board);
 void decodeHighSpeedBlock(int board);

@@ -23,7 +23,7 @@ using base::shared;
 using records::ChannelState;
 
 constexpr int channelSuspendedEvent = 2;
-constexpr int answersWithStatus = channelReplyKind + 1;               // as a link state
+constexpr int inLoader = 1, answersWithStatus = channelReplyKind + 1; // as link states
 constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
 constexpr int badReadingsForAlarm = 5;
 constexpr int secondsPerCountdownStep = 5;
@@ -56,11 +56,19 @@ void suspendForAlarm(int channel)
     }
 }
 
-bool alarmInputsAreKnown()
+// Wide boards tell of their channels in replies of another kind.
+bool isHeard(int board)
 {
     const std::array links = GetBoardLinkStates();
-    return std::size_t(alarmBoard()) < links.size() && links[alarmBoard()] == answersWithStatus
-           && alarmBoard() != *shared().downloadBoard // which tells nothing new
+    if (std::size_t(board) >= links.size())
+        return false;
+    return hasWideBoards() ? links[board] > inLoader && links[board] != LinkRecord::neverAnswered
+                           : links[board] == answersWithStatus;
+}
+
+bool alarmInputsAreKnown()
+{
+    return isHeard(alarmBoard()) && alarmBoard() != *shared().downloadBoard // which tells nothing new
            && shared().status.has(*shared().powerFailChannel);
 }
 

@@ -12,6 +12,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/polling/highspeed.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -130,10 +131,7 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
         return failure(point.error());
     if (knowsStatus)
         completeFromRecord(channel, *point);
-    VBchInfoType &status = shared().status[channel];
-    const Taux_data measured = status.aux_data; // the first data point may come before the next readings
-    records::UnpackStatusRecord(status, *point);
-    status.aux_data = measured;
+    link::enterStatus(channel, *point);
     // A channel that was stopped between two steps still asks for the next.
     const int asked = point->GOTO_byte1 - 1;
     const bool stepIsOver = !isStarting && asked >= 0 && asked < stepSlots && asked != point->Step;

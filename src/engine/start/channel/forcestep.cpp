@@ -5,6 +5,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/vocabulary.h"
@@ -140,7 +141,7 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     status.GOTO_byte1 = u8(step + 1);
     status.RF1 = u8(link::Mode::Suspended);
     status.RF2 = StopReason::Suspended;
-    records::UnpackStatusRecord(shared().status[channel], status);
+    link::enterStatus(channel, status);
     status.Step = 0; // the only one that the board has
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
@@ -185,7 +186,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
         .map([&] {
             link::clearParallelRSums(channel);
             status.Step = u8(step);
-            records::UnpackStatusRecord(shared().status[channel], status);
+            link::enterStatus(channel, status);
             return true;
         });
 }
