@@ -249,6 +249,8 @@ TEST_F(ChartDialogs, TheNumbersBehindTheChartAreSavedButNeverOverTestData)
     const QString text = charts + "Cell7.012.txt";
     FileAnswers answers({active + "Cell7.012", text});
     printToFile();
+    QLocale::setDefault(QLocale("de_DE")); // whose spreadsheet reads no point
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     onceOpen("DataScopeC", [](QWidget &scope) {
         lookAt(scope);
         click(scope, "Saveastext1");
@@ -261,14 +263,14 @@ TEST_F(ChartDialogs, TheNumbersBehindTheChartAreSavedButNeverOverTestData)
                 ElementsAre("Cell7.012 holds test data and can't be replaced. Please choose another name."));
     const QByteArray saved = contentOf(text);
     EXPECT_TRUE(saved.contains("\r\nRec\tTime\tVoltage\tCurrent\r\n\t[h]\t[V]\t[A]\r\n"
-                               "1\t0.0167\t3.6000\t1.49996185\r\n"))
+                               "1\t0,0167\t3,6000\t1,49996185\r\n"))
         << saved.left(600).toStdString();
     EXPECT_EQ(saved.count('\n'), 15 + 2 + 300);
     const Pdf printed(outputPath);
     keepPicture(printed.picture(1, 60), "PrintedTable");
-    EXPECT_TRUE(printed.text(1).contains("Rec Time [h] Voltage [V] Current [A] 1 0.0167 3.6000 1.49996185"))
+    EXPECT_TRUE(printed.text(1).contains("Rec Time [h] Voltage [V] Current [A] 1 0,0167 3,6000 1,49996185"))
         << printed.text(1).toStdString();
-    EXPECT_TRUE(printed.text(printed.pageCount()).contains("300 5.0000"));
+    EXPECT_TRUE(printed.text(printed.pageCount()).contains("300 5,0000"));
 }
 
 TEST_F(ChartDialogs, AMassLeftAloneIsNotRounded)

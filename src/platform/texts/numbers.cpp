@@ -2,6 +2,8 @@
 
 #include "platform/texts/text.h"
 
+#include <QLocale>
+
 #include <charconv>
 #include <clocale>
 
@@ -223,6 +225,18 @@ QString formatGeneral(double value, int digits)
         return QString::fromStdString(number.signOf(value) + number.fixed(0));
     const int exponent = std::exchange(number.point, 1) - 1;
     return QString::fromStdString(number.signOf(value) + number.fixed(0) + 'E' + std::to_string(exponent));
+}
+
+QString localized(QString number)
+{
+    const QLocale locale;
+    const QString point = locale.decimalPoint();
+    if (point == u".")
+        return number;
+    constexpr QChar placeholder(u'\n');
+    return number.replace(u'.', placeholder)
+        .replace(u',', locale.groupSeparator())
+        .replace(placeholder, point);
 }
 
 QString formatFixed(double value, int decimals)

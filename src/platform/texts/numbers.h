@@ -30,6 +30,9 @@ QString formatFixed(double value, int decimals);
 // By a mask such as "0.000", "#,##0.0#", "000" or "0.00E+00", with up to three sections split by ";".
 QString formatMask(QStringView mask, double value);
 
+// The text of a number as people read it, with the separators of their locale.
+QString localized(QString number);
+
 // The whole text, blanks at its ends aside, must be the number. Integers may be hexadecimal ("$1F", "0x1F").
 std::optional<double> parseFloat(QStringView text);
 std::optional<qint32> parseInt(QStringView text);

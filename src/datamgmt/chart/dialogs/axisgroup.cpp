@@ -113,8 +113,9 @@ void AxisGroup::askVoltage(bool isOn)
 
 void AxisGroup::showVoltage()
 {
-    m_voltage->setText(m_voltage->isChecked() ? "to " + platform::formatMask(u"0.0### V", m_axis.VLevel)
-                                              : "V level");
+    m_voltage->setText(m_voltage->isChecked()
+                           ? "to " + platform::localized(platform::formatMask(u"0.0### V", m_axis.VLevel))
+                           : "V level");
 }
 
 bool AxisGroup::eventFilter(QObject *receiver, QEvent *event)

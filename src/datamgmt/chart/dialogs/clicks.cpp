@@ -55,7 +55,8 @@ QString valueLine(const QString &title, double value)
     constexpr int digits = 6;
     const qsizetype slash = title.indexOf(u'/');
     return QString("%1: %2 %3")
-        .arg(title.left(slash), platform::formatGeneral(value, digits), title.mid(slash + 1));
+        .arg(title.left(slash), platform::localized(platform::formatGeneral(value, digits)),
+             title.mid(slash + 1));
 }
 
 void showPoint(ChartWindow &window, Series series, qsizetype point)

@@ -65,8 +65,9 @@ protected:
         constexpr int digits = 6;
         constexpr double smallest = 1e-3;
         if (isLogarithmic && std::abs(tick) < smallest)
-            return platform::formatGeneral(tick, digits);
-        return platform::formatMask(maskFor(m_settings.Format.Numeric, isLogarithmic ? 1 : m_step), tick);
+            return platform::localized(platform::formatGeneral(tick, digits));
+        return platform::localized(
+            platform::formatMask(maskFor(m_settings.Format.Numeric, isLogarithmic ? 1 : m_step), tick));
     }
 
 private:

@@ -154,7 +154,8 @@ void ChartView::showReadOut(QPointF position)
     const auto valueAt = [&](int number) {
         constexpr int digits = 6;
         const double pixel = number == XAxis ? position.x() : position.y();
-        return platform::formatGeneral(isInside ? m_axes[number]->pixelToCoord(pixel) : 0, digits);
+        return platform::localized(
+            platform::formatGeneral(isInside ? m_axes[number]->pixelToCoord(pixel) : 0, digits));
     };
     Q_EMIT pointerMoved(QString("X: %1; Y left: %2; Y right: %3; Add Y left: %4; Add Y right: %5")
                             .arg(valueAt(XAxis), valueAt(LeftAxis), valueAt(RightAxis), valueAt(AddLeftAxis),

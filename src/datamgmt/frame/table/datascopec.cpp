@@ -34,7 +34,7 @@ public:
     }
     QVariant data(const QModelIndex &index, int role) const override
     {
-        return role == Qt::DisplayRole ? m_window.m_table.cell(m_window.m_rows[index.row()], index.column())
+        return role == Qt::DisplayRole ? m_window.m_table.text(m_window.m_rows[index.row()], index.column())
                                        : QVariant();
     }
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override

@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "platform/files/longfile.h"
 #include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "printing/printer/printer.h"
 
@@ -60,16 +61,21 @@ datastore::HeaderTexts tableHeaderOf(const QString &path, const formats::THeader
     constexpr int digits = 4;
     datastore::HeaderTexts texts = datastore::headerTextsOf(header, size);
     texts.name = testNameOf(path, header.SystemID);
-    texts.maxV = tableNumber(header.MaxV, 2, digits) + " V";
-    texts.minV = tableNumber(header.MinV, 2, digits) + " V";
-    texts.maxI = tableNumber(header.MaxChI, 3, digits) + " A";
-    texts.minI = tableNumber(header.MaxDisChI, 3, digits) + " A";
+    texts.maxV = platform::localized(tableNumber(header.MaxV, 2, digits)) + " V";
+    texts.minV = platform::localized(tableNumber(header.MinV, 2, digits)) + " V";
+    texts.maxI = platform::localized(tableNumber(header.MaxChI, 3, digits)) + " A";
+    texts.minI = platform::localized(tableNumber(header.MaxDisChI, 3, digits)) + " A";
     return texts;
+}
+
+QString DataTable::text(int row, int column) const
+{
+    return platform::localized(cell(row, column));
 }
 
 QString DataTable::line(int row) const
 {
-    return joined(*this, [&](int column) { return cell(row, column); });
+    return joined(*this, [&](int column) { return text(row, column); });
 }
 
 Result<void> saveAsText(const DataTable &table, const std::vector<int> &rows, const QString &path,
@@ -126,7 +132,7 @@ Result<void> printTable(const DataTable &table, const std::vector<int> &rows)
                 printLine(linesAbove - 2, [&](int column) { return table.title(column); });
                 line = linesAbove;
             }
-            printLine(line++, [&](int column) { return table.cell(row, column); });
+            printLine(line++, [&](int column) { return table.text(row, column); });
         }
         return printer.EndDoc();
     });

@@ -13,12 +13,13 @@ struct DataTable {
     datastore::HeaderTexts header;
     QStringList names, units; // of the columns
     int rowCount = 0;
-    std::function<QString(int row, int column)> cell;
+    std::function<QString(int row, int column)> cell; // a number with a point, or nothing
     // Of an impedance spectrum, whose columns 0, 2 and 3 are the frequency, Z' and Z''.
     std::optional<platform::DateTime> PlotDateTime;
 
     QString title(int column) const { return QString("%1 %2").arg(names[column], units[column]).trimmed(); }
-    QString line(int row) const; // separated by tabs
+    QString text(int row, int column) const; // of the cell, in the user's locale
+    QString line(int row) const;             // of these texts, separated by tabs
 };
 
 // Of the data file at `path`.

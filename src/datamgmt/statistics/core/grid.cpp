@@ -3,8 +3,6 @@
 #include "datamgmt/statistics/core/summary.h"
 #include "platform/texts/numbers.h"
 
-#include <QLocale>
-
 namespace datamgmt {
 
 QString gridNumber(double value)
@@ -66,7 +64,7 @@ QString StatisticsGrid::text(int row, int column) const
     if (column == 0)
         return line == 0 ? rows->name : m_legends[line - 1];
     const double value = rows->values[size_t(line * m_titles.size() + column - 1)];
-    return std::isnan(value) ? QString() : m_textOf(value, line).replace(u'.', QLocale().decimalPoint());
+    return std::isnan(value) ? QString() : platform::localized(m_textOf(value, line));
 }
 
 bool StatisticsGrid::isHeading(int row) const

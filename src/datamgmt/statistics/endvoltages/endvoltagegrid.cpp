@@ -3,8 +3,6 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 
-#include <QLocale>
-
 namespace datamgmt {
 namespace {
 
@@ -83,7 +81,7 @@ StatisticsGrid endVoltageGrid(const std::vector<DischargedFile> &files, const En
     }
     for (size_t i = 0; deepest && i < reachedCount(*deepest); ++i) {
         const double EndV = deepest->discharge->walk.endPoints()[i].EndV;
-        titles << platform::formatFixed(EndV, 3).replace(u'.', QLocale().decimalPoint()) + " V";
+        titles << platform::localized(platform::formatFixed(EndV, 3)) + " V";
     }
 
     std::vector<FileRows> rows;

@@ -6,8 +6,6 @@
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"
 
-#include <QLocale>
-
 namespace datamgmt {
 
 using namespace widgets;
@@ -16,7 +14,7 @@ namespace {
 
 QString voltageText(double volts)
 {
-    return platform::formatFixed(volts, 3).replace(u'.', QLocale().decimalPoint());
+    return platform::localized(platform::formatFixed(volts, 3));
 }
 
 bool refuse(QLineEdit &field, const QString &reason = {})
