@@ -38,7 +38,9 @@ bool editReportText(QWidget *parent, ReportSlot &report, int index)
                             ? editSetSmbExt(parent, text)
                             : editReportFormula(parent, report.RptType, text, index);
     if (edited)
-        report = {.RptType = report.RptType, .RptValue = {.StringValue = text}, .RptParam = plainValue};
+        report = {.RptType = report.RptType,
+                  .RptValue = {.StringValue = text},
+                  .RptParam = platform::trim(text).isEmpty() ? noValue : plainValue};
     return edited;
 }
 

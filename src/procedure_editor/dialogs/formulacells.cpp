@@ -1,6 +1,7 @@
 #include "procedure_editor/dialogs/formulacells.h"
 
 #include "formula_builder/dialog/formulabuilder.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/stepformulas.h"
@@ -96,7 +97,7 @@ bool editEndFormula(QWidget *parent, EndSlot &end, int index)
     if (!edited)
         return false;
     end.EndValue = {.StringValue = edited->formula};
-    end.EndParam = plainValue;
+    end.EndParam = platform::trim(edited->formula).isEmpty() ? noValue : plainValue;
     end.ErrEndValue.clear();
     return true;
 }

@@ -28,7 +28,7 @@ QString sampleOf(EndKind type, Oper oper)
     if (special.contains(type))
         return special.at(type);
     if (timeEnds.contains(type) || textEnds.contains(type) || wholeNumberEnds.contains(type))
-        return timeEnds.contains(type) ? "1:2:3.5" : textEnds.contains(type) ? "0x1609" : "3";
+        return timeEnds.contains(type) ? "1:2:3.5" : textEnds.contains(type) ? "0x160E" : "3";
     return (auxiliaryEnds.contains(type) ? "2 / " : "") + QString("0.254321")
            + (derivativeOpers.contains(oper) ? " / 1.53125" : "");
 }

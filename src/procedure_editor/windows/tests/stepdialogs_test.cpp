@@ -229,6 +229,8 @@ TEST_F(StepDialogs, FormulaEndsAndReportsAlsoOfAPulse)
     };
     fill(2, "Charge|Current|1|||Function");
     clickCell(2, Column::EndOp);
+    inDialog("FunctionForm", 2, Column::EndValue, 0, [](QWidget &) {}); // empty
+    EXPECT_EQ(procedure().StepInfo[1].Ends[0].EndParam, editor::noValue);
     writeFormula(2, Column::EndValue, 0, "VAR1>4.1");
     fill(2, "Set Variable", Column::ReportType);
     writeFormula(2, Column::ReportValue, 0, "VAR2*0.5");

@@ -148,8 +148,10 @@ Refusable<void> EncodeStepLimits(StepCompileContext &context, const Condition &c
     Er.SType = u8(condition.kind);
     Er.Oper = u8(condition.oper);
     Er.Range = rangeByte(context);
-    // A time is read as a value too, which refuses "5 min" before it becomes five seconds.
-    return (holdsText(condition.kind) ? 0.0 : context.value(condition.text)).and_then([&](double value) {
+    // A time is read as a value too, which refuses "5 min" before it becomes five seconds. What is no end
+    // ends the list: the address "0x160E" of a refresh step is no value.
+    const bool holdsValue = condition.kind != None && !holdsText(condition.kind);
+    return (holdsValue ? context.value(condition.text) : 0.0).and_then([&](double value) {
         return checkAvailable(context, condition).and_then([&] {
             return encodeValue(context, condition, value, Er);
         });
