@@ -36,8 +36,9 @@ protected:
         return kept.value_or(nullptr);
     }
 
-    LoadRequest request = showing("C:\\T.001", {entry::RecordNum, entry::CycleC, entry::Mode, entry::TestTime,
-                                                entry::SubRoutine, entry::Loop, entry::ESR, entry::FirstVar});
+    LoadRequest request =
+        showing("C:\\T.001", {entry::RecordNum, entry::CycleC, entry::Mode, entry::TestTime,
+                              entry::SubRoutine, entry::Loop, entry::ESR, entry::FirstVar, entry::AUX});
     GridLoader loader;
 };
 
@@ -48,7 +49,7 @@ TEST_F(Refresh, EqualsAFreshLoadWhereverTheFileEnds)
          ++number) // without a charge, the last section counts cycles in its own way
         legacyFile.add({.number = number, .mode = 2, .cycle = number});
     legacyFile.add({.number = 4, .extension = legacy::entry(3, QByteArray(300, 'A'))});
-    legacyFile.section({.subLevel = 1, .steps = {{" Charge "}}});
+    legacyFile.section({.subLevel = 1, .steps = {{" Charge "}}, .auxInputs = QByteArray(77, 0)});
     for (int number = 5; number <= 9; ++number) // a spectrum
         legacyFile.add({.number = number, .mode = 26, .seconds = double(number), .kind = 4});
     legacyFile.records(10, 11).returnTo(0).records(12, 13);
