@@ -1,5 +1,6 @@
 #include "datamgmt/reports/cellgroup/groupstatistics.h"
 
+#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/texts/numbers.h"
 
 #include <numeric>
@@ -95,8 +96,7 @@ QStringList GroupStatistics::excludeBelow(double limit)
         if (cell.Excluded || cell.Ah >= limit)
             continue;
         cell.Excluded = true;
-        excluded << platform::formatMask(u"00000", cell.Serial) + " (" + platform::formatFixed(cell.Ah, 3)
-                        + ')';
+        excluded << platform::formatMask(u"00000", cell.Serial) + " (" + printedNumber(cell.Ah, 3) + ')';
     }
     return excluded;
 }

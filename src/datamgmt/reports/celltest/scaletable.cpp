@@ -1,6 +1,7 @@
 #include "datamgmt/reports/celltest/scaletable.h"
 
 #include "datamgmt/reports/celltest/entries.h"
+#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/texts/numbers.h"
 
 namespace datamgmt {
@@ -81,10 +82,10 @@ QString ScaleTable::FormatScaled(double value, int column) const
     const double scaled = value * unitFactor(column);
     const int wholeDigits = scaled == 0 ? 1 : int(std::floor(std::log10(std::abs(scaled)))) + 1;
     if (wholeDigits > significantDigits)
-        return platform::formatGeneral(scaled, significantDigits);
+        return platform::localized(platform::formatGeneral(scaled, significantDigits));
     const QString rounded =
         platform::formatFixed(scaled, std::min(decimals, significantDigits - wholeDigits));
-    return platform::formatFixed(platform::parseFloat(rounded).value_or(scaled), decimals);
+    return printedNumber(platform::parseFloat(rounded).value_or(scaled), decimals);
 }
 
 GraphAxis ScaleTable::axis(const GraphAxis &automatic, int column) const

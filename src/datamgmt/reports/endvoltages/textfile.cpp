@@ -1,11 +1,9 @@
 #include "datamgmt/reports/endvoltages/textfile.h"
 
 #include "datamgmt/reports/core/cellstatistics.h"
+#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/texts/numbers.h"
-
-#include <QLocale>
 
 namespace datamgmt {
 namespace {
@@ -14,7 +12,7 @@ constexpr char outputFolder[] = "C:\\End Of Test Report\\";
 
 QString numberText(double value, int decimals)
 {
-    return platform::formatFixed(value, decimals).replace(u'.', QLocale().decimalPoint()).rightJustified(5);
+    return printedNumber(value, decimals).rightJustified(5);
 }
 
 class TextOutput

@@ -114,15 +114,15 @@ TEST_F(DischargeReports, TellWhatEachCellDeliveredDownToTheCutOff)
     const Discharge cell{.initialData = cutOff(1.5f), .voltsPerMinute = 0.01, .minutes = 60};
     const QStringList files = {putDischarge("Lot7.012", cell), putDischarge("Lot7.003", {.minutes = 3}),
                                putDischarge("Lot7.004", {.fromVolts = 1.4, .minutes = 3})};
-    QLocale::setDefault(QLocale::German); // which only the text file follows
+    QLocale::setDefault(QLocale::German);
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::system()); });
     const std::string text =
         printedText("KVEL Report 003", files, [](QWidget &dialog) { click(dialog, "cbCreateTextOutput"); });
     EXPECT_EQ(user.seen(), QStringList());
     // The second never came down to 1.5 V, and the third began below it.
-    for (const char *part : {"End Voltage (1.5 V)", "Lot7 3 1980.0 Lot7 4 1430.0 0.0 0.0 0.0",
-                             "Lot7 12 1980.0 1900.0 0.8 450.0 675.0", "Median 1980.0 1900.0 0.4 225.0 337.5",
-                             "Max 1980.0 1900.0 0.8 450.0 675.0"})
+    for (const char *part : {"End Voltage (1,5 V)", "Lot7 3 1980,0 Lot7 4 1430,0 0,0 0,0 0,0",
+                             "Lot7 12 1980,0 1900,0 0,8 450,0 675,0", "Median 1980,0 1900,0 0,4 225,0 337,5",
+                             "Max 1980,0 1900,0 0,8 450,0 675,0"})
         EXPECT_THAT(text, HasSubstr(part));
     const QStringList lines = must(platform::readLines(window->GeneralSettings.ChartsPath + "Lot7.txt"));
     ASSERT_EQ(lines.size(), 18);

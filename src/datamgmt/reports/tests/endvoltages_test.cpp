@@ -88,7 +88,7 @@ TEST_F(EndVoltagesReport, ShowsWhatEachCellDelivered)
 
 TEST_F(EndVoltagesReport, CountsCyclesAndLeavesOutWhatWasNotMeasured)
 {
-    QLocale::setDefault(QLocale::German); // which only the text file follows
+    QLocale::setDefault(QLocale::German);
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::system()); });
     const Discharge cell{.initialData = endVoltageData(1.72f, 1.52f, 0), .minutes = 9};
     const QStringList files = {putFile(active + "Lot7.001", "no data"), putDischarge("Lot7.002", cell),
@@ -97,7 +97,7 @@ TEST_F(EndVoltagesReport, CountsCyclesAndLeavesOutWhatWasNotMeasured)
     ASSERT_EQ(user.seen().size(), 1);
     EXPECT_THAT(user.seen().first().toStdString(), HasSubstr("Lot7.001"));
     // The last cell never comes down to 1.52 V; what it delivered by then counts.
-    EXPECT_THAT(text, HasSubstr("1.52 V cyc Capacity [mAh] 0 1 1 0 1 40.0 40.0 30.0 36.7 30.0 40.0 OCV[V]"));
+    EXPECT_THAT(text, HasSubstr("1,52 V cyc Capacity [mAh] 0 1 1 0 1 40,0 40,0 30,0 36,7 30,0 40,0 OCV[V]"));
     const std::vector<std::string> lines = textFile("Lot7.txt");
     EXPECT_THAT(lines, Contains("O.C. (V)\t0,000\t1,980\t1,980\t1,980"));
     EXPECT_THAT(lines, Contains("\t1,52V\t-1\t0\t1\t-1"));
