@@ -14,7 +14,8 @@ struct Head {
     qint32 testerWatchdog;
     qint32 shellWatchdog;
     quint32 outputs[256]; // by board: flag, output byte and blink mask, from the low byte up
-    char spare[1008];
+    quint32 outputDelay;  // seconds
+    char spare[1004];
 };
 
 struct ChannelSlot {

@@ -211,6 +211,17 @@ qint32 AnswerOutByte(const TMemShareData *handle, quint8 board, quint8 keep, qui
     });
 }
 
+qint32 SetOutDelay(const TMemShareData *handle, quint32 seconds)
+{
+    return withHead(handle, [&](Head &head) { std::atomic_ref(head.outputDelay) = seconds; });
+}
+
+qint32 GetOutDelay(const TMemShareData *handle, quint32 *seconds)
+{
+    return seconds ? withHead(handle, [&](Head &head) { *seconds = std::atomic_ref(head.outputDelay); })
+                   : failed;
+}
+
 qint32 RenewOutBytes(const TMemShareData *handle)
 {
     return withHead(handle, [](Head &head) {

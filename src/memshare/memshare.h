@@ -90,6 +90,9 @@ qint32 SetOutByte(const TMemShareData *handle, const quint8 *board, const quint8
 // partner has changed the slot since.
 qint32 AnswerOutByte(const TMemShareData *handle, quint8 board, quint8 keep, quint8 flag, quint8 out,
                      quint8 blink);
+// How many seconds the contacts take that the outputs move.
+qint32 SetOutDelay(const TMemShareData *handle, quint32 seconds);
+qint32 GetOutDelay(const TMemShareData *handle, quint32 *seconds);
 // Makes every output that was ever set new again, for boards that may have lost theirs.
 qint32 RenewOutBytes(const TMemShareData *handle);
 

@@ -38,4 +38,11 @@ bool awaitsShellOutputs(int board)
     return isNew & 1;
 }
 
+quint64 shellOutputDelayMs()
+{
+    quint32 seconds = 0;
+    memshare::GetOutDelay(handle(), &seconds);
+    return seconds * 1000ull;
+}
+
 } // namespace engine::link

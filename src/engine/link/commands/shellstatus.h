@@ -12,5 +12,6 @@ void publishChannelStatus(int channel, const records::chInfoType &status);
 // The outputs close the contacts of a tray's cells. A board loses them with its power.
 void renewShellOutputs();
 bool awaitsShellOutputs(int board);
+quint64 shellOutputDelayMs(); // until the contacts have moved
 
 } // namespace engine::link

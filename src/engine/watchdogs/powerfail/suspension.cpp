@@ -50,9 +50,8 @@ void suspend(int channel)
 
 bool isBoardBack(int channel)
 {
-    const int board = link::boardNumberOf(channel);
-    return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers) && *shared().downloadBoard != board
-           && !link::awaitsShellOutputs(board);
+    return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers)
+           && *shared().downloadBoard != link::boardNumberOf(channel);
 }
 
 // Its partner program has to drive it anew.
@@ -113,13 +112,24 @@ bool Suspension::suspendRunning(bool markForResume)
 
 void Suspension::beginResume()
 {
-    for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board)
-        shared().boards[board].PowerFailFlag &= ~link::BoardAnswers;
     link::renewShellOutputs();
+    const quint64 contactsClose = base::GetTickCount64ms() + link::shellOutputDelayMs();
+    for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
+        shared().boards[board].PowerFailFlag &= ~link::BoardAnswers;
+        m_contactsCloseAtMs[board] = contactsClose;
+    }
     // Boards that lost their firmware need a while.
-    m_giveUpAtMs =
-        base::GetTickCount64ms() + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
+    m_giveUpAtMs = contactsClose + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
     m_leftBehind = false;
+}
+
+bool Suspension::isReady(int channel)
+{
+    const int board = link::boardNumberOf(channel);
+    const quint64 now = base::GetTickCount64ms();
+    if (link::awaitsShellOutputs(board))
+        m_contactsCloseAtMs[board] = now + std::max<quint64>(link::shellOutputDelayMs(), 1);
+    return isBoardBack(channel) && now >= m_contactsCloseAtMs[board];
 }
 
 bool Suspension::resumeSome()
@@ -130,7 +140,7 @@ bool Suspension::resumeSome()
         if (shared().positions[channel].Stat == PowerFail && link::mustStand(channel))
             base::publishState(channel, Suspended);
         const bool waits = shared().positions[channel].Stat == PowerFail;
-        if (resumed == resumesPerTick || (waits && (!isBoardBack(channel) || hasPowerFailed())))
+        if (resumed == resumesPerTick || (waits && (!isReady(channel) || hasPowerFailed())))
             continue;
         m_marked.erase(channel);
         if (waits && !resume(channel))

@@ -2,6 +2,7 @@
 
 #include <QtGlobal>
 
+#include <map>
 #include <set>
 
 namespace engine::watchdogs {
@@ -24,7 +25,10 @@ public:
     bool hasResumedAll() const { return !m_leftBehind; }
 
 private:
+    bool isReady(int channel);
+
     std::set<int> m_marked;
+    std::map<int, quint64> m_contactsCloseAtMs; // by board
     quint64 m_giveUpAtMs = 0;
     bool m_leftBehind = false;
 };

@@ -54,6 +54,7 @@ Supervisor::Supervisor(TesterLink tester, SupervisionPorts ports, const TShellSe
 void Supervisor::setSettings(const TShellSettings &settings)
 {
     m_settings = settings;
+    m_tester.setTimeToMove(timeToMove());
     m_limits.clear();
     for (const ChannelConfig &config : m_configs)
         m_limits.push_back(limitsOf(config, settings.SafetySettings));

@@ -84,6 +84,11 @@ void TesterLink::send(int board, BoardOutput output)
     raise(DigitalOutputs);
 }
 
+void TesterLink::setTimeToMove(std::chrono::seconds time)
+{
+    SetOutDelay(&m_handle->data, quint32(time.count()));
+}
+
 int TesterLink::beat()
 {
     qint32 silence = 0;

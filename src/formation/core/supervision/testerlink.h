@@ -4,6 +4,7 @@
 #include "memshare/memshare.h"
 #include "platform/result.h"
 
+#include <chrono>
 #include <memory>
 
 namespace formation {
@@ -26,6 +27,7 @@ public:
     BoardOutput output(int board) const;
     bool hasTakenOutput(int board) const;
     void send(int board, BoardOutput output);
+    void setTimeToMove(std::chrono::seconds time); // of the contacts
 
     int
     beat(); // tells the tester that the shell lives; returns for how many seconds the tester has been silent

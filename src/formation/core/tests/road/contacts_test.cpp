@@ -81,11 +81,21 @@ protected:
         return board().with([this](simulator::Board &) { return std::exchange(drivenOpen, {}); });
     }
 
-    void switchOn()
+    void failPower(bool fails)
+    {
+        board().with([&](simulator::Board &each) { each.supplyFails = fails; });
+    }
+
+    void startTester()
     {
         // Each run clears it.
         test::Laboratory::setKey(u"Power_Fail_Settings", u"Power_Fail_Restart_Time", "60");
         tester.emplace();
+    }
+
+    void switchOn()
+    {
+        startTester();
         TShellSettings settings = test::must(GetIni({sample::rootPath, "Lab1"}));
         settings.StartDelay = contacts.delay;
         test::must(SetIni(settings));
@@ -158,9 +168,6 @@ TEST_F(CellContacts, AreClosedWhereverACellIsDriven)
     ASSERT_TRUE(becomes(second, TrayStatus::Active));
     EXPECT_EQ(outputs(), 3);
 
-    const auto failPower = [&](bool fails) {
-        board().with([&](simulator::Board &each) { each.supplyFails = fails; });
-    };
     failPower(true);
     ASSERT_TRUE(becomes(first, TrayStatus::PowerFail));
     ASSERT_TRUE(test::eventually([&] { return shell->state().cells[1].state == ChannelState::PowerFail; }));
@@ -189,11 +196,13 @@ TEST_P(OtherContacts, AreClosedWhereverACellIsDriven)
     EXPECT_EQ(stateOf(3), ChannelState::Available);
 
     start(second, "CELLS2");
-    tester.emplace(); // while they wait
+    startTester(); // while they wait
     ASSERT_TRUE(becomes(second, TrayStatus::Active));
+    failPower(true);
+    ASSERT_TRUE(test::eventually([&] { return stateOf(contacts.secondStart) == ChannelState::PowerFail; }));
+    failPower(false);
+    test::processEventsFor(seconds(8)); // almost until the tester resumes them
     board().with([](simulator::Board &each) { each.reset(); });
-    ASSERT_TRUE(becomes(second, TrayStatus::Problem));
-    shell->ResumeFormation(Target::of(second), true);
     ASSERT_TRUE(test::eventually(
         [&] {
             return board().with([&](simulator::Board &each) {
