@@ -83,7 +83,7 @@ void ScramblePage::save()
     if (const auto checked = checkScramble(changed); !checked)
         return complain(checked.error());
     const QByteArray content = formats::encodeTrayLayout(changed);
-    if (const auto saved = platform::replaceUnchangedFile(m_path, m_content, content); !saved)
+    if (const auto saved = platform::replaceUnchangedFile(m_path, m_content, {content}); !saved)
         return complain(saved.error());
     m_content = content;
 }
