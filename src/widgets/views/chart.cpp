@@ -45,6 +45,19 @@ std::optional<QCPRange> extentOn(const QCPAxis &axis)
     return extent;
 }
 
+// Whether the line goes up and down so often that it fills an area.
+bool isNoise(const QCPCurve &curve)
+{
+    constexpr double fullHeights = 50;
+    bool found = false;
+    const double height = curve.getValueRange(found).size();
+    const QCPCurveDataContainer &points = *curve.data();
+    double way = 0;
+    for (int i = 1; i < points.size(); ++i)
+        way += std::abs(points.at(i)->value - points.at(i - 1)->value);
+    return way > fullHeights * height;
+}
+
 QCPBars *barsOf(const Chart::Curve &look, QCPAxis &keys, QCPAxis &values)
 {
     auto *bars = new QCPBars(&keys, &values);
@@ -262,6 +275,11 @@ void Chart::fitAxes()
 {
     m_plot->legend->setVisible(m_plot->legend->itemCount() > 0);
     m_hint->setVisible(m_curves.empty());
+    // Smooth edges take three times as long, and noise has none.
+    for (const auto &[number, state] : m_curves) {
+        if (auto *curve = qobject_cast<QCPCurve *>(state.plottable))
+            curve->setAntialiased(!isNoise(*curve));
+    }
     for (const auto &[axis, min, max] : m_axes) {
         axis->setVisible(axis == m_plot->xAxis || axis == m_plot->yAxis || !axis->plottables().isEmpty());
         if (m_zoomed)
