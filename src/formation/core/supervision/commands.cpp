@@ -271,6 +271,7 @@ void Supervisor::contactsAreReady(size_t index)
     const TrayOutputs outputs = outputsOf(m_state.trays[index]);
     if (!std::exchange(work.opens, false))
         return run(index);
+    work.hasNewCurrent = false;
     sendIf(outputs.openContacts(m_state.outputs.at(size_t(outputs.board()))), outputs.board());
 }
 

@@ -211,9 +211,12 @@ void Supervisor::restoreContacts(size_t index, bool hasNewCurrent, bool hasNewPr
 {
     const Tray &tray = m_state.trays[index];
     const TrayOutputs outputs = outputsOf(tray);
-    // Somebody has resumed a cell at the tester.
+    TrayWork &work = m_work[index];
+    work.hasNewCurrent |= hasNewCurrent;
+    // Somebody has resumed a cell at the tester. Right after a suspend it may be an old state.
     const bool isDrivenOpen =
-        hasNewCurrent && !m_work[index].opens && !tray.run.TestName.isEmpty() && !areClosed(index);
+        !work.opens && m_now >= work.patience && std::exchange(work.hasNewCurrent, false)
+        && hasCell(index, ChannelState::Active) && !tray.run.TestName.isEmpty() && !areClosed(index);
     if (isDrivenOpen)
         outputs.start(m_state.outputs.at(size_t(outputs.board())));
     const bool hasLostThem =

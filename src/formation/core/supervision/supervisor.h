@@ -67,7 +67,8 @@ private:
     struct TrayWork {
         std::optional<Clock::time_point> closesBy; // once the board's other trays are known
         std::optional<Clock::time_point> contactsReady;
-        bool opens = false; // once its cells rest
+        bool opens = false;         // once its cells rest
+        bool hasNewCurrent = false; // in a cell that the tester didn't show as running before
         Clock::time_point patience{};
         Clock::time_point resumesBy{}; // the latest
         std::vector<int> toResume;     // once they are closed

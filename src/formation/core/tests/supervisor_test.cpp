@@ -355,6 +355,8 @@ TEST_F(Supervision, KeepsTheContactsOfACellThatIsResumedWhenTheOthersHaveEnded)
     supervisor->suspend(Target::of(TrayPlace{1, 1}));
     EXPECT_EQ(tester.output().DigOutByte, 0);
     tester.publish(8, Active); // an old state
+    pass();
+    EXPECT_EQ(tester.output().DigOutByte, 0);
     supervisor->resume(Target::of(8), false);
     EXPECT_EQ(tester.take(RemoteRequest::Resume).size(), 0u);
     EXPECT_EQ(tester.output().DigOutByte, 1);
