@@ -19,13 +19,13 @@ protected:
         : Tester({.systemType = systemType, .channels = channels, .auxBoards = 1})
     {}
 
-    void switchOnWith(double speed)
+    void switchOnWith(double speed, bool alarmInputs = true)
     {
         settings.Interlock_Smoke_detect = records::wordTrue;
         for (std::size_t each = 0; each < boards.size(); ++each)
             addBoard(Transport::Udp, speed);
         board = simulatedBoards.front().get();
-        board->with([](Board &each) { each.hasAlarmInputs = true; });
+        board->with([=](Board &each) { each.hasAlarmInputs = alarmInputs; });
         aux = &addAuxBoard();
         switchOn();
     }
@@ -173,11 +173,14 @@ struct WideProtection : Protection, testing::WithParamInterface<int> {
 // Among so many channels, the status of the first comes seldom.
 TEST_P(WideProtection, SmokeStopsAllTestsAndStepsOfTheFirstChannelRaiseNoAlarm)
 {
-    switchOnWith(50);
+    switchOnWith(50, false);
     start({Step("  Do 1  "), charge("1").end("StepTime", " = ", "0:1:0", "003").report("StepTime", "0:1:0"),
            Step(" Loop 1 ").end("Loop Cnt", " = ", "999", "004"), endStep()},
           {0, channel});
     ASSERT_TRUE(eventually([&] { return status[0].Rec_Number >= 10; }));
+    EXPECT_EQ(countEvents(7, 2), 0) << "from a board without such inputs";
+    board->with([](Board &each) { each.hasAlarmInputs = true; });
+    ASSERT_TRUE(eventually([&] { return status[0].Rec_Number >= 20; }));
     EXPECT_EQ(countEvents(7, 2), 0);
     board->with([](Board &each) { each.smoke = true; });
     EXPECT_TRUE(reaches(0, Suspended) && reaches(channel, Suspended));

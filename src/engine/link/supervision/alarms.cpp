@@ -31,6 +31,7 @@ constexpr int secondsPerCountdownStep = 5;
 struct Counters {
     int badReadings = 0;
     int countdownSeconds = 0;
+    bool areInputsSeen = false;
 };
 
 constinit UnitOf<Counters> state;
@@ -70,6 +71,14 @@ bool alarmInputsAreKnown()
 {
     return isHeard(alarmBoard()) && alarmBoard() != *shared().downloadBoard // which tells nothing new
            && shared().status.has(*shared().powerFailChannel);
+}
+
+// Not every wide board has these inputs: one that has them tells that one of them is in order. Nothing else
+// sets these bits there.
+bool hasAlarmInputs(quint32 inputs)
+{
+    state->areInputsSeen |= (inputs & (noSmokeBit | interlockClosedBit)) != 0;
+    return state->areInputsSeen || !hasWideBoards();
 }
 
 // The first step finds the doors still locked and counts nothing, so that the whole time is waited.
@@ -123,6 +132,8 @@ Alarms superviseAlarmInputs()
     if (!base::settings().Interlock_Smoke_detect || !alarmInputsAreKnown())
         return {};
     const auto inputs = quint32(shared().status[*shared().powerFailChannel].cycle);
+    if (!hasAlarmInputs(inputs))
+        return {};
     const Alarms alarms{.interlock = !(inputs & interlockClosedBit), .smoke = !(inputs & noSmokeBit)};
     state->badReadings = alarms.interlock || alarms.smoke ? state->badReadings + 1 : 0;
     if (state->badReadings < badReadingsForAlarm)
@@ -139,7 +150,8 @@ void superviseAlarmInputsMeanwhile()
 
 void forgetAlarmInputs()
 {
-    if (base::settings().Interlock_Smoke_detect && shared().status.has(*shared().powerFailChannel))
+    if (base::settings().Interlock_Smoke_detect && !hasWideBoards()
+        && shared().status.has(*shared().powerFailChannel))
         shared().status[*shared().powerFailChannel].cycle |= qint32(noSmokeBit | interlockClosedBit);
 }
 
