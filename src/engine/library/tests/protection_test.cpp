@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
 
 // What protects a cell and the laboratory, met by an unusual step, state or restart.
@@ -122,6 +123,20 @@ TEST_F(Protection, SmokeIsSeenDuringAWaveformOfTheFirstChannel)
     ASSERT_TRUE(eventually([&] { return amperes(0) != 0; }));
     board->with([](Board &each) { each.smoke = true; });
     EXPECT_TRUE(eventually([&] { return amperes(0) == 0 && amperes(channel) == 0; }));
+}
+
+// What the board gets for its wait would go on to tell that the inputs are in order.
+TEST_F(Protection, SmokeIsSeenWhileTheFirstChannelWaitsForItsChamber)
+{
+    settings.Environmental_Chamber = records::AnalogChambers;
+    switchOnWith(20);
+    start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), endStep()}, {0});
+    positions[0].EVchamber = 1;
+    chambers[1].ChamberState = 1; // on its way to the set point
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(0, Waiting) && reaches(channel, Active));
+    board->with([](Board &each) { each.smoke = true; });
+    EXPECT_TRUE(reaches(channel, Suspended));
 }
 
 // A board tells of its alarm inputs in a status, not in a data point.

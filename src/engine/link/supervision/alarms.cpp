@@ -10,6 +10,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "records/vocabulary.h"
@@ -150,9 +151,11 @@ void superviseAlarmInputsMeanwhile()
 
 void forgetAlarmInputs()
 {
-    if (base::settings().Interlock_Smoke_detect && !hasWideBoards()
-        && shared().status.has(*shared().powerFailChannel))
-        shared().status[*shared().powerFailChannel].cycle |= qint32(noSmokeBit | interlockClosedBit);
+    if (!base::settings().Interlock_Smoke_detect || !shared().status.has(*shared().powerFailChannel))
+        return;
+    records::VBchInfoType &status = shared().status[*shared().powerFailChannel];
+    const quint32 inputs = hasWideBoards() ? 0 : noSmokeBit | interlockClosedBit; // none there, as yet
+    status.cycle = (status.cycle & cycleMask) | qint32(inputs);
 }
 
 void superviseChamberFaults()

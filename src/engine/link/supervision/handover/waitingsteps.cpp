@@ -9,10 +9,12 @@
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -90,12 +92,13 @@ bool sendStatusToBoard(int channel)
     const records::VBchInfoType wanted = status;
     records::chInfoType packed{};
     records::PackStatusRecord(wanted, packed);
+    packed.cycle &= cycleMask; // the board would go on to tell of alarm inputs as they are now
     const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress, 0.02f);
     if (!sent)
         qCWarning(boards::lcBoardLink).noquote() << sent.error();
     // While the board rested, polls may have brought its old clocks back, or a step that it has gone on to.
     if (areInOneStep(status, wanted))
-        records::UnpackStatusRecord(status, packed);
+        enterStatus(channel, packed);
     return sent.has_value();
 }
 
