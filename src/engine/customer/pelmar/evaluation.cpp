@@ -35,12 +35,13 @@ struct Point {
     std::optional<double> battery; // in the step that judges it
 };
 
-// A long test's data file is read aside. The points that come meanwhile wait for it.
+// A long test's data file is read aside, one after the other. The points that come meanwhile wait for it.
 struct RecordedPoints {
     ~RecordedPoints() { stop.request_stop(); }
 
+    quint32 before = 0; // the record at which the reading ends
     std::stop_source stop;
-    std::future<TPelmarData> evaluated;
+    std::future<TPelmarData> evaluated; // valid from its turn on
     std::vector<Point> later;
 };
 
@@ -182,9 +183,7 @@ TPelmarData withPointsIn(const QString &path, TPelmarData data, quint32 before, 
 // Those that an earlier run of the program has followed. The battery's own readings are not judged again.
 void followRecordedPoints(int channel, quint32 before)
 {
-    RecordedPoints &recorded = state->recorded[channel];
-    recorded.evaluated = std::async(std::launch::async, withPointsIn, base::findActiveDataFile(channel),
-                                    PelmarData(channel), before, recorded.stop.get_token());
+    state->recorded[channel].before = before;
     state->timer.start(20);
 }
 
@@ -226,20 +225,31 @@ Result<void> followLastPoint(int channel)
     return hadVerdict ? Result<void>() : storeVerdict(channel);
 }
 
+void readNext()
+{
+    auto &[channel, next] = *state->recorded.begin();
+    next.evaluated = std::async(std::launch::async, withPointsIn, base::findActiveDataFile(channel),
+                                PelmarData(channel), next.before, next.stop.get_token());
+}
+
 void takeOverRecordedPoints()
 {
     using namespace std::chrono_literals;
     if (state->recorded.empty())
-        state->timer.stop();
+        return state->timer.stop();
     if (state->UpdatingPelmarData)
         return;
     const QScopedValueRollback updating(state->UpdatingPelmarData, true);
-    const auto ready = std::ranges::find_if(state->recorded, [](const auto &each) {
-        return each.second.evaluated.wait_for(0s) == std::future_status::ready;
-    });
-    if (ready == state->recorded.end())
+    const auto reading =
+        std::ranges::find_if(state->recorded, [](const auto &each) { return each.second.evaluated.valid(); });
+    if (reading == state->recorded.end()) {
+        if (!base::guarded(Place::PelmarEvaluation, readNext))
+            state->recorded.erase(state->recorded.begin());
         return;
-    const auto recorded = state->recorded.extract(ready);
+    }
+    if (reading->second.evaluated.wait_for(0s) != std::future_status::ready)
+        return;
+    const auto recorded = state->recorded.extract(reading);
     base::guarded(Place::PelmarEvaluation, [&]() -> Result<void> {
         const int channel = recorded.key();
         PelmarData(channel) = recorded.mapped().evaluated.get();
