@@ -216,6 +216,18 @@ TEST_P(SimulatedLink, RecordsWhatItWasSentBeforeItCloses)
     EXPECT_GE(bench.recordNumbers(0).size(), 2);
 }
 
+TEST_P(SimulatedLink, RecordsWhatIsUnderWayWhenItCloses)
+{
+    startCharge(0, 50);
+    ASSERT_TRUE(eventually([&] { return board.status(0).RF1 == 31; }));
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    board.setFaults({.lateReplies = 1, .delay = 400ms});
+    PollTester(0, 0, 0);
+    ASSERT_TRUE(bench.recordNumbers(0).empty());
+    CloseLAN();
+    EXPECT_FALSE(bench.recordNumbers(0).empty());
+}
+
 TEST_P(SimulatedLink, RepeatsAStopUntilTheChannelHasStopped)
 {
     struct Case {

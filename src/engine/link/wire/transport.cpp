@@ -170,8 +170,12 @@ Outcome Transport::giveUp(Station station)
 
 std::vector<Station> Transport::sendersOfWaitingData()
 {
-    discardArrivals(m_udp);
-    discardArrivals(m_ethernet);
+    constexpr qint64 latestReplyUs = 500'000; // behind the end of the wait for it
+    do {
+        discardArrivals(m_udp);
+        discardArrivals(m_ethernet);
+        platform::sleepMs(1);
+    } while (m_lastMissUs && base::PerfCounterUs() - *m_lastMissUs < latestReplyUs);
     std::vector<Station> senders;
     for (const KeptReply &reply : m_waiting) {
         if (carriesData(reply.view()))
@@ -339,6 +343,7 @@ Outcome Transport::missReply(Station station, const RequestOptions &options, boo
     const int countBefore = linkOf(station).count;
     if (countBefore == 0)
         return Outcome::BoardDown;
+    m_lastMissUs = base::PerfCounterUs();
     if (!options.inHaste || countBefore > 1)
         countFailure(station);
     return isBoard && afterTwoForeignFrames && countBefore == LinkRecord::healthy ? Outcome::Class3

@@ -57,7 +57,8 @@ public:
     }
     // The data of the last reply that was accepted.
     QByteArrayView lastReply() const { return m_lastReply.data; }
-    // One for each data point or high-speed block that waits here for its board's next poll.
+    // For the end: one for each data point or high-speed block that waits here for its board's next poll.
+    // Waits for a board that has just been late, since it would not send them again.
     std::vector<Station> sendersOfWaitingData();
 
 private:
@@ -103,6 +104,7 @@ private:
     // those out only once, so they wait for its next poll.
     std::deque<KeptReply> m_waiting;
     std::vector<Posted> m_posted;
+    std::optional<qint64> m_lastMissUs; // of a board that isn't down
     QString m_lastSendFailure;
 };
 
