@@ -10,6 +10,8 @@ constexpr qsizetype shownOptions = 4;
 QString timeOf(const PulseTable &table, const TStepInfo &step, int slot, QStringView mask)
 {
     const EndSlot &end = step.Ends[slot];
+    if (!pulse::timeEnds.contains(end.EndType))
+        return {};
     return end.EndParam == plainValue ? table.timeText(asTyped(end.EndValue.Value), mask)
                                       : EndValueText(step, slot);
 }

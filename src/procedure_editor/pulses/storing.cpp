@@ -41,9 +41,17 @@ private:
             m_refusal = failure(QString("\"%1\" is not a valid %2. Please correct it.").arg(text, field));
     }
 
+    // One that was entered before the pulse itself.
+    static void keepFormulaEnd(TStepInfo &step, int slot)
+    {
+        if (step.Ends[slot].EndType == EndKind::Function)
+            std::shift_right(step.Ends.begin() + slot, step.Ends.end(), 1);
+    }
+
     void setTime(TStepInfo &step, int slot, EndKind kind, const PulseLevel &level, int next)
     {
         require(StrToFloatAny(level.time) >= 0.0, level.time, "Time");
+        keepFormulaEnd(step, slot);
         step.Ends[slot] = pulse::timeEnd(kind, m_table.timeMs(level), next);
         if (level.time.isEmpty())
             step.Ends[slot].clearValue();
@@ -57,8 +65,7 @@ private:
                 removeEnd(step, unmarked, slot);
             return;
         }
-        if (step.Ends[slot].EndType == EndKind::Function)
-            std::shift_right(step.Ends.begin() + slot, step.Ends.end(), 1);
+        keepFormulaEnd(step, slot);
         step.Ends[slot] = {
             .EndType = EndKind::Voltage, .EndOp = pulse::voltageOper(step.StepType), .EndGoto = next};
         require(ParseEndValue(text, step, slot), text, "Voltage End");

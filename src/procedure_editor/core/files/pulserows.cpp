@@ -76,13 +76,15 @@ bool isGsm(const TStepInfo &step)
     return std::nearbyint(step.Limits[pulse::mode].LimitValue) == int(pulse::Mode::Gsm);
 }
 
-// In GSM mode the file has microseconds and no period; otherwise it has seconds.
+// In GSM mode the file has microseconds and no period, which is the board's tick; otherwise it has seconds.
 void readTimes(const StepParamStr &row, TStepInfo &step, int number)
 {
     constexpr double longGsmPulseUs = 1500;
     const std::optional<double> on = StrToFloatAny(trim(row.Ends[OnTime].Value));
     std::optional<double> period = StrToFloatAny(trim(row.Ends[Period].Value));
-    if (isGsm(step))
+    if (const float tick = step.Limits[pulse::minorTick].LimitValue; isGsm(step) && tick > 0)
+        period = tick;
+    else if (isGsm(step)) // an old file doesn't tell
         period = on < longGsmPulseUs ? pulse::gsmPeriodUs : pulse::longGsmPeriodUs;
     const double toMs = isGsm(step) ? 0.001 : 1000;
     step.Ends[pulse::timeHigh] = pulse::timeEnd(EndKind::TimeHigh, on.value_or(0) * toMs, noGoto);
@@ -148,6 +150,8 @@ void writeTimes(const TStepInfo &step, StepParamStr &row)
 {
     const auto seconds = [](double ms) { return numberText(u"0.00####", ms / 1000, TextFor::File); };
     const auto unlessRefused = [&](int slot, const QString &text) {
+        if (!pulse::timeEnds.contains(step.Ends[slot].EndType))
+            return QString();
         return step.Ends[slot].EndParam == plainValue ? text : EndValueFileText(step, slot);
     };
     const double high = asTyped(step.Ends[pulse::timeHigh].EndValue.Value);
@@ -180,6 +184,15 @@ void writeReports(const TStepInfo &step, StepParamStr &row)
     }
 }
 
+// The form of a level has no room for these.
+bool hasFormulaOrAction(const TStepInfo &step)
+{
+    return std::ranges::count(step.Ends, EndKind::Function, &EndSlot::EndType) > 0
+           || std::ranges::any_of(step.Reports, [](const ReportSlot &report) {
+                  return pulse::actions.contains(report.RptType);
+              });
+}
+
 } // namespace
 
 QStringList readPulse(const StepParamStr &row, TStepInfo &step, int number)
@@ -208,7 +221,7 @@ void writePulse(const TStepInfo &step, StepParamStr &row)
         if (step.Ends[slot].EndType == EndKind::Voltage)
             row.Limit[0] = {EndTypeToCode(EndKind::Voltage), EndValueFileText(step, slot)};
     }
-    if (!pulse::hasTwoLevels(step)) {
+    if (!pulse::hasTwoLevels(step) && (step.MultiLevelPulseStep || !hasFormulaOrAction(step))) {
         row.Ends[LowLevel] = pulseEntry(step, "PulseLow", EndValueFileText(step, pulse::timeHigh));
         return;
     }

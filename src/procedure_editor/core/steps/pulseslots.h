@@ -10,6 +10,8 @@ inline constexpr int lowLevel = 0, mode = 1, minorTick = 2, boardSpeed = 3; // l
 inline constexpr int timeHigh = 0, timeLow = 1, voltageEnd = 2;             // ends; formulas follow
 inline constexpr int duration = 0, interval = 1, firstAction = 2;           // reports
 
+inline constexpr EndKinds timeEnds{EndKind::TimeHigh, EndKind::TimeLow};
+
 // A level of a multi-level pulse has its time in `timeHigh`.
 inline constexpr int levelVoltageEnd = 1;
 

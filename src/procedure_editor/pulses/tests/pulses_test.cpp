@@ -165,6 +165,22 @@ TEST_F(Pulses, KeepAMissingTimeForTheSyntaxCheck)
     }
 }
 
+TEST_F(Pulses, KeepWhatWasEnteredBeforeTheirLevels)
+{
+    procedure.StepInfo[1] =
+        Typed(PulseCharge).end(EndKind::Function, Oper::Colon, "VAR1>2").report(ReportKind::SetEvTemp, "25");
+    for (Procedure each : {procedure, reopened(procedure)}) {
+        PulseTable table{
+            .levels = {{"2", "", "20"}, {"0.5", "", "80"}}, .reportInterval = "5", .stepDuration = "10"};
+        table.choose(EightChannels);
+        must(storePulse(table, each, 1));
+        const TStepInfo &step = each.StepInfo[1];
+        EXPECT_EQ(EndValueText(step, 0) + u' ' + EndValueText(step, 1) + u' ' + EndValueText(step, 2),
+                  "20.0 80.0 VAR1>2");
+        EXPECT_EQ(ReportValueText(step, pulse::firstAction), "25");
+    }
+}
+
 TEST_F(Pulses, AreStoredAsTheyAreShown)
 {
     PulseTable table;
@@ -175,6 +191,11 @@ TEST_F(Pulses, AreStoredAsTheyAreShown)
     PulseTable again;
     loadPulse(procedure.StepInfo, 1, again);
     EXPECT_EQ(again.levels[1].time, "13.80");
+
+    again.levels[0].time = "1.5";
+    again.levels[1].time = "3.1";
+    must(storePulse(again, procedure, 1));
+    EXPECT_EQ(EndValueText(reopened(procedure).StepInfo[1], pulse::timeLow), "3.1");
 
     again.choose(EightChannels);
     again.levels[0] = {"2", "", "0.555"};
