@@ -69,6 +69,7 @@ TEST(EndValues, AreReadAsTheirTypeAndOperatorDemand)
         {LoopCount, Oper::Equal, "33000", refused},
         {DegreesC, Oper::Equal, "-20.12345", "-20.123"},
         {Proceed, Oper::NotApplicable, "", ""},
+        {PeriodicValues, Oper::Equal, "", ""},
     };
     useSystem(systems::standard);
     for (const Case &c : cases) {

@@ -308,11 +308,12 @@ bool ParseLimitValue(QStringView typed, TStepInfo &step, int slot)
 
 bool ParseEndValue(QStringView typed, TStepInfo &step, int slot)
 {
+    constexpr EndKinds maybeEmpty{EndKind::Proceed, EndKind::InitValue, EndKind::PeriodicValues};
     const QString text = trim(typed);
     EndSlot &end = step.Ends[slot];
     end.clearValue();
     end.EndParam = plainValue;
-    if ((!text.isEmpty() || end.EndType == EndKind::Proceed) && readEndValue(text, end)
+    if ((!text.isEmpty() || maybeEmpty.contains(end.EndType)) && readEndValue(text, end)
         && fit(endNumber(step, slot), end.EndValue.Value, &end.EndDtime))
         return true;
     end.clearValue();
