@@ -117,6 +117,19 @@ MsgType configurationRequest(int number, const Configuration &configuration)
     return message;
 }
 
+MsgType outputsRequest(int number, const TVBBrdTypeStruct &board, quint8 output, quint8 blink)
+{
+    MsgType message = boardRequest(number, configurationCommand);
+    put<BoardConfig>(message, parametersOffset,
+                     {.kind = board.brdType,
+                      .brkType = board.brkType,
+                      .activeChan = board.activeChan,
+                      .minorTic = board.minorTic,
+                      .ad_speed = board.ad_speed,
+                      .specialDevices = {1, output, blink, '0', '0'}});
+    return message;
+}
+
 bool hasSeveralRanges(const TVBBrdTypeStruct &board)
 {
     return isOneOf(board.brdType, 1, 3, 6, 7);

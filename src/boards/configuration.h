@@ -27,6 +27,9 @@ struct Configuration {
 };
 MsgType configurationRequest(int board, const Configuration &configuration);
 
+// The digital outputs of a wide board travel in a configuration of their own.
+MsgType outputsRequest(int number, const records::TVBBrdTypeStruct &board, quint8 output, quint8 blink);
+
 // The boards with more than one current range.
 bool hasSeveralRanges(const records::TVBBrdTypeStruct &board);
 

@@ -222,13 +222,12 @@ qint32 GetOutDelay(const TMemShareData *handle, quint32 *seconds)
                    : failed;
 }
 
-qint32 RenewOutBytes(const TMemShareData *handle)
+qint32 RenewOutByte(const TMemShareData *handle, quint8 board)
 {
-    return withHead(handle, [](Head &head) {
-        for (quint32 &output : head.outputs) {
-            if (std::atomic_ref(output) != 0)
-                std::atomic_ref(output) |= 1;
-        }
+    return withHead(handle, [&](Head &head) {
+        if (std::atomic_ref(head.outputs[board]) == 0)
+            return;
+        std::atomic_ref(head.outputs[board]) |= 1;
         std::atomic_ref(head.flags) |= DigitalOutputs;
     });
 }

@@ -93,8 +93,8 @@ qint32 AnswerOutByte(const TMemShareData *handle, quint8 board, quint8 keep, qui
 // How many seconds the contacts take that the outputs move.
 qint32 SetOutDelay(const TMemShareData *handle, quint32 seconds);
 qint32 GetOutDelay(const TMemShareData *handle, quint32 *seconds);
-// Makes every output that was ever set new again, for boards that may have lost theirs.
-qint32 RenewOutBytes(const TMemShareData *handle);
+// Makes the output new again if it was ever set, for a board that may have lost it.
+qint32 RenewOutByte(const TMemShareData *handle, quint8 board);
 
 // Each side resets its own counter and raises the other's.
 qint32 ResetWDTester(const TMemShareData *handle);

@@ -9,9 +9,22 @@ namespace engine::link {
 records::chInfoType sharedChannelStatus(int channel);
 void publishChannelStatus(int channel, const records::chInfoType &status);
 
-// The outputs close the contacts of a tray's cells. A board loses them with its power.
-void renewShellOutputs();
-bool awaitsShellOutputs(int board);
-quint64 shellOutputDelayMs(); // until the contacts have moved
+// The outputs close the contacts of a tray's cells. A board that was reset has lost them.
+void renewShellOutputs(int board);
+bool restoreShellOutputs(int board); // as part of its set-up; false when it has none
+quint64 contactDelayMs();
+
+// Until the board has its new outputs and the contacts have moved.
+class ContactWait
+{
+public:
+    explicit ContactWait(int board) : m_board(board) { isOver(); }
+
+    bool isOver(); // to be asked now and then
+
+private:
+    int m_board;
+    quint64 m_closedAtMs = 0;
+};
 
 } // namespace engine::link

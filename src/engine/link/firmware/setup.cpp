@@ -11,9 +11,11 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/boardconfig.h"
 #include "engine/link/commands/filetransfer.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
@@ -263,6 +265,11 @@ BoardWork configureChannelBoard(int board)
     if (!isComplete || (configurationComesLast && !configure(board))) {
         resetWhenInReach(board);
         co_return {};
+    }
+    if (restoreShellOutputs(board)) {
+        const quint64 contactsClose = base::GetTickCount64ms() + contactDelayMs();
+        while (base::GetTickCount64ms() < contactsClose && !wasReset(board))
+            co_await Rest();
     }
     // The next status shows them standing, and nobody would know of their stops any more.
     std::erase_if(interrupted, [](const InterruptedTest &test) { return isStopPending(test.channel); });

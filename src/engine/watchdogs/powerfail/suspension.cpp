@@ -4,7 +4,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -112,24 +111,21 @@ bool Suspension::suspendRunning(bool markForResume)
 
 void Suspension::beginResume()
 {
-    link::renewShellOutputs();
-    const quint64 contactsClose = base::GetTickCount64ms() + link::shellOutputDelayMs();
     for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
         shared().boards[board].PowerFailFlag &= ~link::BoardAnswers;
-        m_contactsCloseAtMs[board] = contactsClose;
+        link::renewShellOutputs(board);
+        m_contacts.insert_or_assign(board, link::ContactWait(board));
     }
     // Boards that lost their firmware need a while.
-    m_giveUpAtMs = contactsClose + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
+    m_giveUpAtMs = base::GetTickCount64ms() + link::contactDelayMs()
+                   + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
     m_leftBehind = false;
 }
 
 bool Suspension::isReady(int channel)
 {
     const int board = link::boardNumberOf(channel);
-    const quint64 now = base::GetTickCount64ms();
-    if (link::awaitsShellOutputs(board))
-        m_contactsCloseAtMs[board] = now + std::max<quint64>(link::shellOutputDelayMs(), 1);
-    return isBoardBack(channel) && now >= m_contactsCloseAtMs[board];
+    return m_contacts.try_emplace(board, board).first->second.isOver() && isBoardBack(channel);
 }
 
 bool Suspension::resumeSome()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include "engine/link/commands/shellstatus.h"
 
 #include <map>
 #include <set>
@@ -28,7 +28,7 @@ private:
     bool isReady(int channel);
 
     std::set<int> m_marked;
-    std::map<int, quint64> m_contactsCloseAtMs; // by board
+    std::map<int, link::ContactWait> m_contacts; // by board
     quint64 m_giveUpAtMs = 0;
     bool m_leftBehind = false;
 };

@@ -159,18 +159,17 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     tray.MinProcStep.reset();
     TrayTally tally(powerFail);
     CellCheck found;
-    bool hasNewProblem = false, hasNewCurrent = false;
+    bool hasNewCurrent = false;
     for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel) {
         if (channel < 1 || channel >= std::ssize(m_state.cells))
             continue;
         Cell &looked = cell(channel);
         const records::chInfoType info = m_tester.info(channel);
-        const bool comesUp = looked.state != ChannelState::Active, wasInTrouble = looked.CellState != 0;
+        const bool comesUp = looked.state != ChannelState::Active;
         looked.state = m_tester.state(channel);
         const CellCheck check = checkCell(looked, info, m_limits[size_t(channel)]);
         found.needsAction |= check.needsAction;
         found.needsStoring |= check.needsStoring;
-        hasNewProblem |= !wasInTrouble && (looked.CellState & ChannelProblem);
         tally.add(looked);
         const bool mustRest = m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel));
         if (looked.state == ChannelState::Active && mustRest)
@@ -199,7 +198,7 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
         sendIf(true, outputs.board());
     }
     if (outputs.hasContacts())
-        restoreContacts(index, hasNewCurrent, hasNewProblem);
+        restoreContacts(index, hasNewCurrent);
     // The last of its cells is in the last step.
     if (tray.GenStatus == TrayStatus::Active && tray.MinProcStep
         && *tray.MinProcStep + 1 == tray.run.ProcSteps)
@@ -207,7 +206,7 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
 }
 
 // A board loses its outputs with its power, and the tester resumes the cells by itself.
-void Supervisor::restoreContacts(size_t index, bool hasNewCurrent, bool hasNewProblem)
+void Supervisor::restoreContacts(size_t index, bool hasNewCurrent)
 {
     const Tray &tray = m_state.trays[index];
     const TrayOutputs outputs = outputsOf(tray);
@@ -219,19 +218,8 @@ void Supervisor::restoreContacts(size_t index, bool hasNewCurrent, bool hasNewPr
         && hasCell(index, ChannelState::Active) && !tray.run.TestName.isEmpty() && !areClosed(index);
     if (isDrivenOpen)
         outputs.start(m_state.outputs.at(size_t(outputs.board())));
-    const bool hasLostThem =
-        tray.GenStatus == TrayStatus::PowerFail || (hasNewProblem && runsOnAnotherBoard(index));
-    sendIf((isDrivenOpen || hasLostThem) && isOutputKnown(index), outputs.board());
-}
-
-// Than the one that holds its contacts.
-bool Supervisor::runsOnAnotherBoard(size_t index) const
-{
-    const int board = outputsOf(m_state.trays[index]).board();
-    return std::ranges::any_of(channelsOf(Target::of(m_state.places[index])), [&](int channel) {
-        return m_tester.state(channel) == ChannelState::Active
-               && TrayOutputs(m_state.layout.DigOutOption, channel).board() != board;
-    });
+    sendIf((isDrivenOpen || tray.GenStatus == TrayStatus::PowerFail) && isOutputKnown(index),
+           outputs.board());
 }
 
 void Supervisor::readSwitch(Tray &tray) const

@@ -99,8 +99,7 @@ private:
     void beat();
     void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);
     void findContacts();
-    void restoreContacts(size_t tray, bool hasNewCurrent, bool hasNewProblem);
-    bool runsOnAnotherBoard(size_t tray) const;
+    void restoreContacts(size_t tray, bool hasNewCurrent);
     void readSwitch(Tray &tray) const;
     void SafetySuspend(size_t tray);
 

@@ -1,5 +1,6 @@
 #include "frontend/startup/boards/messages.h"
 
+#include "boards/configuration.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/engine/mainloop.h"
@@ -18,7 +19,7 @@ constexpr int blockSize = 1000;
 constexpr int largestDownload = 66'000; // a block's offset has 16 bits
 constexpr int widePositions = 256;
 
-enum Command : quint8 { SetOutputs = 6, Configure = 8, Block = 16, LastBlock = 17 };
+enum Command : quint8 { SetOutputs = 6, Block = 16, LastBlock = 17 };
 
 QByteArray addressOf(int board, const char *subAddress)
 {
@@ -42,16 +43,14 @@ bool sendControllerOutputs(int board, quint8 output1, quint8 output2)
     const int entry = board * widePositions + 1;
     const int channel =
         state().BoardPositionTable.has(entry) ? state().BoardPositionTable[entry] : records::noChannel;
-    auto message = BuildMasterMessage(channel);
-    if (!message)
+    if (!state().extParams.has(channel))
         return true;
     if (dll::BoardStatusFailed(board)) // waiting for its answer would hold up the others
         return false;
-    const records::TVBBrdTypeStruct &type = state().boards[board];
+    const records::MsgType message = boards::outputsRequest(board, state().boards[board], output1, output2);
+    const quint16 timeOut = replyTimeOutMs;
     // A board acknowledges in several ways. One that runs its loader has no outputs yet.
-    const quint16 outcome = SendPreparedMessage(
-        message->set(Configure, {type.brdType, type.brkType, type.activeChan, type.minorTic & 0xFF,
-                                 type.minorTic >> 8, type.ad_speed, 1, output1, output2, '0', '0'}));
+    const quint16 outcome = dll::CheckMsg(&message, &timeOut, 0);
     return !platform::isOneOf(outcome, TimedOut, AnsweredByLoader, BoardIsDown, NotSent, NoSecondReply);
 }
 

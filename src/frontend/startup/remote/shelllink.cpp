@@ -58,7 +58,8 @@ void OpenShellMem(int channels)
     link().stalled = false;
     link().hasMissedOutputs = false;
     InitMemShare(&link().handle, channels);
-    RenewOutBytes(&link().handle); // a board may have been reset while no tester ran
+    for (int board = 1; board <= std::min<int>(settings().Channel_Controller_Boards, 255); ++board)
+        RenewOutByte(&link().handle, quint8(board)); // it may have been reset while no tester ran
 }
 
 void FlushShellMem()

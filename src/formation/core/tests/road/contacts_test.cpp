@@ -160,8 +160,7 @@ TEST_F(CellContacts, AreClosedWhereverACellIsDriven)
 
     board().with([](simulator::Board &each) { each.reset(); });
     ASSERT_TRUE(becomes(first, TrayStatus::Problem));
-    test::processEventsFor(seconds(3));
-    EXPECT_EQ(outputs(), 0);
+    ASSERT_TRUE(test::eventually([&] { return outputs() == 3; })); // with its configuration
     shell->ResumeFormation(Target::of(first), true);
     ASSERT_TRUE(becomes(first, TrayStatus::Active));
     shell->ResumeFormation(Target::of(second), true);
