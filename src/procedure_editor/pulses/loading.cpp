@@ -96,8 +96,10 @@ PulseExtent extentOfPulse(const Steps &steps, int ActiveStep)
     if (pulseSteps.contains(steps[ActiveStep].StepType) && !steps[ActiveStep].MultiLevelPulseStep)
         return alone;
     const PulseExtent extent{FindDoStepBack(ActiveStep, steps), FindLoopStepForward(ActiveStep, steps)};
-    if (extent.levels() == 0 || !doSteps.contains(steps[extent.StartingPulseStep].StepType)
-        || !loopSteps.contains(steps[extent.EndingPulseStep].StepType))
+    const StepKind first = steps[extent.StartingPulseStep].StepType,
+                   last = steps[extent.EndingPulseStep].StepType;
+    if (extent.levels() == 0 || !doSteps.contains(first) || !loopSteps.contains(last)
+        || LoopLevel(first) != LoopLevel(last))
         return alone;
     // Storing replaces all between the two, so that nothing but levels and empty steps may stand there.
     const auto between =

@@ -147,6 +147,8 @@ TEST_F(Pulses, AreNotEditedWithAnotherStepAmongTheirLevels)
 {
     must(storeLevels("1 2"));
     EXPECT_FALSE(isPulseBroken(procedure.StepInfo, 2));
+    procedure.StepInfo[4].StepType = Loop3;
+    EXPECT_TRUE(isPulseBroken(procedure.StepInfo, 2)) << "the Loop of another Do";
     procedure.StepInfo[3] = resting();
     for (const int step : {1, 2, 4})
         EXPECT_TRUE(isPulseBroken(procedure.StepInfo, step)) << step;
