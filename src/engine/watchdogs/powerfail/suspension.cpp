@@ -116,8 +116,9 @@ void Suspension::beginResume()
         link::renewShellOutputs(board);
         m_contacts.insert_or_assign(board, link::ContactWait(board));
     }
-    // Boards that lost their firmware need a while.
-    m_giveUpAtMs = base::GetTickCount64ms() + link::contactDelayMs()
+    // Boards that lost their firmware need a while, one after the other.
+    m_giveUpAtMs = base::GetTickCount64ms()
+                   + link::contactDelayMs() * (base::settings().Channel_Controller_Boards + 1)
                    + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
     m_leftBehind = false;
 }
