@@ -27,7 +27,7 @@ protected:
 private:
     QWidget *rowButtons();
 
-    void open();
+    void open() override;
     void importDBC();
     void save();
     void ReadProfile(const QString &path);

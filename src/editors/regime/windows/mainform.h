@@ -22,7 +22,7 @@ protected:
 
 private:
     void clear();
-    void open();
+    void open() override;
     void save();
     void deleteFile();
     void insertProcedure();
