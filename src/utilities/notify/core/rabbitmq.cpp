@@ -126,7 +126,7 @@ SendResult publishOnChannel(Connection &connection, const Broker &broker, const 
 {
     // The broker takes all texts before it confirms, and they would go out twice if we left too early.
     constexpr auto patienceWithTexts = 10s;
-    const QByteArray exchange = toAnsi(broker.Exchange);
+    const QByteArray exchange = broker.Exchange.toUtf8(); // brokers close the connection over any other name
     const QByteArray close = closing(ourChannel, channelClose, 0, {});
     if (!connection.ask(methodFrame(ourChannel, channelOpen, shortString({})), channelOpenOk))
         return SendResult::NoChannel;
@@ -155,7 +155,7 @@ SendResult publishAll(const Broker &broker, const QStringList &texts)
     if (!proposal || !proposal->is(tune))
         return SendResult::LoginRefused;
     const QByteArray open = methodFrame(connectionChannel, connectionOpen,
-                                        shortString(toAnsi(broker.VirtualHost)) + shortString({}) + noBits);
+                                        shortString(broker.VirtualHost.toUtf8()) + shortString({}) + noBits);
     if (!connection.ask(tuning(*proposal) + open, connectionOpenOk))
         return SendResult::NoVirtualHost;
     const SendResult result = publishOnChannel(connection, broker, texts);

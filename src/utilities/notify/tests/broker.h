@@ -29,6 +29,8 @@ public:
         {{10, 50}, amqp::methodFrame(0, {10, 51})},
     };
 
+    QByteArray exchange; // that was asked for last
+
     // Once the connection has ended.
     QByteArrayList texts()
     {
@@ -64,6 +66,8 @@ private:
                         m_texts.append(frame->payload);
                     if (frame->type != amqp::FrameType::Method)
                         continue;
+                    if (frame->is({40, 10}))
+                        exchange = frame->payload.mid(7, frame->payload[6]);
                     const auto answer = answers.find({frame->payload[1], frame->payload[3]});
                     if (answer != answers.end())
                         std::ignore = client->send(answer->second, 1s);

@@ -21,6 +21,17 @@ TEST(RabbitMQ, PublishesWhatWaitsInOrder)
     EXPECT_EQ(broker.texts(), QByteArrayList{"new"}) << "the others are gone";
 }
 
+TEST(RabbitMQ, NamesTheExchangeInTheProtocolsUtf8)
+{
+    SimulatedBroker broker;
+    Broker settings = local;
+    settings.Exchange = "Prüfalarme";
+    EXPECT_EQ(RabbitMQ().SendTestMessage(settings, "text"), SendResult::Sent);
+    EXPECT_EQ(broker.texts(), QByteArrayList{"text"});
+    EXPECT_EQ(broker.exchange, "Pr\xC3\xBC"
+                               "falarme");
+}
+
 TEST(RabbitMQ, KeepsTheLatestTextsWhileTheBrokerIsAwayForLong)
 {
     RabbitMQ client;
