@@ -49,6 +49,11 @@ Result<void> CalibrationRun::check() const
         return failure("Cannot utilize Automatic Input when No Meter is selected");
     if (systemType() == 5)
         return failure("Operation is not supported.  Please use TvkTest32 ZiraziVuz");
+    const RunPlan chosen = planOf(options());
+    if ((chosen.hasCurrent() || chosen.hasVoltage()) && chosen.modes.empty())
+        return failure("Choose Charge, Discharge or both.");
+    if (chosen.type == CalType::Current && chosen.ranges.empty())
+        return failure("Choose at least one range.");
     if (!options().groupChannels && !options().allChannels) {
         if (m_session.tester.isCombined(m_session.channel))
             return failure("The channel is combined. Uncombine channels before calibrating.");

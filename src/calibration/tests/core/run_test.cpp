@@ -175,6 +175,16 @@ TEST_F(CalibrationRunTest, LeavesAChannelWithATestAlone)
     EXPECT_FALSE(m_run.start());
 }
 
+// Such a run would end at once and look like a success.
+TEST_F(CalibrationRunTest, NeedsSomethingToMeasure)
+{
+    options().type = int(CalType::Current);
+    options().ranges = {};
+    EXPECT_TRUE(m_run.start().error().contains("at least one range"));
+    options().chargeMode = options().dischargeMode = false;
+    EXPECT_TRUE(m_run.start().error().contains("Choose Charge, Discharge or both."));
+}
+
 TEST_F(CalibrationRunTest, EndsWhenABoardFallsSilent)
 {
     m_script.during = [&](calibration::Run &) {
