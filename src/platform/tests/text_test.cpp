@@ -181,3 +181,19 @@ TEST(NumberMask, WritesWhatFormatMaskWrites)
         }
     }
 }
+
+TEST(NumberMask, WritesWhatTheLocalesReadersRead)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    for (const QLocale &locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyTerritory)) {
+        QLocale::setDefault(locale);
+        const auto mask = platform::NumberMask::localized("#,##0.0##");
+        for (const double value : {-1234.5, 0.5, 1e15}) {
+            QString text;
+            mask.appendTo(text, value);
+            ASSERT_EQ(text, platform::localized(platform::formatMask(u"#,##0.0##", value)))
+                << locale.name().toStdString();
+        }
+    }
+}

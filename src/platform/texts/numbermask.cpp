@@ -29,6 +29,14 @@ NumberMask::NumberMask(QString mask) : m_mask(std::move(mask))
     m_scale = std::pow(10.0, m_decimalPlaces);
 }
 
+NumberMask NumberMask::localized(QString mask)
+{
+    NumberMask made(std::move(mask));
+    made.m_point = platform::localized(".").front();
+    made.m_group = platform::localized(",").front();
+    return made;
+}
+
 void NumberMask::appendTo(QString &text, double value) const
 {
     if (const double scaled = std::abs(value) * m_scale; m_plain && scaled < largestScaled) {
@@ -36,7 +44,8 @@ void NumberMask::appendTo(QString &text, double value) const
         if (const double rest = scaled - double(below); std::abs(rest - 0.5) > nearHalf)
             return appendDigits(text, below + (rest > 0.5), value < 0);
     }
-    text += formatMask(m_mask, value);
+    const QString plain = formatMask(m_mask, value);
+    text += m_point == u'.' ? plain : platform::localized(plain);
 }
 
 void NumberMask::appendDigits(QString &text, quint64 scaled, bool negative) const
@@ -50,10 +59,10 @@ void NumberMask::appendDigits(QString &text, quint64 scaled, bool negative) cons
             *--at = char16_t(u'0' + scaled % 10);
     }
     if (at != end)
-        *--at = u'.';
+        *--at = m_point.unicode();
     for (int digits = 0; scaled != 0 || digits < m_wholeZeros; ++digits, scaled /= 10) {
         if (m_grouped && digits > 0 && digits % 3 == 0)
-            *--at = u',';
+            *--at = m_group.unicode();
         *--at = char16_t(u'0' + scaled % 10);
     }
     if (signShows)

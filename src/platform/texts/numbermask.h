@@ -10,6 +10,7 @@ class NumberMask
 {
 public:
     explicit NumberMask(QString mask = {});
+    static NumberMask localized(QString mask); // with the separators of localized()
 
     void appendTo(QString &text, double value) const;
     // Half of the last decimal place that is shown; 0 for a mask that is more than digit places.
@@ -19,6 +20,7 @@ private:
     void appendDigits(QString &text, quint64 scaled, bool negative) const;
 
     QString m_mask;
+    QChar m_point = u'.', m_group = u',';
     bool m_plain = false;
     bool m_grouped = false;
     int m_wholeZeros = 0, m_decimalPlaces = 0, m_decimalZeros = 0;

@@ -25,8 +25,9 @@ QString FlagText(bool set)
 QString fourDigits(double value, int decimals)
 {
     const QString general = platform::formatGeneral(value, 4);
-    return std::abs(value) < 1e4 ? platform::formatFixed(platform::parseFloat(general).value_or(0), decimals)
-                                 : general;
+    const bool isShort = std::abs(value) < 1e4;
+    return platform::localized(
+        isShort ? platform::formatFixed(platform::parseFloat(general).value_or(0), decimals) : general);
 }
 
 void setDate(Line &line, Column column, DateTime moment)
@@ -120,7 +121,8 @@ double sortKeyOf(const Line &line, int column)
     constexpr double emptyCell = -999;
     if (column == StartDT || column == ExeDT || column == FileSize)
         return line.numbers[column];
-    return line.cells[column].isEmpty() ? emptyCell : platform::parseFloat(line.cells[column]).value_or(0);
+    QString cell = line.cells[column];
+    return cell.isEmpty() ? emptyCell : platform::parseFloat(cell.replace(u',', u'.')).value_or(0);
 }
 
 } // namespace

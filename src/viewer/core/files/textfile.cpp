@@ -30,24 +30,10 @@ QString AddStrListHeader(const HeaderTexts &header, const GridColumns &columns)
     return lines.join(lineEnd).append(lineEnd);
 }
 
-// "1,234.5" becomes "1234,5", also before a unit as in "1.5 [V]"; what is no number stays.
-void useDecimalComma(QString &text, qsizetype from)
-{
-    const qsizetype unit = text.indexOf(u" [", from);
-    const QString cell = text.mid(from, unit < 0 ? -1 : unit - from);
-    const auto isOfNumber = [](QChar c) { return QStringView(u"0123456789.,+-Ee").contains(c); };
-    if (cell.count(u'.') > 1 || !std::ranges::all_of(cell, isOfNumber))
-        return;
-    text.replace(from, cell.size(), QString(cell).remove(u',').replace(u'.', u','));
-}
-
-void AppendRowText(QString &text, CellTexts &cells, qsizetype row, bool decimalComma)
+void AppendRowText(QString &text, CellTexts &cells, qsizetype row)
 {
     for (int column = 0; column < std::ssize(cells.grid().columns); ++column) {
-        const qsizetype start = text.size();
         cells.append(text, row, column);
-        if (decimalComma && cells.grid().columns[column].entry != entry::SubRoutine)
-            useDecimalComma(text, start);
         text += u'\t';
     }
     text += lineEnd;
@@ -74,10 +60,10 @@ Result<void> checkTextFilePlace(const QString &path, const QString &dataFile)
 }
 
 Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const GridPtr &grid,
-                          const RecordRange &range, const std::function<bool(double)> &goOn,
-                          bool decimalComma)
+                          const RecordRange &range, const std::function<bool(double)> &goOn)
 {
-    CellTexts cells(grid);
+    // A spreadsheet takes "1.234" for a date where the point groups thousands.
+    CellTexts cells(grid, QLocale().decimalPoint() == u".");
     QString text = AddStrListHeader(header, grid->columns);
     const bool isAnsi = platform::fitsAnsi(text); // or else UTF-8 with a mark
     if (!isAnsi)
@@ -89,7 +75,7 @@ Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const 
             return failure("Saving was cancelled.");
         for (; row < count && text.size() < pieceSize; ++row) {
             if (isOutput(*grid, row, range))
-                AppendRowText(text, cells, row, decimalComma);
+                AppendRowText(text, cells, row);
         }
         const QByteArray piece = isAnsi ? platform::toAnsi(text) : text.toUtf8();
         text.resize(0);

@@ -13,9 +13,7 @@ Result<void> checkTextFilePlace(const QString &path, const QString &dataFile);
 
 // The header lines, the headings and the rows, separated by tabs. `goOn` hears the share that is done; when
 // it says no, or anything fails, a file of that name stays as it was.
-// Where the locale has a decimal comma, a spreadsheet would read "3.702" as 3702: the numbers need it too.
 Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const GridPtr &grid,
-                          const RecordRange &range, const std::function<bool(double)> &goOn,
-                          bool decimalComma = false);
+                          const RecordRange &range, const std::function<bool(double)> &goOn);
 
 } // namespace viewer

@@ -18,14 +18,20 @@ QString DigitalIOText(quint16 lines)
     return QString::number(lines, 2).rightJustified(lineCount, u'0').insert(lineCount / 2, u'/');
 }
 
+platform::NumberMask maskOf(QString format, bool thousandsApart)
+{
+    return platform::NumberMask::localized(thousandsApart ? format : format.remove(u','));
+}
+
 } // namespace
 
-CellTexts::CellTexts(GridPtr grid) : m_grid(std::move(grid))
+CellTexts::CellTexts(GridPtr grid, bool thousandsApart)
+    : m_grid(std::move(grid)), m_sample(maskOf("#,##0.00000000", thousandsApart))
 {
     for (const GridColumn &column : m_grid->columns) {
         const ColumnKind &kind = kindOf(column.entry);
         const bool hasMask = kind.cell == Cell::Formatted || kind.isTime();
-        m_columns.push_back({column, kind, platform::NumberMask(hasMask ? column.format : "0")});
+        m_columns.push_back({column, kind, maskOf(hasMask ? column.format : "0", thousandsApart)});
         if (!kind.isSeries())
             continue;
         m_columns.back().series = &m_grid->store.series.at(seriesOf(column.entry, column.part));

@@ -11,7 +11,8 @@ namespace viewer {
 class CellTexts
 {
 public:
-    explicit CellTexts(GridPtr grid);
+    // Numbers have the separators of the user's locale, or none between thousands.
+    explicit CellTexts(GridPtr grid, bool thousandsApart = true);
 
     const Grid &grid() const { return *m_grid; }
     void append(QString &text, qsizetype row, int column);
@@ -34,7 +35,7 @@ private:
 
     GridPtr m_grid;
     std::vector<Column> m_columns;
-    const platform::NumberMask m_decimal{"0"}, m_twoDigits{"00"}, m_sample{"#,##0.00000000"};
+    const platform::NumberMask m_decimal{"0"}, m_twoDigits{"00"}, m_sample;
     DateTexts m_dates;
 };
 

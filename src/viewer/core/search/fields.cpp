@@ -2,6 +2,8 @@
 
 #include "platform/texts/numbers.h"
 
+#include <QRegularExpression>
+
 namespace viewer {
 namespace {
 
@@ -38,9 +40,13 @@ constexpr Field fields[] = {
 };
 static_assert(std::size(fields) == field::Count);
 
-QString &withoutCommas(int which, QString &text)
+// A record's number may be typed as the grid shows it, "1,234" or "1.234".
+QString withPoint(int which, QString text)
 {
-    return fieldAt(which).kind == Number ? text.remove(u',') : text.replace(u',', u'.');
+    static const QRegularExpression grouped(R"(\A\s*\d{1,3}([.,]\d{3})+\s*\z)");
+    if (fieldAt(which).kind == Number && grouped.match(text).hasMatch())
+        return text.remove(u',').remove(u'.');
+    return text.replace(u',', u'.');
 }
 
 } // namespace
@@ -74,12 +80,12 @@ bool compare(double quantity, int how, double value, int which)
 
 std::optional<double> typedDecimal(int which, QString text)
 {
-    return platform::parseFloat(withoutCommas(which, text));
+    return platform::parseFloat(withPoint(which, text));
 }
 
 std::optional<qint64> typedInteger(int which, QString text)
 {
-    return platform::parseInt64(withoutCommas(which, text));
+    return platform::parseInt64(withPoint(which, text));
 }
 
 double HmsToMinutes(const QString &text)

@@ -151,10 +151,12 @@ TEST(TextFile, HasTheDecimalCommaOfItsReader)
     LoadRequest request = showing(file.save(), {RecordNum, TestTime, Capacity, AUX, SubRoutine, Mode});
     request.columns.catalogue[AUX].Format = "#,##0.0";
     const GridPtr grid = freshGrid(request);
-    must(saveTextFile(
-        "C:\\a.txt", {}, grid, RecordRange(), [](double) { return true; }, true));
+    QLocale::setDefault(QLocale::German);
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    must(saveTextFile("C:\\a.txt", {}, grid, RecordRange(), [](double) { return true; }));
     EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(),
-              "1234\t  0d 00:00:1.50\t0,125\t1500,5 [V]\t3.1\tC\t");
+              "1234\t  0d 00:00:1,50\t0,125\t1500,5 [V]\t3.1\tC\t");
+    EXPECT_EQ(rowsOf(grid).back(), "1.234|  0d 00:00:1,50|0,125|1.500,5 [V]|3.1|C");
 }
 
 TEST(TextFile, KeepsLettersThatTheCodePageLacks)

@@ -15,7 +15,6 @@
 #include "widgets/windows/longwork.h"
 
 #include <QApplication>
-#include <QLocale>
 
 namespace viewer {
 
@@ -140,8 +139,7 @@ void TDataScope2Form::SaveAs1Click()
     Result<void> saved;
     bool cancelled = false;
     runInBackground(this, "Saving " + fileNameOf(*path), [&, header = headerTexts()](Progress &progress) {
-        saved = saveTextFile(*path, header, grid, range, reporterTo(progress),
-                             QLocale::system().decimalPoint() == u",");
+        saved = saveTextFile(*path, header, grid, range, reporterTo(progress));
         cancelled = progress.cancelled;
     });
     if (saved)
