@@ -40,8 +40,7 @@ QString TimeChartKind::titleSuffix(const TChartSettings &settings, int axis) con
 {
     const TAxisSettings &shown = settings.axis(axis);
     const bool hasLevel = axis != XAxis && shown.VLevelAct && hasVLevel(shown.Data);
-    return hasLevel ? " to " + platform::localized(platform::formatMask(u"0.0### V", shown.VLevel))
-                    : QString();
+    return hasLevel ? " to " + platform::shownNumber(u"0.0### V", shown.VLevel) : QString();
 }
 
 bool TimeChartKind::isNearest(const TChartSettings &settings, const ShownRanges &shown,

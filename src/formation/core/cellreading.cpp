@@ -164,7 +164,7 @@ QString FormatDuration(double seconds)
 QString formatReading(double value)
 {
     constexpr int digits = 4;
-    return platform::formatFixed(QString::number(value, 'g', digits).toDouble(), digits);
+    return platform::shownNumber(QString::number(value, 'g', digits).toDouble(), digits);
 }
 
 } // namespace formation

@@ -32,6 +32,14 @@ QString formatMask(QStringView mask, double value);
 
 // The text of a number as people read it, with the separators of their locale.
 QString localized(QString number);
+inline QString shownNumber(double value, int decimals)
+{
+    return localized(formatFixed(value, decimals));
+}
+inline QString shownNumber(QStringView mask, double value)
+{
+    return localized(formatMask(mask, value));
+}
 
 // The whole text, blanks at its ends aside, must be the number. Integers may be hexadecimal ("$1F", "0x1F").
 std::optional<double> parseFloat(QStringView text);

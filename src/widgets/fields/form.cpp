@@ -15,8 +15,8 @@ QString describe(const NumberRange &range)
 {
     const bool hasMin = range.min != NumberRange{}.min;
     const bool hasMax = range.max != NumberRange{}.max;
-    const QString min = platform::formatGeneral(range.min);
-    const QString max = platform::formatGeneral(range.max);
+    const QString min = platform::localized(platform::formatGeneral(range.min));
+    const QString max = platform::localized(platform::formatGeneral(range.max));
     const QString kind = range.whole ? "a whole number" : "a number";
     if (hasMin && hasMax)
         return kind + " from " + min + " to " + max;
@@ -99,7 +99,7 @@ std::optional<double> NumberField::value() const
 
 void NumberField::setValue(double value)
 {
-    setText(platform::formatGeneral(value));
+    setText(platform::localized(platform::formatGeneral(value)));
 }
 
 std::optional<double> NumberField::required(const QString &what)

@@ -95,7 +95,7 @@ void AuxRun::measure(Level level, double fraction, int readings, Take<Point> tak
     };
     const QString name = names[level];
     if (usesMeter())
-        return readReference("Set " + name + " Reference Point: " + platform::formatMask(u"0.00##", proposal)
+        return readReference("Set " + name + " Reference Point: " + platform::shownNumber(u"0.00##", proposal)
                                  + "\r\nAllow Raw Value to Settle.\r\nPress 'OK' to trigger Meter reading.",
                              readInputs);
     const bool isTemperature = kind() == AuxKind::Thermistor;
@@ -112,7 +112,7 @@ void AuxRun::typeReference(const QString &prompt, double proposal, Take<Statisti
         {.text = prompt,
          .title = "Set and Enter Reference Point",
          .buttons = {Button::Ok, Button::Cancel},
-         .input = platform::formatFixed(proposal, 2)},
+         .input = platform::shownNumber(proposal, 2)},
         [=, this, &run](const platform::Answer &answer) {
             if (answer.button != Button::Ok)
                 return run.stop();

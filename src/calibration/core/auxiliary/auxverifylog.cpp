@@ -45,15 +45,15 @@ QString lineOf(const Tester &tester, const AuxVerification &verification, const 
     const bool isISO = verification.isISO;
     QStringList fields;
     for (std::size_t point = 0; point < input.values.size(); ++point)
-        fields << platform::formatMask(isISO ? u"0.000" : u"0.00#", input.values[point])
-               << platform::formatMask(isISO ? u"0.000" : u"0.0#", verification.references[point]);
+        fields << platform::shownNumber(isISO ? u"0.000" : u"0.00#", input.values[point])
+               << platform::shownNumber(isISO ? u"0.000" : u"0.0#", verification.references[point]);
     const AuxPanel place = verification.place;
     const QString unit = unitOf(tester.AiBoardParams[place.board].Panel[place.panel].Input[input.number]);
     fields << (unit.isEmpty() ? QString("-") : unit)
            << QLocale::c().toString(QDate::currentDate(), "d MMM yyyy");
     for (const double uncertainty : input.uncertainties) {
         if (isISO)
-            fields << platform::formatMask(u"0.00E+00", uncertainty);
+            fields << platform::shownNumber(u"0.00E+00", uncertainty);
     }
     return beginningOf(verification, input.number) + fields.join(u'\t');
 }

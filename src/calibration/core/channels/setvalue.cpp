@@ -124,9 +124,9 @@ QString currentText(double amperes)
         return "0.0000";
     for (const auto &[limit, mask] : masks) {
         if (amperes < limit)
-            return platform::formatMask(QString(mask), amperes);
+            return platform::shownNumber(QString(mask), amperes);
     }
-    return platform::formatGeneral(amperes);
+    return platform::localized(platform::formatGeneral(amperes));
 }
 
 } // namespace calibration

@@ -49,7 +49,8 @@ void askEVCShunt(Run &run, const Shared &calibration)
     const double ohms = std::nearbyint(meanVolts / calibration->fullScale * 100) / 100;
     const double watts = std::nearbyint(high * high * ohms * 100) / 100;
     run.tell("Connect a shunt across channel (B+, S+ and B-,S-)\r\nRecommended Shunt Value: "
-             + formatMask(u"#.#", ohms) + " Ohms, " + formatMask(u"#.#", watts) + " Watts (minimum).");
+             + platform::shownNumber(u"#.#", ohms) + " Ohms, " + platform::shownNumber(u"#.#", watts)
+             + " Watts (minimum).");
     InputFloatValue(run, "EVC Shunt Value", "Enter the Value of the Shunt in Ohms", ohms,
                     [=, &run](double typed) {
                         if (!(typed > 0) || !std::isfinite(typed))
@@ -101,7 +102,8 @@ void measure(Run &run, const Shared &calibration, std::size_t index)
     const Target target = calibration->target;
     const double amperes = calibration->amperes[index];
     if (!calibration->isEVC)
-        run.tell(QString("Set %1 Current to  ").arg(calibration->name()) + formatMask(u"0.###", amperes));
+        run.tell(QString("Set %1 Current to  ").arg(calibration->name())
+                 + platform::shownNumber(u"0.###", amperes));
     run.SetChannelOutput(target.channel, {.control = target.charges ? ControlType::ECC : ControlType::ELC,
                                           .range = 1,
                                           .value = calibration->controlWord(amperes)});

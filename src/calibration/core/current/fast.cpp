@@ -43,7 +43,7 @@ Result<void> FastCalibration::start(std::function<void()> ended)
                 double(m_run.activity.started.msecsTo(QDateTime::currentDateTime())) / 60'000;
             if (ending == Run::Ending::Complete)
                 ask(m_after,
-                    {.text = "Time elapsed " + platform::formatMask(u"####.##", minutes) + " Minutes"});
+                    {.text = "Time elapsed " + platform::shownNumber(u"####.##", minutes) + " Minutes"});
             if (const QString rejected = badCalsNotSaved(m_session.tester); !rejected.isEmpty())
                 ask(m_after, {.text = rejected, .severity = Severity::Warning});
             if (ended)
@@ -182,7 +182,7 @@ void FastCalibration::hold(const Target &target, double amperes, ControlType con
     const double word = std::nearbyint(std::abs(amperes) / full * fullWord);
     if (!(full > 0) || !(word <= fullWord))
         return m_run.fail(QString("Channel %1 can't give %2 A.").arg(target.channel + 1).arg(amperes));
-    m_run.status(2, "Set Point: " + platform::formatMask(u"0.0000##", amperes));
+    m_run.status(2, "Set Point: " + platform::shownNumber(u"0.0000##", amperes));
     m_run.status(3, QString("Setting Current for channel %1").arg(target.channel + 1));
     const Output output{.charges = target.charges, .control = control, .value = quint32(word)};
     m_run.SetChannelOutput(target.channel, output);
@@ -206,7 +206,7 @@ void FastCalibration::read(const Target &target, Take<std::optional<Reading>> ta
             const double counts = voltage->average * constants.slope + constants.offset;
             const double volts = counts / fullWord * (channel.maxV - channel.minV) + channel.minV;
             const double amperes = std::abs(volts) / m_FastShuntValue;
-            m_run.status(3, "Shunt Reading: " + platform::formatMask(u"0.00####", amperes));
+            m_run.status(3, "Shunt Reading: " + platform::shownNumber(u"0.00####", amperes));
             take(Reading{std::nearbyint(current->average), amperes});
         });
     });

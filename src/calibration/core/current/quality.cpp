@@ -48,7 +48,7 @@ Result<void> append(const Tester &tester, QualityTest test, const Target &target
     QStringList fields{QString::number(target.channel + 1), ModeName(target.charges)};
     if (!target.isVoltage())
         fields << QString::number(target.range);
-    fields << platform::formatMask(u"##0.000", value);
+    fields << platform::shownNumber(u"##0.000", value);
     const QString beginning = platform::isMissing(path) ? QString(titles) + "\r\n" : QString();
     return platform::appendToFile(path, platform::toAnsi(beginning + fields.join(u'\t') + "\r\n"));
 }

@@ -51,7 +51,7 @@ void CalibrationEquipment::SelectShunt(Sequence &steps, bool charges, int positi
         if (!shunt)
             return take(failure(QString("No shunt can carry %1 A. Check the shunts' values and their Max "
                                         "Vdrop in the tab \"Calibration Settings\".")
-                                    .arg(platform::formatGeneral(amperes, 5))));
+                                    .arg(platform::localized(platform::formatGeneral(amperes, 5)))));
         const Done done = [=](const Result<void> &connected) { take(connected.map([&] { return *shunt; })); };
         const bool hasSupply = charges || !m_settings.noDischargeSupply;
         if (m_settings.equipment != Equipment::ModularAutoCalibrator)

@@ -80,7 +80,7 @@ Result<void> CheckExternalShunt(const RunShunt &shunt, double amperes)
         return {};
     return failure(QString("External Shunt ES%1 is not suitable for %2 A.")
                        .arg(shunt.external)
-                       .arg(platform::formatFixed(amperes, 3)));
+                       .arg(platform::shownNumber(amperes, 3)));
 }
 
 } // namespace calibration

@@ -44,7 +44,7 @@ void InputMeterReading(Session &session, Sequence &steps, const TypedReading &re
         {.text = promptOf(reading),
          .title = captionOf(reading),
          .buttons = {Button::Ok, Button::Cancel},
-         .input = platform::formatGeneral(reading.setValue, 6)},
+         .input = platform::localized(platform::formatGeneral(reading.setValue, 6))},
         [=, &session, &steps](const platform::Answer &answer) {
             ping->stop();
             const auto value = numberIn(answer.input);

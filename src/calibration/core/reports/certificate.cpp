@@ -82,7 +82,8 @@ Section standardsSection(const VerifyData &data)
         standards.emplace("Meter", record->MeterSerialNumber, record->MeterCalibrationDueDate);
         for (const VerifyParam::UsedShunt &shunt : record->shunts) {
             if (shunt.ShuntValue > 0)
-                standards.emplace(QString("Shunt, %1 ohms").arg(platform::formatGeneral(shunt.ShuntValue)),
+                standards.emplace(QString("Shunt, %1 ohms")
+                                      .arg(platform::localized(platform::formatGeneral(shunt.ShuntValue))),
                                   shunt.EquipmentSerialNumber, shunt.EquipmentCalibrationDue);
         }
     }
@@ -96,7 +97,8 @@ Section standardsSection(const VerifyData &data)
 QString criterionText(const Criterion &criterion)
 {
     const char *kinds[] = {"full scale", "set point", "reading"};
-    return QString("%1% of %2").arg(platform::formatGeneral(criterion.percent), kinds[criterion.kind]);
+    return QString("%1% of %2")
+        .arg(platform::localized(platform::formatGeneral(criterion.percent)), kinds[criterion.kind]);
 }
 
 // A meter or a channel that gave no reading left its point as it was before.
@@ -110,7 +112,7 @@ QStringList pointRow(const Criterion &criterion, const Target &target, const Ver
                      std::size_t index)
 {
     const VerifyParam::Point &point = record.points[index];
-    const auto value = [](double each) { return platform::formatMask(u"0.0000#####", each); };
+    const auto value = [](double each) { return platform::shownNumber(u"0.0000#####", each); };
     const bool isMissing = hasNoReading(point);
     QStringList row{QString::number(target.channel + 1), ModeName(target.charges)};
     if (!target.isVoltage())
@@ -120,7 +122,7 @@ QStringList pointRow(const Criterion &criterion, const Target &target, const Ver
         row << value(point.SetVal);
     return row << (isMissing ? "no reading" : value(point.MeasVal))
                << (isMissing ? "no reading" : value(point.ChVal))
-               << (point.UncComb != 0 ? platform::formatMask(u"0.000E+00", point.UncComb) : "-")
+               << (point.UncComb != 0 ? platform::shownNumber(u"0.000E+00", point.UncComb) : "-")
                << criterionText(criterion)
                << (VerifyPointPasses(criterion, target, record.MaxVal, point) ? "Pass" : "Fail")
                << record.Date;

@@ -63,6 +63,11 @@ QString lineOf(const char *key, QString value)
     return QString("%%1,").arg(key) + value;
 }
 
+QString numberLineOf(const char *key, QString typed)
+{
+    return lineOf(key, typed.replace(u',', u'.'));
+}
+
 QString beginningOf(const VerifyData::Key &key, int point)
 {
     const Target &target = key.second;
@@ -202,9 +207,9 @@ Result<QStringList> consolidatedHeader(const Tester &tester, const Settings &set
                           lineOf("TESTER_MODEL", report.equipmentType),
                           lineOf("TESTER_SN", report.unitSerialNumber),
                           lineOf("SITE_CODE", report.unitLocation),
-                          lineOf("TEMPERATURE", temperature),
-                          lineOf("RATED_ACCURACY_C", settings.verification.current.limit),
-                          lineOf("RATED_ACCURACY_V", settings.verification.voltageCriteria.limit),
+                          numberLineOf("TEMPERATURE", temperature),
+                          numberLineOf("RATED_ACCURACY_C", settings.verification.current.limit),
+                          numberLineOf("RATED_ACCURACY_V", settings.verification.voltageCriteria.limit),
                           "%AMMETER_BITS,16",
                           "%VOLTMETER_BITS,16",
                           lineOf("ACCREDITATION_BODY", AccreditationBody(tester, report.accreditationNumber)),

@@ -18,9 +18,11 @@ struct SlopeLine {
 
 std::optional<SlopeLine> slopeLineIn(const QString &text, int channelCount)
 {
-    static const QRegularExpression separators("[\\s,]+");
+    static const QRegularExpression blanks("\\s+"), blanksAndCommas("[\\s,]+");
     constexpr qsizetype fieldCount = 6;
-    const QStringList fields = text.split(separators, Qt::SkipEmptyParts);
+    // Between tabs, a comma belongs to a number.
+    const QStringList fields =
+        text.split(text.contains(u'\t') ? blanks : blanksAndCommas, Qt::SkipEmptyParts);
     if (fields.size() < fieldCount)
         return std::nullopt;
     const bool isCurrent = fields[1] == u"Current";
@@ -87,7 +89,7 @@ void LogOutliers(const std::vector<double> &values, const Target &target, const 
                         .arg(channel + 1)
                         .arg(target.isVoltage() ? "Voltage" : "Current", target.charges ? "Charge" : "Dischg",
                              kind, target.isVoltage() ? "N/A" : QString::number(target.range),
-                             platform::formatGeneral(values[channel]));
+                             platform::localized(platform::formatGeneral(values[channel])));
 }
 
 // Channels that the table lacks take part with 0.
@@ -195,13 +197,13 @@ Result<void> checkPresentSlopes(const Tester &tester, const SlopeLimits &limits)
         if (value >= float(min) && value <= float(max))
             return;
         // The files keep single precision, which holds seven digits.
-        const QString shown = platform::formatGeneral(value, 7);
+        const QString shown = platform::localized(platform::formatGeneral(value, 7));
         const QString range = target.isVoltage() ? "Voltage" : QString("Range %1").arg(target.range);
         const bool isFirst = target.range == 1 && target.charges && isSlope;
         lines << QString("Channel %1 %2 %3 %4 is %5")
                      .arg(target.channel + 1)
                      .arg(range, ModeName(target.charges), isSlope ? "slope" : "offset",
-                          isFirst ? platform::formatMask(u"0.0000#####", numberIn(shown).value_or(value))
+                          isFirst ? platform::shownNumber(u"0.0000#####", numberIn(shown).value_or(value))
                                   : shown);
     };
     for (int channel = 0; channel < tester.channelCount(); ++channel) {

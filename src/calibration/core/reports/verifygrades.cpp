@@ -130,8 +130,8 @@ QString cellOf(const VerifyDisplay &display, VerifyGrid grid, const GradedRecord
     const VerifyParam::Point &point = graded.record->points[std::size_t((column - first) / perPoint)];
     const double values[] = {point.SetVal, point.MeasVal, point.ChVal};
     const int value = (column - first) % perPoint + (display.isVoltage ? 1 : 0);
-    return platform::formatMask(grid == VerifyGrid::Passing ? u"0.0000######" : u"0.0000#####",
-                                values[value]);
+    return platform::shownNumber(grid == VerifyGrid::Passing ? u"0.0000######" : u"0.0000#####",
+                                 values[value]);
 }
 
 QString placeholderOf(VerifyGrid grid)

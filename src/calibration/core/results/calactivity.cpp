@@ -51,8 +51,8 @@ Result<void> logBadCalibration(const Tester &tester, const Target &target, const
                        target.charges ? "Charge" : "Dischg",
                        target.range == fullRange && target.charges ? "Slope & Offset not saved:"
                                                                    : "Slope & Offset not saved: ",
-                       platform::formatFixed(constants.slope, 3),
-                       platform::formatFixed(constants.offset, 1)});
+                       platform::shownNumber(constants.slope, 3),
+                       platform::shownNumber(constants.offset, 1)});
     });
 }
 

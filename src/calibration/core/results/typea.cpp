@@ -15,7 +15,7 @@ QString pathOf(const Tester &tester)
 
 QByteArray valueText(double value)
 {
-    return platform::formatMask(u"0.000000E+00", value).toLatin1();
+    return platform::shownNumber(u"0.000000E+00", value).toLatin1();
 }
 
 // They end with two zeros in a row.

@@ -55,7 +55,7 @@ QString operatorAndMeterOf(const VerifyParam &record)
 // What the lines of a record have in common follows their values.
 QString commonOfCurrent(const VerifyParam &record)
 {
-    return record.Date + u'\t' + platform::formatMask(u"0.000###", record.MaxVal) + u'\t'
+    return record.Date + u'\t' + platform::shownNumber(u"0.000###", record.MaxVal) + u'\t'
            + operatorAndMeterOf(record) + u'\t';
 }
 
@@ -63,16 +63,16 @@ QString shuntFields(const VerifyParam::UsedShunt &shunt)
 {
     if (shunt.ShuntValue <= 0)
         return noShunt + QString(4, u'\t');
-    return platform::formatGeneral(shunt.ShuntValue) + u'\t' + fieldOf(shunt.ShuntCalibratedBy) + u'\t'
-           + fieldOf(shunt.ShuntCalibratedWith) + u'\t' + fieldOf(shunt.EquipmentSerialNumber) + u'\t'
-           + fieldOf(shunt.EquipmentCalibrationDue);
+    return platform::localized(platform::formatGeneral(shunt.ShuntValue)) + u'\t'
+           + fieldOf(shunt.ShuntCalibratedBy) + u'\t' + fieldOf(shunt.ShuntCalibratedWith) + u'\t'
+           + fieldOf(shunt.EquipmentSerialNumber) + u'\t' + fieldOf(shunt.EquipmentCalibrationDue);
 }
 
 // As by the mask "0.0000######", which would take most of a full log's time.
 QString value(double amperes)
 {
     constexpr int fewestDecimals = 4, mostDecimals = 10;
-    QString text = platform::formatFixed(amperes, mostDecimals);
+    QString text = platform::shownNumber(amperes, mostDecimals);
     const qsizetype shortest = text.size() - (mostDecimals - fewestDecimals);
     qsizetype length = text.size();
     while (length > shortest && text[length - 1] == u'0')
@@ -88,16 +88,17 @@ QString valuesOfCurrent(const VerifyParam::Point &point)
 
 QString commonOfVoltage(const VerifyParam &record)
 {
-    return platform::formatGeneral(record.MaxVal).leftJustified(6) + u'\t' + record.Date + u'\t'
-           + operatorAndMeterOf(record);
+    return platform::localized(platform::formatGeneral(record.MaxVal)).leftJustified(6) + u'\t' + record.Date
+           + u'\t' + operatorAndMeterOf(record);
 }
 
 QString valuesOfVoltage(const VerifyParam::Point &point, double fullScale)
 {
     const double difference = std::abs(point.ChVal - point.MeasVal);
-    return platform::formatGeneral(point.ChVal) + u'\t' + platform::formatGeneral(point.MeasVal) + u'\t'
-           + platform::formatFixed(difference, 6) + u'\t'
-           + (fullScale == 0 ? "100" : platform::formatFixed(difference / fullScale * 100, 6));
+    return platform::localized(platform::formatGeneral(point.ChVal)) + u'\t'
+           + platform::localized(platform::formatGeneral(point.MeasVal)) + u'\t'
+           + platform::shownNumber(difference, 6) + u'\t'
+           + (fullScale == 0 ? "100" : platform::shownNumber(difference / fullScale * 100, 6));
 }
 
 void addLines(QString &content, const VerifyData::Key &key, const VerifyParam &record)
@@ -117,7 +118,7 @@ void addLines(QString &content, const VerifyData::Key &key, const VerifyParam &r
                    + (target.isVoltage() ? valuesOfVoltage(point, record.MaxVal) : valuesOfCurrent(point))
                    + u'\t' + common + shunt;
         if (point.UncComb != 0)
-            content += u'\t' + platform::formatMask(u"0.000E+00", point.UncComb);
+            content += u'\t' + platform::shownNumber(u"0.000E+00", point.UncComb);
         content += "\r\n";
     }
 }

@@ -44,7 +44,7 @@ QStringList cellsOf(const SummaryRow &row)
 
 QStringList cellsOf(const ReadingRow &row)
 {
-    const auto number = [](double value) { return platform::formatMask(u"0.00######", value); };
+    const auto number = [](double value) { return platform::shownNumber(u"0.00######", value); };
     return {QString::number(row.target.channel + 1),
             row.target.isExternal() ? (row.target.charges ? "ECC" : "ELC") : ModeName(row.target.charges),
             rangeText(row.target),

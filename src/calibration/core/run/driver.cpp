@@ -522,7 +522,7 @@ void CalibrationRun::conclude(Run::Ending ending)
     const bool isComplete = ending == Run::Ending::Complete;
     if (isComplete) {
         const double minutes = double(m_run.activity.started.msecsTo(QDateTime::currentDateTime())) / 60'000;
-        tellAfter("Time elapsed " + platform::formatMask(u"####.##", minutes) + " Minutes");
+        tellAfter("Time elapsed " + platform::shownNumber(u"####.##", minutes) + " Minutes");
         if (plan().task == Task::Calibrate)
             saveAfter();
     }

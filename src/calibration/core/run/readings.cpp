@@ -151,7 +151,7 @@ void InputFloatValue(Run &run, const QString &title, const QString &prompt, doub
         {.text = prompt,
          .title = title,
          .buttons = {platform::Button::Ok, platform::Button::Cancel},
-         .input = platform::formatGeneral(proposal, 6)},
+         .input = platform::localized(platform::formatGeneral(proposal, 6))},
         [=, &run](const platform::Answer &answer) {
             if (answer.button != platform::Button::Ok)
                 return run.stop();

@@ -78,8 +78,8 @@ bool Verification::enter(std::size_t index, const VerifyParam::Point &point)
         (m_target.isVoltage() ? deviation : std::abs(point.SetVal - std::abs(point.MeasVal))) / fullScale;
     const QStringView mask =
         m_target.isVoltage() || m_criterion.kind == Criterion::OfFullScale ? u"0.000E+00" : u"0.000###";
-    cellsOf(index) = {platform::formatMask(mask, tolerance), platform::formatMask(mask, deviation),
-                      platform::formatFixed(error * 100, 3) + u'%'};
+    cellsOf(index) = {platform::shownNumber(mask, tolerance), platform::shownNumber(mask, deviation),
+                      platform::shownNumber(error * 100, 3) + u'%'};
 
     const bool passes = VerifyPointPasses(m_criterion, m_target, fullScale, point);
     grade(index, passes);

@@ -85,7 +85,7 @@ QString connectionFor(const Run &run, const Point &point)
     if (run.session.tester.settings.SystemType != 7
         || run.session.settings.equipment.equipment != Equipment::None)
         return {};
-    const QString volts = platform::formatMask(u"0.###", point.volts);
+    const QString volts = platform::shownNumber(u"0.###", point.volts);
     return (point.number == 1 ? "Ensure channel is off. Connect a low voltage (approx. " + volts
                               : "Connect a high voltage (approx. " + volts)
            + " V suggested) across battery sense wires. Click OK when ready.";

@@ -128,7 +128,7 @@ void verifyInTurn(Run &run, const Shared &work, std::size_t index)
     const bool isByHand =
         run.session.tester.settings.SystemType == 7 && !run.session.equipment.isAutoCalibrator();
     setVoltageSource(run, work->measurement.position, volts,
-                     isByHand ? "Apply " + platform::formatMask(u"0.###", volts) + "V to Sense wires." : "");
+                     isByHand ? "Apply " + platform::shownNumber(u"0.###", volts) + "V to Sense wires." : "");
     for (const auto &verification : work->targets) {
         run.steps.then([=, &run, &verification = *verification] {
             const Target &target = verification.target();

@@ -47,7 +47,7 @@ void setVoltageSource(Run &run, int position, double volts, const QString &byHan
     if (!byHand.isEmpty())
         return run.tell(byHand);
     if (run.session.settings.equipment.equipment == Equipment::None)
-        return run.tell("Set Voltage Source to " + platform::formatMask(u"0.###", volts));
+        return run.tell("Set Voltage Source to " + platform::shownNumber(u"0.###", volts));
     run.session.equipment.SelectVoltageSource(run.steps, position, volts, run.orFail());
 }
 

@@ -60,7 +60,7 @@ void TAiDevelopForm::showInput(int number, const AiParam &input)
     m_input = input;
     const Values values = valuesOf(input);
     for (std::size_t index = 0; index < values.size(); ++index)
-        m_fields[index]->setText(platform::formatGeneral(values[index], 7));
+        m_fields[index]->setText(platform::localized(platform::formatGeneral(values[index], 7)));
 }
 
 void TAiDevelopForm::store()

@@ -23,21 +23,24 @@ std::vector<widgets::Column> AuxGridModel::columnsOf(const AuxGridModel *model, 
     };
     const auto adjusted = [model](int row) {
         const bool isThermistor = model->m_panel.Kind == quint16(AuxKind::Thermistor);
-        return model->m_values
-                   ? formatMask(isThermistor ? u"0.00" : u"0.###", (*model->m_values)[std::size_t(row)])
-                   : QString();
+        return model->m_values ? platform::shownNumber(isThermistor ? u"0.00" : u"0.###",
+                                                       (*model->m_values)[std::size_t(row)])
+                               : QString();
     };
-    return {
-        {.title = "Pos", .cell = [](int row) { return QString::number(row + 1); }},
-        column("Slope", "-0.00000E-00",
-               [](const AiParam &each) { return formatMask(u"0.00000E-0", each.Cal.slope); }),
-        column("Offset", "-000.000",
-               [offsetMask](const AiParam &each) { return formatMask(offsetMask, each.Cal.offset); }),
-        {.title = "Raw", .cell = reading, .alignment = Qt::AlignRight, .widest = "65535"},
-        {.title = "Adjusted", .cell = adjusted, .alignment = Qt::AlignRight, .widest = "-0000.000"},
-        column("Low", "-000.0", [](const AiParam &each) { return formatMask(u"0.0###", each.RGE.low); }),
-        column("High", "-000.0", [](const AiParam &each) { return formatMask(u"0.0###", each.RGE.high); }),
-        column("Unit", "Ohm", unitOf)};
+    return {{.title = "Pos", .cell = [](int row) { return QString::number(row + 1); }},
+            column("Slope", "-0.00000E-00",
+                   [](const AiParam &each) { return platform::shownNumber(u"0.00000E-0", each.Cal.slope); }),
+            column("Offset", "-000.000",
+                   [offsetMask](const AiParam &each) {
+                       return platform::shownNumber(offsetMask, each.Cal.offset);
+                   }),
+            {.title = "Raw", .cell = reading, .alignment = Qt::AlignRight, .widest = "65535"},
+            {.title = "Adjusted", .cell = adjusted, .alignment = Qt::AlignRight, .widest = "-0000.000"},
+            column("Low", "-000.0",
+                   [](const AiParam &each) { return platform::shownNumber(u"0.0###", each.RGE.low); }),
+            column("High", "-000.0",
+                   [](const AiParam &each) { return platform::shownNumber(u"0.0###", each.RGE.high); }),
+            column("Unit", "Ohm", unitOf)};
 }
 
 void AuxGridModel::showPanel(const records::AiPanelParam &panel)

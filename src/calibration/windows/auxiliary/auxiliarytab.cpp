@@ -265,8 +265,8 @@ void AuxiliaryTab::showInput(int input)
     m_inForce->selectRow(input);
     m_edited->selectRow(input);
     const AiParam &edited = m_inputs.edited(m_place).Input[input];
-    m_low->setText(platform::formatMask(u"0.0###", edited.RGE.low));
-    m_high->setText(platform::formatMask(u"0.0###", edited.RGE.high));
+    m_low->setText(platform::shownNumber(u"0.0###", edited.RGE.low));
+    m_high->setText(platform::shownNumber(u"0.0###", edited.RGE.high));
     m_unit->setEditText(unitOf(edited));
     if (auto *window = m_development.window<TAiDevelopForm>())
         window->showInput(input + 1, edited);

@@ -48,7 +48,7 @@ TSetThermistorForm::TSetThermistorForm(const records::AiPanelParam &panel, QWidg
     m_equation = m_form->add("&Equation:", widgets::choice("EquationCombo", {"B-equation", "Steinhart-Hart"},
                                                            std::min<int>(panel.Linearisation, 1)));
     for (const Field &field : fields) {
-        const QString text = platform::formatGeneral(panel.Constants[field.constant], 7);
+        const QString text = platform::localized(platform::formatGeneral(panel.Constants[field.constant], 7));
         m_constants.push_back(
             m_form->add(field.label, widgets::textField(field.name, text), QString::fromUtf8(field.unit)));
     }

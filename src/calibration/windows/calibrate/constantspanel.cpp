@@ -15,12 +15,12 @@ namespace {
 
 QString slopeText(double slope)
 {
-    return platform::formatFixed(slope, 6);
+    return platform::shownNumber(slope, 6);
 }
 
 QString offsetText(double offset)
 {
-    return platform::formatFixed(offset, 0);
+    return platform::shownNumber(offset, 0);
 }
 
 QString rangeText(const Tester &tester, const Target &target)
@@ -32,7 +32,8 @@ QString rangeText(const Tester &tester, const Target &target)
         return QString("Voltage, %1 to %2 V").arg(channel.minV).arg(channel.maxV);
     return QString("Range %1, %2 A")
         .arg(target.range)
-        .arg(platform::formatGeneral(GetMaxCurrent(tester, target.channel, target.range, target.charges), 6));
+        .arg(platform::localized(
+            platform::formatGeneral(GetMaxCurrent(tester, target.channel, target.range, target.charges), 6)));
 }
 
 } // namespace

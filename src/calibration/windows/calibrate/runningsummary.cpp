@@ -52,7 +52,7 @@ void TCalRunningSummary::UpdateStats()
                 "Passing I: %4%     Passing V: %5%")
             .arg(calibrated)
             .arg(verified)
-            .arg(platform::formatFixed(verified == 0 ? 0 : 100.0 * double(passed) / double(verified), 2),
+            .arg(platform::shownNumber(verified == 0 ? 0 : 100.0 * double(passed) / double(verified), 2),
                  points.current.limit, points.voltageCriteria.limit));
     constexpr double minutesPerAction = 7.5 / 60;
     const int left = std::max(activity.TotalActions - activity.ActionsComplete, 0);

@@ -53,7 +53,7 @@ void TShuntValueForm::measure()
             if (!ohms)
                 return fail(ohms.error());
             m_measure->setEnabled(true);
-            m_value->setText(platform::formatGeneral(*ohms, 6));
+            m_value->setText(platform::localized(platform::formatGeneral(*ohms, 6)));
         });
     });
 }

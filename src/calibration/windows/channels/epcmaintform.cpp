@@ -31,7 +31,8 @@ TEPCmaintForm::TEPCmaintForm(Session &session, QWidget *parent)
     for (std::size_t index = 0; index < fields.size(); ++index) {
         const float value = readField(ext, fields[index].value);
         m_fields[index] = form->add(
-            fields[index].label, widgets::textField(fields[index].name, platform::formatGeneral(value, 7)));
+            fields[index].label,
+            widgets::textField(fields[index].name, platform::localized(platform::formatGeneral(value, 7))));
     }
     form->add("&ECC:", m_volts, "V");
     addButton("StartBtn", "Star&t", [this] {

@@ -321,17 +321,18 @@ void RunPanel::showReadings(const ManualRun::Readings &readings)
     m_accuracy->setText(
         m_run.isRunning() && accuracy
             ? "Meter Accuracy: "
-                  + formatMask(readings.amperes < 0.01 ? u"###0.000##" : u"###0.00##", *accuracy * 1000)
+                  + platform::shownNumber(readings.amperes < 0.01 ? u"###0.000##" : u"###0.00##",
+                                          *accuracy * 1000)
                   + " mA"
             : QString());
     const quint16 raw[] = {readings.Iout, readings.Iin, readings.Vin};
     for (std::size_t index = 0; index < m_raw.size(); ++index)
         m_raw[index]->setText(hexWord(raw[index]));
     m_adjusted[0]->setText(currentText(readings.amperes));
-    m_adjusted[1]->setText(formatMask(u"###0.0000#", readings.volts));
-    m_adjusted[2]->setText(formatMask(u"###0.####", readings.volts * readings.amperes));
+    m_adjusted[1]->setText(platform::shownNumber(u"###0.0000#", readings.volts));
+    m_adjusted[2]->setText(platform::shownNumber(u"###0.####", readings.volts * readings.amperes));
     m_adjusted[3]->setText(
-        readings.amperes == 0 ? "0" : formatMask(u"###0.####", readings.volts / readings.amperes));
+        readings.amperes == 0 ? "0" : platform::shownNumber(u"###0.####", readings.volts / readings.amperes));
     m_adjusted[2]->setStyleSheet(readings.exceedsPower ? "background: #e05050" : "");
 }
 

@@ -30,7 +30,7 @@ QLineEdit *valueField(const QString &name, bool isReadOnly = false)
 
 void showValue(QLineEdit &field, double value, QStringView mask = usualMask)
 {
-    field.setText(formatMask(mask, value));
+    field.setText(platform::shownNumber(mask, value));
     field.setModified(false);
 }
 
@@ -394,7 +394,7 @@ void SpecPanel::showSpecs(const Specifications &specs)
     if (specs.temperature) {
         const bool isOn = specs.temperature->input > 0;
         m_tempInput->setText(isOn ? QString("AUX ch %1").arg(specs.temperature->input) : "Disabled");
-        m_tempLimit->setText(isOn ? formatGeneral(specs.temperature->limit) : "0");
+        m_tempLimit->setText(isOn ? platform::localized(formatGeneral(specs.temperature->limit)) : "0");
     }
     showRow(m_R1UsefulPct[0], specs.R1UsefulPct.has_value());
     for (std::size_t side = 0; specs.R1UsefulPct && side < m_R1UsefulPct.size(); ++side)
@@ -418,7 +418,8 @@ void SpecPanel::showExternals(const Specifications::Externals &externals)
         shown.isUsed->setChecked(value.isUsed);
         const double numbers[] = {value.current, value.maxV, value.minV};
         for (std::size_t field = 0; field < shown.fields.size(); ++field)
-            shown.fields[field]->setText(value.isUsed ? formatMask(u"0.00##", numbers[field]) : QString());
+            shown.fields[field]->setText(value.isUsed ? platform::shownNumber(u"0.00##", numbers[field])
+                                                      : QString());
     }
     m_usesEPC->setChecked(externals.usesEPC);
 }

@@ -113,9 +113,8 @@ void AxisGroup::askVoltage(bool isOn)
 
 void AxisGroup::showVoltage()
 {
-    m_voltage->setText(m_voltage->isChecked()
-                           ? "to " + platform::localized(platform::formatMask(u"0.0### V", m_axis.VLevel))
-                           : "V level");
+    m_voltage->setText(m_voltage->isChecked() ? "to " + platform::shownNumber(u"0.0### V", m_axis.VLevel)
+                                              : "V level");
 }
 
 bool AxisGroup::eventFilter(QObject *receiver, QEvent *event)

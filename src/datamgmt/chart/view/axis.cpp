@@ -66,8 +66,7 @@ protected:
         constexpr double smallest = 1e-3;
         if (isLogarithmic && std::abs(tick) < smallest)
             return platform::localized(platform::formatGeneral(tick, digits));
-        return platform::localized(
-            platform::formatMask(maskFor(m_settings.Format.Numeric, isLogarithmic ? 1 : m_step), tick));
+        return platform::shownNumber(maskFor(m_settings.Format.Numeric, isLogarithmic ? 1 : m_step), tick);
     }
 
 private:

@@ -1,8 +1,8 @@
 #include "datamgmt/reports/acceptance/page.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 
@@ -16,7 +16,7 @@ constexpr double belowHeader = 4.5; // to the table of results
 
 QString textOf(const std::optional<double> &value)
 {
-    return value ? printedNumber(u"0.0##", *value) : QString();
+    return value ? platform::shownNumber(u"0.0##", *value) : QString();
 }
 
 class Page
@@ -176,8 +176,8 @@ private:
             "mAh");
         beginRow();
         if (m_data.UseTo_mA)
-            writeCondition("To " + printedNumber(u"#0.#", m_data.ToPct) + "% Cap",
-                           "@ " + printedNumber(u"#0.#", m_data.AtmAh), "mA");
+            writeCondition("To " + platform::shownNumber(u"#0.#", m_data.ToPct) + "% Cap",
+                           "@ " + platform::shownNumber(u"#0.#", m_data.AtmAh), "mA");
     }
 
     const THdrData &m_data;

@@ -1,6 +1,5 @@
 #include "datamgmt/reports/batteries/batteryreports.h"
 #include "datamgmt/reports/batteries/cellsummary.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "platform/texts/numbers.h"
@@ -51,8 +50,9 @@ void printChart(const TCellSummary &cell, TMWPrintObject &Prn, double top)
 
     Prn.SetFontInfo({"Arial", 10, {}, clRed});
     writeBetween(Prn, left, right, top + summaryAt,
-                 printedNumber(cell.MPV, 1) + "V at midpoint, " + printedNumber(cell.Capacity, 3) + " AH, "
-                     + printedNumber(cell.Energy, 3) + " WH, " + FormatDuration(minutes),
+                 platform::shownNumber(cell.MPV, 1) + "V at midpoint, "
+                     + platform::shownNumber(cell.Capacity, 3) + " AH, "
+                     + platform::shownNumber(cell.Energy, 3) + " WH, " + FormatDuration(minutes),
                  AlignCenter);
 }
 

@@ -1,6 +1,5 @@
 #include "datamgmt/reports/batteries/batteryreports.h"
 #include "datamgmt/reports/batteries/cellsummary.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/localdates.h"
@@ -66,9 +65,10 @@ private:
 
     QString capacityText() const
     {
-        QString text = printedNumber(m_cell.Capacity, 2) + " Ah";
+        QString text = platform::shownNumber(m_cell.Capacity, 2) + " Ah";
         if (m_cell.demands && m_cell.demands->MinCap != 0)
-            text += ";     " + printedNumber(m_cell.Capacity * 100 / m_cell.demands->MinCap, 0) + " %";
+            text +=
+                ";     " + platform::shownNumber(m_cell.Capacity * 100 / m_cell.demands->MinCap, 0) + " %";
         return text;
     }
 

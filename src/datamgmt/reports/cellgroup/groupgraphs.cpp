@@ -2,7 +2,6 @@
 
 #include "datamgmt/reports/cellgroup/grouppages.h"
 #include "datamgmt/reports/cellgroup/groupsheet.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "platform/texts/numbers.h"
@@ -91,7 +90,7 @@ private:
         if (!median)
             return;
         const double voltage = m_report.VCOs[VCO];
-        const QString title = "Potential (V) | Vco (V) = " + printedNumber(u"0.###", voltage);
+        const QString title = "Potential (V) | Vco (V) = " + platform::shownNumber(u"0.###", voltage);
         draw({.heading = conditions() + "Median Cell " + platform::formatMask(u"00000", median->Serial),
               .x = timeAxis(),
               .y = potentialAxis(title, median->measured->OCV),

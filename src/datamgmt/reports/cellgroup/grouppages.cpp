@@ -3,7 +3,6 @@
 #include "datamgmt/reports/cellgroup/groupgraphs.h"
 #include "datamgmt/reports/cellgroup/groupsheet.h"
 #include "datamgmt/reports/cellgroup/groupstatistics.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/texts/numbers.h"
 
 namespace datamgmt {
@@ -177,7 +176,8 @@ private:
             scaled("Med", &TCellStats::Med);
         scaled("Mean", &TCellStats::Mean);
         scaled("SD", &TCellStats::SD);
-        row("COV(%)", printedNumber(statistics.Ah().COV, 3), printedNumber(statistics.Vbar().COV, 3));
+        row("COV(%)", platform::shownNumber(statistics.Ah().COV, 3),
+            platform::shownNumber(statistics.Vbar().COV, 3));
         row("N", QString::number(statistics.Ah().N), QString::number(statistics.Vbar().N));
         m_sheet.skip(1);
     }
@@ -219,8 +219,9 @@ private:
             {105, "Vbar (V)", ofResult(&Result::Vbar, Settings::Potential)},
             {120, "Ibar (mA)",
              [](const Cell &cell, const Result *result) {
-                 return result && cell.Resistor ? printedNumber(result->Vbar / *cell.Resistor * milli, 3)
-                                                : QString();
+                 return result && cell.Resistor
+                            ? platform::shownNumber(result->Vbar / *cell.Resistor * milli, 3)
+                            : QString();
              }},
             {138, "E (" + unit(Settings::Energy) + ')', ofResult(&Result::E, Settings::Energy)},
             {153, "Q (" + unit(Settings::Capacity) + ')', ofResult(&Result::Q, Settings::Capacity)},

@@ -1,6 +1,5 @@
 #include "datamgmt/reports/cellgroup/groupstatistics.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/texts/numbers.h"
 
 #include <numeric>
@@ -96,7 +95,8 @@ QStringList GroupStatistics::excludeBelow(double limit)
         if (cell.Excluded || cell.Ah >= limit)
             continue;
         cell.Excluded = true;
-        excluded << platform::formatMask(u"00000", cell.Serial) + " (" + printedNumber(cell.Ah, 3) + ')';
+        excluded << platform::formatMask(u"00000", cell.Serial) + " (" + platform::shownNumber(cell.Ah, 3)
+                        + ')';
     }
     return excluded;
 }

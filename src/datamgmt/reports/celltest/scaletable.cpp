@@ -1,7 +1,6 @@
 #include "datamgmt/reports/celltest/scaletable.h"
 
 #include "datamgmt/reports/celltest/entries.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/texts/numbers.h"
 
 namespace datamgmt {
@@ -85,7 +84,7 @@ QString ScaleTable::FormatScaled(double value, int column) const
         return platform::localized(platform::formatGeneral(scaled, significantDigits));
     const QString rounded =
         platform::formatFixed(scaled, std::min(decimals, significantDigits - wholeDigits));
-    return printedNumber(platform::parseFloat(rounded).value_or(scaled), decimals);
+    return platform::shownNumber(platform::parseFloat(rounded).value_or(scaled), decimals);
 }
 
 GraphAxis ScaleTable::axis(const GraphAxis &automatic, int column) const

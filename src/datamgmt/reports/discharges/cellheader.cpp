@@ -1,6 +1,5 @@
 #include "datamgmt/reports/discharges/cellheader.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -15,7 +14,7 @@ void take(CellHeader &header, const records::TInitial2Data &data)
     header.Comment = trimmedText(data.Comment);
     header.LotNo = trimmedText(data.LOTno);
     header.TestEndV = data.TestEndV;
-    header.Temperature = printedNumber(u"0.##", data.TestTemp) + " deg C";
+    header.Temperature = platform::shownNumber(u"0.##", data.TestTemp) + " deg C";
     header.Load = trimmedText(data.LoadResString);
     header.TestCode = trimmedText(data.TestCode);
     header.Storage = trimmedText(data.Storage);

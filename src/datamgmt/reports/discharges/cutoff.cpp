@@ -1,10 +1,10 @@
 #include "datamgmt/discharge/dischargewalk.h"
 #include "datamgmt/frame/boxes.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/discharges/cells.h"
 #include "datamgmt/reports/discharges/dischargereports.h"
 #include "datamgmt/reports/discharges/textoutput.h"
 #include "formats/datafile/modecodes.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>
@@ -155,7 +155,7 @@ SummaryPage load(ReportReading &reading)
     fillHeader(page, header);
     page.headings = {{0, 0, "OCV"},
                      {0, 1, "U after 5 min"},
-                     {0, 3, "End Voltage (" + printedNumber(u"#.0", CutOffVoltage) + " V)"}};
+                     {0, 3, "End Voltage (" + platform::shownNumber(u"#.0", CutOffVoltage) + " V)"}};
     for (double column = 0; const char *text : {"[mV]", "[mV]", "t[h]", "Q[mAh]", "W[mWh]"})
         page.headings.push_back({1, column++, text});
     page.statistics = statisticsOf(page.rows, 5);

@@ -1,9 +1,9 @@
 #include "datamgmt/reports/discharges/summarypage.h"
 
 #include "datamgmt/reports/core/cellstatistics.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
+#include "platform/texts/numbers.h"
 #include "printing/printobject.h"
 
 namespace datamgmt {
@@ -126,7 +126,7 @@ private:
         for (size_t i = 0; i < row.values.size(); ++i) {
             if (row.values[i])
                 writeBetween(Prn, columnAt(double(i)), columnAt(double(i) + 1), y,
-                             printedNumber(*row.values[i], m_page.decimals) + ' ', AlignRight);
+                             platform::shownNumber(*row.values[i], m_page.decimals) + ' ', AlignRight);
         }
     }
 

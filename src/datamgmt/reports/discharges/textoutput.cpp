@@ -1,8 +1,8 @@
 #include "datamgmt/reports/discharges/textoutput.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {
@@ -23,7 +23,7 @@ QString valuesText(const SummaryPage::Row &row, const SummaryPage &page)
     std::vector<std::optional<double>> values = row.values;
     values.resize(columns);
     return joined(values, [&](const std::optional<double> &value) {
-        return printedNumber(value.value_or(0), page.decimals);
+        return platform::shownNumber(value.value_or(0), page.decimals);
     });
 }
 

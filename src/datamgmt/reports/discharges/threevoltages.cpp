@@ -1,8 +1,8 @@
 #include "datamgmt/discharge/dischargewalk.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/discharges/cells.h"
 #include "datamgmt/reports/discharges/dischargereports.h"
 #include "datamgmt/reports/discharges/scalefile.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {
@@ -93,7 +93,7 @@ SummaryPage load(ReportReading &reading)
     giveColors(page.curves);
     fillHeader(page, header);
     for (int i = 0; double voltage : EndV) {
-        page.headings.push_back({0, i + 1.0, printedNumber(voltage, 2) + " V"});
+        page.headings.push_back({0, i + 1.0, platform::shownNumber(voltage, 2) + " V"});
         for (const char *text : {"t [h]", "Q [mAh]", "A [mWh]"})
             page.headings.push_back({1, double(i++), text});
     }

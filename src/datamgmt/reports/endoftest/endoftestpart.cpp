@@ -115,8 +115,8 @@ void EndOfTestPart::UpdateDisplay()
         label->setText(isEnabled() ? text() : QString());
     for (const auto &[field, text] : m_texts)
         field->setText(m_data.*text);
-    m_testEndV->setText(platform::formatFixed(m_data.TestEndV, 2));
-    m_testTemp->setText(platform::formatFixed(m_data.TestTemp, 2));
+    m_testEndV->setText(platform::shownNumber(m_data.TestEndV, 2));
+    m_testTemp->setText(platform::shownNumber(m_data.TestTemp, 2));
     m_reportType->setCurrentIndex(int(m_data.ReportType));
     showTable();
 }

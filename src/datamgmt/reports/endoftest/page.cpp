@@ -1,6 +1,5 @@
 #include "datamgmt/reports/endoftest/page.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
 #include "platform/texts/numbers.h"
@@ -95,9 +94,9 @@ private:
         };
         pattern("Load Value", m_data.LoadStr);
         pattern("DISCHARGE SCHEDULE", m_data.DisChSch);
-        pattern("TEST END VOLTAGE", printedNumber(m_data.TestEndV, 2) + "  volt");
-        pattern("TEST TEMPERATURE", printedNumber(m_data.TestTemp, 2));
-        pattern("SAMPLE RATE", printedNumber(m_data.SampleRate, 2));
+        pattern("TEST END VOLTAGE", platform::shownNumber(m_data.TestEndV, 2) + "  volt");
+        pattern("TEST TEMPERATURE", platform::shownNumber(m_data.TestTemp, 2));
+        pattern("SAMPLE RATE", platform::shownNumber(m_data.SampleRate, 2));
     }
 
     // A row of the table: a label, and what `text` gives for each cell.
@@ -139,7 +138,7 @@ private:
         }
         Prn.NewLines(2);
         const auto volts = [](std::optional<double> value) {
-            return value ? printedNumber(*value, 3) : QString();
+            return value ? platform::shownNumber(*value, 3) : QString();
         };
         writeRow("   O.C. (V)", [&](const TCellReading &cell) { return volts(cell.OCV); });
         writeRow("   C.V. (V)", [&](const TCellReading &cell) { return volts(cell.CCV); });
@@ -156,16 +155,16 @@ private:
             const std::optional<double> value = valueOf(cell.atTestEnd, m_data.ReportType);
             sum += value.value_or(0);
             measured += value.has_value();
-            return value ? printedNumber(*value, isCounted ? 0 : 1) : QString();
+            return value ? platform::shownNumber(*value, isCounted ? 0 : 1) : QString();
         });
         Prn.NextLine();
         const double y = Prn.GetYPosition();
         writeInColumn(Prn, 1, y, QString("     MEAN (%1)").arg(unitOf(m_data.ReportType)));
         if (measured > 0)
             writeInColumn(Prn, int(m_data.Readings.size()) + 1, y,
-                          printedNumber(sum / measured, isCounted ? 0
-                                                        : isLong  ? 2
-                                                                  : 1),
+                          platform::shownNumber(sum / measured, isCounted ? 0
+                                                                : isLong  ? 2
+                                                                          : 1),
                           AlignRight);
     }
 

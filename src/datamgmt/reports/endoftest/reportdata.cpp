@@ -1,9 +1,9 @@
 #include "datamgmt/reports/endoftest/reportdata.h"
 
 #include "datamgmt/discharge/filedischarge.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "datamgmt/reports/endoftest/cellname.h"
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
 #include <set>
@@ -194,12 +194,12 @@ QString levelValueText(const TCellReading::Level &level, ReportType type)
 {
     static constexpr int decimals[] = {1, 0, 2, 2}; // by the type
     const std::optional<double> value = valueOf(level, type);
-    return value ? printedNumber(*value, decimals[size_t(type)]) : QString();
+    return value ? platform::shownNumber(*value, decimals[size_t(type)]) : QString();
 }
 
 QString levelText(double voltage, ReportType type)
 {
-    return QString("%1V  (%2)").arg(printedNumber(voltage, 2), 5).arg(unitOf(type));
+    return QString("%1V  (%2)").arg(platform::shownNumber(voltage, 2), 5).arg(unitOf(type));
 }
 
 QChar unitOf(ReportType type)

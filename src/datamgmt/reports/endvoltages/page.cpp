@@ -1,11 +1,11 @@
 #include "datamgmt/reports/endvoltages/page.h"
 
 #include "datamgmt/reports/core/cellstatistics.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
 #include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {
@@ -27,7 +27,7 @@ constexpr TColor curveColors[] = {clRed,  clBlack,  0x00FF00, 0x800080, 0xFFFF00
 
 QString textOf(const std::optional<double> &value, int decimals)
 {
-    return value ? printedNumber(*value, decimals) : QString();
+    return value ? platform::shownNumber(*value, decimals) : QString();
 }
 
 QString dateTextOf(platform::DateTime value)
@@ -153,7 +153,7 @@ private:
         static constexpr const char *headings[] = {"cyc", "t[m]", "t[h]", "t[d]"};
         if (m_data.EndV[index])
             writeBetween(Prn, Prn.GetColumnLeft(column), Prn.GetColumnRight(column + 1), tableTop + belowLine,
-                         printedNumber(*m_data.EndV[index], 2) + " V", AlignCenter);
+                         platform::shownNumber(*m_data.EndV[index], 2) + " V", AlignCenter);
         write(column, 2, headings[size_t(m_data.ChartType)]);
         write(column + 1, 2, "Capacity [mAh]");
 
@@ -176,7 +176,7 @@ private:
         if (!summary)
             return;
         for (double value : {summary->mean, summary->min, summary->max})
-            write(column, average++, printedNumber(value, decimals));
+            write(column, average++, platform::shownNumber(value, decimals));
     }
 
     void writeVoltages()

@@ -1,9 +1,9 @@
 #include "datamgmt/reports/endvoltages/textfile.h"
 
 #include "datamgmt/reports/core/cellstatistics.h"
-#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 namespace {
@@ -12,7 +12,7 @@ constexpr char outputFolder[] = "C:\\End Of Test Report\\";
 
 QString numberText(double value, int decimals)
 {
-    return printedNumber(value, decimals).rightJustified(5);
+    return platform::shownNumber(value, decimals).rightJustified(5);
 }
 
 class TextOutput

@@ -1,6 +1,5 @@
 #include "datamgmt/reports/graph/axis.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
@@ -89,7 +88,8 @@ GraphAxis fixedAxis(const QString &title, double min, double max, double div, co
 QString GraphAxis::label(double value) const
 {
     const double shown = std::abs(value) < div * rounding ? 0 : value; // never "-0.0"
-    return mask.isEmpty() ? printedNumber(shown, std::clamp(decimals, 0, 9)) : printedNumber(mask, shown);
+    return mask.isEmpty() ? platform::shownNumber(shown, std::clamp(decimals, 0, 9))
+                          : platform::shownNumber(mask, shown);
 }
 
 std::vector<double> GraphAxis::majorTicks() const

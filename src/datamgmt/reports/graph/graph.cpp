@@ -1,9 +1,9 @@
 #include "datamgmt/reports/graph/graph.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/graph/clipping.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
+#include "platform/texts/numbers.h"
 
 namespace datamgmt {
 
@@ -221,7 +221,7 @@ void ReportGraph::drawLevel(double y, const QString &label) const
     constexpr int labelSize = 14;
     constexpr double toEdge = 3, padding = 2;
     m_Prn.SetFontInfo({"Arial", labelSize, fsBold, clBlack});
-    const QString text = printedNumber(label, y);
+    const QString text = platform::shownNumber(label, y);
     const double length = m_Prn.GetWidthOfText(text), line = m_Prn.GetLineHeight();
     const double left = width() - toEdge - 2 * padding - length;
     pen.box({left, down - line / 2, length + 2 * padding, line}, 0, true);

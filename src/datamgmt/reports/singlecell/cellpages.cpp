@@ -1,9 +1,9 @@
 #include "datamgmt/reports/singlecell/cellpages.h"
 
-#include "datamgmt/reports/core/printednumbers.h"
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
+#include "platform/texts/numbers.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {
@@ -65,7 +65,7 @@ private:
         for (double y = 21; const std::optional<double> &mean : means) {
             Prn.WriteLine(223, y, &mean == &means.front() ? "Ambient" : "Cell");
             if (mean)
-                Prn.WriteLine(245, y, printedNumber(*mean, 1));
+                Prn.WriteLine(245, y, platform::shownNumber(*mean, 1));
             y += 6;
         }
     }

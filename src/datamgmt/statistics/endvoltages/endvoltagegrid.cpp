@@ -81,7 +81,7 @@ StatisticsGrid endVoltageGrid(const std::vector<DischargedFile> &files, const En
     }
     for (size_t i = 0; deepest && i < reachedCount(*deepest); ++i) {
         const double EndV = deepest->discharge->walk.endPoints()[i].EndV;
-        titles << platform::localized(platform::formatFixed(EndV, 3)) + " V";
+        titles << platform::shownNumber(EndV, 3) + " V";
     }
 
     std::vector<FileRows> rows;

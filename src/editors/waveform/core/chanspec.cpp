@@ -1,5 +1,7 @@
 #include "editors/waveform/core/chanspec.h"
 
+#include "platform/texts/numbers.h"
+
 namespace waveform {
 namespace {
 
@@ -41,10 +43,10 @@ bool TChanSpec::isExceededBy(const TQWFStep &level) const
 
 void SpecTexts::ShowChanSpec(const TChanSpec &spec)
 {
-    cells[0] = {FormatValue(spec.Vmax), FormatValue(spec.Vmin)};
+    const auto shown = [](float value) { return platform::localized(FormatValue(value)); };
+    cells[0] = {shown(spec.Vmax), shown(spec.Vmin)};
     for (int range = 1; range <= Range::Full; ++range)
-        cells[1 + Range::Full - range] = {FormatValue(spec.ChgI[range - 1]),
-                                          FormatValue(spec.DisI[range - 1])};
+        cells[1 + Range::Full - range] = {shown(spec.ChgI[range - 1]), shown(spec.DisI[range - 1])};
 }
 
 Result<void> SpecTexts::CheckSpecGrid(TChanSpec &spec) const

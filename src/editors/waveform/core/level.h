@@ -37,7 +37,7 @@ void CalcTimes(Levels &levels);
 // At most eight characters below 100 million, since the tester reads no more.
 QString FormatValue(float value);
 QString TrimZeros(QString text);
-// As grid and file have it.
+// As the file has it, and with the separator of the locale the grid.
 QString valueText(float value);
 
 // With a point or a comma, and within what a float holds.

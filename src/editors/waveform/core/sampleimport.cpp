@@ -2,6 +2,8 @@
 
 #include "formats/waveform/levelline.h"
 
+#include <QLocale>
+
 namespace waveform {
 namespace {
 
@@ -10,30 +12,41 @@ struct Sample {
     double value = 0;
 };
 
-std::optional<Sample> sampleIn(std::string_view line, char separator)
+struct Format {
+    char separator;
+    bool hasDecimalComma; // or else a comma refuses the number, since it may part thousands
+};
+
+std::optional<Sample> sampleIn(std::string_view line, Format format)
 {
+    const char separator = format.separator;
+    const auto numberOf = [&](std::string_view text) {
+        return format.hasDecimalComma ? numberIn(text) : formats::waveformNumber(text);
+    };
     const std::size_t first = line.find(separator);
     if (first == line.npos)
         return std::nullopt;
     const std::string_view rest = line.substr(first + 1);
-    const auto time = formats::waveformNumber(line.substr(0, first));
-    const auto value = formats::waveformNumber(rest.substr(0, rest.find(separator)));
+    const auto time = numberOf(line.substr(0, first));
+    const auto value = numberOf(rest.substr(0, rest.find(separator)));
     if (!time || !value)
         return std::nullopt;
     return Sample{*time, *value};
 }
 
 // 0 when the line doesn't tell.
-char separatorOf(std::string_view line)
+char separatorOf(std::string_view line, bool hasDecimalComma)
 {
     const bool hasTab = line.find('\t') != line.npos, hasComma = line.find(',') != line.npos;
-    return hasTab == hasComma ? char(0) : hasTab ? '\t' : ',';
+    if (hasTab && hasComma)
+        return hasDecimalComma ? '\t' : char(0);
+    return hasTab ? '\t' : hasComma ? ',' : char(0);
 }
 
-bool isHeading(std::string_view line)
+bool isHeading(std::string_view line, bool hasDecimalComma)
 {
     const bool looksSo = line.find_first_not_of("\t ,-.0123456789\r") != line.npos;
-    return looksSo && !sampleIn(line, '\t') && !sampleIn(line, ',');
+    return looksSo && !sampleIn(line, {'\t', hasDecimalComma}) && !sampleIn(line, {',', false});
 }
 
 std::string_view takeTextLine(std::string_view &rest)
@@ -75,19 +88,20 @@ tl::expected<Levels, ImportFailure> ImportWaveformText(QByteArrayView file, cons
     std::string_view rest(file.data(), std::size_t(file.size()));
     int number = 1;
     std::string_view line = takeTextLine(rest);
-    if (isHeading(line)) {
+    const bool hasDecimalComma = QLocale().decimalPoint() == u",";
+    if (isHeading(line, hasDecimalComma)) {
         line = takeTextLine(rest);
         ++number;
     }
-    const char separator = separatorOf(line);
-    if (!separator)
+    const Format format{separatorOf(line, hasDecimalComma), hasDecimalComma};
+    if (!format.separator)
         return fail(1, "Cannot identify file type.", false);
 
     LevelMaker maker(settings);
     Levels levels;
     std::optional<Sample> previous;
     for (; !line.empty(); line = takeTextLine(rest), ++number) {
-        const std::optional<Sample> sample = sampleIn(line, separator);
+        const std::optional<Sample> sample = sampleIn(line, format);
         if (!sample || !std::isfinite(float(sample->value * settings.scale)))
             return fail(number, "Illegal numbers in line ");
         if (previous) {

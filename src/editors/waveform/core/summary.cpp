@@ -25,11 +25,16 @@ struct Extremes {
     float lowest() const { return min == std::numeric_limits<float>::max() ? 0 : min; }
 };
 
+QString shownValue(float value)
+{
+    return platform::localized(FormatValue(value));
+}
+
 QString compressionText(std::size_t processed, std::size_t loaded)
 {
     if (loaded == 0)
         return "-";
-    return platform::formatFixed((1 - double(processed) / double(loaded)) * 100, 1) + u'%';
+    return platform::shownNumber((1 - double(processed) / double(loaded)) * 100, 1) + u'%';
 }
 
 } // namespace
@@ -58,12 +63,12 @@ std::array<SummaryField, 12> summaryOf(const Levels &levels, std::size_t loaded)
     }
     return {{{"Read records", QString::number(loaded)},
              {"Generated records", QString::number(levels.size())},
-             {"Max charge", FormatValue(charge.max)},
-             {"Max discharge", FormatValue(discharge.max)},
-             {"Min charge (>0)", FormatValue(charge.lowest())},
-             {"Min discharge (>0)", FormatValue(discharge.lowest())},
-             {"Shortest step", FormatValue(float(shortest))},
-             {"Longest step", FormatValue(float(longest))},
+             {"Max charge", shownValue(charge.max)},
+             {"Max discharge", shownValue(discharge.max)},
+             {"Min charge (>0)", shownValue(charge.lowest())},
+             {"Min discharge (>0)", shownValue(discharge.lowest())},
+             {"Shortest step", shownValue(float(shortest))},
+             {"Longest step", shownValue(float(longest))},
              {"Compression", compressionText(levels.size(), loaded)},
              {"Num of C/D cycles", QString::number(directions)},
              {"Ranges in use", ranges.join(", ")},
@@ -84,7 +89,7 @@ QString FormatDuration(double seconds)
         .arg(days, 0, 'f', 0)
         .arg(hours)
         .arg(minutes)
-        .arg(platform::formatGeneral(seconds));
+        .arg(platform::localized(platform::formatGeneral(seconds)));
 }
 
 } // namespace waveform

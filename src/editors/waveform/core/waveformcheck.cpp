@@ -42,7 +42,7 @@ CheckOutcome CheckWaveform(const ProcessedLevels &processed, bool isVeruZuv)
             ofFirstType += numberIn(valueText(float(level.Duration))).value_or(0);
         if (level.Duration < shortest - rounding)
             fail(index, QString("Step duration must be at least %1 seconds.")
-                            .arg(platform::formatFixed(shortest, 3)));
+                            .arg(platform::shownNumber(shortest, 3)));
     }
     return outcome;
 }

@@ -216,6 +216,10 @@ TEST(Import, TurnsSamplesIntoLevels)
                           {"0,1\t2\n", "Cannot identify file type."},
                           {"", "Cannot identify file type."}})
         EXPECT_EQ(import(c.file), c.problem);
+
+    QLocale::setDefault(QLocale::German);
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    EXPECT_EQ(import("Zeit\tStrom\r\n0\t0,5\r\n0,5\t1,5\r\n1,5\t-2"), "C1.5 for 1, D2 for 1");
 }
 
 TEST(Editing, ChangesTheChosenLevelsOnly)

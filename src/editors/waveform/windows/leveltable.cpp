@@ -1,5 +1,6 @@
 #include "editors/waveform/windows/leveltable.h"
 
+#include "platform/texts/numbers.h"
 #include "widgets/views/table.h"
 
 namespace waveform {
@@ -40,10 +41,12 @@ QString letterText(char letter)
 
 QString fieldText(Field field, const TQWFStep &level)
 {
-    const auto valueIf = [](bool shown, double value) { return shown ? valueText(float(value)) : QString(); };
+    const auto valueIf = [](bool shown, double value) {
+        return shown ? platform::localized(valueText(float(value))) : QString();
+    };
     switch (field) {
     case Time:
-        return valueText(float(level.Time));
+        return valueIf(true, level.Time);
     case Type:
         return letterText(level.LevelType);
     case Mode:

@@ -121,10 +121,10 @@ std::optional<float> massFor(const StartRequest &request)
     if (!request.UseSpecCap)
         return request.Mass > 0 ? request.Mass : 0;
     const QString proposal = "1";
-    const QString answer =
+    QString answer =
         platform::askText("Specific capacity", "Enter Mass in grams for specific capacity", proposal)
             .value_or(proposal);
-    const double mass = platform::parseFloat(answer).value_or(-1);
+    const double mass = platform::parseFloat(answer.replace(u',', u'.')).value_or(-1);
     return mass > 0 ? std::optional(float(mass)) : std::nullopt;
 }
 

@@ -95,7 +95,7 @@ void TGradeEditForm::open()
     DescEdit->setText(profile->description);
     m_limits.clear();
     for (const double limit : profile->limits)
-        m_limits.push_back({platform::formatGeneral(limit), limit});
+        m_limits.push_back({platform::localized(platform::formatGeneral(limit)), limit});
     showSaved(*path);
 }
 

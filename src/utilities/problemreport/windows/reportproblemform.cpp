@@ -65,7 +65,7 @@ QString sizeText(const std::vector<DataFile> &files)
     return QString("File(s): %1/%2, Size: %3 %4")
         .arg(files.size())
         .arg(maxDataFiles)
-        .arg(platform::formatMask(u"0.0# ", bytes / (isLarge ? megabyte : kilobyte)), isLarge ? "MB" : "KB");
+        .arg(platform::shownNumber(u"0.0# ", bytes / (isLarge ? megabyte : kilobyte)), isLarge ? "MB" : "KB");
 }
 
 } // namespace

@@ -28,8 +28,7 @@ QString Finding::text(quint32 RecNum, std::optional<qsizetype> row) const
     const bool within = kind == WithinTolerance;
     return QString("%1%2: %3 %4 %5 +/- %6 tolerance.")
         .arg(within ? "" : "OUT OF 0.02% TOLERANCE:  ", name, quantity, within ? "within" : "outside",
-             platform::localized(platform::formatMask(u"0.######", target)),
-             platform::localized(platform::formatMask(u"0.000E-0", tolerance)));
+             platform::shownNumber(u"0.######", target), platform::shownNumber(u"0.000E-0", tolerance));
 }
 
 } // namespace viewer

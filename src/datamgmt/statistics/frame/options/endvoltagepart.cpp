@@ -14,7 +14,7 @@ namespace {
 
 QString voltageText(double volts)
 {
-    return platform::localized(platform::formatFixed(volts, 3));
+    return platform::shownNumber(volts, 3);
 }
 
 bool refuse(QLineEdit &field, const QString &reason = {})

@@ -91,7 +91,7 @@ NumberField *SafetyPage::voltage(const QString &name, float TSafetySettings::*se
     field->setMinimumWidth(field->fontMetrics().horizontalAdvance("-000.0000"));
     m_numbers.push_back(field);
     m_fields.push_back({[=](const TShellSettings &settings) {
-                            field->setText(platform::formatFixed(settings.SafetySettings.*setting, decimals));
+                            field->setText(platform::shownNumber(settings.SafetySettings.*setting, decimals));
                         },
                         [=](TShellSettings &settings) {
                             settings.SafetySettings.*setting = float(field->value().value_or(0));
