@@ -50,7 +50,7 @@ void setScaled(SmbValue &value, double number, int decimals, double offset = 0)
 {
     const double scaled = number / std::pow(10, decimals) + offset;
     value.SMBvalFloat = float(scaled);
-    value.SMBvalStr = platform::formatFixed(scaled, decimals);
+    value.SMBvalStr = platform::shownNumber(scaled, decimals);
 }
 
 void decode(const SmbField &field, QByteArrayView raw, const Reading &reading, SmbValue &value)

@@ -121,7 +121,7 @@ QString currentText(double amperes)
                                                          {0.01, "0.000000"},     {0.1, "0.00000"},
                                                          {1, "0.0000"},          {100, "0.000"}};
     if (amperes == 0)
-        return "0.0000";
+        return platform::shownNumber(0, 4);
     for (const auto &[limit, mask] : masks) {
         if (amperes < limit)
             return platform::shownNumber(QString(mask), amperes);

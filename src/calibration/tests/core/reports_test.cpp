@@ -3,6 +3,7 @@
 #include "calibration/core/reports/slopechecks.h"
 #include "calibration/core/reports/verifygrades.h"
 #include "calibration/core/reports/versets.h"
+#include "calibration/core/results/verifylogs.h"
 #include "calibration/tests/core/verifications.h"
 #include "platform/files/paths.h"
 
@@ -78,6 +79,28 @@ TEST_F(Reports, ConsolidatesWhatWasMeasuredAndNothingElse)
     must(rewriteConsolidatedHeader(session.tester, session.settings));
     EXPECT_EQ(linesOf("SN7_5V10A_20260909.txt")[7], "%SITE_CODE,Bay 2");
     EXPECT_EQ(linesOf("SN7_5V10A_20260909.txt").mid(28), lines.mid(28));
+}
+
+TEST_F(Reports, FromALaboratoryWithADecimalCommaAreReadAnywhere)
+{
+    data.replace(VerifyType::PostCal, {1, true, 4}, verified({5, 5.0005, 5.0004, 0.0012}));
+    session.settings.report.labTemperature = "21,5";
+    session.settings.verification.current.limit = "0,02";
+    QByteArray log;
+    {
+        QLocale::setDefault(QLocale::German);
+        const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+        log = verifyLogOf(data, VerifyLog::Current);
+        must(UpdateConsolidatedLog(session.tester, session.settings, data));
+    }
+    const QStringList lines = linesOf("SN7_5V10A_20260909.txt");
+    EXPECT_THAT(lines.mid(8, 2), testing::ElementsAre("%TEMPERATURE,21.5", "%RATED_ACCURACY_C,0.02"));
+    EXPECT_TRUE(lines[29].endsWith(",5.0000,5.0004,10.000,5.0005,1.200E-03")) << lines[29].toStdString();
+
+    EXPECT_TRUE(log.contains("\t5,0000\t5,0005\t5,0004\t")) << log.toStdString();
+    VerifyData read;
+    EXPECT_EQ(readVerifyLog(QString::fromLatin1(log).split("\r\n"), VerifyLog::Current, 16, read), 0);
+    EXPECT_EQ(verifyLogOf(read, VerifyLog::Current), verifyLogOf(data, VerifyLog::Current));
 }
 
 TEST_F(Reports, KnowVoltagesBelowZero)

@@ -54,7 +54,7 @@ SmbValue temperature(quint16 deciKelvin)
     constexpr double noReading = 999.9, highest = 999.900001, freezing = 273.2;
     const double celsius = deciKelvin == 0 ? noReading : deciKelvin / 10.0 - freezing;
     const double shown = celsius > highest ? 0 : celsius;
-    return {deciKelvin, float(shown), platform::formatFixed(shown, 1)};
+    return {deciKelvin, float(shown), platform::shownNumber(shown, 1)};
 }
 
 SmbValue registerValue(const Register &source, QByteArrayView data)
