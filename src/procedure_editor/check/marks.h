@@ -9,13 +9,15 @@ namespace type {
 inline constexpr ErrorMark Missing = 1, Invalid = 2, NestedInItself = 3, LoopWithoutDo = 4, DoWithoutLoop = 5,
                            NoEndStep = 8, BalanceAfterBalance = 14, FirstStep = 15, NoRestBefore = 16,
                            NoRestAfter = 17, NoTimeAfterPulse = 18, BadPulsePreStep = 19,
-                           ChamberAfterChamber = 20, ProfileFirst = 21, IllegalNumber = 22, PreStepType = 28,
-                           PostStepType = 29, VoltagePostStepType = 30;
+                           ChamberAfterChamber = 20, ProfileFirst = 21, IllegalNumber = 22,
+                           OnlyDischargeLevels = 23, PreStepType = 28, PostStepType = 29,
+                           VoltagePostStepType = 30;
 }
 
 namespace option {
 inline constexpr ErrorMark Autorange = 27, PreStepRange = 33, PostStepRange = 42, CountDown = 47,
-                           InhibitTimeReset = 48, ResetDiffers = 49, VoltagePostStepRange = 51;
+                           InhibitTimeReset = 48, ResetDiffers = 49, VoltagePostStepRange = 51,
+                           RangeTimeTooShort = 52, AutorangeLevel = 53;
 }
 
 namespace mode {
@@ -51,7 +53,9 @@ inline constexpr ErrorMark WithoutEnd = 1, Missing = 2, Invalid = 3, WrongForPro
 
 namespace endValue {
 inline constexpr ErrorMark Missing = 1, WithoutOper = 2, Illegal = 3, ChambersTooClose = 4,
-                           WaveformRestTooShort = 5, PreStep = 37, PostStep = 46, VoltagePostStep = 55;
+                           WaveformRestTooShort = 5, PulseTooShort = 6, PulseTooLong = 7,
+                           FirstPulseTooShort = 8, LastPulseTooShort = 9, PreStep = 37, PostStep = 46,
+                           VoltagePostStep = 55;
 }
 
 namespace jump {

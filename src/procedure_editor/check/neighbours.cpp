@@ -1,8 +1,7 @@
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
-#include "procedure_editor/core/steps/pulseslots.h"
 
-// What sub-routines, waveforms, devices and pulses need of the steps around them.
+// What sub-routines, waveforms and devices need of the steps around them.
 namespace editor {
 namespace {
 
@@ -57,45 +56,6 @@ void checkReportBeforeWaveform(CheckedSteps &steps, int index)
         steps.marks(index - 1).RptTypeErr[0] = mark::report::Illegal;
 }
 
-bool leadsInto(const TStepInfo &preStep, const TStepInfo &pulseStep, int entry, bool isLevel)
-{
-    const auto control = std::ranges::find(pulse::controls, pulseStep.StepMode, &pulse::Control::high);
-    const bool modeFits = isLevel ? preStep.StepMode == pulseStep.StepMode
-                                  : control == pulse::controls.end() || preStep.StepMode == control->plain;
-    return modeFits && preStep.StepType == (pulseStep.StepType == PulseCharge ? Charge : Discharge)
-           && preStep.Options.StepRange == pulseStep.Options.StepRange
-           && preStep.Ends[0].EndType == EndKind::StepTime && preStep.Ends[0].EndGoto == entry;
-}
-
-// `entry` is the pulse step itself, or the Do step before its first level.
-void checkPulseEntry(CheckedSteps &steps, int index, int entry)
-{
-    bool isSound = leadsInto(steps[entry - 1], steps[index], entry, entry != index);
-    for (int other = 0; other <= steps.last(); ++other) {
-        for (int slot = 0; slot < endSlots; ++slot) {
-            if (other != entry - 1 && steps[other].Ends[slot].EndGoto == entry) {
-                steps.marks(other).GotoErr[slot] = mark::jump::ToPulse;
-                isSound = false;
-            }
-        }
-    }
-    if (!isSound)
-        steps.marks(index).TypeErr = mark::type::BadPulsePreStep;
-}
-
-// What the step's row in a file has no room for.
-void checkPulseRoom(const TStepInfo &step, TStepError &marks)
-{
-    for (int slot = 0, formulas = 0; slot < endSlots; ++slot) {
-        if (step.Ends[slot].EndType == EndKind::Function && ++formulas > pulse::mostFormulaEnds)
-            marks.EndTypeErr[slot] = mark::end::Illegal;
-    }
-    for (int slot = 0, actions = 0; slot < reportSlots; ++slot) {
-        if (pulse::actions.contains(step.Reports[slot].RptType) && ++actions > pulse::mostActions)
-            marks.RptTypeErr[slot] = mark::report::Illegal;
-    }
-}
-
 } // namespace
 
 void checkCalls(CheckedSteps &steps)
@@ -130,27 +90,6 @@ void checkDeviceIntervals(CheckedSteps &steps)
         for (int slot = 0; slot < endSlots && steps.type(index - 2) == Chamber; ++slot) {
             if (isTimeBelow(steps[index - 1].Ends[slot], shortestChamberInterval))
                 steps.marks(index - 1).EndValueErr[slot] = mark::endValue::ChambersTooClose;
-        }
-    }
-}
-
-void checkPulses(CheckedSteps &steps)
-{
-    constexpr auto takingNoTime = doSteps | loopSteps | Pause | AdvanceCycle;
-    bool amongLevels = false;
-    for (int index = 0; index <= steps.last(); ++index) {
-        if (pulseSteps.contains(steps.type(index))) {
-            const bool followsDo = doSteps.contains(steps.type(index - 1));
-            amongLevels |= followsDo && steps[index].Ends[pulse::timeLow].EndType != EndKind::TimeLow;
-            if (!amongLevels || followsDo)
-                checkPulseEntry(steps, index, amongLevels ? index - 1 : index);
-            checkPulseRoom(steps[index], steps.marks(index));
-        } else if (amongLevels && loopSteps.contains(steps.type(index))) {
-            if (takingNoTime.contains(steps.type(index + 1)))
-                steps.marks(index).TypeErr = mark::type::NoTimeAfterPulse;
-            amongLevels = false;
-        } else if (amongLevels && !isNextGeneration() && steps.type(index) != None) {
-            steps.marks(index).TypeErr = mark::type::Invalid; // no board plays it among the levels
         }
     }
 }

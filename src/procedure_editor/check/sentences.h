@@ -1,6 +1,7 @@
 #pragma once
 
 #include "procedure_editor/check/marks.h"
+#include "procedure_editor/core/steps/levelrules.h"
 
 // What the user reads for each mark. "%1" is the level of a Do or Loop step, or the name of what the cell
 // belongs to.
@@ -28,6 +29,7 @@ inline constexpr Sentence typeSentences[] = {
     {mark::type::ChamberAfterChamber, "Insert a step of at least 30 seconds between E-Chamber steps"},
     {mark::type::ProfileFirst, "EMLP cannot be first step in procedure"},
     {mark::type::IllegalNumber, "Illegal step number"},
+    {mark::type::OnlyDischargeLevels, "Only Pls Dis is legal"},
     {mark::type::PreStepType, "EMLP pre step step type must be the same"},
     {mark::type::PostStepType, "EMLP post step step type must be the same"},
     {mark::type::VoltagePostStepType, "EMLP voltage post step step type must be the same"},
@@ -42,6 +44,8 @@ inline constexpr Sentence optionSentences[] = {
     {mark::option::ResetDiffers,
      "Inhibit Amp-Hr and Watt-Hr reset at change of step option must be the same as the EMLP step"},
     {mark::option::VoltagePostStepRange, "EMLP voltage post step range not consistent"},
+    {mark::option::RangeTimeTooShort, pulse::RangeTooShort},
+    {mark::option::AutorangeLevel, pulse::Autorange},
 };
 
 inline constexpr Sentence modeSentences[] = {
@@ -116,6 +120,10 @@ inline constexpr Sentence endValueSentences[] = {
     {mark::endValue::ChambersTooClose, "Must have at least 30 seconds between E-Chamber steps"},
     {mark::endValue::WaveformRestTooShort,
      "Both the WaveForm pre step and post step must be longer than 2 sec."},
+    {mark::endValue::PulseTooShort, pulse::TooShort},
+    {mark::endValue::PulseTooLong, pulse::TooLong},
+    {mark::endValue::FirstPulseTooShort, pulse::FirstTooShort},
+    {mark::endValue::LastPulseTooShort, pulse::LastTooShort},
     {mark::endValue::PreStep, "EMLP pre step end time must be larger than 1 sec"},
     {mark::endValue::PostStep, "EMLP post step end time must be larger than 2 sec"},
     {mark::endValue::VoltagePostStep, "EMLP voltage post step end time must be larger than 2 sec"},

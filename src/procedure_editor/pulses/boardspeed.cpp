@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/steps/levelrules.h"
 
 namespace editor {
 namespace {
@@ -76,10 +77,9 @@ std::vector<BoardSpeedChoice> boardSpeedChoices()
                  .speedMs = 1,
                  .channels = 1,
                  .isHighSpeed = true,
-                 .rules = {"Minimum Allowable Pulse Width: 100 uS", "Maximum Pulse Width: 10 mS",
-                           "Maximum Pulse Period: 160 mS", "Maximum Number of Levels: 16",
-                           "The first Pulse must be >= 1 mS", "The last Pulse must be >= 1 mS",
-                           "Minimum time in a range >= 600 us", "", "Requires special hardware"}},
+                 .rules = {pulse::TooShort, pulse::TooLong, "Maximum Pulse Period: 160 mS",
+                           "Maximum Number of Levels: 16", pulse::FirstTooShort, pulse::LastTooShort,
+                           pulse::RangeTooShort, "", "Requires special hardware"}},
                 {.name = "GSM: 4 Channels",
                  .speedMs = pulse::gsmPeriodUs / 1000.0,
                  .isGsm = true,

@@ -1,3 +1,4 @@
+#include "engine/start/pulses/pulsesteps.h"
 #include "engine/start/tests/compiler/compilerfixture.h"
 #include "formats/procedure/ngreader.h"
 #include "platform/texts/text.h"
@@ -239,10 +240,10 @@ TEST_F(EditorAndCompiler, AgreeOnFastPulses)
     compiled(pulsing(PulseDischarge, Gsm, {{"2"}, {"0.2"}}));
 
     target.board = {.brdType = 3, .activeChan = 0, .minorTic = 1000};
-    EXPECT_EQ(
-        compiled(pulsing(PulseCharge, HighSpeed, {{"2", "4.2", "1"}, {"1", "", "0.55"}, {"0.5", "", "20"}}))
-            .stepCount,
-        8);
+    const Procedure levels =
+        pulsing(PulseDischarge, HighSpeed, {{"2", "2.5", "1"}, {"1", "", "0.55"}, {"0.5", "", "10"}});
+    EXPECT_EQ(compiled(levels).stepCount, 8);
+    EXPECT_TRUE(start::CheckMultiLevelPulses(target, start::StepImage(rowsOf(levels))));
 }
 
 TEST_F(EditorAndCompiler, TheReaderOfTheNextGenerationGetsAllDecimals)

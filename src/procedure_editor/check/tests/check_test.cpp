@@ -108,18 +108,48 @@ TEST(SyntaxCheck, WantsRestsAroundCallsAndTimeBetweenChamberSteps)
 TEST(SyntaxCheck, WantsAPulseEnteredFromItsPreStep)
 {
     useSystem(systems::standard);
-    const Typed level = Typed(PulseCharge, ModeKind::Current, "1").end(EndKind::TimeHigh, Oper::Equal, "2");
+    const Typed level =
+        Typed(PulseDischarge, ModeKind::Current, "1").end(EndKind::TimeHigh, Oper::Equal, "2");
     const QString badEntry =
         ": This step mode must be preceded by a charge or discharge step that is of the same range "
         "and mode as the first level of the pulse. Time ends only.";
     expectFaults({
-        {{timed(charging()), Do1, level, level, looping(Loop1)}, {}},
-        {{timed(charging()), Do1, level, resting(), looping(Loop1)}, {"4: Not a valid step TYPE"}},
+        {{timed(discharging()), Do1, level, level, looping(Loop1)}, {}},
+        {{timed(discharging()), Do1, level, resting(), looping(Loop1)}, {"4: Not a valid step TYPE"}},
         {{Do1, level, looping(Loop1), AdvanceCycle},
          {"2" + badEntry, "3: Time must increment between MLP loops"}},
-        {{timed(charging()).options(u"3NNN"), Do1, level, looping(Loop1)}, {"3" + badEntry}},
-        {{timed(charging()), Do1, level, looping(Loop1), timed(Rest, "::5", 2)},
+        {{timed(discharging()).options(u"3NNN"), Do1, level, looping(Loop1)}, {"3" + badEntry}},
+        {{timed(discharging()), Do1, level, looping(Loop1), timed(Rest, "::5", 2)},
          {"3" + badEntry, "5, Row 1: GOTO a pulse step is not permitted"}},
+    });
+}
+
+TEST(SyntaxCheck, RefusesPulsesThatNoTesterStarts)
+{
+    const auto level = [](const QString &time, const char16_t *options = u"4NNN",
+                          StepKind type = PulseDischarge) {
+        return Typed(type, ModeKind::Current, "1").end(EndKind::TimeHigh, Oper::Equal, time).options(options);
+    };
+    const auto pulse = [](std::vector<Typed> levels) {
+        levels.insert(levels.begin(), {timed(discharging()), Do1});
+        levels.push_back(looping(Loop1));
+        return levels;
+    };
+    useSystem(systems::standard);
+    expectFaults({
+        {pulse({level("1"), level("0.1"), level("10")}), {}},
+        {pulse({level("0.9"), level("0.05"), level("12"), level("0.5")}),
+         {"3, Row 1: The first Pulse must be >= 1 mS", "4, Row 1: Minimum Allowable Pulse Width: 100 uS",
+          "5, Row 1: Maximum Pulse Width: 10 mS", "6, Row 1: The last Pulse must be >= 1 mS"}},
+        {pulse({level("1"), level("2", u"4NNN", PulseCharge), level("20")}),
+         {"4: Only Pls Dis is legal", "5, Row 1: Maximum Pulse Width: 10 mS"}},
+        {pulse({level("1"), level("0.2", u"3NNN"), level("0.2", u"3NNN"), level("1", u"ANNN")}),
+         {"5: Minimum time in a range >= 600 us", "6: Autorange not allowed"}},
+        {{timed(discharging()), Typed(PulseDischarge, ModeKind::CurrentHigh, "2")
+                                    .limit(LimitKind::CurrentLow, "1")
+                                    .end(EndKind::TimeHigh, Oper::Equal, "0.05")
+                                    .end(EndKind::TimeLow, Oper::Equal, "9.95")},
+         {"2, Row 1: Minimum Allowable Pulse Width: 100 uS"}},
     });
 }
 
