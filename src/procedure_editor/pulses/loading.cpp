@@ -76,11 +76,9 @@ QString restoreBoardSpeed(const TStepInfo &step, PulseTable &table)
     if (step.ManPulseMode && mode != pulse::Mode::Gsm)
         table.modeByHand = mode;
     table.storedSpeed = hiddenValue(step, pulse::minorTick) / 1000.0;
-    if (table.storedSpeed != 0) {
+    if (table.storedSpeed > 0) {
         const int index = hiddenValue(step, pulse::boardSpeed);
-        const QString timeLow = table.levels[1].time;
-        table.choose(index >= 0 ? index : choiceForMode(mode));
-        table.levels[1].time = timeLow; // it may be more than one tick
+        table.restoreChoice(index >= 0 ? index : choiceForMode(mode));
         return {};
     }
     const qint64 periodUs = table.timing().periodUs;

@@ -1,10 +1,13 @@
 #include "procedure_editor/pulses/pulsetable.h"
 
 #include "platform/texts/numbers.h"
+#include "procedure_editor/core/steps/levelrules.h"
 #include "procedure_editor/core/values/numbertexts.h"
 
 namespace editor {
 namespace {
+
+constexpr double slowestHighSpeedMs = 4;
 
 double msPer(TimeUnit unit)
 {
@@ -58,9 +61,22 @@ void PulseTable::choose(int index)
             levels[0].options.isEmpty() ? defaultLevelOptions : u'4' + levels[0].options.mid(1);
 }
 
+void PulseTable::restoreChoice(int index)
+{
+    const PulseTable stored = *this;
+    choose(index);
+    if (HighSpeedPulse && storedSpeed < slowestHighSpeedMs) {
+        levels[1].time = stored.levels[1].time; // now the second of many
+        return;
+    }
+    BoardSpeed = storedSpeed;
+    HighSpeedPulse = false;
+    levels = stored.levels;
+    pMode = stored.pMode;
+}
+
 void PulseTable::typeBoardSpeed(const QString &text)
 {
-    constexpr double slowestHighSpeedMs = 4;
     BoardSpeed = StrToFloatAny(text).value_or(0);
     BrdSpdChanged = true;
     HighSpeedPulse = BoardSpeed < slowestHighSpeedMs;
@@ -109,6 +125,13 @@ bool PulseTable::isTimeSuspect(int level) const
     return level == 0 ? isHighTimeOffTick(timing()) : isPeriodOffTick(timing());
 }
 
+bool PulseTable::isHighTimeRounded() const
+{
+    const PulseTiming times = timing();
+    return !HighSpeedPulse && modeByHand == pulse::Mode::TenMs && times.tickUs > 0
+           && times.highUs % times.tickUs != 0;
+}
+
 void PulseTable::completePeriod()
 {
     const double restMs = BoardSpeed - timeMs(levels[0]);
@@ -142,27 +165,27 @@ std::vector<QPointF> PulseTable::profile(int repetitions) const
 
 Result<void> PulseTable::CheckMLP() const
 {
-    constexpr qint64 shortestOuterUs = 1000, shortestUs = 100, longestUs = 10000, longestPeriodUs = 160000;
+    constexpr qint64 longestPeriodUs = 160000;
     const std::vector<PulseLevel> filled = filledLevels();
     qint64 period = 0;
     for (size_t index = 0; index < filled.size(); ++index) {
         const qint64 time = microseconds(timeMs(filled[index]));
         const bool isLast = index + 1 == filled.size();
         period += time;
-        if (index == 0 && time < shortestOuterUs)
-            return failure("The first Pulse must be >= 1 mS");
-        if (isLast && time < shortestOuterUs)
-            return failure("The last Pulse must be >= 1 mS");
+        if (index == 0 && time < pulse::shortestOuterUs)
+            return failure(pulse::FirstTooShort);
+        if (isLast && time < pulse::shortestOuterUs)
+            return failure(pulse::LastTooShort);
         if (isLast)
             continue;
-        if (time < shortestUs)
-            return failure("Minimum Allowable Pulse Width: 100 uS");
-        if (time > longestUs)
-            return failure("Maximum Pulse Width: 10 mS");
+        if (time < pulse::shortestUs)
+            return failure(pulse::TooShort);
+        if (time > pulse::longestUs)
+            return failure(pulse::TooLong);
         if (period > longestPeriodUs)
             return failure("Maximum Pulse Period: 160 mS");
         if (filled[index].options.startsWith(u'A', Qt::CaseInsensitive))
-            return failure("Autorange not allowed");
+            return failure(pulse::Autorange);
     }
     return {};
 }

@@ -38,6 +38,7 @@ struct PulseTable {
     const BoardSpeedChoice &choice() const { return choices[size_t(choiceIndex)]; }
     void choose(int index); // the last choice, on a system that has fewer
     void typeBoardSpeed(const QString &text);
+    void restoreChoice(int index); // of a stored pulse, without what it brings along
 
     std::span<const PulseLevel> shownLevels() const;
     std::vector<PulseLevel> filledLevels() const; // what a multi-level pulse is stored with
@@ -45,6 +46,7 @@ struct PulseTable {
     QString timeText(double ms, QStringView mask) const;
     PulseTiming timing() const;
     bool isTimeSuspect(int level) const;
+    bool isHighTimeRounded() const; // by the board, to its whole ticks
     // With the second time still empty, the period becomes one tick.
     void completePeriod();
 

@@ -215,10 +215,13 @@ void TMultiPulseFrm::finish()
     m_levels->commit();
     if (!isIdenQuestionSettled())
         return;
-    if (const Result<void> stored = m_store())
-        accept();
-    else
+    if (const Result<void> stored = m_store(); !stored) {
         platform::ask({.text = stored.error()});
+        return;
+    }
+    if (m_table.isHighTimeRounded())
+        platform::ask({.text = "Pulse ON time does not equal or is not a multiple of the board speed."});
+    accept();
 }
 
 } // namespace

@@ -209,6 +209,26 @@ TEST_F(Pulses, AreStoredAsTheyAreShown)
     EXPECT_EQ(EndValueText(reopened(procedure).StepInfo[1], pulse::timeHigh), "0.555");
 }
 
+TEST_F(Pulses, KeepTheirTypedBoardSpeed)
+{
+    for (const StandardChoice choice : {HighSpeed, EightChannels}) {
+        PulseTable table;
+        table.choose(choice);
+        table.typeBoardSpeed("6.5");
+        table.pMode = 1;
+        table.levels = {{"2", "", "6.5", "3NNN"}, {"0.5", "", "13"}};
+        must(storePulse(table, procedure, 1));
+
+        PulseTable again;
+        loadPulse(reopened(procedure).StepInfo, 1, again);
+        EXPECT_EQ(std::tuple(again.choiceIndex, again.BoardSpeed, again.HighSpeedPulse),
+                  std::tuple(int(choice), 6.5, false));
+        const Steps before = procedure.StepInfo;
+        must(storePulse(again, procedure, 1));
+        EXPECT_FALSE(StepsDiffer(before, procedure.StepInfo));
+    }
+}
+
 TEST_F(Pulses, AreTypedIntoTheDialog)
 {
     Operator user;
@@ -250,6 +270,20 @@ TEST_F(Pulses, AreTypedIntoTheDialog)
     EXPECT_FALSE(StepsDiffer(before, procedure.StepInfo));
     // The dialog remembers its unit, for the next test too.
     edit([](QWidget &form) { choose(form, "TimeUnitCombo", int(TimeUnit::Milliseconds)); });
+}
+
+TEST_F(Pulses, TellWhenAModeChosenByHandRoundsTheirTime)
+{
+    Operator user;
+    EXPECT_TRUE(edit([](QWidget &form) {
+        typeInto(form, 0, 1, "2");
+        typeInto(form, 1, 1, "1");
+        typeInto(form, 0, 3, "45");
+        typeInto(form, 1, 3, "55");
+        choose(form, "PulseModeCombo", int(pulse::Mode::TenMs));
+        click(form, "OKBtn");
+    }));
+    EXPECT_EQ(user.seen().filter("Pulse ON time does not equal or is not a multiple").size(), 1);
 }
 
 TEST_F(Pulses, OfManyLevelsAreEnteredFromTheTop)
