@@ -58,19 +58,6 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
         const float one = 1;
         return RetWattHr2(&ticks, &high, &one, &scale, &span, &tick, &one) * 100;
     };
-    const auto halfCycleEnergy = [&](float scale) {
-        return wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scale);
-    };
-    const auto lastHalfCycleEnergy = [&](float scale) {
-        return wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scale);
-    };
-    // The total of a waveform has both directions, each in its own counts.
-    float capacityError = 0, energyError = 0;
-    if (base::shared().positions[channel].Flags & records::waveformRunsFlag) {
-        const float charge = scales.halfCycle - scales.total, discharge = scales.lastHalfCycle - scales.total;
-        capacityError = ampHours(status.hc_amp_ticks, charge) - ampHours(status.Lhc_amp_ticks, discharge);
-        energyError = halfCycleEnergy(charge) - lastHalfCycleEnergy(discharge);
-    }
     return {.Mode = quint8(modeOf(status)),
             .RF2 = status.RF2,
             .Cycle = status.cycle & cycleMask,
@@ -79,12 +66,13 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
             .StepTime = float(double(status.step_time) * tick),
             .Voltage = float(ChannelVoltage(channel, status)),
             .Current = float(status.current / fullScaleCount * fullScale),
-            .Capacity = ampHours(total.amp_ticks, scales.total) + capacityError,
+            .Capacity = ampHours(total.amp_ticks, scales.total),
             .HalfCycleCapacity = ampHours(status.hc_amp_ticks, scales.halfCycle),
             .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks, scales.lastHalfCycle),
-            .Energy = wattHours(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, scales.total) + energyError,
-            .HalfCycleEnergy = halfCycleEnergy(scales.halfCycle),
-            .LastHalfCycleEnergy = lastHalfCycleEnergy(scales.lastHalfCycle),
+            .Energy = wattHours(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, scales.total),
+            .HalfCycleEnergy = wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales.halfCycle),
+            .LastHalfCycleEnergy =
+                wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales.lastHalfCycle),
             .TickSeconds = tick};
 }
 

@@ -346,23 +346,11 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step, TTimeData &point)
     point.Energy = energyOf(total.watt_ticks) * scales.counters;
     point.HCCapacity = float(halfCycleCharge * scales.counters);
     point.HCEnergy = float(halfCycleEnergy * scales.counters);
-    if (!scales.hasWaveformTotals && !step.waveform)
-        return;
-
-    // In the place of the half-cycles, a waveform has all that it has charged and all that it has discharged.
-    const int range = countedRange(m_section, point.Range);
-    const double charge = m_section.fullScale(true, range), discharge = m_section.fullScale(false, range);
-    const double lastCharge = double(record.Lhc_amp_ticks) * ampHours;
-    const double lastEnergy = halfCycleEnergyOf(record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT);
-    if (scales.hasWaveformTotals)
-        WFData = {halfCycleCharge * charge, lastCharge * discharge, halfCycleEnergy * charge,
-                  lastEnergy * discharge};
-    if (step.waveform) { // whose total has both directions, each in its own counts
-        const double chargeError = charge - scales.counters, dischargeError = discharge - scales.counters;
-        point.Capacity += halfCycleCharge * chargeError - lastCharge * dischargeError;
-        point.Energy += halfCycleEnergy * chargeError - lastEnergy * dischargeError;
-        point.HCCapacity = float(halfCycleCharge * charge);
-        point.HCEnergy = float(halfCycleEnergy * charge);
+    if (scales.hasWaveformTotals) {
+        const double scale = m_section.fullScale(true, countedRange(m_section, point.Range));
+        WFData = {halfCycleCharge * scale, double(record.Lhc_amp_ticks) * ampHours * scale,
+                  halfCycleEnergy * scale,
+                  halfCycleEnergyOf(record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT) * scale};
     }
 }
 

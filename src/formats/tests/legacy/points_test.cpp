@@ -118,26 +118,6 @@ TEST(LegacyPoint, WaveformCountersRunBothWaysAndEmlpStepsAddTime)
     EXPECT_DOUBLE_EQ(points[3].TestTime, 3.0025);
 }
 
-// It discharges in another full scale than it charges, and its total has both.
-TEST(LegacyPoint, AWaveformsSumsStandInTheScaleOfTheirDirection)
-{
-    const auto sums = [](QByteArray &record) {
-        constexpr int charged = 61, discharged = 190;
-        put(record, charged, 65535LL * 360000);
-        put(record, discharged, 65535LL * 360000);
-    };
-    for (const int mode : {1, 2}) {
-        formats::TReadDataFile file(
-            FileBuilder({.steps = {{"Waveform"}}}).add({.mode = mode, .edit = sums}).save());
-        const TTimeData point = pointsOf(file).at(0);
-        const formats::TWFData totals = file.GetWFData();
-        EXPECT_NEAR(totals.ChgCap, 1.25, 1e-9) << mode;
-        EXPECT_NEAR(totals.Discap, 2.5, 1e-9);
-        EXPECT_NEAR(point.HCCapacity, 1.25, near);
-        EXPECT_NEAR(point.Capacity, -1.25, 1e-9);
-    }
-}
-
 TEST(LegacyPoint, AStopAndARestKeepLetterAndCountersOfWhatRanBeforeThem)
 {
     const auto points = pointsOf(FileBuilder()

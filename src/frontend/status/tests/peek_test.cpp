@@ -68,17 +68,6 @@ TEST_F(Peek, GivesCountersInTheScaleOfTheLastChargeOrDischarge)
     }
 }
 
-// It charges in counts of 2 A and discharges in those of 4 A.
-TEST_F(Peek, GivesWhatAWaveformHasChargedLessWhatItHasDischarged)
-{
-    for (const Mode mode : {Mode::Charge, Mode::Discharge}) {
-        run(3, mode, 4);
-        state().positions[3].Flags = records::waveformRunsFlag;
-        state().status[3].hc_amp_ticks = state().status[3].Lhc_amp_ticks = hourAtFullScale;
-        EXPECT_THAT(peek_values(3).value().peekMAmpHr, Optional(FloatEq(-2000))) << int(mode);
-    }
-}
-
 TEST_F(Peek, LeavesOutWhatCannotBeComputed)
 {
     makeChannels(512);

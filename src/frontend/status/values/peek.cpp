@@ -115,21 +115,6 @@ void addCounters(PeekValues &values, int channel, const CounterScales &scales)
     values.PeekMwattHr = energy(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, all);
     values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, present);
     values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, last);
-    if (!(state().positions[channel].Flags & records::waveformRunsFlag))
-        return;
-
-    // The total of a waveform has both directions, each in its own counts.
-    CounterScales charged = present, discharged = last;
-    charged.fullScale -= all.fullScale;
-    discharged.fullScale -= all.fullScale;
-    const auto correct = [](std::optional<float> &value, std::optional<float> more,
-                            std::optional<float> less) {
-        value = value && more && less ? std::optional(*value + *more - *less) : std::nullopt;
-    };
-    correct(values.peekMAmpHr, charge(status.hc_amp_ticks, charged),
-            charge(status.Lhc_amp_ticks, discharged));
-    correct(values.PeekMwattHr, energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, charged),
-            energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, discharged));
 }
 
 QString unitOfInput(int index)
