@@ -186,7 +186,7 @@ TEST_F(Reports, SuspectOutliersThatAreNew)
         return lines;
     };
     saveTable("old", table(1.0021), 600);
-    saveTable("new", table(1.09), 60);
+    saveTable("new", table(1.09).replace(u'.', u','), 60); // as other programs wrote it
     const QString told = must(IdentifyOutliers(session.tester, {}));
     EXPECT_TRUE(told.contains("Chn  3  Current  Charge  Slope  Range  4  Value  1.09\n"));
     EXPECT_EQ(linesOf("Outliers-Suspected.txt").size(), 1);
