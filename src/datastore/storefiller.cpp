@@ -40,6 +40,24 @@ InputNames inputNamesOf(const TReadDataFile &reader, const THeaderData &header)
     return names;
 }
 
+constexpr QStringList InputNames::*kindsOfInput[] = {&InputNames::auxUnits, &InputNames::smbFields,
+                                                     &InputNames::canSignals};
+
+// An input keeps the name that it had first.
+void addNewOf(const InputNames &inputs, InputNames &known)
+{
+    for (QStringList InputNames::*names : kindsOfInput)
+        known.*names << (inputs.*names).mid((known.*names).size());
+}
+
+// Without a look at the names where there are no more than are known, as nearly always.
+void addNewOf(const TReadDataFile &reader, const THeaderData &header, InputNames &known)
+{
+    if (header.AUXtot > known.auxUnits.size() || header.SMBtot > known.smbFields.size()
+        || header.CANtot > known.canSignals.size())
+        addNewOf(inputNamesOf(reader, header), known);
+}
+
 bool isInput(Quantity quantity)
 {
     using enum Quantity;
@@ -83,6 +101,17 @@ FileFacts factsOf(const TReadDataFile &reader)
         file.smbHeader = reader.GetSMBHeaderStr().replace(u'\t', "; ");
     file.inputs = inputNamesOf(reader, file.header);
     return file;
+}
+
+InputNames allInputsOf(TReadDataFile &reader)
+{
+    InputNames inputs;
+    do {
+        THeaderData header;
+        reader.GetHeaderData(header);
+        addNewOf(reader, header, inputs);
+    } while (reader.LoadNextHeader() == Delivered);
+    return inputs;
 }
 
 Result<void> healthOf(const TReadDataFile &reader, const QString &FileName)
@@ -242,6 +271,8 @@ void StoreFiller::enterSection()
             inputs = known; // thousands of sections share its lists
         else
             addInputs(inputs);
+    } else {
+        addNewOf(m_reader, m_section.header, m_store.file.inputs);
     }
     m_store.sections.append(
         {quint32(m_store.records.size()), m_section.header.HeaderIndex, m_section.header.ProcName, inputs});
@@ -251,11 +282,7 @@ void StoreFiller::enterSection()
 // Those that a restart has given the test beside the first header's. The records before lack them.
 void StoreFiller::addInputs(const InputNames &inputs)
 {
-    for (QStringList InputNames::*names :
-         {&InputNames::auxUnits, &InputNames::smbFields, &InputNames::canSignals}) {
-        QStringList &known = m_store.file.inputs.*names;
-        known << (inputs.*names).mid(known.size());
-    }
+    addNewOf(inputs, m_store.file.inputs);
     std::ranges::for_each(m_plan.series, [this](SeriesKey key) { openSeries(key); });
 }
 

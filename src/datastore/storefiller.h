@@ -21,6 +21,8 @@ struct ReadPlan {
 };
 
 FileFacts factsOf(const formats::TReadDataFile &reader);
+// With those that restarts have added to the test. Reads on to the last header.
+InputNames allInputsOf(formats::TReadDataFile &reader);
 // Why the reader delivers nothing, or no longer all.
 Result<void> healthOf(const formats::TReadDataFile &reader, const QString &FileName);
 

@@ -49,6 +49,7 @@ private:
     void fileHasMoved(int id, const QString &place);
     PlotPtr withLost(const Plot &plot, const std::set<int> &files) const;
     void takeOutcome(LoadOutcome outcome, bool isAutomatic);
+    void offerNewInputs(TDataFileRec &file);
 
     const std::unique_ptr<const ChartKind> m_kind;
     ChartContent m_content;

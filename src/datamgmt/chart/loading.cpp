@@ -110,6 +110,30 @@ PlotPtr ChartWindow::withLost(const Plot &plot, const std::set<int> &files) cons
     return whole;
 }
 
+// A restart has given the test more inputs. Their curves move others in the list, so that the file gets a new
+// id: what was read for the old places counts no more.
+void ChartWindow::offerNewInputs(TDataFileRec &file)
+{
+    formats::TReadDataFile reader(file.DataFileName);
+    formats::THeaderData header;
+    reader.GetHeaderData(header);
+    TDataFileRec offered = file;
+    AutoColors colors = m_colors;
+    m_kind->makeCurves(offered, reader, header, &file, m_content.settings, colors);
+    if (offered.curves.size() <= file.curves.size())
+        return;
+    for (TCurveSettings &curve : offered.curves) {
+        const auto known = std::ranges::find_if(file.curves, [&](const TCurveSettings &former) {
+            return former.CurveType == curve.CurveType && former.Number == curve.Number;
+        });
+        if (known != file.curves.end())
+            curve = *known;
+    }
+    offered.id = ++ListNum;
+    file = std::move(offered);
+    refresh(true);
+}
+
 void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
 {
     for (TDataFileRec &file : m_content.files) {
@@ -130,6 +154,10 @@ void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
     m_toldProblems = std::move(failed);
     m_lastPlot = withLost(*outcome.plot, m_toldProblems);
     m_view->setPlot(m_lastPlot);
+    for (TDataFileRec &file : m_content.files) {
+        if (outcome.withNewInputs.contains(file.id))
+            offerNewInputs(file);
+    }
     sentences.removeDuplicates();
     if (!sentences.isEmpty())
         platform::notify({.text = listedLines(sentences), .severity = platform::Severity::Warning});

@@ -1,6 +1,8 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/tests/clientfixture.h"
+#include "datamgmt/timechart/catalogue/timecurves.h"
+#include "formats/tests/ng/ngfile.h"
 #include "platform/files/paths.h"
 #include "testing/fulldisk.h"
 #include "testing/mutation.h"
@@ -131,6 +133,68 @@ TEST_F(ChartFiles, KeepFiveTestsOfWhichSomeHaveMoved)
         EXPECT_EQ(file.curves.front().Legend, "V of " + platform::fileNameOf(file.DataFileName));
     }
     lookAt(*window, "TemplateWithThreeTests");
+}
+
+TEST_F(ChartFiles, OfferTheInputsThatARestartAddsAndLeaveFormerChartsAsTheyWere)
+{
+    QByteArray input(77, 0);
+    input.replace(14, 3, "  C");
+    legacy::put(input, 29, 1.0f); // its factor
+    legacy::FileBuilder cell({.auxInputs = input});
+    cell.add({.number = 1, .aux = {20}});
+    const QString path = putFile(active + "Cell1.001", cell.bytes);
+    start({path});
+    const auto opened = [this]() -> ChartWindow & { return dynamic_cast<ChartWindow &>(*activeChild()); };
+    const auto show = [&](size_t curve) {
+        TCurveSettings &shown = opened().content().files[0].curves.at(curve);
+        shown.Plotted = true;
+        shown.Yaxis = AddRightAxis;
+        opened().refresh(true);
+        settle();
+    };
+    const auto valuesOf = [&](size_t curve) {
+        QStringList values;
+        for (const Series &series : opened().view().plot()->series) {
+            for (size_t i = 0; series.file == opened().content().files[0].id && series.curve == curve
+                               && i < series.y->size();
+                 ++i)
+                values << QString::number(series.y->at(i));
+        }
+        return values.join(' ');
+    };
+    constexpr size_t first = fixedCurves, added = first + 1, variable = first + 1;
+    opened().content().settings.Y[AddRightAxis].Data =
+        quint8(opened().chartKind().YDataNames.indexOf("Temperature/degC"));
+    show(first);
+    opened().content().files[0].curves[variable].Legend = "Mine";
+
+    cell.section({.auxInputs = input + input}).add({.number = 2, .aux = {21, 31}});
+    putFile(path, cell.bytes);
+    opened().refresh(true);
+    settle();
+    EXPECT_EQ(opened().chartKind().listText(opened().content().files[0], added), "T AUX2");
+    EXPECT_EQ(opened().content().files[0].curves[variable + 1].Legend, "Mine");
+    EXPECT_EQ(valuesOf(first), "20 21");
+    show(added);
+    EXPECT_EQ(valuesOf(added), "nan 31");
+    save("Savethischart1", chart);
+    window.reset();
+
+    const QString battery =
+        putFile(active + "Pack.002",
+                NgFile({.smbScan = olderSmbSettings({{"Volt", 9, 2, 2, 2}, {"Temp", 8, 2, 2, 2}})}));
+    putFile(chart, contentOf(chart) + "\tCurve\t2\r\n\t\tDataFileName\t" + path.toLatin1()
+                       + "\r\n\t\tNumOfAux\t1\r\n\tCurve\t3\r\n\t\tDataFileName\t" + battery.toLatin1()
+                       + "\r\n\t\tNumOfSMB\t1\r\n\t\tSMBDataLegend\t1\tCell\r\n\t\tSMBDataLegend\t2\t\r\n");
+    start();
+    open(chart);
+    EXPECT_EQ(valuesOf(added), "nan 31");
+    const std::vector<TDataFileRec> &files = opened().content().files;
+    ASSERT_EQ(files.size(), 3);
+    EXPECT_TRUE(files[1].curves[first].Plotted);
+    EXPECT_FALSE(files[1].curves[added].Plotted);
+    EXPECT_EQ(files[2].curves[first].Legend, "Cell");
+    EXPECT_EQ(files[2].curves[first + 1].Legend, "Temp(0x08) of Pack.002");
 }
 
 TEST_F(ChartFiles, KeepLettersThatTheCodePageLacks)

@@ -1,12 +1,12 @@
 #include "datamgmt/timechart/newcurves.h"
 
 #include "datamgmt/timechart/catalogue/timecurves.h"
+#include "datastore/storefiller.h"
 
 namespace datamgmt {
 namespace {
 
 using enum TimeCurve;
-using formats::TReadDataFile;
 
 constexpr int mostInputs = 256; // of each kind
 
@@ -18,15 +18,15 @@ TCurveSettings numbered(TimeCurve curve, int number, const QString &designation 
 constexpr char ofCAN[] = "CAN ";
 
 // A register or signal that the file has no name for is listed as such.
-QString nameOf(const TReadDataFile &reader, TimeCurve curve, int number)
+QString listedName(TimeCurve curve, const QString &name)
 {
-    QString name;
+    const bool isNamed = name != u"N/A";
     if (curve == SMB)
-        return reader.GetSMBUnits(number - 1, name) == formats::Delivered ? name : "N/A SMB";
-    return reader.GetCANFieldName(number - 1, name) == formats::Delivered ? ofCAN + name : "N/A CAN";
+        return isNamed ? name : "N/A SMB";
+    return isNamed ? ofCAN + name : "N/A CAN";
 }
 
-std::vector<TCurveSettings> curvesOf(const TReadDataFile &reader, const formats::THeaderData &header)
+std::vector<TCurveSettings> curvesOf(const datastore::InputNames &inputs, formats::FileType type)
 {
     constexpr int electrodes = 3, registerBits = 16;
     std::vector<TCurveSettings> curves;
@@ -37,18 +37,15 @@ std::vector<TCurveSettings> curvesOf(const TReadDataFile &reader, const formats:
     for (const TimeCurve derivative : {DC, DV})
         curves[size_t(derivative)].parts.resize(electrodes);
 
-    for (int number = 1; number <= std::min<int>(header.AUXtot, mostInputs); ++number) {
-        QString unit;
-        reader.GetAuxUnits(number - 1, unit);
-        curves.push_back(numbered(auxCurveOf(unit), number));
-    }
-    for (int number = 1; number <= std::min<int>(header.SMBtot, mostInputs); ++number) {
-        curves.push_back(numbered(SMB, number, nameOf(reader, SMB, number)));
+    for (int number = 1; number <= std::min<int>(inputs.auxUnits.size(), mostInputs); ++number)
+        curves.push_back(numbered(auxCurveOf(inputs.auxUnits[number - 1]), number));
+    for (int number = 1; number <= std::min<int>(inputs.smbFields.size(), mostInputs); ++number) {
+        curves.push_back(numbered(SMB, number, listedName(SMB, inputs.smbFields[number - 1])));
         curves.back().parts.resize(registerBits, {.Plotted = false});
     }
-    for (int number = 1; number <= std::min<int>(header.CANtot, mostInputs); ++number)
-        curves.push_back(numbered(CAN, number, nameOf(reader, CAN, number)));
-    const bool isSmall = header.FileType == formats::LegacyFile;
+    for (int number = 1; number <= std::min<int>(inputs.canSignals.size(), mostInputs); ++number)
+        curves.push_back(numbered(CAN, number, listedName(CAN, inputs.canSignals[number - 1])));
+    const bool isSmall = type == formats::LegacyFile;
     for (int number = 1; number <= (isSmall ? 15 : 50); ++number)
         curves.push_back(numbered(VARiable, number, QString("VAR%1").arg(number)));
     for (int number = 1; number <= (isSmall ? 32 : 64); ++number)
@@ -144,10 +141,14 @@ void nameInLegend(TCurveSettings &curve, const QString &file)
 
 } // namespace
 
-void makeTimeCurves(TDataFileRec &file, const TReadDataFile &reader, const formats::THeaderData &header,
+void makeTimeCurves(TDataFileRec &file, formats::TReadDataFile &reader, const formats::THeaderData &header,
                     const TDataFileRec *before, const TChartSettings &settings, AutoColors &colors)
 {
-    file.curves = curvesOf(reader, header);
+    const datastore::InputNames inputs = datastore::allInputsOf(reader);
+    file.NumOfAux = int(inputs.auxUnits.size());
+    file.NumOfSMB = int(inputs.smbFields.size());
+    file.NumOfCAN = int(inputs.canSignals.size());
+    file.curves = curvesOf(inputs, formats::FileType(header.FileType));
     file.hasScopeTraces = header.FileType == formats::NGFile;
     if (before) {
         inherit(file.curves, before->curves);

@@ -4,6 +4,7 @@
 #include "printing/canvas/style.h"
 
 #include <array>
+#include <optional>
 #include <vector>
 
 // All that a user arranges in a chart, as plain values: what the dialogs edit and the chart files keep.
@@ -157,9 +158,10 @@ struct TDataFileRec {
     float Spec_Cap = 0, Area = 0, Volume = 0; // g, cm2, cm3
     float E0Mass = 0, E0Area = 0, E0Volume = 0;
     float C_RateC = 0;
-    int NumOfAux = 0, NumOfSMB = 0, NumOfCAN = 0;
-    int NumOfVar = 0;            // user variables that it can carry
-    bool hasScopeTraces = false; // or may have some
+    int NumOfAux = 0, NumOfSMB = 0, NumOfCAN = 0; // also of those that a restart has added
+    std::optional<int> savedSMB;                  // the battery fields when its chart was saved
+    int NumOfVar = 0;                             // user variables that it can carry
+    bool hasScopeTraces = false;                  // or may have some
 
     TMultiLevelSettings MultiLevelData;
     quint8 PulseHiLoPlot = 0; // high and low, high only, low only

@@ -5,6 +5,8 @@
 #include "formats/datafile/readdatafile.h"
 #include "platform/result.h"
 
+#include <set>
+
 namespace datamgmt {
 
 // Hands out the colours of new curves in turn.
@@ -32,6 +34,7 @@ struct LoadOutcome {
     std::vector<Problem> problems; // files that couldn't be read; the window keeps their former curves
     // By file: how many parts its curves have by now. New ones look like their curve.
     std::map<int, size_t> partCounts;
+    std::set<int> withNewInputs; // files that have more inputs than curves for them
 };
 
 // Reads the data files of one window, on a thread of its own. It keeps what it has read, and does no more

@@ -112,6 +112,12 @@ constexpr CurveArray arrays[] = {
     {"GlobFlagsData", "NumOfGlobFlags", TimeCurve::GLOBFLAG, TimeCurve::GLOBFLAG, nullptr, 64, 15},
 };
 
+bool isOf(const TCurveSettings &curve, const CurveArray &array)
+{
+    const TimeCurve type = TimeCurve(curve.CurveType);
+    return type >= array.first && type <= array.last;
+}
+
 int placesOf(const TDataFileRec &file, const CurveArray &array)
 {
     const int known = array.count ? file.*array.count : 0;
@@ -124,8 +130,7 @@ auto curveAt(File &file, const CurveArray &array, int number) -> decltype(&file.
 {
     for (auto *curves : {&file.curves, &file.absentCurves}) {
         const auto found = std::ranges::find_if(*curves, [&](const TCurveSettings &curve) {
-            const TimeCurve type = TimeCurve(curve.CurveType);
-            return curve.Number == number && type >= array.first && type <= array.last;
+            return curve.Number == number && isOf(curve, array);
         });
         if (found != curves->end())
             return &*found;
@@ -217,6 +222,22 @@ bool readCurve(const QString &key, const QString &text, TCurveSettings &curve, S
            && referenceKeys(type).read(key, text, curve) != Keys::Bad;
 }
 
+// What the test got since the chart was saved isn't shown as in the file before it.
+void readCount(TDataFileRec &file, const CurveArray &array, int count)
+{
+    for (TCurveSettings &curve : file.curves)
+        curve.Plotted = curve.Plotted && !(isOf(curve, array) && curve.Number > count);
+    if (array.first == TimeCurve::SMB)
+        file.savedSMB = count;
+}
+
+// The places behind the fields that there were have no legend of their own.
+bool isNoLegend(const SectionLine &line, const TDataFileRec &file, const TCurveSettings &curve)
+{
+    return line.key == u"SMBDataLegend" && file.savedSMB && curve.Number > *file.savedSMB
+           && curve.Number <= file.NumOfSMB;
+}
+
 KeyTable<TDataFileRec> makeFileKeys(SaveMode mode)
 {
     KeyTable<TDataFileRec> keys;
@@ -299,10 +320,14 @@ bool readTimeCurveLine(const SectionLine &line, TDataFileRec &file, SaveMode mod
             return readCurve(line.key.sliced(prefix.size()), line.field(0), curve, mode);
     }
     for (const CurveArray &array : arrays) {
+        if (array.count && mode == SaveMode::Chart && line.key == QLatin1StringView(array.countKey)) {
+            readCount(file, array, line.field(0).toInt());
+            return true;
+        }
         if (!line.key.startsWith(QLatin1StringView(array.prefix)))
             continue;
         TCurveSettings *curve = curveOf(line, file, array);
-        return !curve
+        return !curve || isNoLegend(line, file, *curve)
                || readCurve(line.key.sliced(qsizetype(qstrlen(array.prefix))), line.field(1), *curve, mode);
     }
     return fileKeys(mode).read(line.key, line.field(0), file) != KeyTable<TDataFileRec>::Bad;

@@ -226,6 +226,7 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
         if (!options)
             return failure(options.error());
         bool hasPulses = m_records->steps.hasPulses();
+        datastore::InputNames inputs = m_records->filler.store().file.inputs;
         takeOptions(*options, linesOf(file, settings, hasPulses));
         for (Result<bool> hasMore = true; *hasMore;) {
             hasMore = m_records->filler.readOn(batch);
@@ -234,8 +235,13 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
                 m_records.reset();
                 return failure(hasMore.error());
             }
-            if (hasPulses != m_records->steps.hasPulses()) {
-                hasPulses = true;
+            const bool hasNewInputs = inputs != m_records->filler.store().file.inputs;
+            if (hasNewInputs) {
+                inputs = m_records->filler.store().file.inputs;
+                m_lines.clear(); // some had no such input
+            }
+            if (hasNewInputs || hasPulses != m_records->steps.hasPulses()) {
+                hasPulses = m_records->steps.hasPulses();
                 takeOptions(*options, linesOf(file, settings, hasPulses));
             }
             advance();
@@ -252,6 +258,15 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
     collectSeries(file.id);
     m_wasWhole = true;
     return true;
+}
+
+bool FileCurves::hasNewInputs(const TDataFileRec &file) const
+{
+    if (!m_records)
+        return false;
+    const datastore::InputNames &inputs = m_records->filler.store().file.inputs;
+    return inputs.auxUnits.size() > file.NumOfAux || inputs.smbFields.size() > file.NumOfSMB
+           || inputs.canSignals.size() > file.NumOfCAN;
 }
 
 ScopeTraces FileCurves::scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const

@@ -24,6 +24,7 @@ public:
                         const std::function<void()> &show);
     const std::vector<Series> &series() const { return m_series; }
     const RecordPlaces &places() const { return m_places; }
+    bool hasNewInputs(const TDataFileRec &file) const; // more than the chart offers
     ScopeTraces scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const;
 
 private:

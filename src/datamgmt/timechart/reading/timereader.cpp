@@ -75,9 +75,12 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
     });
     LoadOutcome outcome;
     for (size_t i = 0; i < files.size(); ++i) {
-        if (results[i])
-            continue;
         const int file = files[i].first->id;
+        if (results[i]) {
+            if (files[i].second->file->hasNewInputs(*files[i].first))
+                outcome.withNewInputs.insert(file);
+            continue;
+        }
         outcome.problems.push_back({file, results[i].error()});
         m_files.erase(file);
     }
