@@ -118,8 +118,8 @@ QStringList pointRow(const Criterion &criterion, const Target &target, const Ver
     if (!target.isVoltage())
         row << QString::number(target.range);
     row << QString::number(index + 1);
-    if (!target.isVoltage())
-        row << value(point.SetVal);
+    if (!target.isVoltage()) // the ranges that it is a share of have single precision
+        row << value(platform::formatGeneral(point.SetVal, 7).toDouble());
     return row << (isMissing ? "no reading" : value(point.MeasVal))
                << (isMissing ? "no reading" : value(point.ChVal))
                << (point.UncComb != 0 ? platform::shownNumber(u"0.000E+00", point.UncComb) : "-")
