@@ -22,7 +22,8 @@ struct ChannelSlot {
     records::chInfoType status;
     ShellRemoteRequest request;
     quint8 state;
-    char spare[211];
+    quint8 contactBoard; // from 1; 0 for the channel's own
+    char spare[210];
 };
 
 static_assert(sizeof(Head) == 2048 && sizeof(ChannelSlot) == 1024);

@@ -222,6 +222,16 @@ qint32 GetOutDelay(const TMemShareData *handle, quint32 *seconds)
                    : failed;
 }
 
+qint32 SetContactBoard(const TMemShareData *handle, qint32 channel, quint8 board)
+{
+    return withSlot(handle, channel, [&](ChannelSlot &slot) { slot.contactBoard = board; });
+}
+
+qint32 GetContactBoard(const TMemShareData *handle, qint32 channel, quint8 *board)
+{
+    return board ? withSlot(handle, channel, [&](ChannelSlot &slot) { *board = slot.contactBoard; }) : failed;
+}
+
 qint32 RenewOutByte(const TMemShareData *handle, quint8 board)
 {
     return withHead(handle, [&](Head &head) {

@@ -93,6 +93,9 @@ qint32 AnswerOutByte(const TMemShareData *handle, quint8 board, quint8 keep, qui
 // How many seconds the contacts take that the outputs move.
 qint32 SetOutDelay(const TMemShareData *handle, quint32 seconds);
 qint32 GetOutDelay(const TMemShareData *handle, quint32 *seconds);
+// The board whose output moves the contacts of the channel's cell, or 0 for the channel's own.
+qint32 SetContactBoard(const TMemShareData *handle, qint32 channel, quint8 board);
+qint32 GetContactBoard(const TMemShareData *handle, qint32 channel, quint8 *board);
 // Makes the output new again if it was ever set, for a board that may have lost it.
 qint32 RenewOutByte(const TMemShareData *handle, quint8 board);
 

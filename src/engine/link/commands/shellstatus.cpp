@@ -3,6 +3,7 @@
 #include "boards/configuration.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "memshare/memshare.h"
 #include "platform/oneof.h"
@@ -52,6 +53,13 @@ quint64 contactDelayMs()
     quint32 seconds = 0;
     memshare::GetOutDelay(handle(), &seconds);
     return seconds * 1000ull;
+}
+
+int contactBoardOf(int channel)
+{
+    quint8 number = 0;
+    memshare::GetContactBoard(handle(), channel + 1, &number);
+    return base::shared().boards.has(number - 1) ? number - 1 : boardNumberOf(channel);
 }
 
 bool ContactWait::isOver()

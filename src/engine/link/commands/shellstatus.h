@@ -13,6 +13,8 @@ void publishChannelStatus(int channel, const records::chInfoType &status);
 void renewShellOutputs(int board);
 bool restoreShellOutputs(int board); // as part of its set-up; false when it has none
 quint64 contactDelayMs();
+// A tray that reaches on to the next board has the contacts of all its cells on the first.
+int contactBoardOf(int channel);
 
 // Until the board has its new outputs and the contacts have moved.
 class ContactWait

@@ -231,6 +231,11 @@ bool isInLoader(int board)
     return GetBoardLinkStates().at(BoardSlot(board)) == inLoader;
 }
 
+bool hasLostOutputs(int board)
+{
+    return *shared().downloadBoard == board || isInLoader(board);
+}
+
 BoardWork setUpBoard(int board)
 {
     if (isChannelBoard(board))

@@ -15,6 +15,8 @@ BoardWork configureChannelBoard(int board);
 
 // By its last answer.
 bool isInLoader(int board);
+// Since its reset, and until it is set up again.
+bool hasLostOutputs(int board);
 
 void SendAuxDownloadNotice(int board);
 

@@ -1,14 +1,19 @@
 #include "engine/link/supervision/lostboards.h"
 
+#include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/firmware/setup.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -113,6 +118,26 @@ void stopUserOfSmbBoard(int smbBoard)
     }
 }
 
+// Those of its own channels stand by themselves.
+void suspendCellsOnContactsOf(int board)
+{
+    bool isFirst = true;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (boardNumberOf(channel) == board || contactBoardOf(channel) != board
+            || !(runsOrWillRun(channel) || mayRunOutOfReach(channel)))
+            continue;
+        stopChannel(channel, true, false);
+        pollDueBoards();
+        if (std::exchange(isFirst, false))
+            base::ShowSafeMessage(
+                QString("Board %1 was reset, which has opened contacts of cells on board %2. Their "
+                        "channels, from %3 on, are suspended. Resume their tray.")
+                    .arg(board + 1)
+                    .arg(boardNumberOf(channel) + 1)
+                    .arg(base::shownNumber(channel)));
+    }
+}
+
 } // namespace
 
 void superviseBoardLinks()
@@ -131,6 +156,8 @@ void superviseBoardLinks()
             AuxOrSmbBoardFailed(board);
         else if (links[board] == Link::Alive && canFetchPoints)
             resetIfDue(board);
+        if (isChannelBoard(board) && hasLostOutputs(board))
+            suspendCellsOnContactsOf(board);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (const int board = boardNumberOf(channel); isChannelBoard(board) && links.has(board))

@@ -5,6 +5,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/setup.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -125,8 +126,9 @@ void Suspension::beginResume()
 
 bool Suspension::isReady(int channel)
 {
-    const int board = link::boardNumberOf(channel);
-    return m_contacts.try_emplace(board, board).first->second.isOver() && isBoardBack(channel);
+    const int board = link::contactBoardOf(channel);
+    return m_contacts.try_emplace(board, board).first->second.isOver() && !link::hasLostOutputs(board)
+           && isBoardBack(channel);
 }
 
 bool Suspension::resumeSome()

@@ -55,6 +55,11 @@ void Supervisor::setSettings(const TShellSettings &settings)
 {
     m_settings = settings;
     m_tester.setTimeToMove(timeToMove());
+    for (const int channel : channelsOf(Target::system())) {
+        const Tray *tray = m_state.trayOf(channel);
+        const bool hasContacts = tray && outputsOf(*tray).hasContacts();
+        m_tester.setContactBoard(channel, hasContacts ? outputsOf(*tray).board() : 0);
+    }
     m_limits.clear();
     for (const ChannelConfig &config : m_configs)
         m_limits.push_back(limitsOf(config, settings.SafetySettings));

@@ -89,6 +89,11 @@ void TesterLink::setTimeToMove(std::chrono::seconds time)
     SetOutDelay(&m_handle->data, quint32(time.count()));
 }
 
+void TesterLink::setContactBoard(int channel, int board)
+{
+    SetContactBoard(&m_handle->data, channel, quint8(board));
+}
+
 int TesterLink::beat()
 {
     qint32 silence = 0;

@@ -28,6 +28,7 @@ public:
     bool hasTakenOutput(int board) const;
     void send(int board, BoardOutput output);
     void setTimeToMove(std::chrono::seconds time); // of the contacts
+    void setContactBoard(int channel, int board);  // 0 for its own
 
     int
     beat(); // tells the tester that the shell lives; returns for how many seconds the tester has been silent

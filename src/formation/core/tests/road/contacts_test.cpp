@@ -45,18 +45,25 @@ protected:
         if (contacts.delay > 0)
             layout.TraySwitch = formats::TraySwitchType::Delayed32To256;
         lab.startBoards(5);
-        board().with([this](simulator::Board &each) { each.watch = [this, &each] { look(each); }; });
+        for (size_t number = 0; number < lab.boards.size(); ++number) {
+            lab.boards[number]->with([=, this](simulator::Board &each) {
+                each.watch = [=, this, &each] { look(each, int(number)); };
+            });
+        }
         switchOn();
     }
 
     ~CellContacts() override
     {
-        board().with([](simulator::Board &each) { each.watch = {}; });
+        for (const auto &each : lab.boards)
+            each->with([](simulator::Board &watched) { watched.watch = {}; });
     }
 
-    void look(simulator::Board &each)
+    // The outputs of the first board close all contacts.
+    void look(simulator::Board &each, int number)
     {
-        for (size_t tray = 0; tray < closing.size(); ++tray) {
+        const std::scoped_lock lock(looking);
+        for (size_t tray = 0; number == 0 && tray < closing.size(); ++tray) {
             if (!(each.outputs >> contacts.outputs[tray] & 1))
                 closing[tray].reset();
             else if (!closing[tray])
@@ -64,10 +71,11 @@ protected:
         }
         constexpr auto lookOfTheShell = std::chrono::milliseconds(300);
         const auto closed = Clock::now() - seconds(contacts.delay) + lookOfTheShell;
-        for (int channel = 0; channel < each.channelCount(); ++channel) {
-            const auto &since = closing[channel + 1 >= contacts.secondStart];
-            if (each.channel(channel).amperes() != 0 && !(since && *since <= closed))
-                drivenOpen.insert(channel + 1);
+        for (int place = 0; place < each.channelCount(); ++place) {
+            const int channel = number * 256 + place + 1;
+            const auto &since = closing[channel >= contacts.secondStart];
+            if (each.channel(place).amperes() != 0 && !(since && *since <= closed))
+                drivenOpen.insert(channel);
         }
     }
 
@@ -78,7 +86,8 @@ protected:
     }
     std::set<int> takeDrivenOpen()
     {
-        return board().with([this](simulator::Board &) { return std::exchange(drivenOpen, {}); });
+        const std::scoped_lock lock(looking);
+        return std::exchange(drivenOpen, {});
     }
 
     void failPower(bool fails)
@@ -132,6 +141,7 @@ protected:
     test::Laboratory lab{
         {.channels = contacts.secondStart + 31, .systemType = 1, .fourRanges = false, .temperatures = false}};
     formats::TSystemLayout layout{.TrayColumns = 2, .TrayRows = 1, .DigOutOption = contacts.option};
+    std::mutex looking;                                      // each board has a thread of its own
     std::array<std::optional<Clock::time_point>, 2> closing; // by tray
     std::set<int> drivenOpen;                                // channels
     std::optional<test::TesterProcess> tester;
@@ -222,6 +232,44 @@ TEST_P(OtherContacts, AreClosedWhereverACellIsDriven)
 INSTANTIATE_TEST_SUITE_P(, OtherContacts,
                          testing::Values(Contacts{.combined = 2, .delay = 3},
                                          Contacts{contactsOfHalves, 129, {2, 6}}));
+
+class ContactsOfTwoBoards : public CellContacts
+{
+protected:
+    static constexpr int onSecondBoard = 260;
+
+    ContactsOfTwoBoards() : CellContacts({contactsOfHalves, 253, {2, 6}}) {}
+
+    bool reaches(ChannelState state)
+    {
+        return test::eventually([&] { return shell->state().cells[onSecondBoard].state == state; },
+                                seconds(60));
+    }
+};
+
+TEST_F(ContactsOfTwoBoards, AreClosedWhereverACellIsDriven)
+{
+    start(second, "CELLS");
+    ASSERT_TRUE(becomes(second, TrayStatus::Active));
+    EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
+
+    board().with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(reaches(ChannelState::Suspended));
+    takeDrivenOpen(); // until the tester heard of it
+    shell->ResumeFormation(Target::of(second), true);
+    ASSERT_TRUE(becomes(second, TrayStatus::Active));
+
+    failPower(true);
+    ASSERT_TRUE(reaches(ChannelState::PowerFail));
+    failPower(false);
+    test::processEventsFor(seconds(3)); // the board tells of it
+    board().setFaults({.silent = true});
+    board().with([](simulator::Board &each) { each.reset(); });
+    test::processEventsFor(seconds(12)); // the tester resumes what it can
+    board().setFaults({});
+    ASSERT_TRUE(becomes(second, TrayStatus::Active));
+    EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
+}
 
 } // namespace
 } // namespace formation
