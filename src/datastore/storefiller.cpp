@@ -205,6 +205,10 @@ StoreFiller::StoreFiller(ReadPlan plan, Observer observer)
     : m_plan(std::move(plan)), m_observer(std::move(observer)), m_reader(m_plan.FileName), m_section(m_reader)
 {
     m_store.file = factsOf(m_reader);
+    if (std::ranges::any_of(m_plan.series, isInput, &SeriesKey::quantity)) {
+        TReadDataFile ahead(m_plan.FileName);
+        m_store.file.inputs = allInputsOf(ahead);
+    }
     std::ranges::for_each(m_plan.series, [this](SeriesKey key) { openSeries(key); });
 }
 

@@ -1,6 +1,7 @@
 #include "datamgmt/cyclechart/cyclechart.h"
 
 #include "datamgmt/cyclechart/plottedcycles.h"
+#include "datastore/storefiller.h"
 
 namespace datamgmt {
 namespace {
@@ -15,16 +16,13 @@ bool isAuxInput(const TCurveSettings &curve)
     return typeOf(curve) > CycleCurve::VARiable;
 }
 
-std::vector<TCurveSettings> curvesOf(const formats::TReadDataFile &reader, const formats::THeaderData &header)
+std::vector<TCurveSettings> curvesOf(const QStringList &auxUnits)
 {
     std::vector<TCurveSettings> curves;
     for (const CycleCurveInfo &info : cycleCurves())
         curves.push_back({.CurveType = int(info.curve)});
-    for (int number = 1; number <= std::min<int>(header.AUXtot, mostAuxInputs); ++number) {
-        QString unit;
-        reader.GetAuxUnits(number - 1, unit);
-        curves.push_back({.CurveType = int(auxUnitOf(unit).curve), .Number = number});
-    }
+    for (int number = 1; number <= std::min<int>(auxUnits.size(), mostAuxInputs); ++number)
+        curves.push_back({.CurveType = int(auxUnitOf(auxUnits[number - 1]).curve), .Number = number});
     // Also those that the file can't carry: chart files and templates keep their settings.
     for (int number = 1; number <= mostVariables; ++number)
         curves.push_back({.CurveType = int(CycleCurve::VARiable), .Number = number});
@@ -115,7 +113,9 @@ void CycleChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &read
 {
     constexpr TColor red = 0x0000FF, blue = 0xFF0000;
     constexpr int usualReferenceCycle = 5;
-    file.curves = curvesOf(reader, header);
+    const QStringList auxUnits = datastore::allInputsOf(reader).auxUnits;
+    file.NumOfAux = int(auxUnits.size());
+    file.curves = curvesOf(auxUnits);
     file.NumOfVar = header.FileType == formats::LegacyFile ? 15 : mostVariables;
     file.FadeRateInitCyc = before ? before->FadeRateInitCyc : usualReferenceCycle;
     file.DCResStep = before ? before->DCResStep : 1;

@@ -83,6 +83,8 @@ public:
                 addGap(line, at, X, value.has_value());
             else if (value)
                 line.add(X, *value * line.unit.YScale + line.unit.YOffset, at.halfCycle().RecNum);
+            else if (line.type > CycleCurve::VARiable) // an input that the test didn't have then
+                addGap(line, at, X, true);
         }
     }
 
@@ -139,7 +141,9 @@ FilePlot PlottedCycles::plot(const TDataFileRec &file, const TChartSettings &set
                                 .DCResStep = file.DCResStep});
          at.next();)
         builder.add(at, at.valueOf(X.quantity) * scale);
-    FilePlot plot{.series = {}, .tableRecords = std::move(builder.tableRecords)};
+    FilePlot plot{.series = {},
+                  .tableRecords = std::move(builder.tableRecords),
+                  .hasNewInputs = cycles.hasNewAux || cycles.NumOfAux > file.NumOfAux};
     for (Line &line : builder.lines) {
         keepPart(part, line.x, line.y, line.records);
         plot.series.push_back(seriesOf(line, file.id));

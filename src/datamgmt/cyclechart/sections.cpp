@@ -112,6 +112,13 @@ bool CycleChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, 
     if (const auto read = keys.read(line.key, line.field(0), file); read != KeyTable<TDataFileRec>::Unknown)
         return read == KeyTable<TDataFileRec>::Read;
 
+    // What the test got since the chart was saved isn't shown as in the file before it.
+    if (line.key == u"NumOfAux" && mode == SaveMode::Chart) {
+        for (int place = std::max(line.field(0).toInt(), 0); place < int(auxCurvesOf(file)); ++place)
+            file.curves[size_t(fixedCurves + place)].Plotted = false;
+        return true;
+    }
+
     const bool isAux = line.key.startsWith(QLatin1StringView(auxPrefix));
     const std::optional<size_t> place = line.element(isAux ? mostAuxInputs : arrayCurves);
     if (!place)

@@ -147,6 +147,23 @@ TEST_F(CycleChart, ShowsTheAuxiliaryInputsBehindTheVariables)
     EXPECT_THAT(table.units, ElementsAre("", "", "", "[degF]"));
     EXPECT_EQ(series().back().y->at(0), 212);
     EXPECT_EQ(lookOf(chart().content(), series().back())->legend, "AUX2 T of Warm.013");
+
+    // A restart adds another one, and the next takes it away.
+    file.restart().section(60, "mV F  C  ", 3);
+    for (const char mode : {'C', 'D'})
+        file.point({.tail = packed<float>({1500, 32, 25})}).summary(2, mode);
+    file.restart().section(60, "mV F  ", 2);
+    for (const char mode : {'C', 'D'})
+        file.point({.tail = packed<float>({1500, 50})}).summary(3, mode);
+    putFile(active + "Warm.013", file);
+    refresh();
+    const size_t third = cycleCurves().size() + 2;
+    EXPECT_EQ(chart().chartKind().listText(added, third), "T AUX3");
+    EXPECT_THAT(*series().back().y, ElementsAre(212, 32, 50));
+    added.curves[third].Plotted = true;
+    added.curves[third].Yaxis = AddLeftAxis;
+    refresh();
+    EXPECT_THAT(*series().back().y, ElementsAre(77, testing::IsNan()));
 }
 
 TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)

@@ -68,7 +68,8 @@ LoadOutcome EachFileReader::load(const ChartContent &content, const ShownRanges 
             now = {.series = std::move(plot.series),
                    .tableRecords =
                        std::make_shared<const std::vector<TableRecord>>(std::move(plot.tableRecords)),
-                   .partCount = plot.partCount};
+                   .partCount = plot.partCount,
+                   .hasNewInputs = plot.hasNewInputs};
         }
         const std::scoped_lock lock(showing);
         const bool isCancelled = !results[i].value_or(true);
@@ -86,6 +87,8 @@ LoadOutcome EachFileReader::load(const ChartContent &content, const ShownRanges 
             outcome.problems.push_back({file->id, results[i].error()});
         else if (*results[i])
             outcome.partCounts[file->id] = known->partCount;
+        if (known->hasNewInputs)
+            outcome.withNewInputs.insert(file->id);
     }
     return outcome;
 }

@@ -10,7 +10,8 @@ namespace datamgmt {
 struct FilePlot {
     std::vector<Series> series;
     std::vector<TableRecord> tableRecords;
-    size_t partCount = 0; // of each curve
+    size_t partCount = 0;      // of each curve
+    bool hasNewInputs = false; // more than the chart offers
 };
 
 // Keeps what it has read of one data file, and makes series of it.
@@ -41,6 +42,7 @@ private:
         std::vector<Series> series; // as last handed out, like the table
         std::shared_ptr<const std::vector<TableRecord>> tableRecords;
         size_t partCount = 0;
+        bool hasNewInputs = false;
     };
 
     PlotPtr plotOf(const ChartContent &content) const;

@@ -1,5 +1,7 @@
 #include "datamgmt/cycles/files/filecycles.h"
 
+#include "datastore/storefiller.h"
+
 namespace datamgmt {
 
 using namespace formats;
@@ -30,13 +32,13 @@ void FileCyclesReader::begin(const TReadDataFile &reader)
     m_cycles.auxValues.clear();
     m_cycles.header = {};
     reader.GetHeaderData(m_cycles.header);
-    m_cycles.NumOfAux = std::min<int>(m_cycles.header.AUXtot, mostAuxInputs);
+    TReadDataFile ahead(name());
+    const QStringList units = datastore::allInputsOf(ahead).auxUnits;
+    m_cycles.NumOfAux = std::min<int>(units.size(), mostAuxInputs);
+    m_cycles.hasNewAux = false;
     m_auxKinds.clear();
-    for (int input = 0; input < m_cycles.NumOfAux; ++input) {
-        QString text;
-        reader.GetAuxUnits(input, text);
-        m_auxKinds.push_back(auxUnitOf(text).curve);
-    }
+    for (const QString &unit : units)
+        m_auxKinds.push_back(auxUnitOf(unit).curve);
 }
 
 bool FileCyclesReader::takeHalfCycle(TReadDataFile &reader)
@@ -63,6 +65,9 @@ void FileCyclesReader::takeAuxValues(TReadDataFile &reader)
             value = missing;
         m_cycles.auxValues.push_back(float((value + unit.offset) * unit.factor));
     }
+    QString next;
+    m_cycles.hasNewAux |=
+        m_cycles.NumOfAux < mostAuxInputs && reader.GetAuxUnits(m_cycles.NumOfAux, next) == Delivered;
 }
 
 bool FileCyclesReader::takePoints(TReadDataFile &reader)

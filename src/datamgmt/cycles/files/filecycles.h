@@ -17,6 +17,7 @@ struct FileCycles {
     formats::THeaderData header; // the file's first
     std::vector<formats::THalfCycleData> halfCycles;
     int NumOfAux = 0;
+    bool hasNewAux = false; // a restart has added inputs since the reading began; only a new reader has them
     std::vector<float> auxValues; // NumOfAux for each half-cycle, in V, A, degrees Celsius and kPa
     std::vector<StepEnd> stepEnds;
 
@@ -50,7 +51,7 @@ private:
     void takeStepEnd(const formats::TTimeData &next);
 
     FileCycles m_cycles;
-    std::vector<CycleCurve> m_auxKinds; // by the first header
+    std::vector<CycleCurve> m_auxKinds; // by the first header that has the input
     GrowingFile m_halfCycles, m_points;
 
     struct LastPoint {

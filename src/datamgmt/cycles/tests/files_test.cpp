@@ -109,7 +109,7 @@ TEST(FileCycles, HaveTheAuxiliaryInputsInOneUnit)
     EXPECT_TRUE(std::isnan(cycles.auxValue(0, 4)));
 }
 
-TEST(FileCycles, ShowNoVoltageAsATemperatureAfterARestart)
+TEST(FileCycles, ShowWhatARestartAddsButNoVoltageAsATemperature)
 {
     const auto input = [](const char *unit, float value) {
         QByteArray bytes(77, 0);
@@ -121,15 +121,18 @@ TEST(FileCycles, ShowNoVoltageAsATemperatureAfterARestart)
     addCycle(file, 0);
     file.section({.auxInputs = input("  F", 77)});
     addCycle(file, 1);
-    file.section({.auxInputs = input("  V", 3)});
+    file.section({.auxInputs = input("  V", 3) + input("  V", 4)});
     addCycle(file, 2);
     addCycle(file, 3);
     FileCyclesReader reader(file.save());
     ASSERT_TRUE(reader.readOn(false, always).value());
-    QStringList values;
-    for (size_t i = 0; i < reader.cycles().halfCycles.size(); ++i)
-        values << QString::number(reader.cycles().auxValue(i, 1));
-    EXPECT_EQ(values.join(u' ').toStdString(), "25 25 25 nan nan nan nan");
+    for (const auto &[number, expected] :
+         {std::pair(1, "25 25 25 nan nan nan nan"), {2, "nan nan nan 4 4 4 4"}}) {
+        QStringList values;
+        for (size_t i = 0; i < reader.cycles().halfCycles.size(); ++i)
+            values << QString::number(reader.cycles().auxValue(i, number));
+        EXPECT_EQ(values.join(u' ').toStdString(), expected);
+    }
 }
 
 TEST(FileCycles, ACancelledReadingGoesOnWhereItStood)
