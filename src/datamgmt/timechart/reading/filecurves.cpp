@@ -226,7 +226,6 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
         if (!options)
             return failure(options.error());
         bool hasPulses = m_records->steps.hasPulses();
-        datastore::InputNames inputs = m_records->filler.store().file.inputs;
         takeOptions(*options, linesOf(file, settings, hasPulses));
         for (Result<bool> hasMore = true; *hasMore;) {
             hasMore = m_records->filler.readOn(batch);
@@ -235,13 +234,8 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
                 m_records.reset();
                 return failure(hasMore.error());
             }
-            const bool hasNewInputs = inputs != m_records->filler.store().file.inputs;
-            if (hasNewInputs) {
-                inputs = m_records->filler.store().file.inputs;
-                m_lines.clear(); // some had no such input
-            }
-            if (hasNewInputs || hasPulses != m_records->steps.hasPulses()) {
-                hasPulses = m_records->steps.hasPulses();
+            if (hasPulses != m_records->steps.hasPulses()) {
+                hasPulses = true;
                 takeOptions(*options, linesOf(file, settings, hasPulses));
             }
             advance();
