@@ -230,13 +230,12 @@ QString formatGeneral(double value, int digits)
 QString localized(QString number)
 {
     const QLocale locale;
-    const QString point = locale.decimalPoint();
-    if (point == u".")
+    if (locale.decimalPoint() != u",") // an Arabic separator would stand between Latin digits
         return number;
     constexpr QChar placeholder(u'\n');
     return number.replace(u'.', placeholder)
         .replace(u',', locale.groupSeparator())
-        .replace(placeholder, point);
+        .replace(placeholder, u',');
 }
 
 QString formatFixed(double value, int decimals)

@@ -119,6 +119,18 @@ TEST(NumberField, HasNoValueForRubbish)
     }
 }
 
+TEST(NumberField, ReadsWhatItShowsInEveryLocale)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    NumberField field("volts");
+    for (const QLocale &locale :
+         QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyTerritory)) {
+        QLocale::setDefault(locale);
+        field.setValue(-1234.5);
+        ASSERT_EQ(field.value(), -1234.5) << locale.name().toStdString();
+    }
+}
+
 TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
 {
     CellDialog dialog;

@@ -40,12 +40,16 @@ constexpr Field fields[] = {
 };
 static_assert(std::size(fields) == field::Count);
 
-// A record's number may be typed as the grid shows it, "1,234" or "1.234".
+// A number may be typed as the grid shows it: "1,234.5", "1.234,5" or "1 234,5". A record's number has no
+// decimals, so that "1.234" is one too.
 QString withPoint(int which, QString text)
 {
-    static const QRegularExpression grouped(R"(\A\s*\d{1,3}([.,]\d{3})+\s*\z)");
+    static const QRegularExpression grouped(R"(\A\d{1,3}([.,]\d{3})+\z)");
+    text.removeIf([](QChar c) { return c.isSpace(); });
     if (fieldAt(which).kind == Number && grouped.match(text).hasMatch())
         return text.remove(u',').remove(u'.');
+    if (text.contains(u',') && text.contains(u'.'))
+        text.remove(text.lastIndexOf(u',') < text.lastIndexOf(u'.') ? u',' : u'.');
     return text.replace(u',', u'.');
 }
 
