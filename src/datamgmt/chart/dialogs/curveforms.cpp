@@ -60,7 +60,7 @@ DerivativeForm::DerivativeForm(const Texts &texts, TCurveSettings &curve, int la
     auto *form = add(new Form);
     auto *input = form->add("Aux. no.:", spinBox("AuxNumSpinEdit", 0, lastInput, curve.AuxNum));
     auto *step = form->add(texts.step, new NumberField(texts.stepField), texts.unit);
-    step->setText(platform::formatGeneral(curve.MinStep, digits));
+    step->setText(platform::localized(platform::formatGeneral(curve.MinStep, digits)));
     auto *parts = new QGridLayout;
     content()->addLayout(parts);
     const std::array fields{

@@ -56,7 +56,7 @@ Result<TFileData> measure(const QString &path, const GoOn &goOn)
 
 void takeInitialData(THdrData &data, const records::TInitial8Data &initial)
 {
-    using platform::formatMask, platform::trimmedText;
+    using platform::shownNumber, platform::trimmedText;
     data.TestType = platform::parseInt(trimmedText(initial.TestType)) == 0 ? "Acceptance" : "";
     data.Manufacturer = trimmedText(initial.Manufacturer);
     data.CellType = trimmedText(initial.CellType);
@@ -64,8 +64,8 @@ void takeInitialData(THdrData &data, const records::TInitial8Data &initial)
     data.BatchNum = QString::number(qint32(quint32(initial.BatchNumberEXT) << 16 | initial.BatchNumber));
     data.ReceiptDate =
         initial.ReceiptDate > 0 ? platform::formatDateTime(u"dd/MM/yyyy", initial.ReceiptDate) : QString();
-    data.RatedCapacity = formatMask(u"0.0###", initial.RatedCapacity);
-    data.EndVolts = formatMask(u"0.0###", initial.EndVolts);
+    data.RatedCapacity = shownNumber(u"0.0###", initial.RatedCapacity);
+    data.EndVolts = shownNumber(u"0.0###", initial.EndVolts);
     data.EndVoltsFloat = initial.EndVolts;
     if (initial.DischargeMode <= quint16(LoadMode::Power))
         data.LoadMode = LoadMode(initial.DischargeMode);
@@ -74,7 +74,7 @@ void takeInitialData(THdrData &data, const records::TInitial8Data &initial)
     data.ToPct = initial.ToPct;
     data.AtmAh = initial.AtmAh;
     if (initial.TemperatureType < THdrData::GroupCount)
-        data.groups[initial.TemperatureType].Temperature = formatMask(u"0.0##", initial.Temperature);
+        data.groups[initial.TemperatureType].Temperature = shownNumber(u"0.0##", initial.Temperature);
 }
 
 std::optional<double> meanOf(const std::vector<const TFileData *> &files,
@@ -93,7 +93,7 @@ std::optional<double> meanOf(const std::vector<const TFileData *> &files,
 
 QString THdrData::loadText(datamgmt::LoadMode mode, const QString &mask, const QString &other) const
 {
-    return LoadMode == mode ? platform::formatMask(mask, LoadValue) : LoadMode ? other : QString();
+    return LoadMode == mode ? platform::shownNumber(mask, LoadValue) : LoadMode ? other : QString();
 }
 
 printing::TColor colorOf(THdrData::Group group)

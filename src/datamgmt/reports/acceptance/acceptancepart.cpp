@@ -25,7 +25,7 @@ const std::vector<Row> &resultRows()
 {
     const auto average = [](std::optional<double> TemperatureGroup::*value) {
         return [value](const TemperatureGroup &group) {
-            return group.*value ? platform::formatMask(u"0.0##", *(group.*value)) : QString();
+            return group.*value ? platform::shownNumber(u"0.0##", *(group.*value)) : QString();
         };
     };
     static const std::vector<Row> rows = {
@@ -75,7 +75,7 @@ QWidget *AcceptancePart::makeHeader()
     shown(left, "LastStep", "To % Cap", "", [this] {
         return m_data.UseTo_mA
                    ? QString("To %1% Cap @ %2 mA")
-                         .arg(platform::formatFixed(m_data.ToPct, 1), platform::formatFixed(m_data.AtmAh, 2))
+                         .arg(platform::shownNumber(m_data.ToPct, 1), platform::shownNumber(m_data.AtmAh, 2))
                    : QString();
     });
 
