@@ -64,18 +64,73 @@ Outcome sendPlainGoto(int channel, int offset, Four parameters, float pause,
     return outcome;
 }
 
-// When only the answer was lost, the usual repetition would end the next step too. A jump moves the channel
-// from this one alone.
+Outcome sendJump(int channel, const Jump &jump)
+{
+    const auto [from, to, reason, isFast] = jump;
+    if (takesGuardedGoto(channel))
+        return SendGuardedGoto(channel, GotoKind::FromTo, quint8(from), quint8(to), quint8(reason), isFast);
+    return sendPlainGoto(channel, jumpOffset, {quint8(from), quint8(to), quint8(reason)},
+                         isFast && isOneOf(systemType(), 0, 7) ? shortPause : usualPause);
+}
+
+// As its board tells it now; nothing when that doesn't answer. Data points wait for the next poll.
+std::optional<records::chInfoType> askForStatus(int channel)
+{
+    constexpr int mostPolls = 100; // a board tells of its channels in turn
+    constexpr quint16 timeOutMs = 170;
+    MsgType poll;
+    BuildPollMessage(boardNumberOf(channel), poll);
+    for (int polls = 0; polls < mostPolls; ++polls) {
+        const Outcome outcome = SendBoardMessage(poll, {.TimeOutMS = timeOutMs, .inHaste = true});
+        if (!wasAnswered(outcome))
+            break;
+        const records::chInfoType block = GetLastReplyBlock();
+        if (outcome == Outcome::Status && block.Chan == shared().status[channel].Chan)
+            return block;
+    }
+    return std::nullopt;
+}
+
+bool hasLeft(int channel, int step, const records::VBchInfoType &before)
+{
+    const std::optional<records::chInfoType> now = askForStatus(channel);
+    if (!now || now->Step + 1 != step)
+        return now.has_value();
+    // A loop may have led it back to the same step.
+    return now->Step == before.Step
+           && (qint64(now->step_time) < before.step_time
+               || !std::ranges::equal(now->loopcount, before.loopcount));
+}
+
+// When only the answer was lost, the same command would end the next step too. A jump moves the channel from
+// its one step alone.
+void repeatAsJump(int channel, const Jump &jump, const records::VBchInfoType &before)
+{
+    const int mostJumps = systemType() == 0 ? 1 : 3; // there each is repeated like any other command
+    for (int jumps = 0; jumps < mostJumps && !mustStand(channel) && !hasLeft(channel, jump.from, before);
+         ++jumps) {
+        if (sendJump(channel, jump) != Outcome::TimeOut)
+            break;
+    }
+}
+
 void forceNextStep(int channel)
 {
     waitForTurn(boardNumberOf(channel), Request::Command); // its status may be older than a start
-    const int step = shared().status[channel].Step + 1;
+    const records::VBchInfoType before = shared().status[channel];
     const Outcome outcome =
         takesGuardedGoto(channel)
             ? SendGuardedGoto(channel, GotoKind::NextStep, 0, 0, 0, false)
             : sendPlainGoto(channel, jumpOffset, {}, systemType() >= 4 ? longPause : usualPause, sentOnce);
-    if (systemType() == 0 && base::debugSettings().ReTxCountSysTyp0 > 0 && outcome == Outcome::TimeOut)
-        goToStep(channel, {.from = step, .to = step + 1});
+    if (outcome == Outcome::TimeOut && (systemType() != 0 || base::debugSettings().ReTxCountSysTyp0 > 0))
+        repeatAsJump(channel, {.from = before.Step + 1, .to = before.Step + 2}, before);
+}
+
+void jumpOnBoard(int channel, const Jump &jump)
+{
+    const records::VBchInfoType before = shared().status[channel];
+    if (sendJump(channel, jump) == Outcome::TimeOut && systemType() != 0)
+        repeatAsJump(channel, jump, before);
 }
 
 void restartAtNextStep(int channel)
@@ -128,14 +183,10 @@ Outcome SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quin
 void goToStep(int channelArgument, const Jump &jump)
 {
     forChannel(channelArgument, [&](int channel) {
-        const auto [from, to, reason, isFast] = jump;
-        if (takesGuardedGoto(channel))
-            SendGuardedGoto(channel, GotoKind::FromTo, quint8(from), quint8(to), quint8(reason), isFast);
-        else if (systemType() == 1)
-            beginJumpOnPc(channel, quint16(to), quint8(reason));
+        if (systemType() == 1)
+            beginJumpOnPc(channel, quint16(jump.to), quint8(jump.reason));
         else if (systemType() != 2)
-            sendPlainGoto(channel, jumpOffset, {quint8(from), quint8(to), quint8(reason)},
-                          isFast && isOneOf(systemType(), 0, 7) ? shortPause : usualPause);
+            jumpOnBoard(channel, jump);
     });
 }
 

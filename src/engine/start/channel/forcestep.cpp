@@ -52,15 +52,15 @@ std::vector<dlAlgParam> stepsOf(int channel)
     return steps;
 }
 
-// A late reply can pass for the answer to a write that got lost, and the channel would run its last step
-// again, or end the next one at once. Boards that can't tell what they hold are taken at their word.
+// A write may get lost, and a late reply pass for its answer: the channel would run its last step again, or
+// end the next one at once. Boards that can't tell what they hold are taken at their word.
 Result<void> writeUntilHeld(int channel, quint16 address, QByteArrayView bytes,
                             const std::function<bool()> &isHeld)
 {
     constexpr int mostWrites = 3;
     for (int write = 1;; ++write) {
         const Result<void> written = writeBoardMemory(channel, address, bytes);
-        if (!written || write == mostWrites || base::settings().SystemType != 1 || isHeld())
+        if (write == mostWrites || base::settings().SystemType != 1 || (written && isHeld()))
             return written;
     }
 }

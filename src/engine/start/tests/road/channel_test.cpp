@@ -321,5 +321,13 @@ TEST_F(SingleStepTest, ItsStopIsOverWhenTheBoardGetsTheNextStep)
     EXPECT_FALSE(link::isStopPending(channel));
 }
 
+TEST_F(SingleStepTest, GetsItsNextStepAlsoWhenThatIsLostOnTheWay)
+{
+    ChStopDLL(channel, 0, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    simulatedBoards.front()->setFaults({.lostRequests = 1});
+    EXPECT_TRUE(ForceChannelToStep(channel, 0, ForceMode::StepChange));
+}
+
 } // namespace
 } // namespace engine::start

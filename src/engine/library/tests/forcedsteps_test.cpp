@@ -1,0 +1,52 @@
+#include "engine/library/tests/onechannel.h"
+
+using namespace test;
+using enum records::ChannelState;
+
+namespace {
+
+constexpr int channel = 1;
+
+class ForcedSteps : public testing::TestWithParam<int>, protected Tester
+{
+protected:
+    ForcedSteps() : Tester({.systemType = qint16(GetParam())}) {}
+};
+
+TEST_P(ForcedSteps, EndOneStepEachWhenTheCommandOrItsAnswerIsLost)
+{
+    using simulator::Faults;
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    const auto endless = [](Step step, const char *next) {
+        return step.end("StepTime", " = ", "99:0:0", next);
+    };
+    start({endless(rest(), "002"), Step("  Do 1  "), endless(charge("0.1"), "004"), loop("3", "005"),
+           endless(rest(), "006"), endless(charge("0.2"), "007"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    const auto isIn = [&](int step, int passesLeft) {
+        return eventually(
+            [&] { return status[channel].Step == step && status[channel].loopcount[0] == passesLeft; });
+    };
+    const struct {
+        Faults faults;
+        int step, passesLeft;
+    } cases[] = {{{.lostRequests = 1}, 2, 0},
+                 {{.lostReplies = 1}, 2, 2},
+                 {{.lostRequests = 2}, 2, 1},
+                 {{.lostReplies = 1}, 4, 0}};
+    for (const auto &[faults, step, passesLeft] : cases) {
+        board.setFaults(faults);
+        engine->ChForceStepDLL(channel);
+        ASSERT_TRUE(isIn(step, passesLeft)) << step << ' ' << passesLeft;
+    }
+    board.setFaults({.lostRequests = 1});
+    engine->ChForceStepFromToDLL(channel, 5, 6, 199, 0);
+    EXPECT_TRUE(isIn(5, 0));
+}
+
+INSTANTIATE_TEST_SUITE_P(, ForcedSteps, testing::Values(0, 1, 3, 4, 7));
+
+} // namespace
