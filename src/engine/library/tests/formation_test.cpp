@@ -240,6 +240,29 @@ TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
     EXPECT_EQ(seen.join(u' '), "1:0 1:192 2:0 2:199 3:0 3:129 4:0 4:199 5:0 5:129 6:193");
 }
 
+// The program has given the channel its last step, and not yet heard that this is over.
+TEST_F(Formation, ATestThatIsForcedOnAsItEndsDoesSoOnce)
+{
+    void (*const toNextStep)(engine::EngineLibrary &, int) = [](auto &engine, int channel) {
+        engine.ChForceStepDLL(channel);
+    };
+    void (*const jump)(engine::EngineLibrary &, int) = [](auto &engine, int channel) {
+        engine.ChForceStepFromToDLL(channel, 1, 2, 199, 0);
+    };
+    for (const auto &[channel, force] : {std::pair(5, toNextStep), {6, jump}}) {
+        start({minute(rest(), "002"), endStep()}, {channel});
+        ASSERT_TRUE(eventually([&] {
+            return (simulatedBoards[0]->status(channel).RF1 & records::modeCodeMask) == simulator::Complete;
+        }));
+        force(*engine, channel);
+        ASSERT_TRUE(reaches(channel, Completed));
+        processEventsFor(std::chrono::milliseconds(200));
+        const auto points = pointsOf(channel);
+        expectNoGaps(points);
+        EXPECT_EQ(std::ranges::count(points, Finished, &TTimeData::EndCode), 1);
+    }
+}
+
 TEST_F(Formation, ACalledProcedureReturns)
 {
     constexpr int channel = 255;

@@ -139,6 +139,8 @@ void restartAtNextStep(int channel)
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
     pollUntil(channel, forceStepCaller, [](Mode mode) { return !runs(mode); });
+    if (modeOf(shared().status[channel]) == Mode::EndOfProcedure) // it would record its end once more
+        return;
     neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
                                            neighbours::ForceMode::StepChange);
     pauseBoard(boardNumberOf(channel), usualPause);
@@ -148,10 +150,13 @@ void restartAtNextStep(int channel)
 // These boards can't jump. StoreType1Status does the rest once the channel has stopped.
 void beginJumpOnPc(int channel, int to, quint8 reason)
 {
-    base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
-    if (jump.ToStep >= 0)
-        return;
     records::VBchInfoType &status = shared().status[channel];
+    // It was just given a step, which may be the end of its test.
+    if (modeOf(status) == Mode::Analyzer)
+        pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::Analyzer; });
+    base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
+    if (jump.ToStep >= 0 || modeOf(status) == Mode::EndOfProcedure)
+        return;
     status.RF2 = reason;
     ++status.Rec_Number;
     base::WriteStatusDataRecord(channel, status);
