@@ -99,7 +99,7 @@ bool hasLeft(int channel, int step, const records::VBchInfoType &before)
     // A loop may have led it back to the same step.
     return now->Step == before.Step
            && (qint64(now->step_time) < before.step_time
-               || !std::ranges::equal(now->loopcount, before.loopcount));
+               || std::memcmp(&now->loopcount, &before.loopcount, sizeof before.loopcount) != 0);
 }
 
 // When only the answer was lost, the same command would end the next step too. A jump moves the channel from
