@@ -15,6 +15,7 @@
 #include "engine/base/stores/positions.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/remoteusers.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/base/timing/sequence.h"
@@ -24,24 +25,11 @@ namespace engine::base {
 Subsystem subsystem()
 {
     return {.units = {
-                &sharedUnit(),
-                &arraysUnit(),
-                &neighbours::tableUnit(),
-                &callbacksUnit(),
-                &clocksUnit(),
-                &paceUnit(),
-                &profilingUnit(),
-                &computerUnit(),
-                &testInfoUnit(),
-                &fraCalibrationUnit(),
-                &sysEventsUnit(),
-                &safeMessagesUnit(),
-                &diskSyncUnit(),
-                &debugSettingsUnit(),
-                &remoteUsersUnit(),
-                &positionsUnit(),
-                &procStoreUnit(),
-                &dataFilesUnit(),
+                &sharedUnit(),       &arraysUnit(),         &neighbours::tableUnit(), &callbacksUnit(),
+                &clocksUnit(),       &paceUnit(),           &profilingUnit(),         &computerUnit(),
+                &testInfoUnit(),     &fraCalibrationUnit(), &sysEventsUnit(),         &safeMessagesUnit(),
+                &diskSyncUnit(),     &debugSettingsUnit(),  &remoteUsersUnit(),       &positionsUnit(),
+                &runningStepsUnit(), &procStoreUnit(),      &dataFilesUnit(),
             }};
 }
 

@@ -3,6 +3,7 @@
 #include "boards/frame.h"
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
+#include "records/runningstep.h"
 #include "records/system.h"
 
 namespace calibration {
@@ -33,6 +34,7 @@ struct ForeignFile {
     char ofNewChannel;
 };
 constexpr ForeignFile foreignFiles[] = {{"PositionEXT.dat", sizeof(records::PositionDataExt), 0},
+                                        {"RunningStep.dat", sizeof(records::RunningStep), 0},
                                         {"VoltDivSpec.dat", 40, 0},
                                         {"SWDigXref.cfg", sizeof(records::TSWDigXref), char(0xFF)},
                                         {"combCh.cfg", sizeof(records::StoredCombChan), 0},

@@ -8,6 +8,8 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
+#include "engine/base/stores/positions.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "platform/files/files.h"
@@ -479,6 +481,8 @@ void manageDataFilesAt(qint64 now)
 extern "C" void ManageDataFiles()
 {
     guarded(writerPlace, [] { manageDataFilesAt(platform::counter()); });
+    storeChangedExtensions();
+    storeChangedRunningSteps();
 }
 
 extern "C" void FlushCloseDataFile(qint16 channel, qint16 mode)

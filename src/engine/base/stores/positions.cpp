@@ -6,6 +6,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -14,6 +15,8 @@
 #include "platform/time/clock.h"
 #include "records/dataheader.h"
 #include "records/layouts.h"
+
+#include <set>
 
 namespace engine::base {
 namespace {
@@ -28,26 +31,17 @@ constexpr QStringView positionFile = u"Position.dat";
 constexpr QStringView extensionFile = u"PositionEXT.dat";
 
 struct PositionFiles {
-    QList<QStringView> toBeCopied; // after a failed load they hold what the records in memory lack
-    bool behind = false;           // the last store failed
+    UnreadFiles unread;
+    bool behind = false; // the last store failed
+    std::set<int> changedExtensions;
 };
 
 constinit UnitOf<PositionFiles> state;
 
-Result<void> copyUnreadFiles()
+void packExtension(int channel, PositionDataExt &to)
 {
-    Result<void> outcome;
-    state->toBeCopied.removeIf([&](QStringView name) {
-        const QString path = systemFile(name);
-        if (platform::isMissing(path))
-            return true;
-        const QString time = platform::formatDateTime(u"yyyy-MM-dd hh-mm-ss_zzz", platform::now());
-        const auto copied = platform::copyFile(path, QString("%1 %2.unread").arg(path, time));
-        if (!copied)
-            outcome = copied;
-        return copied.has_value();
-    });
-    return outcome;
+    const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
+    PositionDataExtFromVB(before ? before->extension : shared().positionExts[channel], to);
 }
 
 Result<void> store(RecordRange range)
@@ -56,16 +50,23 @@ Result<void> store(RecordRange range)
         const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
         PositionDataFromVB(before ? before->position : shared().positions[channel], to);
     };
-    const auto extension = [](int channel, PositionDataExt &to) {
-        const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
-        PositionDataExtFromVB(before ? before->extension : shared().positionExts[channel], to);
-    };
-    return copyUnreadFiles()
+    return state->unread.copy()
         .and_then(
             [&] { return updateRecords<PositionData>(positionFile, range, position, File::Mode::Update); })
         .and_then([&] {
-            return updateRecords<PositionDataExt>(extensionFile, range, extension, File::Mode::Update);
+            return updateRecords<PositionDataExt>(extensionFile, range, packExtension, File::Mode::Update);
         });
+}
+
+Result<void> storeExtensions(const std::set<int> &channels)
+{
+    const auto update = [&](int channel, PositionDataExt &to) {
+        if (channels.contains(channel))
+            packExtension(channel, to);
+    };
+    const RecordRange range{*channels.begin(), *channels.rbegin() - *channels.begin() + 1};
+    return state->unread.copy().and_then(
+        [&] { return updateRecords<PositionDataExt>(extensionFile, range, update, File::Mode::Update); });
 }
 
 template<typename Packed>
@@ -189,11 +190,11 @@ Result<void> load()
         return readOrCreate<PositionDataExt>(extensionFile, takeExtension);
     });
     if (!loaded) {
-        state->toBeCopied = {positionFile, extensionFile};
-        (void)copyUnreadFiles(); // no store goes ahead before this has worked
+        state->unread = UnreadFiles({positionFile, extensionFile});
+        (void)state->unread.copy();
         return loaded;
     }
-    state->toBeCopied.clear();
+    state->unread = {};
 
     bool anyChanged = forgetTicksOfEarlierBoot();
     anyChanged |= followChannelNumbers();
@@ -209,6 +210,23 @@ Result<void> load()
 Unit &positionsUnit()
 {
     return state;
+}
+
+void storeExtensionSoon(int channel)
+{
+    state->changedExtensions.insert(channel);
+}
+
+void storeChangedExtensions()
+{
+    guarded(positionsPlace, [] {
+        if (state->changedExtensions.empty())
+            return Result<void>();
+        const Result<void> stored = storeExtensions(state->changedExtensions);
+        if (stored)
+            state->changedExtensions.clear();
+        return stored || std::exchange(state->behind, true) ? Result<void>() : stored;
+    });
 }
 
 Result<QString> ReadActiveTestInfo(int channel)
@@ -246,6 +264,7 @@ extern "C" qint32 LoadPosXX()
         return 0;
     }
     guarded(positionsPlace, load);
+    LoadRunningSteps();
     guarded(positionsPlace, mendInterruptedWrites);
     guarded(positionsPlace, neighbours::devices().LoadCANSetStat);
     const auto lostPower = [](const VBPositionData &p) { return p.Stat == ChannelState::PowerFail; };

@@ -10,6 +10,11 @@ namespace engine::base {
 
 Unit &positionsUnit();
 
+// PositionEXT.dat alone, for what changes with each reading: with that of all other such channels, and within
+// a second.
+void storeExtensionSoon(int channel);
+void storeChangedExtensions(); // once a second
+
 // The test information text of the channel's data file; empty when it has no file.
 Result<QString> ReadActiveTestInfo(int channel);
 

@@ -1,6 +1,8 @@
 #include "engine/base/stores/recordfiles.h"
 
 #include "engine/base/stores/disksync.h"
+#include "platform/files/files.h"
+#include "platform/time/clock.h"
 
 namespace engine::base {
 
@@ -16,6 +18,22 @@ RecordRange oneOrAll(int index, int count)
 void syncChangedFile(platform::File file)
 {
     syncLater(std::make_shared<platform::File>(std::move(file)));
+}
+
+Result<void> UnreadFiles::copy()
+{
+    Result<void> outcome;
+    m_names.removeIf([&](QStringView name) {
+        const QString path = systemFile(name);
+        if (platform::isMissing(path))
+            return true;
+        const QString time = platform::formatDateTime(u"yyyy-MM-dd hh-mm-ss_zzz", platform::now());
+        const auto copied = platform::copyFile(path, QString("%1 %2.unread").arg(path, time));
+        if (!copied)
+            outcome = copied;
+        return copied.has_value();
+    });
+    return outcome;
 }
 
 } // namespace engine::base

@@ -44,4 +44,17 @@ Result<void> storeArray(QStringView name, const List &list)
     return updateRecords<T>(name, {0, list.count()}, [&](int index, T &record) { record = list[index]; });
 }
 
+// Files that could not be loaded hold what the records in memory lack.
+class UnreadFiles
+{
+public:
+    UnreadFiles(QList<QStringView> names = {}) : m_names(std::move(names)) {}
+
+    // Beside each of them, once. No store may go ahead before this has worked.
+    Result<void> copy();
+
+private:
+    QList<QStringView> m_names;
+};
+
 } // namespace engine::base

@@ -96,11 +96,6 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     // clang-format on
 }
 
-bool windowHasPassed(const TActiveEnd &end, qint64 now)
-{
-    return double(now - end.lastSampleTime) >= double(end.windowSeconds) * start::timeUnitsPerSecond;
-}
-
 bool differenceIsMet(const TActiveEnd &end, double value)
 {
     const double change = value - end.X[1];
@@ -205,6 +200,11 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
 }
 
 } // namespace
+
+bool windowHasPassed(const TActiveEnd &end, qint64 now)
+{
+    return double(now - end.lastSampleTime) >= double(end.windowSeconds) * start::timeUnitsPerSecond;
+}
 
 bool isMetBy(TActiveEnd &end, float value, qint64 now)
 {

@@ -10,6 +10,10 @@ namespace engine::exec {
 // Fills ActiveEnd for the step that is being loaded.
 void loadEndConditions(Pass &pass);
 
+// The earlier values that conditions compare with, as a run of the program that has ended knew them.
+void takeUpEndHistories(Pass &pass);
+void keepEndHistories(const Pass &pass);
+
 // Ends the step at the first condition that is met.
 void checkEndConditions(Pass &pass, ChannelItems &items);
 
@@ -20,6 +24,9 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now);
 // Both count from 1.
 int auxInputOf(int channel, int type, double number);
 bool isAuxType(int type);
+
+// Whether the sample that a difference is taken from is a window old. `now` as above.
+bool windowHasPassed(const TActiveEnd &end, qint64 now);
 
 // Whether the operator compares with earlier values, which no board keeps.
 bool needsHistory(int endOperator);

@@ -134,6 +134,7 @@ void superviseIfDue(Pass &pass)
     ChannelItems items(pass.channel, pass.status);
     checkSafety(pass, items.readings());
     checkEndConditions(pass, items);
+    keepEndHistories(pass);
     serveReportEntries(pass);
     runStepFunction(pass, items, hasFreshSmbData);
 

@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
@@ -56,6 +57,8 @@ void ClearProcData(int channel)
 void noteTestTakenUp(int channel)
 {
     procData(channel).takenUpFrom = base::shared().status[channel];
+    if (base::shared().positions[channel].Stat != records::ChannelState::Active)
+        base::runningStep(channel).run = {};
 }
 
 void noteChannelReset(int channel)

@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/expressions/compiledtexts.h"
 #include "engine/exec/supervision/ends.h"
@@ -29,10 +30,20 @@ using start::LimitMode;
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
 // Or else the channel has left it and come back since.
-bool isSameVisit(const records::VBchInfoType &last, const records::VBchInfoType &now)
+bool isSameVisit(const auto &last, const records::VBchInfoType &now)
 {
     const qint64 begin = now.test_time - now.step_time;
     return now.Step == last.Step && (begin < last.test_time || begin == last.test_time - last.step_time);
+}
+
+// Leaves of the channel's record what holds for the step that is being loaded.
+void clearWhatIsOver(const Pass &pass)
+{
+    records::RunningStep &known = base::runningStep(pass.channel);
+    if (!pass.hasBegunEarlier || !isSameVisit(known, pass.status))
+        known.run = {};
+    if (!pass.isResumption() || (pass.hasBegunEarlier && !isSameVisit(known, pass.status)))
+        known.visit = {};
 }
 
 void leaveStep(Pass &pass)
@@ -191,6 +202,7 @@ void loadStep(Pass &pass)
         pass.hasBegunEarlier = isSameVisit(*last, pass.status);
     if (!pass.isResumption())
         leaveStep(pass);
+    clearWhatIsOver(pass);
 
     data.TestStep = rows.legacy[step + 1];
     data.TestStepStr = rows.text[step + 1];
@@ -209,6 +221,7 @@ void loadStep(Pass &pass)
         prepareByType(pass);
     }
     loadEndConditions(pass);
+    takeUpEndHistories(pass);
     loadReportEntries(pass);
     if (!pass.isResumption() && isLibraryStep(data))
         StepStartEvent(pass.channel, step, pass.status.test_time, FromFunctionStep);

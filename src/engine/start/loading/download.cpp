@@ -9,6 +9,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
@@ -336,6 +337,7 @@ link::BoardWork ChannelDownload::run()
         co_return {};
     }
     pendingStart(m_channel).before.reset(); // from here on the data file holds the change
+    base::clearRunningStep(m_channel);
     u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);

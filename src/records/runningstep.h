@@ -1,0 +1,52 @@
+#pragma once
+
+#include "records/fields.h"
+
+// What only the program knows of a channel's running step: the records of RunningStep.dat. No field lies
+// across its alignment, so there is nothing to pack.
+namespace records {
+
+// Of an end condition that compares with earlier values.
+struct EndHistory {
+    i64 lastSampleTime; // in 0.1 ms
+    float X[2];
+    float MaxVal;
+    u8 isKnown;
+    u8 DiffStep; // the number of samples held
+    u8 Spare[2];
+};
+
+// A new field takes its bytes from the spare ones of its part. They are zero in older records and after the
+// part was cleared, so zero has to mean that nothing is known.
+struct RunningStep {
+    static constexpr u16 presentVersion = 1; // records of any other are not taken up
+
+    // Until the channel gets another procedure: by a start, a jump, a call or a return.
+    struct Procedure {
+        u8 Spare[1280];
+    };
+    // Until it leaves the step, or comes to it again.
+    struct Visit {
+        u8 Spare[256];
+    };
+    // Until it is suspended.
+    struct Run {
+        EndHistory ends[16]; // in the order of the step's conditions that the PC judges
+        u8 Spare[104];
+    };
+
+    u16 Version;
+    u8 Step;
+    u8 Spare[5];
+    i64 test_time, step_time; // when the program last looked at the step
+
+    Procedure procedure;
+    Visit visit;
+    Run run;
+};
+
+static_assert(sizeof(EndHistory) == 24 && offsetof(RunningStep, procedure) == 24);
+static_assert(offsetof(RunningStep, visit) == 1304 && offsetof(RunningStep, run) == 1560);
+static_assert(sizeof(RunningStep) == 2048);
+
+} // namespace records
