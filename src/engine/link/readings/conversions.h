@@ -4,8 +4,9 @@
 
 #include <QString>
 
-// From the raw counts of a channel's status to seconds, volts and amperes. A range is 1 to 4, as
-// ChannelCurrentRange gives it.
+// From the raw counts of a channel's status to seconds, volts and amperes, for what the engine decides or
+// records by. What the tester program shows takes frontend/startup/values/conversions.h. A range is 1 to 4,
+// as ChannelCurrentRange gives it.
 namespace engine::link {
 
 using records::VBchInfoType;

@@ -4,7 +4,8 @@
 
 #include <QString>
 
-// From the boards' codes to units, and from values to the texts of the displays.
+// From the boards' codes to units, and from values to the texts of the displays: for what the tester program
+// shows. What the engine decides or records by takes engine/link/readings/conversions.h.
 namespace frontend {
 
 inline constexpr double rawFullScale = 65535;
