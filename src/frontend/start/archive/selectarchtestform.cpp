@@ -3,6 +3,7 @@
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/lettersearch.h"
 #include "platform/files/files.h"
+#include "platform/time/clock.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/longwork.h"
 
@@ -32,7 +33,8 @@ public:
     void keyboardSearch(const QString &letter) override
     {
         const int current = selectionModel()->hasSelection() ? currentIndex().row() : -1;
-        if (const std::optional<int> row = rowForLetter(m_names, current, letter))
+        m_letters.add(letter.front(), platform::tick32());
+        if (const std::optional<int> row = rowForTyped(m_names, current, m_letters.text()))
             setCurrentIndex(model()->index(*row, 0));
     }
 
@@ -44,6 +46,7 @@ public:
 
 private:
     const QStringList m_names;
+    widgets::TypedLetters m_letters;
 };
 
 } // namespace

@@ -34,8 +34,11 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     });
     // Queued: a timer doesn't fire while its handler waits, and a start may wait to be cancelled.
     BarcodeTimer.callOnTimeout(this, [this] {
+        const bool isSearch = m_procedures.isAncestorOf(m_focus);
         if (const std::optional<QString> code =
-                m_keys.takeCode(m_field ? m_keys.textFieldMs : m_keys.quietMs))
+                m_keys.takeCode(m_field    ? m_keys.textFieldMs
+                                : isSearch ? m_procedures.slowestCode(m_keys.text())
+                                           : m_keys.quietMs))
             QTimer::singleShot(0, this,
                                [this, code] { guarded(barcodeTimerPlace, [&] { ProcessBarcode(*code); }); });
     });

@@ -177,30 +177,42 @@ void ProcedureList::chooseTypedName()
 // Letters wait for a moment, since they may turn out to be a scanner's.
 bool ProcedureList::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::FocusOut)
+    if (event->type() == QEvent::FocusOut && m_letterTimer.isActive())
         searchTypedLetters();
     if (event->type() != QEvent::KeyPress)
         return false;
     const auto *key = static_cast<QKeyEvent *>(event);
     if (key->text().isEmpty() || !key->text().front().isPrint() || key->modifiers().testFlag(Qt::AltModifier))
         return false;
-    m_letters += key->text();
-    if (key->isAutoRepeat())
-        searchTypedLetters();
-    else
+    if (key->isAutoRepeat()) {
+        search(key->text());
+    } else {
+        m_letters.add(*key);
         m_letterTimer.start(widgets::ScannerKeys::slowKeyMs);
+    }
     return true;
+}
+
+quint32 ProcedureList::slowestCode(const QString &keys) const
+{
+    const bool isBeginning = std::ranges::any_of(
+        m_model->names(), [&](const QString &name) { return name.startsWith(keys, Qt::CaseInsensitive); });
+    return isBeginning ? widgets::ScannerKeys::textFieldMs : widgets::ScannerKeys::quietMs;
 }
 
 void ProcedureList::searchTypedLetters()
 {
-    const QString letters = std::exchange(m_letters, {});
-    if (letters.size() > widgets::ScannerKeys::leastFastKeys)
-        return;
-    for (const QChar letter : letters) {
-        if (const auto row = rowForLetter(m_model->names(), ProcGrid->currentIndex().row(), QString(letter)))
-            chooseRow(*row);
-    }
+    m_letterTimer.stop();
+    if (m_letters.isBurst(slowestCode(m_letters.text())))
+        m_letters.clear();
+    else
+        search(m_letters.text());
+}
+
+void ProcedureList::search(const QString &letters)
+{
+    if (const auto row = rowForTyped(m_model->names(), ProcGrid->currentIndex().row(), letters))
+        chooseRow(*row);
 }
 
 } // namespace frontend::start

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/fields/form.h"
+#include "widgets/fields/lettersearch.h"
 
 #include <QTimer>
 
@@ -28,6 +29,9 @@ public:
     bool choose(const QString &name);
     void chooseNone();
     QString chosen() const;
+    // The gap between keys up to which they are a scanned code: people type almost as fast where a name
+    // begins so.
+    quint32 slowestCode(const QString &keys) const;
     widgets::Form *form() const { return m_form; }
 
 Q_SIGNALS:
@@ -41,6 +45,7 @@ private:
     void chooseRow(int row);
     void chooseTypedName();
     void searchTypedLetters();
+    void search(const QString &letters);
 
     ProcedureModel *m_model;
     QTableView *ProcGrid;
@@ -49,7 +54,7 @@ private:
     QLineEdit *ProcEdit;
     QWidget *m_manualEntry;
     widgets::Form *const m_form = new widgets::Form;
-    QString m_letters;
+    widgets::TypedLetters m_letters;
     QTimer m_letterTimer;
     bool m_locked = false;
 };

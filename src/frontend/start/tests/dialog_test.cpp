@@ -109,11 +109,24 @@ TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
     open();
     lookAt(dialog());
     EXPECT_EQ(textOf("ProcEdit"), "");
-    for (const auto &[key, name] :
-         {std::pair{Qt::Key_C, "carbon.000"}, {Qt::Key_C, "Capacity.000"}, {Qt::Key_D, "drive.QRF"}}) {
-        press(dialog(), key);
-        EXPECT_TRUE(eventually([&, name = name] { return textOf("ProcEdit") == name; })) << name;
+    const auto chooses = [&](const QString &name) {
+        return eventually([&] { return textOf("ProcEdit") == name; });
+    };
+    for (const char *name : {"carbon.000", "Capacity.000"}) {
+        press(dialog(), Qt::Key_C);
+        EXPECT_TRUE(chooses(name)) << name;
     }
+    QTest::qWait(1100); // these letters are no longer part of a name
+    test::scan(dialog(), "quic", 150);
+    EXPECT_TRUE(chooses("QuickCheck.000"));
+    test::scan(dialog(), "x", 1);
+    QTest::qWait(1100);
+    EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000") << "no name begins so";
+    const QString name = textOf("TestFileNameEdit");
+    test::scan(dialog(), "drive", 80);
+    EXPECT_TRUE(chooses("drive.QRF"));
+    QTest::qWait(1000);
+    EXPECT_EQ(textOf("TestFileNameEdit"), name) << "no scanner types so slowly";
     EXPECT_FALSE(shows("opSMR"));
     click("StartBtn");
     EXPECT_EQ(trimmedText(requests.at(0).RegimeName) + trimmedText(requests.at(0).PName),

@@ -5,6 +5,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/windows/print/printouts.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/longwork.h"
@@ -58,13 +59,20 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        const QString typed =
-            event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->text() : "";
-        if (typed.isEmpty() || !typed.front().isPrint())
+        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
+        if (!key || key->text().isEmpty() || !key->text().front().isPrint())
             return false;
-        const int row = rowForKey(rows(), m_table->currentIndex().row(), typed.front());
-        m_table->selectRow(row);
-        m_table->scrollTo(m_model->index(row, 0), QAbstractItemView::PositionAtTop);
+        m_letters.add(*key);
+        QStringList names;
+        for (const SyncRow &each : rows())
+            names += each.local ? each.local->FileName : QString();
+        const std::optional<int> row = rowForLetters(names, m_letters.text(), [this](QChar letter) {
+            return rowForKey(rows(), m_table->currentIndex().row(), letter);
+        });
+        if (!row)
+            return true;
+        m_table->selectRow(*row);
+        m_table->scrollTo(m_model->index(*row, 0), QAbstractItemView::PositionAtTop);
         return true;
     }
 
@@ -150,6 +158,7 @@ private:
     MasterComparison m_comparison;
     TableModel *m_model;
     QTableView *m_table;
+    TypedLetters m_letters;
 };
 
 // Nothing when the user gave up waiting.
