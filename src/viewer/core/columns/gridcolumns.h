@@ -22,6 +22,7 @@ struct GridColumn {
     double factor = 1, divisor = 1, offset = 0;
     bool signedCurrent = false; // it stands in or behind a signed Current column
 
+    double scaled(double value) const { return value / divisor * factor + offset; }
     bool operator==(const GridColumn &) const = default;
 };
 using GridColumns = std::vector<GridColumn>;

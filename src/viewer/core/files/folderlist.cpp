@@ -33,29 +33,39 @@ void FolderFileList::LoadFilesInDir(const QString &FileName)
     }
     if (std::exchange(m_listed, listed) != listed)
         m_order.reset();
+    if (platform::fileExists(FileName)) {
+        for (int order = 0; order < std::ssize(m_opened); ++order)
+            m_opened[order] = {keyOf(FileName, order), FileName};
+    }
 }
 
 void FolderFileList::SortFolderFiles(int order, const std::function<bool(double)> &goOn)
 {
     if (m_order == order)
         return;
-    std::vector<std::pair<double, QString>> keyed;
+    std::vector<Keyed> keyed;
     for (const QString &path : std::as_const(m_listed)) {
         if (!goOn(double(keyed.size()) / double(m_listed.size())))
             return;
         keyed.emplace_back(keyOf(path, order), path);
     }
     std::ranges::sort(keyed);
-    m_sorted.clear();
-    for (const auto &[key, path] : keyed)
-        m_sorted << path;
+    m_sorted = std::move(keyed);
     m_order = order;
 }
 
 QString FolderFileList::neighbourOf(const QString &FileName, Direction direction) const
 {
-    const qsizetype place = m_sorted.indexOf(FileName), count = m_sorted.size();
-    return place < 0 ? FileName : m_sorted[(place + direction + count) % count];
+    const auto count = std::ssize(m_sorted);
+    const auto found = std::ranges::find(m_sorted, FileName, &Keyed::second);
+    if (found != m_sorted.end())
+        return m_sorted[(found - m_sorted.begin() + direction + count) % count].second;
+    const auto order = size_t(m_order.value_or(ByFileName)); // a settings file may say anything
+    const Keyed &missed = m_opened[order < m_opened.size() ? order : 0];
+    if (count == 0 || missed.second != FileName)
+        return FileName;
+    const auto behind = std::ranges::upper_bound(m_sorted, missed) - m_sorted.begin();
+    return m_sorted[(behind + (direction == Next ? 0 : count - 1)) % count].second;
 }
 
 } // namespace viewer

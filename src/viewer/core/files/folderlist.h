@@ -16,12 +16,16 @@ public:
 
     // `goOn` hears the share that is done, and may give the sorting up.
     void SortFolderFiles(int order, const std::function<bool(double)> &goOn);
-    // Round the sorted list; a file that isn't in it is its own neighbour.
+    // Round the sorted list. The open file that has been moved away since is missed where it stood.
     QString neighbourOf(const QString &FileName, Direction direction) const;
 
 private:
-    QStringList m_listed, m_sorted;
-    std::optional<int> m_order; // of m_sorted
+    using Keyed = std::pair<double, QString>;
+
+    QStringList m_listed;
+    std::vector<Keyed> m_sorted;
+    std::optional<int> m_order;      // of m_sorted
+    std::array<Keyed, 4> m_opened{}; // the open file, for each order, as it was found last
 };
 
 } // namespace viewer

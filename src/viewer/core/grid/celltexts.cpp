@@ -7,11 +7,6 @@ constexpr double traceSeconds = 1e-3;
 constexpr double secondsPerMinute = 60, longestTime = 1e15;
 constexpr qint64 minutesPerHour = 60, hoursPerDay = 24;
 
-double scaled(double value, const GridColumn &column)
-{
-    return value / column.divisor * column.factor + column.offset;
-}
-
 QString DigitalIOText(quint16 lines)
 {
     constexpr int lineCount = 16;
@@ -43,18 +38,6 @@ QString CellTexts::at(qsizetype row, int column)
 {
     QString text;
     append(text, row, column);
-    return text;
-}
-
-std::optional<QString> CellTexts::exactTextOf(double value, int column)
-{
-    constexpr double tolerance = 1e-6;
-    const Column &shown = m_columns[column];
-    const double places = scaled(value, shown) / (2 * shown.mask.roundingMargin());
-    if (shown.blank || !(std::abs(places - std::rint(places)) < tolerance))
-        return std::nullopt;
-    QString text;
-    appendValue(text, value, shown);
     return text;
 }
 
@@ -97,7 +80,7 @@ void CellTexts::appendValue(QString &text, double value, const Column &column)
     switch (column.kind.cell) {
     case Cell::Formatted:
     case Cell::Whole:
-        return column.mask.appendTo(text, scaled(value, column));
+        return column.mask.appendTo(text, column.scaled(value));
     case Cell::Time:
         return appendTime(text, value, column);
     case Cell::Date:
@@ -128,13 +111,13 @@ void CellTexts::appendOfSample(QString &text, Row row, const Column &column) con
     else if (column.entry == entry::Resistance && sample.Current == 0)
         text += u'0';
     else
-        m_sample.appendTo(text, scaled(value, column));
+        m_sample.appendTo(text, column.scaled(value));
 }
 
 void CellTexts::appendTime(QString &text, double seconds, const Column &column) const
 {
     if (column.unit != StandardUnit || !(std::abs(seconds) < longestTime))
-        return column.mask.appendTo(text, scaled(seconds, column));
+        return column.mask.appendTo(text, column.scaled(seconds));
     // Seconds that would be shown as 60 belong to the next minute.
     const auto minutes = qint64((seconds + column.mask.roundingMargin()) / secondsPerMinute);
     const double rest = seconds - double(minutes) * secondsPerMinute;

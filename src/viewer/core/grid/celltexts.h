@@ -17,8 +17,6 @@ public:
     const Grid &grid() const { return *m_grid; }
     void append(QString &text, qsizetype row, int column);
     QString at(qsizetype row, int column);
-    // How the column shows that value; nothing if it would be rounded.
-    std::optional<QString> exactTextOf(double value, int column);
 
 private:
     struct Column : GridColumn {

@@ -17,8 +17,7 @@ bool showsEither(const GridColumns &columns, int one, int other)
 } // namespace
 
 RowBuilder::RowBuilder(const LoadRequest &request, const GridColumns &columns, const FileFacts &file)
-    : m_filters(request.Filters),
-      m_filter(request.Filters),
+    : m_filter(request.Filters, columns),
       m_marksMissing(request.ShowLostRec),
       m_scopeTraces(file.header.FileType == formats::NGFile ? request.scopeTraces : std::nullopt),
       m_canShowTraces(m_scopeTraces && showsEither(columns, entry::TestTime, entry::StepTime)
@@ -27,7 +26,7 @@ RowBuilder::RowBuilder(const LoadRequest &request, const GridColumns &columns, c
 
 bool RowBuilder::buildsLike(const RowBuilder &other) const
 {
-    return m_filters == other.m_filters && m_canShowTraces == other.m_canShowTraces;
+    return m_filter.passesLike(other.m_filter) && m_canShowTraces == other.m_canShowTraces;
 }
 
 void RowBuilder::catchUp(const RecordStore &store)

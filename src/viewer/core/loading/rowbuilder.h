@@ -24,7 +24,6 @@ private:
     void addMarkers(qint64 missing);
     void addSamples(const RecordStore &store);
 
-    TFilters m_filters;
     RecordFilter m_filter;
     bool m_marksMissing;
     std::optional<RecordRange> m_scopeTraces;

@@ -94,7 +94,8 @@ std::optional<FilterComplaint> checkFilter(const TFilters &filters)
     return std::nullopt;
 }
 
-RecordFilter::Condition::Condition(const TFilterSettings &settings) : TFilterSettings(settings)
+RecordFilter::Condition::Condition(const TFilterSettings &settings, const GridColumns &columns)
+    : TFilterSettings(settings)
 {
     if (FilterField < 0 || FilterOp < 0) {
         always = false;
@@ -104,7 +105,8 @@ RecordFilter::Condition::Condition(const TFilterSettings &settings) : TFilterSet
     } else if (FilterField >= field::Count || FilterOp >= operatorsOf(FilterField).size()) {
         always = true;
     } else if (FilterField != field::SubR) {
-        value = valueOf(settings).value_or(0);
+        nth = valueOf(settings).value_or(0);
+        comparison = {FilterField, FilterOp, nth, columns};
         if (!valueOf(settings))
             always = false;
     }
@@ -123,14 +125,23 @@ bool RecordFilter::Condition::holds(const Record &record, const SharedList<QStri
     }
     const double quantity = fieldAt(FilterField).quantityOf(record);
     if (FilterOp != op::EveryNth)
-        return compare(quantity, FilterOp, value, FilterField);
-    return std::trunc(quantity / value) * value == quantity
-           && (FilterField != field::CycleP || quantity != 0);
+        return comparison.holds(quantity);
+    return std::trunc(quantity / nth) * nth == quantity && (FilterField != field::CycleP || quantity != 0);
 }
 
-RecordFilter::RecordFilter(const TFilters &filters)
-    : m_filters(filters), m_conditions(filters.FilterSettings.begin(), filters.FilterSettings.end())
-{}
+RecordFilter::RecordFilter(const TFilters &filters, const GridColumns &columns) : m_filters(filters)
+{
+    for (const TFilterSettings &settings : filters.FilterSettings)
+        m_conditions.emplace_back(settings, columns);
+}
+
+bool RecordFilter::passesLike(const RecordFilter &other) const
+{
+    return m_filters == other.m_filters
+           && (!m_filters.FilterOn
+               || std::ranges::equal(m_conditions, other.m_conditions, {}, &Condition::comparison,
+                                     &Condition::comparison));
+}
 
 bool RecordFilter::evaluate(const Record &record, const SharedList<QString> &texts)
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "viewer/core/search/fields.h"
+#include "viewer/core/search/comparison.h"
 #include "viewer/core/store.h"
 
 namespace viewer {
@@ -38,7 +38,10 @@ std::optional<FilterComplaint> checkFilter(const TFilters &filters);
 class RecordFilter
 {
 public:
-    explicit RecordFilter(const TFilters &filters = {});
+    explicit RecordFilter(const TFilters &filters = {}, const GridColumns &columns = {});
+
+    // Whether the other would let the same records pass.
+    bool passesLike(const RecordFilter &other) const;
 
     bool RecordPassesFilter(const Record &record, const SharedList<QString> &texts)
     {
@@ -48,10 +51,11 @@ public:
 private:
     struct Condition : TFilterSettings {
         std::optional<bool> always;
-        double value = 0;
+        double nth = 0;
+        Comparison comparison;
         std::vector<bool> answers; // for each step code, or each sub-level that was met
 
-        explicit Condition(const TFilterSettings &settings);
+        Condition(const TFilterSettings &settings, const GridColumns &columns);
         bool holds(const Record &record, const SharedList<QString> &texts);
     };
 

@@ -1,11 +1,10 @@
 #include "viewer/core/search/navigation.h"
 
 #include "viewer/core/grid/celltexts.h"
+#include "viewer/core/search/comparison.h"
 
 namespace viewer {
 namespace {
-
-constexpr double secondsPerMinute = 60;
 
 template<typename Test>
 std::optional<qsizetype> firstRow(const Grid &grid, qsizetype row, Direction direction, Test test)
@@ -17,16 +16,12 @@ std::optional<qsizetype> firstRow(const Grid &grid, qsizetype row, Direction dir
     return std::nullopt;
 }
 
-bool RecordMatchesFind(const Record &record, const Search &search, bool signedCurrent)
+double quantityOf(const Record &record, int which, bool signedCurrent)
 {
-    if (search.SearchField == field::Mode)
-        return StepCodeText(record.code) == search.SearchValueStr;
-    double quantity = fieldAt(search.SearchField).quantityOf(record);
-    if (search.SearchField == field::Current)
-        quantity = float(record.current(signedCurrent));
-    else if (search.SearchField == field::Voltage)
-        quantity = float(quantity);
-    return compare(quantity, search.SearchOp, search.value, search.SearchField);
+    if (which == field::Current)
+        return float(record.current(signedCurrent));
+    const double quantity = fieldAt(which).quantityOf(record);
+    return which == field::Voltage ? float(quantity) : quantity;
 }
 
 } // namespace
@@ -46,21 +41,14 @@ Search searchFor(int which, int how, const QString &typed)
 std::optional<qsizetype> findRecord(const GridPtr &grid, const Search &search, qsizetype from)
 {
     const bool signedCurrent = grid->columns.back().signedCurrent;
-    const Field &field = fieldAt(search.SearchField);
-    const int column = search.SearchOp == op::Equal ? columnOf(grid->columns, field.column) : -1;
-    const double value = field.kind == FieldKind::Time ? search.value * secondsPerMinute : search.value;
-    CellTexts cells(grid);
-    const std::optional<QString> asked = column >= 0 ? cells.exactTextOf(value, column) : std::nullopt;
-    QString shown;
-    const auto showsValue = [&](qsizetype row) {
-        shown.resize(0);
-        cells.append(shown, row, column);
-        return shown == asked;
+    const Comparison asked(search.SearchField, search.SearchOp, search.value, grid->columns);
+    const auto matches = [&](const Record &record) {
+        return search.SearchField == field::Mode
+                   ? StepCodeText(record.code) == search.SearchValueStr
+                   : asked.holds(quantityOf(record, search.SearchField, signedCurrent));
     };
     return firstRow(*grid, from, Next, [&](qsizetype row) {
-        return grid->rows[row].kind == Row::Own
-               && (RecordMatchesFind(grid->recordAt(row), search, signedCurrent)
-                   || (asked && showsValue(row)));
+        return grid->rows[row].kind == Row::Own && matches(grid->recordAt(row));
     });
 }
 

@@ -14,7 +14,7 @@ struct Search {
 };
 // A value that is no number is 0.
 Search searchFor(int field, int op, const QString &typed);
-// The first record at or below that row. What is equal to a cell's rounded text counts as equal, too.
+// The first record at or below that row.
 std::optional<qsizetype> findRecord(const GridPtr &grid, const Search &search, qsizetype from);
 
 enum Direction { Prior = -1, Next = 1 };

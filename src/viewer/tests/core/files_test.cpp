@@ -110,6 +110,11 @@ TEST(FolderList, StepsRoundInEachOrder)
     EXPECT_EQ(after(ByChannel, "A.txt"), "A.txt");
     must(platform::moveFile("C:\\d\\B.1", "C:\\d\\C.1"));
     EXPECT_EQ(after(ByStartDate, "C.1"), "A.2") << "one test has left and another has come";
+
+    const QString before = after(ByFileAge, "A.2");
+    must(platform::moveFile("C:\\d\\A.2", "C:\\e.2")); // as when its test is archived
+    EXPECT_EQ(after(ByFileAge, "A.2"), before);
+    EXPECT_EQ(after(ByChannel, "A.2"), "A.10");
 }
 
 TEST(TextFile, IsWrittenWholeOrNotAtAll)

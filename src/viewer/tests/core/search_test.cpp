@@ -145,6 +145,15 @@ TEST(Navigation, FindsTheRowsThatShowTheValue)
     };
     for (const auto &c : cases)
         EXPECT_EQ(findRecord(grid, searchFor(c.field, op::Equal, c.typed), 0), c.row) << c.typed;
+
+    EXPECT_EQ(findRecord(grid, searchFor(field::Voltage, op::AtMost, "3.813"), 0), 0);
+    EXPECT_EQ(findRecord(grid, searchFor(field::Voltage, op::AtMost, "3.8133"), 0), std::nullopt);
+
+    GridLoader loader;
+    request.Filters = {.FilterOn = true, .FilterSettings = {{{field::Voltage, op::AtMost, "3.813"}}}};
+    EXPECT_EQ(must(loader.LoadRecordsIntoGrid(request))->rows.size(), 1);
+    request.columns.catalogue[entry::Voltage].Format = "0.0000";
+    EXPECT_EQ(must(loader.LoadRecordsIntoGrid(request))->rows.size(), 0) << "3.8134 is more";
 }
 
 TEST(RecordRange, ReadsWhatUsersType)

@@ -1,5 +1,6 @@
 #include "viewer/windows/main/mainwindow.h"
 
+#include "formats/rootconfig.h"
 #include "viewer/core/store.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/checklist.h"
@@ -106,7 +107,8 @@ void TDataScope2Form::saveSettings()
 
 void TDataScope2Form::Help2Click()
 {
-    showHelp("Sorry the program can not find file \"Trevik.chm\" at location " + m_system.settingsFolder());
+    showHelp(formats::helpFile(),
+             "Sorry the program can not find file \"Trevik.chm\" at location " + m_system.settingsFolder());
 }
 
 } // namespace viewer
