@@ -7,6 +7,8 @@
 #include "platform/messages.h"
 #include "platform/texts/text.h"
 
+#include <map>
+
 namespace trayloader {
 namespace {
 
@@ -30,6 +32,36 @@ Result<QStringList> proceduresOf(const QString &regimePath)
         }
         return procedures;
     });
+}
+
+// "3 and 4", or "8 places" where a lot has one label for all.
+QString placesText(const QStringList &numbers)
+{
+    constexpr qsizetype mostNamed = 4;
+    if (numbers.size() > mostNamed)
+        return QString("%1 places").arg(numbers.size());
+    return "places " + numbers.first(numbers.size() - 1).join(", ") + " and " + numbers.last();
+}
+
+// Names the barcodes that stand in several places; empty without one.
+QString repeatedBarcodes(const TrayPlaces &places)
+{
+    constexpr qsizetype mostNamed = 5;
+    std::map<QString, QStringList> placesOf;
+    std::vector<CellData> cells = places.cells;
+    std::ranges::sort(cells, {}, &CellData::CellNum);
+    for (const CellData &cell : cells) {
+        if (cell.CellNum >= 0 && !cell.CellName.isEmpty())
+            placesOf[cell.CellName] += QString::number(cell.CellNum);
+    }
+    QStringList texts;
+    for (const auto &[barcode, numbers] : placesOf) {
+        if (numbers.size() > 1)
+            texts += barcode + (texts.isEmpty() ? " stands in " : " in ") + placesText(numbers);
+    }
+    if (texts.size() > mostNamed)
+        texts = texts.first(mostNamed) << QString("and %1 more").arg(texts.size() - mostNamed);
+    return texts.join(", ");
 }
 
 } // namespace
@@ -134,6 +166,11 @@ bool CellLoading::SaveTray()
 {
     if (m_trayName.isEmpty())
         return true;
+    // A cell that was scanned twice leaves all later ones one place off, but some lots have one label for
+    // all.
+    if (const QString repeated = repeatedBarcodes(m_places);
+        !repeated.isEmpty() && !platform::confirmCarefully(repeated + ". Store it so?"))
+        return false;
     formats::TrayLoadFile file{.trayName = m_trayName,
                                .trayType = m_settings.TrayLayout,
                                .trayLayoutFile = m_settings.TrayLayoutFN,

@@ -20,7 +20,7 @@ public:
 
     // How often to beep: twice for a tray, once for a cell, not at all for what is ignored.
     int ProcessScan(const QString &text);
-    bool SaveTray(); // false: it is still not saved, and why has been told
+    bool SaveTray(); // false: it is still not saved, and the operator knows why
     void Clear();
     bool mayClose();
 

@@ -137,6 +137,23 @@ TEST_F(TrayUnderTheScanner, GoesOnWhereItsLoadingStopped)
     EXPECT_EQ(loading.current(), 0);
 }
 
+TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2", "CELL-03", "CELL-03", "CELL-4"});
+    person.willAnswer(Button::No);
+    EXPECT_FALSE(loading.SaveTray());
+    EXPECT_FALSE(loading.isSaved());
+    EXPECT_EQ(person.seen(), QStringList("CELL-03 stands in places 3 and 4. Store it so?"));
+    person.willAnswer(Button::Yes);
+    EXPECT_TRUE(loading.SaveTray());
+
+    scan(loading, {"T2.TRAY", "LOT", "LOT", "LOT", "LOT", "LOT", "A", "A", "B"});
+    person.willAnswer(Button::Yes);
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_EQ(person.seen().last(), "A stands in places 6 and 7, LOT in 5 places. Store it so?");
+}
+
 TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
 {
     const QStringList others{"T1.5.0.TRAY_BC", "T10.0.TRAY_BC", "T10.TRAY"};
