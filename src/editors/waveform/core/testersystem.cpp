@@ -2,6 +2,7 @@
 
 #include "formats/config/installation.h"
 #include "formats/config/recordfile.h"
+#include "formats/filenames.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/inichange.h"
@@ -25,6 +26,13 @@ constexpr int mostChannels = 10'000;
 QString profilePath()
 {
     return QString(platform::localAppDataFolder) + "\\Trevik\\ActiveProfile.ini";
+}
+
+// The tester copies a waveform when it starts a test, unless an older version did.
+bool hasOwnCopy(const TesterSystem &system, const QString &waveform, int channel)
+{
+    const QString name = waveform + formats::waveformExtension + QString::asprintf("%03d", channel + 1);
+    return platform::fileSize(system.SystemFolder + "\\Active\\TestPro\\" + name).value_or(0) > 0;
 }
 
 std::optional<TesterSystem> findLegacy()
@@ -210,7 +218,7 @@ Result<void> LoadChanSpecs(TesterSystem &system)
     return {};
 }
 
-Result<std::optional<int>> channelThatPlays(const TesterSystem &system, const QString &path)
+Result<std::optional<int>> channelThatNeeds(const TesterSystem &system, const QString &path)
 {
     std::optional<int> playing;
     if (system.mode != SystemMode::Legacy || system.SystemFolder.isEmpty()
@@ -221,7 +229,8 @@ Result<std::optional<int>> channelThatPlays(const TesterSystem &system, const QS
         const bool runs = position.Flags & records::waveformRunsFlag;
         // It has no ending; what follows a dot is part of the name.
         const QString played = platform::trimmedText(position.ProcName);
-        if (!playing && runs && played.compare(name, Qt::CaseInsensitive) == 0)
+        if (!playing && runs && played.compare(name, Qt::CaseInsensitive) == 0
+            && !hasOwnCopy(system, played, index))
             playing = index + 1 + system.ChannelNumberOffset;
     };
     return formats::readRecords<records::PositionData>(system.SystemFolder + "\\Position.dat", mostChannels,

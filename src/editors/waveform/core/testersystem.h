@@ -28,8 +28,8 @@ struct TesterSystem {
 TesterSystem DetectSystem(const std::function<bool(const QString &question)> &asksForNG);
 Result<void> LoadChanSpecs(TesterSystem &system);
 
-// The number of a channel that plays the waveform now, if one does.
-Result<std::optional<int>> channelThatPlays(const TesterSystem &system, const QString &path);
+// The number of a channel that plays the waveform now and has no copy of its own, if there is one.
+Result<std::optional<int>> channelThatNeeds(const TesterSystem &system, const QString &path);
 
 // Of the newer installation's profile file, which is never made.
 struct Preferences {

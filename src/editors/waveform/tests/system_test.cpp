@@ -116,7 +116,7 @@ TEST_F(Tester, MayBeMissing)
     EXPECT_EQ(test::must(none.specOf(1)), defaultSpec);
 }
 
-TEST_F(Tester, TellsWhichChannelPlaysAWaveform)
+TEST_F(Tester, TellsWhichChannelNeedsAWaveform)
 {
     install({});
     const TesterSystem system = found();
@@ -125,9 +125,12 @@ TEST_F(Tester, TellsWhichChannelPlaysAWaveform)
     platform::setField(positions[1].ProcName, u"Drive 4.2V");
     positions[1].Flags = records::waveformRunsFlag;
     test::putFile(in("Position.dat"), platform::bytesOf(positions));
-    EXPECT_EQ(test::must(channelThatPlays(system, "c:\\trevik\\waveforms\\DRIVE 4.2v.qwf")), 102);
-    EXPECT_EQ(test::must(channelThatPlays(system, "C:\\Trevik\\Waveforms\\Other.QWF")), std::nullopt);
-    EXPECT_EQ(test::must(channelThatPlays(system, "C:\\Elsewhere\\Drive 4.2V.QWF")), std::nullopt);
+    EXPECT_EQ(test::must(channelThatNeeds(system, "c:\\trevik\\waveforms\\DRIVE 4.2v.qwf")), 102);
+    EXPECT_EQ(test::must(channelThatNeeds(system, "C:\\Trevik\\Waveforms\\Other.QWF")), std::nullopt);
+    EXPECT_EQ(test::must(channelThatNeeds(system, "C:\\Elsewhere\\Drive 4.2V.QWF")), std::nullopt);
+
+    test::putFile(in("Active\\TestPro\\Drive 4.2V.QWF002"), "its own");
+    EXPECT_EQ(test::must(channelThatNeeds(system, "C:\\Trevik\\Waveforms\\Drive 4.2V.QWF")), std::nullopt);
 }
 
 } // namespace waveform

@@ -231,7 +231,7 @@ void TMainForm::write(const QString &path)
     if (platform::baseNameOf(path).size() > longestName)
         return platform::tell(
             "Waveform file name must be no more than 25 characters long. Please rename file.");
-    const auto playing = channelThatPlays(m_system, path);
+    const auto playing = channelThatNeeds(m_system, path);
     if (!playing)
         return platform::tell(playing.error());
     if (*playing)
