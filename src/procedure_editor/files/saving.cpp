@@ -92,7 +92,8 @@ Result<void> write(const Procedure &procedure, const QString &stem, const QStrin
     return writer.WriteDeactive();
 }
 
-bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersion version, KnownFiles known)
+bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersion version, KnownFiles known,
+               const ErrorList &listErrors)
 {
     constexpr qsizetype longestName = 250;
     if (procedure.IsWB000Format && !confirmCarefully(QString(oldFormatNotice) + "\nDo you want to proceed?"))
@@ -107,6 +108,7 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
     QString path = stem + procedureExtension, superseded = stem + faultyProcedureExtension;
     if (HasSyntaxErrors(procedure, path)) {
         std::swap(path, superseded);
+        listErrors();
         inform("Errors Found.  File will be saved with .999 extension");
     }
     if (!mayReplaceChanged(stem, known))
@@ -137,15 +139,16 @@ bool hasProcedureFileName(const Procedure &procedure)
            || procedure.FileName.endsWith(faultyProcedureExtension);
 }
 
-bool saveInPlace(Procedure &procedure, platform::ProgramVersion version)
+bool saveInPlace(Procedure &procedure, platform::ProgramVersion version, const ErrorList &listErrors)
 {
     const QString stem = withoutExtension(procedure.FileName);
     KnownFiles known{procedure.PrevFile};
     return mayOverwrite(filesInTheWay(stem, SaveForm::Procedure)) && mayReplaceChanged(stem, known)
-           && SaveAsQPF(procedure, stem, version, known);
+           && SaveAsQPF(procedure, stem, version, known, listErrors);
 }
 
-bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version)
+bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version,
+            const ErrorList &listErrors)
 {
     gridSettings().SaveProcPath = platform::folderOf(chosen);
     const QString stem = withoutExtension(chosen);
@@ -161,7 +164,7 @@ bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform
         return tellOutcome(SaveAsTxt(stem + ".txt", gridTexts(procedure.StepInfo)));
     if (form == SaveForm::Spreadsheet)
         return tellOutcome(SaveAsXLS(stem + ".xlsx", gridTexts(procedure.StepInfo)));
-    return SaveAsQPF(procedure, stem, version, known);
+    return SaveAsQPF(procedure, stem, version, known, listErrors);
 }
 
 bool VESKEngLocked(const QString &FName)

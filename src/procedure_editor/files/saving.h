@@ -17,8 +17,13 @@ inline constexpr char oldFormatNotice[] = "This procedure file has the old forma
 bool hasProcedureFileName(const Procedure &procedure);
 
 // Under its own name; and under one that the user has just chosen, where a file may be in the way.
-bool saveInPlace(Procedure &procedure, platform::ProgramVersion version);
-bool saveAs(Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version);
+// `listErrors` shows what is wrong with the procedure before the user is told that it is.
+using ErrorList = std::function<void()>;
+bool saveInPlace(
+    Procedure &procedure, platform::ProgramVersion version, const ErrorList &listErrors = [] {});
+bool saveAs(
+    Procedure &procedure, const QString &chosen, SaveForm form, platform::ProgramVersion version,
+    const ErrorList &listErrors = [] {});
 
 // Whether the production lock forbids to overwrite the file.
 bool VESKEngLocked(const QString &FName);

@@ -29,6 +29,13 @@ constexpr char channelSafetyNotice[] =
     "Subroutines should have their own safety end conditions.\n"
     "Approriate safety must be incorporated into waveforms (.QWF), EMLP and AMLP files.\n";
 
+// Of the main menu's commands that change steps.
+bool isStepCommand(const QKeyEvent &key)
+{
+    return key.modifiers() == Qt::ControlModifier
+           && (key.key() == Qt::Key_I || key.key() == Qt::Key_D || key.key() == Qt::Key_L);
+}
+
 } // namespace
 
 TChild::TChild(Procedure opened, CopiedCells &copied)
@@ -41,10 +48,11 @@ TChild::TChild(Procedure opened, CopiedCells &copied)
     constexpr qsizetype longDescription = 100;
     setObjectName("Child");
     const bool oneLine = !procedure.FileName.isEmpty() && procedure.Description.size() < longDescription;
-    m_head->add("Description", new DescriptionEdit(procedure.Description, oneLine));
+    m_head->add("Description", new DescriptionEdit(procedure.Description, oneLine))->installEventFilter(this);
     m_grading = m_head->add("Grading >>>", widgets::textField("StepNoteEdit"));
     m_grading->setReadOnly(true);
     m_grading->installEventFilter(this);
+    m_messages->installEventFilter(this);
 
     auto *splitter = new QSplitter(Qt::Vertical);
     splitter->addWidget(m_grid);
@@ -194,7 +202,12 @@ bool TChild::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_grading && event->type() == QEvent::MouseButtonRelease)
         setGradeProfile();
-    return false;
+    // While a text has the focus, the keys are the text's.
+    const bool isOfText =
+        event->type() == QEvent::ShortcutOverride && isStepCommand(*static_cast<QKeyEvent *>(event));
+    if (isOfText)
+        event->accept();
+    return isOfText;
 }
 
 void TChild::makePopup()

@@ -179,12 +179,13 @@ void TMainForm::SaveProcedure(TChild &child, bool PromptToSave)
     Procedure &procedure = child.procedure;
     child.grid().commitEditor();
     bool saved = false;
+    const auto listErrors = [&] { child.showErrors(); };
     if (!PromptToSave && hasProcedureFileName(procedure)) {
-        saved = saveInPlace(procedure, m_version);
+        saved = saveInPlace(procedure, m_version, listErrors);
     } else {
         int form = 0;
         if (const auto chosen = widgets::chooseFileToSave(this, saveRequest(procedure.FileName, &form)))
-            saved = saveAs(procedure, *chosen, SaveForm(std::max(form, 0)), m_version);
+            saved = saveAs(procedure, *chosen, SaveForm(std::max(form, 0)), m_version, listErrors);
     }
     if (!procedure.FileName.isEmpty())
         child.setWindowTitle(procedure.FileName);

@@ -65,6 +65,21 @@ TEST_F(Editor, ArrowsOnlyMoveAndEscapeKeepsTheOldEntry)
     EXPECT_EQ(child<QLabel>(*form, "StatusPanel3").text(), "End: 3");
 }
 
+TEST_F(Editor, KeysForStepsLeaveThemAloneInAText)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::Type);
+    press(*form, Qt::Key_Escape);
+    child(*form, "edTestDescription").setFocus();
+    for (const Qt::Key key : {Qt::Key_I, Qt::Key_D, Qt::Key_L})
+        press(*form, key, Qt::ControlModifier);
+    EXPECT_EQ(rows(3), rowsOf(cycling(), 3));
+    grid().setFocus();
+    press(*form, Qt::Key_D, Qt::ControlModifier);
+    EXPECT_TRUE(rows(3).first().startsWith("Discharge"));
+}
+
 TEST_F(Editor, TabLeadsFromCellToCell)
 {
     start();
