@@ -1,6 +1,7 @@
 #include "printing/printer/printer.h"
 
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "widgets/windows/filedialogs.h"
 
 #include <QApplication>
@@ -14,10 +15,16 @@ namespace {
 
 constexpr char noPrinter[] = "There are no printers installed.";
 
-QString askPdfName()
+// Proposes the document's name, as far as a file can bear it.
+QString askPdfName(QString title)
 {
-    const widgets::FileRequest request{
-        .title = "Save Print Output As", .filters = {"PDF files (*.pdf)"}, .defaultSuffix = "pdf"};
+    std::ranges::replace_if(
+        title, [](QChar c) { return !platform::isPlainFileName(QString("x") + c); }, u' ');
+    const QString name = title.simplified();
+    const widgets::FileRequest request{.title = "Save Print Output As",
+                                       .start = name.isEmpty() ? QString() : "C:\\" + name + ".pdf",
+                                       .filters = {"PDF files (*.pdf)"},
+                                       .defaultSuffix = "pdf"};
     return widgets::chooseFileToSave(QApplication::activeWindow(), request).value_or(QString());
 }
 
@@ -189,7 +196,7 @@ Result<bool> TPrinter::BeginDoc()
         return failure(noPrinter);
     QString path;
     if (printsToFile()) {
-        path = m_outputFile.isEmpty() ? askPdfName() : std::exchange(m_outputFile, {});
+        path = m_outputFile.isEmpty() ? askPdfName(Title) : std::exchange(m_outputFile, {});
         if (path.isEmpty())
             return false;
     }

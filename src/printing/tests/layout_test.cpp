@@ -253,12 +253,14 @@ TEST_F(Printing, SaysWhatGoesWrong)
 
     const FileAnswers files({"C:\\Missing\\out.pdf"});
     Printer().setOutputFile({});
+    report.Title = "Cell 7: 4.2 V";
     report.OnNewPage = [] { throw std::runtime_error("handler"); };
     ASSERT_TRUE(report.Start());
     report.CreateColumn(51, 0, 1);
     report.WriteLineColumnArray(0, {1}, {}, {"text"}, false, false);
     report.Pages()->Add(commEllipse, {});
     report.Quit();
+    EXPECT_EQ(files.requests.at(0).start, "C:\\Cell 7 4.2 V.pdf");
     ASSERT_EQ(person.seen().size(), 6);
     EXPECT_EQ(person.seen().first(5),
               QStringList({"There are no printers installed.", "Column value must be between 1 and 50.",

@@ -44,6 +44,7 @@ TNotifySetupForm::TNotifySetupForm(const Settings &settings, RabbitMQ &broker, c
     addOkCancel();
     LoadEventList();
     check([&](const EventKind &event, bool) { return std::ranges::count(m_initial.Events, event) > 0; });
+    showFirstChecked();
 }
 
 QWidget *TNotifySetupForm::makeEvents()
@@ -133,6 +134,15 @@ void TNotifySetupForm::check(const std::function<bool(const EventKind &, bool is
         QListWidgetItem *item = m_list->item(row);
         item->setCheckState(rule(m_events[row], item->checkState() == Qt::Checked) ? Qt::Checked
                                                                                    : Qt::Unchecked);
+    }
+}
+
+// There are hundreds of events.
+void TNotifySetupForm::showFirstChecked()
+{
+    for (int row = 0; row < m_list->count(); ++row) {
+        if (m_list->item(row)->checkState() == Qt::Checked)
+            return m_list->scrollToItem(m_list->item(row), QAbstractItemView::PositionAtTop);
     }
 }
 

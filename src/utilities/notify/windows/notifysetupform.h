@@ -28,6 +28,7 @@ private:
     QWidget *makeBroker();
     void LoadEventList();
     void check(const std::function<bool(const EventKind &, bool isChecked)> &rule);
+    void showFirstChecked();
     void testMail();
     void testBroker();
 

@@ -91,6 +91,7 @@ TEST_F(TrayViewer, ShowsTheLastResultOfAScannedTray)
     putTray(QString(archive) + "T1.Tray.007.XML", {1, 2, 3, 4, 5, 6, 0, -1, -4, -5, -127});
     putTray(QString(archive) + "T10.Tray.009.XML", {1, 1});
     begin();
+    test::lookAt(*window, "waiting");
     test::scan(*window, "T1.TRAY  ");
     ASSERT_TRUE(shows("T1"));
     test::lookAt(*window, "StatusTray");

@@ -10,6 +10,7 @@
 #include "widgets/windows/filedialogs.h"
 
 #include <QHeaderView>
+#include <QLabel>
 #include <QMenuBar>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -97,6 +98,9 @@ TStatusTrayForm::TStatusTrayForm()
         "Grid", 0, [this](int place) { return tileOf(place); }, Qt::AlignHCenter);
     Grid->setTileSize(tileSize);
     Grid->setSelectionMode(QAbstractItemView::NoSelection);
+    m_hint = new QLabel("Scan a tray's label to see its grades.");
+    m_hint->setObjectName("Hint");
+    (new QVBoxLayout(Grid))->addWidget(m_hint, 0, Qt::AlignCenter);
 
     auto *ground = new QWidget;
     auto *layout = new QVBoxLayout(ground);
@@ -195,6 +199,7 @@ bool TStatusTrayForm::load(const QString &path)
 void TStatusTrayForm::ShowTray()
 {
     const bool isLoaded = !m_tray.FName.isEmpty();
+    m_hint->setVisible(!isLoaded);
     m_info->refresh(int(infoOf(m_tray).size()));
     InfoGrid->resizeColumnsToContents();
     InfoGrid->setFixedHeight(InfoGrid->verticalHeader()->length() + 2 * InfoGrid->frameWidth());

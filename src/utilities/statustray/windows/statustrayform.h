@@ -5,6 +5,7 @@
 
 #include <QMainWindow>
 
+class QLabel;
 class QTableView;
 
 namespace widgets {
@@ -40,6 +41,7 @@ private:
     std::vector<int> m_places; // TrayResult::places()
     widgets::TableModel *m_info;
     QTableView *InfoGrid;
+    QLabel *m_hint;
     widgets::TileGrid *Grid;
 };
 
