@@ -1,6 +1,7 @@
 #include "formats/rootconfig.h"
 
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/texts/text.h"
 
 namespace formats {
@@ -17,13 +18,21 @@ QString unquoted(const QString &line)
     return platform::trim(text);
 }
 
+// Two lines, or one with a comma.
+Result<QStringList> readItems()
+{
+    return platform::readLines(rootConfigPath).map([](const QStringList &lines) {
+        if (lines.size() != 1)
+            return lines;
+        return lines.first().split(lines.first().contains("\",") ? "\"," : ",");
+    });
+}
+
 } // namespace
 
 Result<RootConfig> readRootConfig()
 {
-    return platform::readLines(rootConfigPath).and_then([](QStringList lines) -> Result<RootConfig> {
-        if (lines.size() == 1)
-            lines = lines.first().split(lines.first().contains("\",") ? "\"," : ",");
+    return readItems().and_then([](const QStringList &lines) -> Result<RootConfig> {
         if (lines.size() < 2) {
             return failure(
                 QString("%1 must name the root folder in its first line and the system in its second.")
@@ -35,7 +44,7 @@ Result<RootConfig> readRootConfig()
 
 Result<RootConfig> readIncompleteRootConfig()
 {
-    return platform::readLines(rootConfigPath).map([](const QStringList &lines) {
+    return readItems().map([](const QStringList &lines) {
         return RootConfig{unquoted(lines.value(0)), unquoted(lines.value(1))};
     });
 }
@@ -44,6 +53,16 @@ Result<void> writeRootConfig(const RootConfig &config)
 {
     return platform::replaceLines(rootConfigPath,
                                   {u'"' + config.rootFolder + u'"', u'"' + config.systemName + u'"'});
+}
+
+QString helpFile()
+{
+    const QString root = readIncompleteRootConfig().value_or(RootConfig()).rootFolder;
+    for (const QString &folder : {root, platform::programFolder()}) {
+        if (const QString file = folder + "/Trevik.chm"; !folder.isEmpty() && platform::fileExists(file))
+            return file;
+    }
+    return {};
 }
 
 } // namespace formats

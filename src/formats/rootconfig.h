@@ -22,4 +22,7 @@ Result<RootConfig> readRootConfig();
 Result<RootConfig> readIncompleteRootConfig();
 Result<void> writeRootConfig(const RootConfig &config);
 
+// "Trevik.chm", which lies in the root folder or beside the programs; empty where there is none.
+QString helpFile();
+
 } // namespace formats

@@ -1,5 +1,6 @@
 #include "widgets/program.h"
 
+#include "platform/files/folders.h"
 #include "platform/messages.h"
 #include "platform/processes/programs.h"
 #include "platform/uithread.h"
@@ -202,10 +203,11 @@ bool hasDisplay()
     return qobject_cast<QApplication *>(QCoreApplication::instance());
 }
 
-void showHelp(const QString &words)
+void showHelp(const QString &file, const QString &words)
 {
-    platform::notify({.text = words.isEmpty() ? "No help file is installed." : words,
-                      .severity = platform::Severity::Information});
+    const Result<void> opened = file.isEmpty() ? failure(words) : platform::openDocument(file);
+    if (!opened)
+        platform::notify({.text = opened.error(), .severity = platform::Severity::Information});
 }
 
 } // namespace widgets

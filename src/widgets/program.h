@@ -35,7 +35,8 @@ QIcon icon(const QString &name);
 // Whether this process can show a window at all.
 bool hasDisplay();
 
-// The help files don't exist, and this says so: in `words`, where a window has its own.
-void showHelp(const QString &words = {});
+// Opens the help file. Where there is none, `file` is empty and the user is told so, in the window's own
+// `words`.
+void showHelp(const QString &file, const QString &words = "No help file is installed.");
 
 } // namespace widgets

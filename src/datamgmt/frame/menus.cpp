@@ -1,4 +1,5 @@
 #include "datamgmt/frame/childwindow.h"
+#include "formats/rootconfig.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
@@ -93,8 +94,9 @@ void ChildWindow::enableNextAndPrior()
 void ChildWindow::makeHelpMenu()
 {
     QMenu *menu = addMenu("Help1", "&Help");
-    addItem(menu, "Help2", "&Help",
-            [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
+    addItem(menu, "Help2", "&Help", [] {
+        widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory.");
+    });
     menu->addSeparator();
     menu->addAction(m_shell.command(ShellCommand::About));
 }

@@ -28,7 +28,7 @@ bool selectInFileManager(const QString &file)
 }
 
 // False when the desktop has nothing that can: then its opener ends at once.
-bool openWithDesktop(const QString &folder)
+bool openWithDesktop(const QString &path)
 {
     constexpr int patienceMs = 1000;
     auto *opener = new QProcess; // it may go on until the window is closed
@@ -37,7 +37,7 @@ bool openWithDesktop(const QString &folder)
             opener->deleteLater();
     });
     opener->setProcessChannelMode(QProcess::ForwardedChannels);
-    opener->start("xdg-open", {folder});
+    opener->start("xdg-open", {path});
     const bool hasEnded = opener->waitForFinished(patienceMs);
     return opener->error() != QProcess::FailedToStart && !(hasEnded && opener->exitCode() != 0);
 }
@@ -68,6 +68,14 @@ Result<void> showInFileManager(const QString &path)
     return openWithDesktop(nativePath(folder))
                ? Result<void>()
                : failure(QString("Cannot show \"%1\": install xdg-utils and a file manager.").arg(folder));
+}
+
+Result<void> openDocument(const QString &path)
+{
+    return openWithDesktop(nativePath(path))
+               ? Result<void>()
+               : failure(QString("Cannot open \"%1\": install xdg-utils and a program that shows such files.")
+                             .arg(path));
 }
 
 } // namespace platform

@@ -19,4 +19,7 @@ QString realPath(const QString &path);
 // Opens the desktop's file manager at a folder, or at a file, which it selects where it can.
 Result<void> showInFileManager(const QString &path);
 
+// Opens a file with the program that the desktop has for its kind.
+Result<void> openDocument(const QString &path);
+
 } // namespace platform

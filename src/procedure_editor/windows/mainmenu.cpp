@@ -1,3 +1,4 @@
+#include "formats/rootconfig.h"
 #include "printing/printer/printer.h"
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/systemsettings.h"
@@ -91,8 +92,9 @@ void TMainForm::makeOtherMenus()
     command(window, {"TileVertical", "Tile &Vertical"}, [this] { tile(Qt::Vertical); });
     command(window, {"Cascade", "&Cascade"}, [this] { cascade(); });
     QMenu *help = menuBar()->addMenu("&Help");
-    command(help, {"Help", "Help", "help-contents", {}, "Help"},
-            [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
+    command(help, {"Help", "Help", "help-contents", {}, "Help"}, [] {
+        widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory.");
+    });
     command(help, {"About", "&About"}, [this] { showAboutBox(this, m_version); });
 }
 

@@ -34,7 +34,7 @@ struct CellDialog : Dialog {
         form->add("&Chemistry:", chemistry);
         form->add({}, checkBox("SealedCB", "Sealed"));
         addButton(
-            "HelpBtn", "Help", [] { showHelp(); }, QDialogButtonBox::HelpRole)
+            "HelpBtn", "Help", [] { showHelp({}); }, QDialogButtonBox::HelpRole)
             ->setIcon(icon("help-contents"));
     }
 

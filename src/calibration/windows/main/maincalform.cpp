@@ -10,6 +10,7 @@
 #include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
+#include "formats/rootconfig.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
@@ -98,7 +99,7 @@ void TMainCalForm::makeMenus()
         [this] { inform(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
     add(help, "HelpTopics1", "Help Topics",
-        [] { widgets::showHelp("Trevik.chm was not found in the Trevik directory."); });
+        [] { widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory."); });
     add(help, "About1", "About", [] { inform("Trevik Calibration " + QApplication::applicationVersion()); });
 }
 

@@ -1,6 +1,7 @@
 #include "engine/devices/smbsetup/setupwindow.h"
 
 #include "engine/base/state/channelnumbers.h"
+#include "formats/rootconfig.h"
 #include "platform/texts/numbers.h"
 #include "widgets/program.h"
 
@@ -123,7 +124,7 @@ void SetupWindow::enable(std::initializer_list<const char *> names, bool enabled
 void SetupWindow::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_F1)
-        showHelp();
+        showHelp(formats::helpFile());
     else
         Dialog::keyPressEvent(event);
 }

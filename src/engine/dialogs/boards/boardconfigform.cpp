@@ -6,6 +6,7 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/prompts/editpermission.h"
+#include "formats/rootconfig.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
@@ -26,7 +27,7 @@ public:
     {
         auto *menu = new QMenuBar;
         menu->addAction(widgets::action(this, {"mnuHelp", "Help"}, [] {
-            widgets::showHelp("Trevik.chm was not found in the Trevik directory.");
+            widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory.");
         }));
         layout()->setMenuBar(menu);
 

@@ -4,6 +4,7 @@
 #include "formation/windows/main/dialogs/confirmform.h"
 #include "formation/windows/main/mainform.h"
 #include "formation/windows/openings.h"
+#include "formats/rootconfig.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "widgets/program.h"
@@ -53,7 +54,7 @@ std::vector<TMainForm::Command> TMainForm::commands()
         {"BarcodeLabels", Edit, "Barcode labels", {}, {}, program("TvkPrintBarcode")},
         {"System", View, "&System", "System", {}, system},
         {"DigitalOutput", NoMenu, {}, "Digital output", {}, [this] { sendDigitalOutput(); }},
-        {"HelpContents", Help, "&Help", {}, {}, [] { widgets::showHelp(); }},
+        {"HelpContents", Help, "&Help", {}, {}, [] { widgets::showHelp(formats::helpFile()); }},
         {"About", Help, "&About", {}, {}, about},
     };
 }

@@ -34,6 +34,8 @@ TEST(Installation, IsFoundAlsoWhereItsFileIsWrittenAnotherWay)
         test::putFile(rootConfigPath, config);
         EXPECT_EQ(findInstallation(Tester::TG).value().activeFolder, "C:\\Trevik\\System\\Lab1\\Active")
             << config;
+        EXPECT_TRUE(
+            test::must(readIncompleteRootConfig()).systemName.startsWith("lab1", Qt::CaseInsensitive));
     }
     test::putFile(rootConfigPath, "\"C:\\Trevik\"");
     const Installation withoutSystem = findInstallation(Tester::TG).value();

@@ -80,7 +80,7 @@ void MainStatus::dispatch(Command command)
     case Command::ResetAll:
         return resetAllChannels();
     case Command::Help:
-        return widgets::showHelp(helpFor(tab()));
+        return widgets::showHelp({}, helpFor(tab()));
     case Command::StartTest:
         return startTests();
     case Command::StopAndReset:

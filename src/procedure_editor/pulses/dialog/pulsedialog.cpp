@@ -1,5 +1,6 @@
 #include "procedure_editor/pulses/dialog/pulsedialog.h"
 
+#include "formats/rootconfig.h"
 #include "platform/messages.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/numbertexts.h"
@@ -73,8 +74,9 @@ TMultiPulseFrm::TMultiPulseFrm(QWidget *parent, PulseTable &table, const PulseOp
       m_levels(new LevelsView(table, editOptions))
 {
     auto *menu = new QMenuBar(this);
-    menu->addAction(action(this, {.name = "Help", .caption = "&Help"},
-                           [] { showHelp("Trevik.chm was not found in the Trevik directory."); }));
+    menu->addAction(action(this, {.name = "Help", .caption = "&Help"}, [] {
+        showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory.");
+    }));
     layout()->setMenuBar(menu);
 
     whenChosen(m_settings->add("Mode", m_mode), [this](int index) { m_table.pMode = index; });

@@ -9,6 +9,7 @@
 #include "engine/calibration/places.h"
 #include "engine/calibration/windows/calibrationform.h"
 #include "engine/prompts/rights.h"
+#include "formats/rootconfig.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "widgets/program.h"
@@ -76,8 +77,9 @@ void TCheckChanForm::addMenu()
             haltChannel(m_channel);
     }));
     menu->addAction(action(this, {"mnuExit", "E&xit"}, [this] { reject(); }));
-    menu->addAction(action(this, {"mnuHelp", "&Help"},
-                           [] { showHelp("Trevik.chm was not found in the Trevik directory."); }));
+    menu->addAction(action(this, {"mnuHelp", "&Help"}, [] {
+        showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory.");
+    }));
     layout()->setMenuBar(menu);
 }
 
