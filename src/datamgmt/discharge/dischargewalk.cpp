@@ -78,17 +78,18 @@ void DischargeWalk::take(const TTimeData &point, bool isWanted)
     const DischargeSection::Step &step = m_section.step(point.StepNum);
     const double loadTimeBefore = m_load.total();
     m_load.AccumulateLoadTime(point, step.load);
-    followCounters(point, step.beginsCounters, isWanted);
-    m_lastEndCode = point.EndCode;
+    const Delivery::Amount grown = m_delivery.take(point, step.beginsCounters);
     if (!isWanted) {
         m_wasUnderLoad = false;
         return;
     }
     m_loadTime += m_load.total() - loadTimeBefore;
+    m_total += grown;
     if (m_load.isUnderLoad() && !m_wasUnderLoad)
         ++m_pulses;
     m_wasUnderLoad = m_load.isUnderLoad();
-    if (std::isnan(point.Voltage)) // damaged
+    // A damaged record has no voltage, and a stopped cell has recovered.
+    if (std::isnan(point.Voltage) || isStopped(point.Mode))
         return;
 
     // The load stays on in a step that neither rests nor discharges, and so in a charge.
@@ -106,21 +107,6 @@ void DischargeWalk::take(const TTimeData &point, bool isWanted)
     }
 }
 
-void DischargeWalk::followCounters(const TTimeData &point, bool beginsCounters, bool isWanted)
-{
-    const bool startsStep = point.EndCode == 0 || datastore::endsStep(m_lastEndCode);
-    const bool isResumed = m_lastEndCode == endcode::suspended && point.Capacity >= m_lastRecorded.Capacity;
-    m_beganAnew |= startsStep && beginsCounters && !isResumed;
-    m_lastRecorded = {point.Capacity, point.Energy};
-    if (!isWanted)
-        return;
-    if (std::exchange(m_beganAnew, false)) {
-        m_offset.Capacity += m_lastWanted.Capacity;
-        m_offset.Energy += m_lastWanted.Energy;
-    }
-    m_lastWanted = m_lastRecorded;
-}
-
 TData DischargeWalk::loaded(const TTimeData &point) const
 {
     return {.Voltage = point.Voltage,
@@ -129,9 +115,9 @@ TData DischargeWalk::loaded(const TTimeData &point) const
             .TestTime = point.TestTime,
             .StepTime = point.StepTime,
             .Capacity = point.Capacity,
-            .TotCapacity = point.Capacity + m_offset.Capacity,
+            .TotCapacity = m_total.Capacity,
             .Energy = point.Energy,
-            .TotEnergy = point.Energy + m_offset.Energy,
+            .TotEnergy = m_total.Energy,
             .PCount = double(m_pulses)};
 }
 
@@ -151,7 +137,7 @@ void DischargeWalk::findEndVoltages(const TData &now)
         }
         each.Found = true;
         each.after = now;
-        each.before = m_last.value_or(TData{.TotCapacity = m_offset.Capacity, .TotEnergy = m_offset.Energy});
+        each.before = m_last.value_or(TData());
         if (now.Voltage >= each.EndV)
             each.fraction = 1;
         else if (each.before.Voltage > each.EndV && m_last)

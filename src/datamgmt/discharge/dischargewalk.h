@@ -1,5 +1,6 @@
 #pragma once
 
+#include "datamgmt/discharge/delivery.h"
 #include "datastore/loadtime.h"
 #include "formats/datafile/readdatafile.h"
 #include "records/procedures/stepparam.h"
@@ -14,7 +15,7 @@ struct TData {
     double LoadTime = 0; // s, like the others
     double Cycle = 0;    // the programmed one
     double TestTime = 0, StepTime = 0;
-    double Capacity = 0, TotCapacity = 0; // Ah: as recorded, and over all steps that count anew
+    double Capacity = 0, TotCapacity = 0; // Ah: as recorded, and of all discharges
     double Energy = 0, TotEnergy = 0;     // Wh
     double PCount = 0;                    // pulses: how often the load was switched on
 };
@@ -69,9 +70,9 @@ public:
     const std::optional<TData> &last() const { return m_last; }            // record under load
     bool isUnderLoad() const { return m_load.isUnderLoad(); }              // at the last record taken
     double loadTime() const { return m_loadTime; }
+    const Delivery &delivery() const { return m_delivery; }
 
 private:
-    void followCounters(const formats::TTimeData &point, bool beginsCounters, bool isWanted);
     TData loaded(const formats::TTimeData &point) const;
     void findEndVoltages(const TData &now);
 
@@ -85,13 +86,9 @@ private:
     double m_loadTime = 0; // of the wanted records
     int m_pulses = 0;
     bool m_wasUnderLoad = false;
-    int m_lastEndCode = 0;
 
-    struct Counters {
-        double Capacity = 0, Energy = 0;
-    };
-    Counters m_lastRecorded, m_lastWanted, m_offset;
-    bool m_beganAnew = false; // since the last wanted record
+    Delivery m_delivery;
+    Delivery::Amount m_total; // of the wanted records
 };
 
 } // namespace datamgmt

@@ -62,7 +62,7 @@ void FileDischargeReader::takePoint(const TReadDataFile &reader, TTimeData &poin
     FileDischarge::Times &times = *m_discharge.times;
     times = {std::min(times.first, point.DPtTime), std::max(times.last, point.DPtTime)};
 
-    if (point.Mode == mode::rest && !m_discharge.OCV)
+    if (point.Mode == mode::rest && !m_discharge.OCV && !m_discharge.walk.last())
         m_discharge.OCV = point.Voltage;
     const bool endsLevel =
         point.EndCode == endcode::pulseFirstLevel || point.EndCode == endcode::pulseSecondLevel;

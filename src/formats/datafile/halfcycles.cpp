@@ -77,6 +77,27 @@ void HalfCycles::setProcedure(std::vector<CycleStep> rows, int stepCount)
 bool HalfCycles::summarise(const RecordFacts &facts)
 {
     classify(facts);
+    countOn();
+    const bool isClosed = closesHalfCycle(facts);
+    if (isClosed)
+        m_state.counters.begin();
+    if (m_state.ChMode == C || m_state.ChMode == D) {
+        m_state.flowVoltage = point().Voltage;
+        m_state.flowCurrent = point().Current;
+    }
+    return isClosed;
+}
+
+// A waveform's counters stay as recorded.
+void HalfCycles::countOn()
+{
+    const size_t step = point().StepNum;
+    if (m_state.ChMode != WF)
+        m_state.counters.take(point(), step < m_rows.size() && !isYes(m_rows[step].Option2));
+}
+
+bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
+{
     const bool newCycle = beginsCycle();
     if (isDischargeOnly(facts) && closesDischargeOnlyCycle(newCycle)) {
         m_state.reliedOnLastSection = true;
@@ -205,6 +226,10 @@ void HalfCycles::accumulate(const RecordFacts &facts)
     s.ActualMode = followMode(s.ActualMode, s.ChMode);
     if (s.ChMode == C || s.ChMode == D) {
         accumulateSide(side(s.ChMode), facts);
+    } else if (isStopped(point().Mode) && (s.OldChMode == C || s.OldChMode == D)
+               && !endsStep(facts.OldECode)) {
+        // Current flowed until the stop, whose record has neither it nor the voltage under load.
+        accumulateFlow(side(s.OldChMode), s.flowVoltage, s.flowCurrent);
     } else if (s.ChMode == WF) {
         s.charge.capacity = point().Capacity;
         s.charge.energy = point().Energy;
@@ -220,7 +245,6 @@ void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
 {
     State &s = m_state;
     const double V = point().Voltage, I = point().Current;
-    const double interval = point().TestTime - s.OldTestTime;
     if (!running.VStart) {
         running.VStart = float(V);
         running.VEnd1 = 0; // a rest before the half-cycle is not its own
@@ -229,17 +253,9 @@ void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
         running.VStart = float(V);
         s.LastRecNum = point().RecNum;
     }
-    running.capacity = point().Capacity;
-    running.energy = point().Energy;
     running.IEnd = float(I);
     running.VEnd = float(V);
-    s.AccTime += interval;
-    running.integrals.current += I * interval;
-    running.integrals.voltage += V * interval;
-    if (I != 0)
-        running.integrals.resistance += V / I * interval;
-    if (V != 0)
-        running.integrals.conductance += I / V * interval;
+    accumulateFlow(running, V, I);
 
     if (point().EndCode == endcode::pulseSecondLevel && facts.OldECode == endcode::pulseFirstLevel
         && float(I) != s.OldCurrent) {
@@ -248,6 +264,22 @@ void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
         if (s.pulses.count == 1)
             running.firstPulseR = running.lastPulseR;
     }
+}
+
+// Since the record before.
+void HalfCycles::accumulateFlow(Side &running, double V, double I)
+{
+    const double interval = point().TestTime - m_state.OldTestTime;
+    const CounterSum::Counters counted = m_state.counters.sum();
+    running.capacity = counted.Capacity;
+    running.energy = counted.Energy;
+    m_state.AccTime += interval;
+    running.integrals.current += I * interval;
+    running.integrals.voltage += V * interval;
+    if (I != 0)
+        running.integrals.resistance += V / I * interval;
+    if (V != 0)
+        running.integrals.conductance += I / V * interval;
 }
 
 void HalfCycles::processEndOf(TModeType kind)
@@ -277,7 +309,9 @@ void HalfCycles::processEndOf(TModeType kind)
 // A cycle without a charge still takes two half-cycle numbers.
 void HalfCycles::processDischargeOnlyEnd(const RecordFacts &facts)
 {
+    const double begin = m_state.discharge.endTime;
     processEndOf(D);
+    m_summary.TimeTot = m_summary.HalfCycleTime - begin;
     ++m_summary.HalfCycleNumCalc;
     m_summary.Cyc = point().CycleNumProc;
     if (m_state.ChMode == D)

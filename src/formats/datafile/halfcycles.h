@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/datafile/countersum.h"
 #include "formats/datafile/dcir.h"
 
 #include <optional>
@@ -68,6 +69,8 @@ private:
         quint32 LastRecNum = 0;
         double AccTime = 0, OldTestTime = 0;
         float OldVoltage = 0, OldCurrent = 0;
+        double flowVoltage = 0, flowCurrent = 0; // of the last record under current
+        CounterSum counters;
         Side charge, discharge;
         Series pulses, acImpedances;
     };
@@ -76,6 +79,8 @@ private:
     Side &side(TModeType kind) { return kind == TModeType::C ? m_state.charge : m_state.discharge; }
 
     void classify(const RecordFacts &facts);
+    void countOn();
+    bool closesHalfCycle(const RecordFacts &facts);
     bool beginsCycle();
     bool isDischargeOnly(const RecordFacts &facts) const;
     bool closesDischargeOnlyCycle(bool newCycle) const;
@@ -85,6 +90,7 @@ private:
 
     void accumulate(const RecordFacts &facts);
     void accumulateSide(Side &running, const RecordFacts &facts);
+    void accumulateFlow(Side &running, double V, double I);
     void processEndOf(TModeType kind);
     void processDischargeOnlyEnd(const RecordFacts &facts);
     void ProcessEndOfWF();

@@ -24,6 +24,19 @@ inline constexpr int firstStepEnd = 128; // this and all above end a step
 inline constexpr int suspended = 192, endOfTest = 193;
 } // namespace endcode
 
+// But not the test, nor until a resume.
+constexpr bool endsStep(int EndCode)
+{
+    constexpr int first = 127;
+    return EndCode >= first && EndCode < endcode::suspended;
+}
+
+// In the middle of its step, by a problem or an operator.
+constexpr bool isStopped(int Mode)
+{
+    return Mode == mode::problem || Mode == mode::suspended;
+}
+
 // `ModeFlags` of a data point.
 namespace recordkind {
 inline constexpr int multiLevelPulse = 1, impedance = 4, smartBatteryWrite = 6, smartBatteryRead = 7;

@@ -122,6 +122,24 @@ TEST(DischargeWalk, TotalsGoOnOverStepsAndSuspensions)
     EXPECT_THAT(found(walk, &TData::PCount), near(1.5, 2));
 }
 
+// The cell has recovered when the record of its suspension is made.
+TEST(DischargeWalk, ASuspensionReachesNoEndVoltageAndAChargeAddsNothing)
+{
+    constexpr int charge = 1, stands = 30;
+    const DischargeWalk walk = walkOver({{discharge, 0, 0, 2, 0},
+                                         {stands, suspended, 60, 1.99, 1},
+                                         {discharge, 0, 60, 1.7, 1},
+                                         {discharge, stepEnd, 90, 1.6, 1.5},
+                                         {charge, 0, 0, 2, 0},
+                                         {charge, stepEnd, 90, 2, 1.2},
+                                         {discharge, 0, 0, 1.9, 0},
+                                         {discharge, testEnd, 100, 1.5, 1}},
+                                        {1.8, 1.5});
+    EXPECT_THAT(found(walk, &TData::LoadTime), near(40, 190));
+    EXPECT_THAT(found(walk, &TData::TotCapacity), near(2. / 3, 2.5));
+    EXPECT_EQ(walk.delivery().sinceCharge().Capacity, 1);
+}
+
 TEST(DischargeWalk, RecordsThatAreNotWantedAddNothing)
 {
     std::vector<Point> points = {

@@ -1,7 +1,6 @@
 #include "datamgmt/reports/acceptance/acceptancedata.h"
 
 #include "datamgmt/reports/core/reportfile.h"
-#include "datastore/loadtime.h"
 #include "formats/datafile/modecodes.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -22,13 +21,13 @@ struct TFileData {
 };
 
 // At the last record of a discharge.
-void takeAverages(TFileData &data, const formats::TTimeData &point)
+void takeAverages(TFileData &data, const Delivery::Amount &delivered)
 {
-    if (point.StepTime == 0 || point.Capacity == 0)
+    if (delivered.Time == 0 || delivered.Capacity == 0)
         return;
-    const double amperes = point.Capacity / (point.StepTime / secondsPerHour);
+    const double amperes = delivered.Capacity / (delivered.Time / secondsPerHour);
     data.AverageCurrent = amperes * milli;
-    data.AverageLoad = point.Energy / point.Capacity / amperes;
+    data.AverageLoad = delivered.Energy / delivered.Capacity / amperes;
 }
 
 Result<TFileData> measure(const QString &path, const GoOn &goOn)
@@ -43,8 +42,8 @@ Result<TFileData> measure(const QString &path, const GoOn &goOn)
         data.curve.points.add(point.Capacity * milli, point.Voltage);
         data.MaxX = std::max(data.MaxX, point.Capacity * milli);
         data.MaxY = std::max(data.MaxY, point.Voltage);
-        takeAverages(data, point);
-        if (datastore::endsStep(point.EndCode)) {
+        takeAverages(data, (*file)->delivered());
+        if (formats::endsStep(point.EndCode)) {
             data.MaxCapacity = point.Capacity * milli;
             data.MaxEnergy = point.Energy * milli;
         }

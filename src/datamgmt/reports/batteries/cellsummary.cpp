@@ -65,10 +65,11 @@ Result<TCellSummary> measure(const QString &path, const GoOn &goOn, SummaryUse u
             return;
         cell.Capacity = point.Capacity;
         cell.Energy = point.Energy;
+        const double seconds = (*file)->delivered().Time;
         const double rounded = classes.add(point.Voltage);
         if (use == SummaryUse::Chart || rounded >= lowestOnLabel)
-            cell.MaxTime = point.StepTime;
-        cell.voltage.add(point.StepTime, use == SummaryUse::Chart ? point.Voltage : rounded);
+            cell.MaxTime = seconds;
+        cell.voltage.add(seconds, use == SummaryUse::Chart ? point.Voltage : rounded);
     });
     if (!read)
         return failure(read.error());

@@ -20,8 +20,8 @@ struct TCellSummary {
     };
     std::optional<Demands> demands; // nothing when none were entered
 
-    CurvePoints voltage; // V over the step time
-    double MaxTime = 0;  // s: the step time of the last record
+    CurvePoints voltage; // V over the time of the discharge
+    double MaxTime = 0;  // s: at the last record
 };
 
 // The voltages of a label are rounded, and its time ends with the last record that it can show.

@@ -5,7 +5,7 @@
 namespace datamgmt {
 namespace {
 
-// A curve over what a discharge counts. It ends with the discharge: behind it the counters begin anew.
+// A curve over what a discharge counts. It ends with the discharge: behind it the cell recovers.
 class DischargeCurve
 {
 public:

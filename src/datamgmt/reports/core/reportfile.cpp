@@ -14,6 +14,15 @@ Result<std::unique_ptr<ReportFile>> ReportFile::open(const QString &path, const 
     return file;
 }
 
+void ReportFile::countSinceCharge(formats::TTimeData &point)
+{
+    m_walk.take(m_reader, point);
+    if (m_walk.delivery().isCharging())
+        return;
+    point.Capacity = delivered().Capacity;
+    point.Energy = delivered().Energy;
+}
+
 Result<void> ReportFile::health() const
 {
     return datastore::healthOf(m_reader, m_path);

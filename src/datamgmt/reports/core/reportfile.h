@@ -1,6 +1,7 @@
 #pragma once
 
 #include "datamgmt/cycles/files/growingfile.h"
+#include "datamgmt/discharge/dischargewalk.h"
 #include "formats/datafile/readdatafile.h"
 
 namespace datamgmt {
@@ -15,14 +16,19 @@ public:
     // For what else there is of the header or of the data point in hand.
     formats::TReadDataFile &reader() { return m_reader; }
 
-    // `take` gets each data point in turn, and may end the reading with false. Fails when the file turns out
-    // to be unreadable in the middle: what was taken isn't all.
+    // What the cell has delivered since its last charge, up to the data point in hand.
+    const Delivery::Amount &delivered() const { return m_walk.delivery().sinceCharge(); }
+
+    // `take` gets each data point in turn. The capacity and energy of one that isn't of a charge are those
+    // that the cell has delivered since the last charge: steps count them anew. `take` may end the reading
+    // with false. Fails when the file turns out to be unreadable in the middle: what was taken isn't all.
     template<typename Take>
     Result<void> forEachPoint(Take take)
     {
         constexpr int betweenQuestions = 4096;
         formats::TTimeData point;
         for (int i = 0; m_reader.LoadNextTimeData(point) == formats::Delivered; ++i) {
+            countSinceCharge(point);
             if (!goesOn(take, point))
                 return {};
             if (i % betweenQuestions == 0 && !m_goOn(m_reader.GetProgress()))
@@ -44,12 +50,14 @@ private:
             return take(point);
         }
     }
+    void countSinceCharge(formats::TTimeData &point);
     Result<void> health() const;
 
     const QString m_path;
     const GoOn m_goOn;
     formats::TReadDataFile m_reader;
     formats::THeaderData m_header;
+    DischargeWalk m_walk{{}};
 };
 
 // The number that its name ends in: "Lot7.012" is of channel 12.

@@ -62,7 +62,7 @@ private:
     std::optional<double> m_voltage;
 };
 
-// Ends with the last record under load: afterwards the capacity may begin anew.
+// Ends with the last record under load: afterwards the cell recovers.
 class LoadedCurve
 {
 public:
@@ -94,7 +94,7 @@ Result<CellResult> measure(const QString &path, const GoOn &goOn, double CutOffV
     const Result<void> read = (*file)->forEachPoint([&](const formats::TTimeData &point) {
         if (!first)
             first = point.Voltage;
-        if (!atRest && point.Mode == formats::mode::rest)
+        if (!atRest && point.Mode == formats::mode::rest && !walk.last()) // later it hasn't recovered
             atRest = point.Voltage;
         const std::optional<TData> before = walk.last();
         walk.take((*file)->reader(), point);

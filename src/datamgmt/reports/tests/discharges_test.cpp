@@ -133,6 +133,31 @@ TEST_F(DischargeReports, TellWhatEachCellDeliveredDownToTheCutOff)
     EXPECT_EQ(lines[17], "\tMax\t1980,0\t1900,0\t0,8\t450,0\t675,0");
 }
 
+// Its counters begin anew with each piece.
+TEST_F(DischargeReports, CountAllPiecesOfADischarge)
+{
+    legacy::FileBuilder file(
+        {.steps = {{"  Rest  "}, {"Dischrge"}, {"  End   "}}, .initialData = cutOff(1.5f)});
+    int number = 0;
+    for (int day = 0; day < 3; ++day) {
+        for (const int step : {1, 2}) {
+            for (const bool isEnd : {false, true})
+                file.add({.number = ++number,
+                          .mode = step == 1 ? 4 : 2,
+                          .step = step,
+                          .endCode = isEnd ? 130 : 0,
+                          .seconds = 7200.0 * day + (step == 2) * 3600 + isEnd * 3600,
+                          .stepSeconds = isEnd ? 3600.0 : 0,
+                          .volts = 1.7 - 0.1 * day - (step == 2) * 0.05,
+                          .amps = step == 2 ? 0.25 : 0,
+                          .ampHours = step == 2 && isEnd ? 0.25 : 0,
+                          .wattHours = step == 2 && isEnd ? 0.4 : 0});
+        }
+    }
+    const QString path = putFile(active + "Lot7.001", file.bytes);
+    EXPECT_THAT(printedText("KVEL Report 003", {path}), HasSubstr("Lot7 1 1700.0 1650.0 2.0 500.0 800.0"));
+}
+
 // It has ended all the same, and its voltage lies below every end voltage.
 TEST_F(DischargeReports, LeaveOutACellThatWasNeverUnderLoad)
 {

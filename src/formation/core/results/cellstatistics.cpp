@@ -35,6 +35,7 @@ bool isFlow(TModeType kind)
 void CellStatistics::take(const TTimeData &point)
 {
     const double capacity = m_capacity, energy = m_energy, voltage = m_voltage;
+    const CounterSum::Counters counted = m_counters.sum();
     m_voltage = point.Voltage;
     if (std::exchange(m_isFirst, false))
         m_cell.L3.StartVoltage = float(m_voltage);
@@ -46,7 +47,7 @@ void CellStatistics::take(const TTimeData &point)
     m_before = std::exchange(m_flow, modeClassOf(point.Mode));
     const bool flows = isFlow(m_flow);
     if (flows && isFlow(m_half) && m_half != m_flow)
-        endHalfCycle(m_half, m_before == TModeType::R, capacity, energy);
+        endHalfCycle(m_half, m_before == TModeType::R, counted);
 
     if (m_flow == TModeType::R && m_before != TModeType::R) {
         m_restBegins = true;
@@ -76,8 +77,8 @@ void CellStatistics::takeEnd(const TTimeData &point)
     TFormCellDataL6 &end = m_cell.L6;
     const auto step = quint8(point.StepNum);
     if (end.EndStepNum != step && point.EndCode == endcode::endOfTest) {
-        if (const auto found = std::ranges::find(m_endSteps, int(step)); found != m_endSteps.end())
-            end.EndCount = quint8(found - m_endSteps.begin() + 1);
+        if (const auto found = std::ranges::find(m_steps.ends, int(step)); found != m_steps.ends.end())
+            end.EndCount = quint8(found - m_steps.ends.begin() + 1);
     }
     end.EndStepNum = step;
     end.EndStepCode = point.EndCode;
@@ -90,9 +91,11 @@ void CellStatistics::takeCounters(const TTimeData &point)
         m_capacity = point.Capacity;
         m_energy = point.Energy;
     }
+    const size_t step = point.StepNum;
+    m_counters.take(point, step < m_steps.beginsCounters.size() && m_steps.beginsCounters[step]);
 }
 
-void CellStatistics::endHalfCycle(TModeType half, bool rested, double capacity, double energy)
+void CellStatistics::endHalfCycle(TModeType half, bool rested, const CounterSum::Counters &counted)
 {
     const double jump = m_restVoltage.value_or(m_loadVoltage) - m_loadVoltage;
     const double impedance = impedanceOf(half == TModeType::C ? -jump : jump, m_loadCurrent);
@@ -101,8 +104,8 @@ void CellStatistics::endHalfCycle(TModeType half, bool rested, double capacity, 
     alignas(float) TFormCellDataL3 sums = m_cell.L3;
     alignas(float) TFormCellDataL4 pulses = m_cell.L4;
     const auto store = [&](const HalfCycleFields &to) {
-        sums.*to.capacity = float(capacity);
-        sums.*to.energy = float(energy);
+        sums.*to.capacity = float(counted.Capacity);
+        sums.*to.energy = float(counted.Energy);
         sums.*to.impedance = float(rested ? impedance : 0);
         pulses.*to.pulseImpedance = float(pulseImpedance);
     };
@@ -113,6 +116,7 @@ void CellStatistics::endHalfCycle(TModeType half, bool rested, double capacity, 
     sums.LastCycle = cycle;
     m_cell.L3 = sums;
     m_cell.L4 = pulses;
+    m_counters.begin();
 }
 
 void CellStatistics::leaveGradeStep(double capacity, double energy, bool rests)
@@ -128,7 +132,7 @@ void CellStatistics::leaveGradeStep(double capacity, double energy, bool rests)
 FormCellData CellStatistics::finish()
 {
     if (isFlow(m_half))
-        endHalfCycle(m_half, m_before == TModeType::R || m_flow == TModeType::R, m_capacity, m_energy);
+        endHalfCycle(m_half, m_before == TModeType::R || m_flow == TModeType::R, m_counters.sum());
     const TFormCellDataL3 &cycles = m_cell.L3;
     if (cycles.LastCycle > 1 && cycles.StartDisChgCap != 0)
         m_cell.L2.FadeRate = (cycles.StartDisChgCap - cycles.LastDisChgCap)

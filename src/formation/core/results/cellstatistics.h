@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/readdata.h"
+#include "formats/datafile/countersum.h"
 #include "formats/formation/formationfile.h"
 
 namespace formation {
@@ -12,8 +12,12 @@ class CellStatistics
 public:
     explicit CellStatistics(int gradeStep) { m_cell.L2.GradeStep = records::u16(gradeStep); }
 
-    // The numbers of the procedure's "End" steps: a test tells by which of them it has ended.
-    void setEndSteps(std::vector<int> steps) { m_endSteps = std::move(steps); }
+    // Of the procedure that the next data points belong to.
+    struct Steps {
+        std::vector<int> ends; // the numbers of its "End" steps: a test tells by which of them it has ended
+        std::vector<bool> beginsCounters; // by number; the first is of no step
+    };
+    void setSteps(Steps steps) { m_steps = std::move(steps); }
     void take(const formats::TTimeData &point);
 
     // Behind the last data point. Place, grade and barcode are for others to fill in.
@@ -22,11 +26,12 @@ public:
 private:
     void takeEnd(const formats::TTimeData &point);
     void takeCounters(const formats::TTimeData &point);
-    void endHalfCycle(formats::TModeType half, bool rested, double capacity, double energy);
+    void endHalfCycle(formats::TModeType half, bool rested, const formats::CounterSum::Counters &counted);
     void leaveGradeStep(double capacity, double energy, bool rests);
 
     formats::FormCellData m_cell;
-    std::vector<int> m_endSteps;
+    Steps m_steps;
+    formats::CounterSum m_counters; // of the half-cycle
     bool m_isFirst = true;
 
     formats::TModeType m_flow = formats::TModeType::R,

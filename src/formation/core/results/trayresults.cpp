@@ -6,6 +6,7 @@
 #include "formats/formation/traylayout.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/procedures/stepparam.h"
 
 namespace formation {
 namespace {
@@ -25,18 +26,18 @@ int problemOfEnd(const TTimeData &last)
     return 0;
 }
 
-std::vector<int> endStepsOf(const TReadDataFile &file, int steps)
+CellStatistics::Steps stepsOf(const TReadDataFile &file, int count)
 {
     constexpr size_t mostEnds = 10;
-    std::vector<int> ends;
+    CellStatistics::Steps steps{.ends = {}, .beginsCounters = {false}};
     StepParamStr step;
-    for (int number = 1; number <= steps && ends.size() < mostEnds; ++number) {
-        if (file.GetTestStepStr(number, step) != Delivered)
-            break;
-        if (platform::trim(step.SType).compare(u"End", Qt::CaseInsensitive) == 0)
-            ends.push_back(number);
+    for (int number = 1; number <= count && file.GetTestStepStr(number, step) == Delivered; ++number) {
+        steps.beginsCounters.push_back(!records::keepsCounters(step));
+        if (steps.ends.size() < mostEnds
+            && platform::trim(step.SType).compare(u"End", Qt::CaseInsensitive) == 0)
+            steps.ends.push_back(number);
     }
-    return ends;
+    return steps;
 }
 
 FormCellData emptyCell(int gradeStep)
@@ -121,7 +122,7 @@ FormCellData readCell(const QString &dataFile, int gradeStep)
             file.GetHeaderData(header);
             isReadable = header.MaxV > header.MinV;
             barcode = header.TestInfo;
-            statistics.setEndSteps(endStepsOf(file, header.TestStepNum));
+            statistics.setSteps(stepsOf(file, header.TestStepNum));
         }
         statistics.take(point);
     }

@@ -105,6 +105,41 @@ TEST(HalfCycles, SumUpAChargeAndADischargeWithTheirRests)
     EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 0, 0, 0, 1, 1, 1, 2, 3));
 }
 
+TEST(HalfCycles, AddUpWhatTheirStepsCount)
+{
+    struct Case {
+        const char *options; // of the second step
+        double begin, end;   // of its counter
+    };
+    for (const Case &c : {Case{"NNN", 0, 0.5}, {"NYN", 2, 2.5}, {"NNN", 2, 2.5}}) {
+        FileBuilder file({.steps = {{" Charge "}, {.type = " Charge ", .options = c.options}, {"Dischrge"}}});
+        file.add({.number = 1})
+            .add({.number = 2, .endCode = 129, .ampHours = 2})
+            .add({.number = 3, .step = 2, .ampHours = c.begin})
+            .add({.number = 4, .step = 2, .endCode = 129, .ampHours = c.end})
+            .add({.number = 5, .mode = 2, .step = 3})
+            .add({.number = 6, .mode = 2, .step = 3, .endCode = 129, .ampHours = 1})
+            .add({.number = 7});
+        const auto summaries = summariesOf(file);
+        EXPECT_NEAR(summaries.at(0).Capacity, 2.5, near) << c.options << c.begin;
+        EXPECT_NEAR(summaries.at(1).Capacity, 1, near);
+    }
+}
+
+TEST(HalfCycles, CurrentFlowsUntilASuspension)
+{
+    FileBuilder file({.steps = {{" Charge "}, {"Dischrge"}}});
+    file.add({.number = 1, .volts = 4, .amps = 1})
+        .add({.number = 2, .mode = 30, .endCode = 192, .seconds = 600, .volts = 3.5, .ampHours = 0.5})
+        .add({.number = 3, .seconds = 600, .volts = 4, .amps = 1, .ampHours = 0.5})
+        .add({.number = 4, .endCode = 129, .seconds = 1200, .volts = 4, .amps = 1, .ampHours = 1})
+        .add({.number = 5, .mode = 2, .step = 2, .seconds = 1200});
+    const THalfCycleData charge = summariesOf(file).at(0);
+    EXPECT_NEAR(charge.TimeAct, 20, near);
+    EXPECT_NEAR(charge.MeanV, 4, near);
+    EXPECT_NEAR(charge.Capacity, 1, near);
+}
+
 TEST(HalfCycles, AReversePulseDoesNotEndOne)
 {
     const std::vector<Step> steps = {{.type = " Charge ", .options = "NyY"},
@@ -156,7 +191,7 @@ TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
 {
     FileBuilder file({.steps = {{"Dischrge"}, {"AdvCycle"}}});
     for (int i = 0; i < 6; ++i)
-        file.add({.number = i + 1, .mode = 2, .cycle = i / 2, .volts = 5 - 0.5 * i});
+        file.add({.number = i + 1, .mode = 2, .cycle = i / 2, .seconds = 60.0 * i, .volts = 5 - 0.5 * i});
     EXPECT_THAT(outlineOf(file), ElementsAre("D2@2", "D4@4"));
     EXPECT_THAT(outlineOf(FileBuilder({.steps = {{"Dischrge"}, {"AdvCycle"}}})
                               .add({.number = 1, .mode = 2, .cycle = 3})
@@ -168,6 +203,7 @@ TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
     EXPECT_NEAR(summaries.at(0).VStart, 5, near);
     EXPECT_NEAR(summaries.at(1).VStart, 4, near);
     EXPECT_EQ(summaries.at(1).Cyc, 2);
+    EXPECT_NEAR(summaries.at(1).TimeTot, 2, near);
 }
 
 TEST(HalfCycles, TheFirstDischargeOfATestOrOfACalledProcedureBeginsNoNewCycle)

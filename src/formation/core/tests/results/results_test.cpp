@@ -61,6 +61,23 @@ TEST(CellResults, ComeInPairsOfTheFirstCycleAndTheLast)
     EXPECT_EQ(+cell.L6.EndCount, 1);
 }
 
+TEST(CellResults, CountAllStepsOfACycleButOnlyOneOfTheGrade)
+{
+    FileBuilder file({.steps = {{" Charge "}, {" Charge "}, {"Dischrge"}, {"  End   "}}});
+    file.add({.number = 1})
+        .add({.number = 2, .endCode = 129, .ampHours = 2})
+        .add({.number = 3, .step = 2})
+        .add({.number = 4, .step = 2, .endCode = 129, .ampHours = 0.5})
+        .add({.number = 5, .mode = 2, .step = 3})
+        .add({.number = 6, .mode = 2, .step = 3, .endCode = 129, .ampHours = 2})
+        .add({.number = 7, .mode = 31, .step = 4, .endCode = 193});
+    const formats::FormCellData cell = readCell(file.save(), 2);
+    constexpr double near = 1e-3;
+    EXPECT_NEAR(cell.L3.LastChgCap, 2.5, near);
+    EXPECT_NEAR(cell.L2.CoulEff, 0.8, near);
+    EXPECT_NEAR(cell.L2.GradeCapacity, 0.5, near);
+}
+
 TEST(CellResults, TellHowATestHasEnded)
 {
     const auto gradeAfter = [](int endCode, quint8 gotoByte) {
