@@ -2,6 +2,7 @@
 
 #include "formats/datafile/modecodes.h"
 #include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/procedures/stepparam.h"
 
 namespace datastore {
@@ -10,27 +11,29 @@ using namespace formats;
 
 namespace {
 
-bool isStopped(int Mode) // in the middle of its step, by a problem or an operator
+std::optional<double> numberIn(QString value)
 {
-    return Mode == mode::problem || Mode == mode::suspended;
+    return platform::parseFloat(value.replace(u',', u'.'));
 }
 
 } // namespace
 
-bool endsStep(int EndCode)
-{
-    constexpr int first = 127;
-    return EndCode >= first && EndCode < endcode::suspended;
-}
-
 StepLoad::StepLoad(const StepParamStr &step) : keepsStepTime(records::keepsStepTime(step))
 {
     // Of two levels that variables set, the second counts as the load, so that the pulses can be counted.
-    const auto levelOf = [](QString value, bool otherwise) {
-        const std::optional<double> number = platform::parseFloat(value.replace(u',', u'.'));
+    const auto levelOf = [](const QString &value, bool otherwise) {
+        const std::optional<double> number = numberIn(value);
         return Level{number > 0, number ? *number > 0 : otherwise};
     };
     levels = {levelOf(step.Value, false), levelOf(step.Ends[0].Value, true)};
+
+    // Rows 2 and 3 of a pulse's ends are "PulseOn" and "Period".
+    const double on = numberIn(step.Ends[1].Value).value_or(0),
+                 whole = numberIn(step.Ends[2].Value).value_or(0);
+    if (platform::trim(step.Ends[1].SType) != u"PulseOn" || !(on > 0 && on < whole))
+        return;
+    period = whole;
+    loadOfPeriod = (levels[0].takesTime ? on : 0) + (levels[1].takesTime ? whole - on : 0);
 }
 
 void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
@@ -44,7 +47,7 @@ void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
     // The load lasted until the stop.
     if (isStopped(Mode) && !endsStep(m_lastEndCode))
         Mode = m_lastMode;
-    const double passed = StepTime - (StepTime < m_lastStepTime ? 0 : m_lastStepTime);
+    double passed = StepTime - (StepTime < m_lastStepTime ? 0 : m_lastStepTime);
 
     if (Mode == mode::discharge || Mode == mode::externalDischarge) {
         m_isUnderLoad = true;
@@ -55,6 +58,12 @@ void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
         const bool endsSecond = EndCode == endcode::pulseSecondLevel;
         const bool endsLevel = endsSecond || EndCode == endcode::pulseFirstLevel;
         const int level = endsLevel ? endsSecond : m_level; // not every pulse is recorded
+        if (step.period > 0) {
+            constexpr double rounding = 0.01; // of a period
+            const double pulses = std::floor(passed / step.period + rounding);
+            m_total += pulses * step.loadOfPeriod;
+            passed = std::max(passed - pulses * step.period, 0.0);
+        }
         m_isUnderLoad = step.levels[level].isLoad;
         if (step.levels[level].takesTime)
             m_total += passed;

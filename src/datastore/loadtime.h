@@ -4,8 +4,6 @@
 
 namespace datastore {
 
-bool endsStep(int EndCode); // but not the test, nor until a resume
-
 // What of a procedure's step tells whether its records are under load.
 struct StepLoad {
     StepLoad() = default;
@@ -17,6 +15,7 @@ struct StepLoad {
         bool isLoad = false;
     };
     std::array<Level, 2> levels;
+    double period = 0, loadOfPeriod = 0; // s: of a pulse with both levels; 0 when the step doesn't tell
 };
 
 // For how long a cell has delivered current. It gets every record of a test in turn, be it a TTimeData or a

@@ -85,4 +85,17 @@ TEST(LoadTime, CountsTheLevelsOfAPulseThatAreALoad)
            pulseOf("1|VAR1", "1|VAR2"));
 }
 
+TEST(LoadTime, CountsPulsesThatArentRecorded)
+{
+    formats::StepParamStr step = pulseOf("2", "0");
+    step.Ends[1] = {.SType = "PulseOn ", .Value = "5"};
+    step.Ends[2] = {.SType = "Period  ", .Value = "20"};
+    follow({{pulse, 0, 0, 0, true},
+            {pulse, firstLevel, 5, 5, true},
+            {pulse, firstLevel, 105, 30, true},
+            {pulse, secondLevel, 120, 30, false},
+            {pulse, secondLevel, 219.99, 55, false}},
+           step);
+}
+
 } // namespace

@@ -1,10 +1,20 @@
 #include "datamgmt/cycles/files/filecycles.h"
 
 #include "datastore/storefiller.h"
+#include "formats/datafile/modecodes.h"
 
 namespace datamgmt {
 
 using namespace formats;
+
+namespace {
+
+double signedCurrent(const TTimeData &point)
+{
+    return modeClassOf(point.Mode) == TModeType::D ? -point.Current : point.Current;
+}
+
+} // namespace
 
 Result<bool> FileCyclesReader::readOn(bool withStepEnds, const GoOn &goOn)
 {
@@ -83,7 +93,7 @@ bool FileCyclesReader::takePoints(TReadDataFile &reader)
         m_last.CycleNumProc = point.CycleNumProc;
         m_last.StepNum = point.StepNum;
         m_last.Voltage = point.Voltage;
-        m_last.Current = point.Current;
+        m_last.Current = signedCurrent(point);
     }
     return true;
 }
@@ -93,7 +103,7 @@ bool FileCyclesReader::takePoints(TReadDataFile &reader)
 void FileCyclesReader::takeStepEnd(const TTimeData &next)
 {
     std::vector<FileCycles::StepEnd> &ends = m_cycles.stepEnds;
-    const double change = next.Current - m_last.Current;
+    const double change = signedCurrent(next) - m_last.Current;
     const FileCycles::StepEnd end{m_last.HalfCycleNumCalc, m_last.CycleNumProc, m_last.StepNum,
                                   change == 0 ? 0
                                               : float(std::abs((next.Voltage - m_last.Voltage) / change))};

@@ -76,7 +76,9 @@ TEST(FileCycles, TheResistanceAtTheEndOfAStepBelongsToItsCycle)
             if (!at.isCharge())
                 found.push_back(at.valueOf(CycleCurve::DCRES).value_or(-1));
         }
-        EXPECT_THAT(found, ElementsAre(testing::DoubleNear(2, 1e-3), testing::DoubleNear(2, 1e-3))) << step;
+        // From a charge of 1 A to a discharge of 2 A: 2 V for 3 A.
+        EXPECT_THAT(found, ElementsAre(testing::DoubleNear(2 / 3., 1e-3), testing::DoubleNear(2 / 3., 1e-3)))
+            << step;
     }
 }
 
