@@ -147,13 +147,13 @@ std::optional<double> CycleValues::valueOf(CycleCurve curve, int number) const
         return ratio(h.Energy, m_previousEnergy);
     case CFPR:
     case DFPR:
-        return h.PulseRFirst;
+        return measured(h.PulseRFirst);
     case CMPR:
     case DMPR:
-        return h.PulseRMean;
+        return measured(h.PulseRMean);
     case CLPR:
     case DLPR:
-        return h.PulseRLast;
+        return measured(h.PulseRLast);
     case MCI:
     case MDI:
         return h.MeanI;

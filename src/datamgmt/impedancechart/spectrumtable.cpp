@@ -25,12 +25,12 @@ double capacitanceOf(const formats::TFRARecord &point)
     return product == 0 ? 0 : -1 / product;
 }
 
-QString cellOf(const formats::TFRARecord &point, int column)
+QString cellOf(const formats::TFRARecord &point, double timeUnit, int column)
 {
     if (column == 0)
         return FormatFrequency(point.FRAFreq);
     if (column == 1)
-        return platform::formatFixed(point.TestTime / 10.0, 1);
+        return platform::formatFixed(point.TestTime * timeUnit, 1);
     const double values[] = {point.fZreal,
                              point.fZImag,
                              PhaseAngle(point.fZreal, point.fZImag),
@@ -68,7 +68,9 @@ DataTable tableOf(const QString &path, const formats::TImpedData *spectrum)
         return table;
     table.header.comment = spectrumLine(*spectrum);
     table.rowCount = int(spectrum->FRARec.size());
-    table.cell = [points = spectrum->FRARec](int row, int column) { return cellOf(points[row], column); };
+    table.cell = [points = spectrum->FRARec, unit = spectrum->timeUnit](int row, int column) {
+        return cellOf(points[row], unit, column);
+    };
     table.PlotDateTime = spectrum->StartTime;
     return table;
 }

@@ -161,6 +161,7 @@ struct TImpedData {
     double TestTime = 0;
     float Capacity = 0, Energy = 0, Current = 0, Voltage = 0;
     std::vector<TFRARecord> FRARec;
+    double timeUnit = 0.1; // s: of a point's TestTime
 };
 
 // The full scales of the current ranges 1 to 4.

@@ -95,6 +95,7 @@ private:
     bool isSpectrumRecord() const;
     void beginSpectrum(records::DateTime time);
     void collectSpectrum();
+    double timeUnitOfSpectrum(DateTime end) const;
     void decodeRecord();
     void decodeState(TTimeData &point);
     void decodeCounters(const StepTraits &step, TTimeData &point);

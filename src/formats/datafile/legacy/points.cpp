@@ -132,6 +132,15 @@ ReadCode TTvkTest32Data::LoadNextTimeData()
     return found ? Delivered : NothingToDeliver;
 }
 
+// Some analyzers store tenths of a second, and some whole ones.
+double TTvkTest32Data::timeUnitOfSpectrum(DateTime end) const
+{
+    constexpr double secondsPerDay = 86400, tenth = 0.1, between = 3;
+    const TTimeData &point = AllTimeData.TimeData;
+    const double passed = (end - point.FRAStartTime) * secondsPerDay;
+    return !AllTimeData.FRAData.empty() && AllTimeData.FRAData.back().TestTime < between * passed ? 1 : tenth;
+}
+
 ReadCode TTvkTest32Data::LoadNextImpData()
 {
     TTimeData &point = AllTimeData.TimeData;
@@ -147,6 +156,8 @@ ReadCode TTvkTest32Data::LoadNextImpData()
             describeSpectrum(point, m_halfCycle);
     }
     ImpedData.StartTime = point.FRAStartTime;
+    ImpedData.timeUnit =
+        timeUnitOfSpectrum(m_stream.spectrumEnd ? m_stream.spectrumEnd->DPtTime : point.DPtTime);
     ImpedData.FRARec = std::exchange(AllTimeData.FRAData, {});
     point.HasFRAData = 0;
     return Delivered;
