@@ -225,7 +225,7 @@ TEST(LegacyPoint, ImpedanceRecordsAreGatheredIntoSpectra)
 
 TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
 {
-    const auto at = [](int number, int cycle, float hertz) {
+    const auto at = [](int number, int cycle, float hertz, qint32 time = 0) {
         return Point{.number = number,
                      .mode = 26,
                      .step = 4,
@@ -234,13 +234,16 @@ TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
                      .volts = 3 + 0.1 * number,
                      .ampHours = 0.01 * number,
                      .kind = 4,
-                     .edit = [hertz](QByteArray &record) { put(record, 77 + 12, hertz); }};
+                     .edit = [=](QByteArray &record) {
+                         put(record, 77, time);
+                         put(record, 77 + 12, hertz);
+                     }};
     };
     FileBuilder content;
     content.records(1, 2).add({.number = 3, .mode = 2, .step = 3});
-    content.add(at(4, 1, 0)).add(at(5, 1, 100)).add(at(6, 1, 10));
+    content.add(at(4, 1, 0)).add(at(5, 1, 100, 10)).add(at(6, 1, 10, 20)); // in seconds
     content.add({.number = 7, .mode = 1, .cycle = 2, .seconds = 900, .volts = 5});
-    content.add(at(8, 2, 0)).add(at(9, 2, 1));
+    content.add(at(8, 2, 0)).add(at(9, 2, 1, 100)); // in tenths
     TReadDataFile file(content.save());
     for (const auto &[number, halfCycle, ampHours] : {std::tuple(6, 2, 0.12), {9, 3, 0.09}}) {
         TImpedData spectrum;
@@ -251,6 +254,7 @@ TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
         EXPECT_NEAR(spectrum.TestTime, 10 * number, near);
         EXPECT_NEAR(spectrum.Voltage, 3 + 0.1 * number, near);
         EXPECT_NEAR(spectrum.Capacity, ampHours, near);
+        EXPECT_EQ(spectrum.timeUnit, number == 6 ? 1 : 0.1);
     }
 }
 
