@@ -66,8 +66,8 @@ void leaveStep(Pass &pass)
 void readCompiledLimits(Pass &pass)
 {
     THandleProcData &data = pass.data;
-    base::GetCompiledStep(pass.channel, StepValueGotoStep(data.TestStepStr.Value, pass.status.Step),
-                          data.dlAlg);
+    base::GetCompiledStep(
+        pass.channel, start::StepValueGotoStep(data.TestStepStr.Value, pass.status.Step), data.dlAlg);
     if (start::isPulse(data.dlAlg.SType & records::modeCodeMask)) {
         records::dlERParam low{};
         base::GetCompiledEndCond(pass.channel, pass.status.Step, 0, low);

@@ -2,7 +2,7 @@
 
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
-#include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/steptext.h"
 #include "formats/expression/firstpass.h"
 #include "formats/expression/statements.h"
 #include "platform/texts/numbers.h"
@@ -10,6 +10,8 @@
 
 namespace engine::exec {
 namespace {
+
+using start::formulaOf;
 
 constexpr std::size_t limitsWithFormulas = 3;
 
@@ -19,34 +21,10 @@ QString targetOf(const records::Text8<8> &mode)
     return targets[stepModeOf(mode)];
 }
 
-// The whole text when it has no bar. A comment goes here, or it would swallow the statements that follow.
-QString formulaOf(const QString &value)
-{
-    const QString text = platform::trim(value);
-    return formats::withoutComment(text.mid(text.indexOf(u'|') + 1));
-}
-
 QString furtherStatement(const records::Text8<8> &mode, const QString &formula)
 {
     const QString target = targetOf(mode);
     return target.isEmpty() ? formula : u';' + target + formula;
-}
-
-struct ComputedValue {
-    QString formula;
-    QString tail;
-};
-
-// The bar is also the operator "or": only a number behind the last one names a step.
-std::optional<ComputedValue> computedValueOf(const QString &value)
-{
-    const qsizetype first = value.indexOf(u'|'), last = value.lastIndexOf(u'|');
-    if (first < 0)
-        return {};
-    const QString tail = platform::trim(value.mid(last + 1));
-    if (last == first || !(tail.isEmpty() || platform::parseInt(tail)))
-        return ComputedValue{formulaOf(value)};
-    return ComputedValue{formulaOf(value.first(last)), tail};
 }
 
 QString furtherStatements(const records::StepParam &step, const formats::StepParamStr &texts)
@@ -69,7 +47,7 @@ QString BuildSetPointText(const records::StepParam &step, const formats::StepPar
     const auto isExternal = [](const QString &text) {
         return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
     };
-    const std::optional<ComputedValue> main = computedValueOf(texts.Value);
+    const std::optional<start::ComputedValue> main = start::computedValueOf(texts.Value);
     const QString tail =
         main && !main->tail.isEmpty() ? formats::setStepTag.toString() + main->tail : QString();
     if (main && isExternal(main->formula))
@@ -77,13 +55,6 @@ QString BuildSetPointText(const records::StepParam &step, const formats::StepPar
     if (isExternal(texts.Mode) && start::stepKindOf(step) == start::StepKind::Rest)
         return formats::externalWord.toString();
     return (main ? targetOf(step.Mode) + main->formula : QString()) + furtherStatements(step, texts) + tail;
-}
-
-int StepValueGotoStep(const QString &value, int step)
-{
-    const std::optional<ComputedValue> computed = computedValueOf(value);
-    const int number = computed ? platform::parseInt(computed->tail).value_or(0) : 0;
-    return number >= 1 ? number - 1 : step;
 }
 
 int stepModeOf(const records::Text8<8> &name)

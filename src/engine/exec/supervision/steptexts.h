@@ -3,15 +3,11 @@
 #include "formats/procedure/steprows.h"
 #include "records/procedures/stepparam.h"
 
-// What the texts of a step mean to the PC. A value that it computes is written "5|VAR1*2|3": the number with
-// which the board begins, the formula, and the step that gets the result if that is another.
+// What the texts of a step mean to the PC.
 namespace engine::exec {
 
 // "I=VAR1*2;V=4.2;SETSTEP=3", "EXTERNAL", or nothing for a step without formulas.
 QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts);
-
-// The step whose limits the value's formula sets. Both count from 0.
-int StepValueGotoStep(const QString &value, int step);
 
 // The index of the name in link::limitModeNames; 0 for any other text.
 int stepModeOf(const records::Text8<8> &name);

@@ -1,5 +1,6 @@
 #include "engine/start/compiler/compiler.h"
 
+#include "engine/start/compiler/step/ranges.h"
 #include "engine/start/compiler/step/step.h"
 #include "engine/start/compiler/table/passes.h"
 
@@ -30,11 +31,30 @@ CompiledProcedure::CompiledProcedure()
     std::ranges::fill(platform::writableBytesOf(steps), emptySlotByte);
 }
 
+int leastRangeOf(const CompileTarget &target, std::span<const StepParam> steps,
+                 std::span<const int> formulaTargets, int number)
+{
+    formulaTargets = formulaTargets.first(std::min(formulaTargets.size(), steps.size()));
+    const auto hasFormula = [&](int step) {
+        return step <= std::ssize(formulaTargets) && formulaTargets[step - 1] != 0;
+    };
+    // The step before a pulse runs in the same range.
+    if (hasFormula(number) || (hasFormula(number + 1) && isPulse(stepKindOf(steps[number]))))
+        return fullRangeCode;
+    int least = 0;
+    for (int setter = 1; setter <= std::ssize(formulaTargets); ++setter) {
+        if (formulaTargets[setter - 1] == number)
+            least = std::max(least, rangeOfFormula(target, steps[setter - 1]));
+    }
+    return least;
+}
+
 Refusable<void> BuildBoardStepTable(const CompileTarget &target, const StepParam &step, int number,
-                                    CompiledProcedure &procedure)
+                                    CompiledProcedure &procedure, int leastRange)
 {
     noteAdditionalLoopStep(step, number, procedure.IalcSteps);
-    return compileStep({.target = target, .Step = step, .StepNumber = number}, u16(procedure.endArea.size()))
+    return compileStep({.target = target, .Step = step, .StepNumber = number, .LeastRange = leastRange},
+                       u16(procedure.endArea.size()))
         .map([&](const CompiledStep &compiled) {
             procedure.steps.at(number - 1) = compiled.step;
             procedure.endArea += compiled.ends;
@@ -65,7 +85,7 @@ Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProced
 }
 
 Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target, std::span<const StepParam> steps,
-                                              const CallTable &calls)
+                                              const CallTable &calls, std::span<const int> formulaTargets)
 {
     steps = {steps.begin(), std::ranges::find_if(steps, endsProcedure)};
     if (steps.empty())
@@ -74,7 +94,9 @@ Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target, std::
     CompiledProcedure procedure;
     for (const StepParam &step : steps) {
         const int number = ++procedure.stepCount;
-        if (const Refusable<void> built = BuildBoardStepTable(target, step, number, procedure); !built)
+        const int leastRange = leastRangeOf(target, steps, formulaTargets, number);
+        if (const Refusable<void> built = BuildBoardStepTable(target, step, number, procedure, leastRange);
+            !built)
             return refusal(built.error(), CompileEvent::CouldNotCompile);
         if (const Refusable<void> fits = checkTableSize(target, procedure, number); !fits)
             return tl::unexpected(fits.error());

@@ -41,15 +41,21 @@ struct CallStart {
 // By the index of the calling step.
 using CallTable = std::map<int, CallStart>;
 
-// `steps` begins with step 1. A step without a type ends the procedure.
+// `steps` begins with step 1. A step without a type ends the procedure. `formulaTargets` holds for each step
+// what formulaTargetOf says; without it no formula sets a pulse or another step.
 Refusable<CompiledProcedure> compileProcedure(const CompileTarget &target,
                                               std::span<const records::StepParam> steps,
-                                              const CallTable &calls = {});
+                                              const CallTable &calls = {},
+                                              std::span<const int> formulaTargets = {});
+
+// The range that step `number` needs at least, for what formulas will set. 0: none sets it.
+int leastRangeOf(const CompileTarget &target, std::span<const records::StepParam> steps,
+                 std::span<const int> formulaTargets, int number);
 
 // Compiles step `number`, counted from 1, into its slot and appends its conditions to the end area.
 // After a refusal `procedure` is of no further use.
 Refusable<void> BuildBoardStepTable(const CompileTarget &target, const records::StepParam &step, int number,
-                                    CompiledProcedure &procedure);
+                                    CompiledProcedure &procedure, int leastRange = 0);
 
 // Whether the board still has room now that step `number` is compiled.
 Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProcedure &procedure, int number);

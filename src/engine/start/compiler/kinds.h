@@ -135,6 +135,11 @@ constexpr bool isPulse(int kind)
     return kind == StepKind::PulseCharge || kind == StepKind::PulseDischarge;
 }
 
+constexpr bool isFunction(int kind)
+{
+    return kind == StepKind::ChargeFunction || kind == StepKind::DischargeFunction;
+}
+
 constexpr bool isEmlp(int kind)
 {
     return kind == StepKind::EmlpCharge || kind == StepKind::EmlpDischarge;

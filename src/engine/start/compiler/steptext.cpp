@@ -1,6 +1,7 @@
 #include "engine/start/compiler/steptext.h"
 
 #include "engine/start/compiler/events.h"
+#include "formats/expression/firstpass.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -96,6 +97,39 @@ double ParseHmsTime(QStringView text)
     const double minutes = hasMinutes ? ParseLeadingNumber(parts[1]) : 0;
     const double seconds = ParseLeadingNumber(hasMinutes ? parts[2] : parts.last());
     return std::nearbyint(((hours * 60 + minutes) * 60 + seconds) * timeUnitsPerSecond);
+}
+
+// A comment goes here, or it would swallow the statements that follow.
+QString formulaOf(const QString &value)
+{
+    const QString text = platform::trim(value);
+    return formats::withoutComment(text.mid(text.indexOf(u'|') + 1));
+}
+
+// The bar is also the operator "or": only a number behind the last one names a step.
+std::optional<ComputedValue> computedValueOf(const QString &value)
+{
+    const qsizetype first = value.indexOf(u'|'), last = value.lastIndexOf(u'|');
+    if (first < 0)
+        return {};
+    const QString tail = platform::trim(value.mid(last + 1));
+    if (last == first || !(tail.isEmpty() || platform::parseInt(tail)))
+        return ComputedValue{formulaOf(value)};
+    return ComputedValue{formulaOf(value.first(last)), tail};
+}
+
+int StepValueGotoStep(const QString &value, int step)
+{
+    const std::optional<ComputedValue> computed = computedValueOf(value);
+    const int number = computed ? platform::parseInt(computed->tail).value_or(0) : 0;
+    return number >= 1 ? number - 1 : step;
+}
+
+int formulaTargetOf(const records::StepParam &step, const formats::StepParamStr &texts, int number)
+{
+    const int kind = stepKindOf(step);
+    const bool computesPulse = isPulse(kind) && (texts.Value + texts.Ends[0].Value).contains(u'|');
+    return isFunction(kind) || computesPulse ? StepValueGotoStep(texts.Value, number - 1) + 1 : 0;
 }
 
 QString fileNameIn(const records::StepParam &step)

@@ -2,6 +2,7 @@
 
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/request/refusal.h"
+#include "formats/procedure/steprows.h"
 
 // The texts of a procedure step, read as numbers.
 namespace engine::start {
@@ -24,6 +25,22 @@ inline constexpr double timeUnitsPerSecond = 10000;
 
 // "h:m:s", "h:s" or "s" in whole time units.
 double ParseHmsTime(QStringView text);
+
+// A value that the PC computes is written "5|VAR1*2|3": the number with which the board begins, the formula,
+// and the step that gets the result if that is another.
+struct ComputedValue {
+    QString formula;
+    QString tail;
+};
+
+// Nothing for a value without a bar.
+std::optional<ComputedValue> computedValueOf(const QString &value);
+// The whole text when it has no bar.
+QString formulaOf(const QString &value);
+// The step whose limits the value's formula sets. Both count from 0.
+int StepValueGotoStep(const QString &value, int step);
+// The same for step `number`, from 1; 0 for a step without a formula.
+int formulaTargetOf(const records::StepParam &step, const formats::StepParamStr &texts, int number);
 
 // The whole name of the file that a step runs, which goes on in the fields of its limits.
 QString fileNameIn(const records::StepParam &step);

@@ -82,8 +82,10 @@ Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile 
         .and_then([&] { return CheckOneMsPulseShare(channel, procedure); })
         .and_then([&] { return CheckEmlpSteps(target, procedure); })
         .and_then([&] { return checkAnalyzerIsDriven(channel, procedure); })
-        .and_then(
-            [&] { return compileProcedure(target, procedure.steps(), callTableOf(channel, procedure)); });
+        .and_then([&] {
+            return compileProcedure(target, procedure.steps(), callTableOf(channel, procedure),
+                                    procedure.formulaTargetsOfSteps());
+        });
 }
 
 } // namespace engine::start

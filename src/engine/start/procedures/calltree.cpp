@@ -1,6 +1,6 @@
 #include "engine/start/procedures/calltree.h"
 
-#include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/steptext.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
@@ -105,11 +105,13 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
 
     ProcedureFile file{.name = name, .description = platform::trim(reader->Description), .content = content};
     for (records::StepParam row{}; reader->Read000(row);) {
-        const QString called = platform::trim(reader->ProcArrayStr[file.rows.size()].Value);
+        const formats::StepParamStr &texts = reader->ProcArrayStr[file.rows.size()];
+        const QString called = platform::trim(texts.Value);
         file.calls.push_back(platform::fieldText(row.SType) == u"SubRout " ? called + procedureExtension
                                                                            : QString());
         file.pulseProfiles.push_back(isEmlp(stepKindOf(row)) ? called : QString());
         file.sweepSetUps.push_back(textOf(row.SType) == analyzerAlias ? called : QString());
+        file.formulaTargets.push_back(formulaTargetOf(row, texts, int(file.rows.size())));
         file.rows.push_back(row);
     }
     return file;

@@ -37,9 +37,9 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
         check.usesChamber |= kind == StepKind::Chamber;
         CompiledProcedure &table = tables[&file];
         const Refusable<void> compiled =
-            BuildBoardStepTable(target, file.rows[row], row, table).and_then([&] {
-                return checkTableSize(target, table, row);
-            });
+            BuildBoardStepTable(target, file.rows[row], row, table,
+                                leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
+                .and_then([&] { return checkTableSize(target, table, row); });
         if (!compiled)
             logRefusal(channel, compiled.error());
         return compiled.has_value();

@@ -14,6 +14,7 @@ struct StepCompileContext {
     records::StepParam Step; // a copy: some phases rewrite it
     int StepNumber = 0;
     bool WaveformMode = false;
+    int LeastRange = 0; // for what formulas will set; 0: none does
 
     records::dlAlgParam StepAlg{};
     QByteArray EndArea; // this step's part of it

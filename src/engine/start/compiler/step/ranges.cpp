@@ -71,9 +71,23 @@ int smallestRangeFor(const StepCompileContext &context, double current)
     return fullRangeCode;
 }
 
+// Only a set current with no more than voltage limits tells how much the step may draw.
+Refusable<int> rangeForOwnValue(const StepCompileContext &context)
+{
+    const auto isPowerOrSimilar = [](const LimitParam &limit) {
+        return !link::isOneOf(LimitModeIndex(limit.Mode), LimitMode::None, LimitMode::Voltage);
+    };
+    if (context.mode() != LimitMode::Current || std::ranges::any_of(context.Step.Limit, isPowerOrSimilar))
+        return fullRangeCode;
+    return largestCurrent(context).map([&](double current) { return smallestRangeFor(context, current); });
+}
+
 Refusable<void> resolveAutoRange(StepCompileContext &context)
 {
     using namespace StepKind;
+    if (context.LeastRange != 0) // the board would go by the first set point
+        return rangeForOwnValue(context).map(
+            [&](int range) { context.RangeCode = std::max(range, context.LeastRange); });
     if (isPulse(context.StepType) && context.mode() != LimitMode::Current)
         return refusal(AutoRangePulseNeedsCurrent);
     if (isPulse(context.StepType) || isPlainCurrentStep(context))
@@ -81,7 +95,7 @@ Refusable<void> resolveAutoRange(StepCompileContext &context)
             [&](double current) { context.RangeCode = smallestRangeFor(context, current); });
     return firstBroken(
         {{context.is(ExternalCharge, ExternalDischarge, ExternalPower), AutoRangeInExternalStep},
-         {context.is(ChargeFunction, DischargeFunction, SmbCharge), AutoRangeInFunction}});
+         {context.is(SmbCharge), AutoRangeInFunction}});
 }
 
 double stepRangeRatio(const StepCompileContext &context)
@@ -116,7 +130,7 @@ char automaticType4Range(const CompileTarget &target, const StepParam &step, Sid
 
 } // namespace
 
-void ChooseSystemType4Range(const CompileTarget &target, StepParam &step)
+void ChooseSystemType4Range(const CompileTarget &target, StepParam &step, int leastRange)
 {
     constexpr double smallestShare = 0.00015; // of the range's full scale
     if (!target.isSystem(4))
@@ -127,7 +141,7 @@ void ChooseSystemType4Range(const CompileTarget &target, StepParam &step)
     if (target.parameters(side).R1UsefulPct < 100 || step.Range == '2' || step.Range == '3')
         step.Range = 'A';
     if (rangeCodeOf(step.Range) == autoRangeCode)
-        step.Range = automaticType4Range(target, step, side, voltage);
+        step.Range = leastRange == fullRangeCode ? '4' : automaticType4Range(target, step, side, voltage);
 
     const bool isFixed = step.Range >= '1' && step.Range <= '4';
     double smallest = target.parameters(side).Imax
@@ -145,7 +159,9 @@ void ChooseSystemType4Range(const CompileTarget &target, StepParam &step)
 Refusable<void> chooseRange(StepCompileContext &context)
 {
     const CompileTarget &target = context.target;
-    ChooseSystemType4Range(target, context.Step);
+    if (isFunction(context.StepType))
+        context.LeastRange = fullRangeCode;
+    ChooseSystemType4Range(target, context.Step, context.LeastRange);
     const bool rests = target.isSystem(0, 6, 7) && context.is(StepKind::Rest, StepKind::SmbRefresh);
     context.RangeCode = rests || target.board.SpecialRange == SpecialRange::HyperSwitching
                             ? 1
@@ -167,6 +183,15 @@ Refusable<void> fitRangeToBoard(StepCompileContext &context)
         target.board.SpecialRange == SpecialRange::Dual && target.rangeRatio(1) > largestAutoRangeRatio;
     return refuseIf(context.AutoRange() ? tooFarApart : !hasRange(target, context.RangeCode),
                     RangeNotOnBoard);
+}
+
+int rangeOfFormula(const CompileTarget &target, const StepParam &step)
+{
+    StepCompileContext context{.target = target, .Step = step, .LeastRange = fullRangeCode};
+    context.StepType = stepKindOf(step);
+    // A refusal comes when the step itself is compiled.
+    static_cast<void>(chooseRange(context));
+    return context.RangeCode;
 }
 
 bool hasRange(const CompileTarget &target, int range)

@@ -76,7 +76,11 @@ inline std::vector<records::StepParam> rowsOf(const std::vector<Step> &steps)
 inline Refusable<CompiledProcedure> compile(const std::vector<Step> &steps,
                                             const CompileTarget &target = tenAmpereChannel())
 {
-    return compileProcedure(target, rowsOf(steps));
+    const std::vector<records::StepParam> rows = rowsOf(steps);
+    std::vector<int> formulaTargets;
+    for (std::size_t index = 0; index < steps.size(); ++index)
+        formulaTargets.push_back(formulaTargetOf(rows[index], steps[index], int(index) + 1));
+    return compileProcedure(target, rows, {}, formulaTargets);
 }
 
 // One step on its own, by default where the rules for the first don't apply.

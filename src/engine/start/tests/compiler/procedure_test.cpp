@@ -115,6 +115,47 @@ TEST(Compiler, ChoosesARangeThatHoldsTheCurrentInItsOwnDirection)
     }
 }
 
+// The range has to be settled before the first set point is known.
+TEST(Compiler, LeavesRoomInAutomaticRangeForWhatFormulasSet)
+{
+    const auto function = [](char range, const char *value = "0.1|VAR1|2") {
+        return Step("Chg Func", "Current ", value, range);
+    };
+    const Step pulse = Step("Pls Dis ", "Current ", "0.100000|VAR1", 'A')
+                           .end("PulseLow", "", "0.1")
+                           .end("PulseOn", "", "0.01")
+                           .end("Period", "", "0.02")
+                           .end("Rprt/Stp", "", "1")
+                           .end("Puls/Rpt", "", "1");
+    struct Case {
+        std::vector<Step> steps; // the last but one is looked at
+        int rangeByte;
+        int systemType = 0;
+    };
+    const Case cases[] = {
+        {{function('A', "0.1|VAR1"), rest()}, 0},
+        {{function('A', "0.1|VAR1").limit("Voltage ", "4"), rest()}, 0},
+        {{function('2', "0.1|VAR1"), rest()}, 0x22},
+        {{rest().end("StepTime", " = ", "0:0:5"), function('A', "0.1|0.1"), rest()}, 0, 4},
+        {{rest(), pulse, rest()}, 0},
+        {{rest(), discharge("0.1", 'A'), pulse}, 0},
+        {{function('2'), charge("0.1", 'A'), rest()}, 0x22},
+        {{function('2'), charge("0.1", 'A').limit("Voltage ", "4"), rest()}, 0x22},
+        {{function('2'), charge("4", 'A'), rest()}, 0x11},
+        {{function('2'), charge("0.1", 'A').limit(" Power  ", "20"), rest()}, 0},
+        {{function('A'), charge("0.1", 'A'), rest()}, 0},
+        {{function('A'), charge("0.1", '1'), rest()}, 0x33},
+    };
+    for (const Case &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        const auto procedure = compile(c.steps, c.systemType ? onSystem(c.systemType) : tenAmpereChannel());
+        ASSERT_TRUE(procedure) << testing::PrintToString(eventsOf(procedure));
+        const records::dlAlgParam &step = procedure->steps[c.steps.size() - 2];
+        EXPECT_EQ(step.SType & autoRangeBit, 0);
+        EXPECT_EQ(procedure->endArea[step.EndPtr + 15], c.rangeByte);
+    }
+}
+
 TEST(Compiler, CountsVoltagesFromTheBottomOfTheScaleAndDifferencesFromZero)
 {
     CompileTarget target = tenAmpereChannel();

@@ -167,7 +167,7 @@ TEST(StepKinds, AreRefusedWhereTheyCannotRun)
         {109, Step("Ext Chg ", "Voltage ", "1", 'A'), {external}},
         {108, Step("Ext Dis ", "Current ", "1")},
         {111, Step("EPC     ", "PulseCnt", "1"), {external}},
-        {123, Step("Chg Func", "Voltage ", "1", 'A')},
+        {123, Step("SMB Chg ", "", "", 'A')},
         {52,
          Step(" Charge ", "Voltage ", "4", 'A'),
          {specialRange(1), [](CompileTarget &t) { t.channel.chg.Ratio1 = 50.5; }}},
