@@ -63,30 +63,26 @@ void leaveStep(Pass &pass)
     }
 }
 
+// Of the step that the set points are for, as its board runs it: the procedure may name another range.
 void readCompiledLimits(Pass &pass)
 {
     THandleProcData &data = pass.data;
-    base::GetCompiledStep(
-        pass.channel, start::StepValueGotoStep(data.TestStepStr.Value, pass.status.Step), data.dlAlg);
+    const int step = start::StepValueGotoStep(data.TestStepStr.Value, pass.status.Step);
+    base::GetCompiledStep(pass.channel, step, data.dlAlg);
+    records::dlERParam firstEnd{};
+    base::GetCompiledEndCond(pass.channel, step, 0, firstEnd);
+    const bool isAutomatic = data.dlAlg.SType & records::autoRangeBit;
+    data.Range = isAutomatic ? 0 : quint8(records::currentRangeOf(firstEnd.Range));
+    data.RTO = isAutomatic ? 1 : link::RangeFullScale(pass.channel, data.Range);
     if (start::isPulse(data.dlAlg.SType & records::modeCodeMask)) {
-        records::dlERParam low{};
-        base::GetCompiledEndCond(pass.channel, pass.status.Step, 0, low);
         if (pulseLevelsOf(data.dlAlg) == PulseLevels::Currents)
-            data.ExtraLim = low.WorkArea[0];
+            data.ExtraLim = firstEnd.WorkArea[0];
         else if (pulseLevelsOf(data.dlAlg) == PulseLevels::Powers)
-            data.ExtraLim = low.WorkArea[5] | quint32(low.WorkArea[6]) << 16;
+            data.ExtraLim = firstEnd.WorkArea[5] | quint32(firstEnd.WorkArea[6]) << 16;
     }
     data.LastdlAlg.reset();
     data.LastExtraLim = 0;
     data.LastSetTime = 0;
-}
-
-void readRange(Pass &pass)
-{
-    const char range = pass.data.TestStep.Range;
-    const bool isFixed = range >= '1' && range <= '4';
-    pass.data.Range = isFixed ? quint8(range - '0') : range == 'A' || range == 'a' ? 0 : 4;
-    pass.data.RTO = isFixed ? link::RangeFullScale(pass.channel, pass.data.Range) : 1;
 }
 
 void readModeAndValue(THandleProcData &data)
@@ -207,7 +203,6 @@ void loadStep(Pass &pass)
     data.TestStep = rows.legacy[step + 1];
     data.TestStepStr = rows.text[step + 1];
     readCompiledLimits(pass);
-    readRange(pass);
     data.HdrPtr = pass.position.HdrPtr;
     data.Step = quint16(step);
     data.Cycle = pass.status.cycle & link::cycleMask;

@@ -43,6 +43,13 @@ double saturated(double raw)
     return std::isfinite(raw) ? std::clamp(raw, 0.0, fullScale16) : raw;
 }
 
+bool discharges(const dlAlgParam &step)
+{
+    using namespace start::StepKind;
+    return platform::isOneOf(step.SType & records::modeCodeMask, Discharge, GsmDischarge, ExternalDischarge,
+                             PulseDischarge, ScanDischarge);
+}
+
 bool calibratesOnPc()
 {
     return base::settings().SystemType == 5;
@@ -85,12 +92,9 @@ void LimitWords::store(std::size_t offset, std::optional<Word> word)
         !m_data.LastdlAlg || platform::valueAt<Word>(platform::bytesOf(*m_data.LastdlAlg), offset) != *word;
 }
 
-// As in the compiled step.
 double LimitWords::fullScale() const
 {
-    const bool discharges = platform::isOneOf(m_data.ActiveStep.StepType, start::StepKind::DischargeFunction,
-                                              start::StepKind::PulseDischarge);
-    return double((discharges ? m_parameters.dis : m_parameters.chg).Imax) / m_data.RTO;
+    return double(sideOf(m_channel).Imax) / m_data.RTO;
 }
 
 double LimitWords::rawCurrent(double amperes) const
@@ -112,7 +116,7 @@ double LimitWords::rawPower(double watts) const
 const records::CdParm &LimitWords::sideOf(int channel) const
 {
     const records::TVBChParm &parameters = base::shared().chParms[channel];
-    return m_data.ActiveStep.StepType == start::StepKind::ChargeFunction ? parameters.chg : parameters.dis;
+    return discharges(m_data.dlAlg) ? parameters.dis : parameters.chg;
 }
 
 void LimitWords::setCurrent(double amperes)

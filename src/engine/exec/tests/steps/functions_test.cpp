@@ -120,8 +120,8 @@ TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
 
 TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
 {
-    chParms[0].chg.IoutOffset4 = 100;
-    chParms[0].chg.IoutSlope4 = 2;
+    chParms[0].dis.IoutOffset4 = 100;
+    chParms[0].dis.IoutSlope4 = 2;
     base::PutCompiledStep(0, 2, {.SType = 2});
     run({function("1|VAR1|3")});
     for (const auto &[amperes, raw, calibrated] :
@@ -134,26 +134,28 @@ TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
     }
 }
 
-TEST_F(Functions, ScaleTheirCurrentToTheStepsRange)
+TEST_F(Functions, ScaleTheirCurrentAsTheBoardRunsTheStepThatGetsIt)
 {
     chParms[0].chg.Ratio2 = 100;
-    for (const auto &[range, word] : {std::pair('2', 13107), std::pair('a', 131), std::pair('5', 131)}) {
-        run({Step("Chg Func", "Current ", "1|0.01", range)});
-        evaluate();
-        EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, word) << range;
-    }
-}
-
-TEST_F(Functions, MeasureADischargeAgainstItsOwnFullScale)
-{
     chParms[0].dis.Imax = 10; // twice that of the charge side
-    base::PutCompiledStep(0, 0, {.SType = 20 | 1 << 8});
-    for (const auto &[step, word] :
-         {std::pair(function("1|2"), 26214), std::pair(Step("Dis Func", "Current ", "1|2"), 13107),
-          std::pair(Step("Pls Dis ", "Current ", "1|2").end("PulseLow", "", "1|1"), 13107)}) {
-        run({step});
+    struct Case {
+        Step step; // whatever range it names
+        quint16 type;
+        quint8 range;
+        int word;
+    };
+    for (const Case &c :
+         {Case{function("1|0.01"), 1, 0x22, 13107},
+          {Step("Chg Func", "Current ", "1|0.01", '2'), 1, 0, 131},
+          {function("1|0.02|3"), 2, 0x22, 13107},
+          {Step("Dis Func", "Current ", "1|2"), 2, 0, 13107},
+          {Step("Pls Dis ", "Current ", "1|2").end("PulseLow", "", "1|1"), 0x114, 0, 13107}}) {
+        const int target = c.step.Value.endsWith("|3") ? 2 : 0;
+        base::PutCompiledStep(0, target, {.SType = c.type});
+        base::PutCompiledEndCond(0, target, 0, {.Range = c.range});
+        run({c.step});
         evaluate();
-        EXPECT_EQ(+exec::procData(0).dlAlg.ILim, word) << step.SType.toStdString();
+        EXPECT_EQ(+exec::procData(0).dlAlg.ILim, c.word) << c.step.Value.toStdString();
     }
     EXPECT_EQ(exec::procData(0).ExtraLim, 6554u);
 

@@ -1,0 +1,116 @@
+#include "engine/library/tests/journey.h"
+
+// What reaches the cell is compared with what a formula says, on boards that run a step in another range than
+// its procedure names.
+using namespace test;
+using enum records::ChannelState;
+using simulator::Board;
+
+namespace {
+
+constexpr int channel = 1;
+
+struct Kind {
+    const char *name;
+    int systemType, boardType;
+    char range;
+    double ratio1 = 33333.331750085;
+};
+
+void PrintTo(const Kind &kind, std::ostream *out)
+{
+    *out << kind.name;
+}
+
+class SetPoints : public testing::TestWithParam<Kind>, protected Tester
+{
+protected:
+    SetPoints() : Tester({.systemType = GetParam().systemType}) {}
+
+    void SetUp() override
+    {
+        for (auto &each : boards)
+            each.brdType = records::u8(GetParam().boardType);
+        for (auto &each : chParms) {
+            each.chg.Ratio1 = each.dis.Ratio1 = GetParam().ratio1;
+            each.dis.Imax = each.dis.Ilim = 12.5;
+        }
+        putFile(rootPath + "\\v5_R950.bin", simulator::firmwareImage(46000));
+        board = &addBoard(Transport::Udp, 10);
+        board->waitForTester();
+        switchOn();
+    }
+
+    // Each step lasts until it is forced.
+    void startWith(std::vector<Step> steps)
+    {
+        steps.insert(steps.begin(), rest().end("StepTime", " = ", "0:0:10", "002"));
+        for (std::size_t index = 1; index < steps.size(); ++index)
+            steps[index].end("StepTime", " = ", "99:0:0", "002");
+        steps.push_back(endStep());
+        start(steps, {channel});
+        expectStep(1);
+    }
+
+    void expectStep(int index)
+    {
+        ASSERT_TRUE(eventually([&] {
+            return positions[channel].Stat == Active && status[channel].Step == index;
+        })) << user.seen().join(" | ").toStdString();
+    }
+
+    void forceStep()
+    {
+        const int next = status[channel].Step + 1;
+        engine->ChForceStepDLL(channel);
+        expectStep(next);
+    }
+
+    void expectCurrent(double wanted)
+    {
+        const auto amperes = [&] {
+            return board->with([](Board &each) { return each.channel(channel).amperes(); });
+        };
+        EXPECT_TRUE(eventually([&] { return std::abs(amperes() - wanted) < 0.002; }))
+            << amperes() << " A in place of " << wanted << ": " << user.seen().join(" | ").toStdString();
+    }
+
+    // The last of what the board is told of a step that another one sets.
+    bool hasCurrentWord(int index) { return board->memory(channel, 558 + 2 * index, 2) != QByteArray(2, 0); }
+
+    simulator::SimulatedBoard *board = nullptr;
+};
+
+TEST_P(SetPoints, AreWhatTheFormulaSays)
+{
+    startWith({Step("Chg Func", "Current ", "0.050000|0.1", GetParam().range),
+               Step("Dis Func", "Current ", "0.050000|0.1", GetParam().range)});
+    expectCurrent(0.1);
+    forceStep();
+    expectCurrent(-0.1);
+}
+
+TEST_P(SetPoints, AreWhatTheFormulaOfAnotherStepSays)
+{
+    const char automatic = GetParam().systemType == 5 ? '4' : 'A'; // which that type refuses
+    startWith({Step("Chg Func", "Current ", "0.05|0.1|4", GetParam().range),
+               Step("Chg Func", "Current ", "0.05|0.12|5", GetParam().range), charge("0.01", automatic),
+               discharge("0.01")});
+    for (const int target : {3, 4}) {
+        ASSERT_TRUE(eventually([&] { return hasCurrentWord(target); }));
+        forceStep();
+    }
+    expectCurrent(0.1);
+    forceStep();
+    expectCurrent(-0.12);
+}
+
+INSTANTIATE_TEST_SUITE_P(, SetPoints,
+                         testing::Values(Kind{"OneRange", 0, 0, '3'}, Kind{"AutomaticRange", 0, 1, 'A'},
+                                         Kind{"SmallRange", 0, 1, '3'}, Kind{"HighPower", 4, 1, '3'},
+                                         Kind{"HighPowerAutomatic", 4, 1, 'A', 10},
+                                         Kind{"SystemType5", 5, 0, '4'}, Kind{"SystemType6", 6, 0, 'A'},
+                                         Kind{"SystemType7", 7, 0, 'A'}),
+                         [](const auto &kind) { return std::string(kind.param.name); });
+
+} // namespace
