@@ -128,13 +128,15 @@ quint8 smbClientStatus(int channel)
 std::optional<ChargingSetPoints> ReadSmbChargingSetPoints(int channel, std::optional<float> fixedVoltage,
                                                           float measuredVoltage)
 {
-    constexpr double compensatedShare = 0.998;
+    constexpr double compensatedShare = 0.998, largestLostShare = 0.5;
     const std::optional<quint16> millivolts = batteryWord(channel, Voltage);
     const std::optional<quint16> wantedMilliamps = batteryWord(channel, ChargingCurrent);
     const std::optional<quint16> wantedMillivolts = batteryWord(channel, ChargingVoltage);
     if (!millivolts || !batteryWord(channel, Current) || !wantedMilliamps || !wantedMillivolts)
         return {};
     const double drop = std::max(measuredVoltage - *millivolts / 1e3, 0.0);
+    if (drop > largestLostShare * std::max(measuredVoltage, 0.0f))
+        return {};
     const double voltage = fixedVoltage ? *fixedVoltage : *wantedMillivolts / 1e3;
     return ChargingSetPoints{float(*wantedMilliamps / 1e3), float(voltage + compensatedShare * drop)};
 }

@@ -27,7 +27,8 @@ struct ChargingSetPoints {
 };
 
 // What the battery asks for, with the drop between the channel and its cells added to the voltage.
-// `fixedVoltage` takes the place of the voltage that it asks for.
+// `fixedVoltage` takes the place of the voltage that it asks for. Nothing without its readings; no leads lose
+// so much that its own voltage could lie far below the channel's.
 std::optional<ChargingSetPoints> ReadSmbChargingSetPoints(int channel, std::optional<float> fixedVoltage,
                                                           float measuredVoltage);
 

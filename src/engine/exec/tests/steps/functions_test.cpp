@@ -262,6 +262,7 @@ TEST_F(Functions, AFinishedBalanceDoesNotForceAStepThatAnEndHasLeft)
 TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
 {
     static quint8 clientStatus;
+    static quint16 ownMillivolts;
     static bool linkIsStarting;
     neighbours::batteries().isCheckingFirmware = [] { return linkIsStarting; };
     settings.SMB4_Boards = positions[0].SMBbrd = 1;
@@ -269,7 +270,7 @@ TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
         return neighbours::SMB4Scan{.data = {.ClientInfo = {.Status_Client = clientStatus}}};
     };
     neighbours::batteries().GetSMB4WordVal = [](int, int, int, int reg) {
-        return std::optional<quint16>(reg == 9 ? 3900 : reg == 20 ? 1000 : 4200);
+        return std::optional<quint16>(reg == 9 ? ownMillivolts : reg == 20 ? 1000 : 4200);
     };
     const auto fiveSecondsLater = [&](quint8 state) {
         clientStatus = state;
@@ -283,7 +284,10 @@ TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
     fiveSecondsLater(0);
     EXPECT_EQ(problems(), 0u);
     linkIsStarting = false;
-    fiveSecondsLater(0);
+    ownMillivolts = 1900; // the leads can't lose the rest
+    fiveSecondsLater(2);
+    EXPECT_FALSE(exec::procData(0).LastdlAlg);
+    ownMillivolts = 3900;
     fiveSecondsLater(2);
     EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 13107);
     EXPECT_NEAR(onBoard<dlAlgParam>(1024).VLim / 65535.0 * 5, 4.2998, 1e-4);
