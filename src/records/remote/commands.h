@@ -30,7 +30,12 @@ enum class StartDataResult : u16 {
     NotSelected = 24,
 };
 
-enum class WaveformLimitResult : u16 { Changed = 0, NoWaveformStep = 1, Unchanged = 2 };
+enum class WaveformLimitResult : u16 {
+    Changed = 0,
+    NoWaveformStep = 1,
+    Unchanged = 2,
+    CannotBeKept = 3, // none of them was taken
+};
 
 #pragma pack(push, 1)
 

@@ -115,7 +115,10 @@ Members safetyLimits(const Answer &answer)
 
 Members waveformLimitsSet(const Answer &answer)
 {
-    return outcomeOf(answer.reply.get<u16>(), {{1, "Not in active WF step"}, {2, "OK but no limits changed"}},
+    return outcomeOf(answer.reply.get<u16>(),
+                     {{1, "Not in active WF step"},
+                      {2, "OK but no limits changed"},
+                      {3, "This channel can't keep a VDis limit"}},
                      "Unknown error ");
 }
 

@@ -1,6 +1,7 @@
 #include "engine/start/preparation/channelcompile.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/start/compiler/events.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/preparation/analyzersteps.h"
@@ -9,6 +10,7 @@
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/pulses/pulsesteps.h"
 #include "engine/start/request/pendingstart.h"
+#include "engine/start/waveform/livelimits.h"
 #include "engine/start/waveform/waveformfile.h"
 
 namespace engine::start {
@@ -71,6 +73,20 @@ CallTable callTableOf(int channel, const ProcedureFile &procedure)
     return calls;
 }
 
+Refusable<void> checkCanLimits(const CompileTarget &target, const ProcedureFile &procedure)
+{
+    for (int row = 0; row < std::ssize(procedure.rows) && !keepsDischargeVoltage(target.board); ++row) {
+        if (platform::trim(ExtractTagValue(u"VDis:", procedure.canLimits[row])).isEmpty())
+            continue;
+        Refusal refusal{.events = {CompileEvent::LimitNotInHyperSwitching},
+                        .step = row,
+                        .sentence = "This channel can't keep a lowest voltage in the waveform's discharges. "
+                                    "Remove the CAN signal for it."};
+        return tl::unexpected(std::move(refusal));
+    }
+    return {};
+}
+
 } // namespace
 
 Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile &procedure)
@@ -82,6 +98,7 @@ Refusable<CompiledProcedure> compileForChannel(int channel, const ProcedureFile 
         .and_then([&] { return CheckOneMsPulseShare(channel, procedure); })
         .and_then([&] { return CheckEmlpSteps(target, procedure); })
         .and_then([&] { return checkAnalyzerIsDriven(channel, procedure); })
+        .and_then([&] { return checkCanLimits(target, procedure); })
         .and_then([&] {
             return compileProcedure(target, procedure.steps(), callTableOf(channel, procedure),
                                     procedure.formulaTargetsOfSteps());

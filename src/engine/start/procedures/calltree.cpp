@@ -3,6 +3,7 @@
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/waveform/livelimits.h"
 #include "formats/procedure/reader.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -111,6 +112,8 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
                                                                            : QString());
         file.pulseProfiles.push_back(isEmlp(stepKindOf(row)) ? called : QString());
         file.sweepSetUps.push_back(textOf(row.SType) == analyzerAlias ? called : QString());
+        const formats::LimitParamStr &limit = texts.Limit.front();
+        file.canLimits.push_back(platform::trim(limit.Mode) == canLimitMode ? limit.Value : QString());
         file.formulaTargets.push_back(formulaTargetOf(row, texts, int(file.rows.size())));
         file.rows.push_back(row);
     }

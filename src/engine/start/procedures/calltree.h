@@ -21,6 +21,7 @@ struct ProcedureFile {
     std::vector<QString> calls;           // for each row: the file that it calls, or nothing
     std::vector<QString> pulseProfiles;   // for each row: the name of the one that it plays, or nothing
     std::vector<QString> sweepSetUps; // for each row: what an impedance analyzer is to measure, or nothing
+    std::vector<QString> canLimits;   // for each row: the signals that limit its waveform, or nothing
     std::vector<int> formulaTargets;  // for each row: the step that its formula sets, from 1; 0 without one
     std::optional<int> channel;       // whose test it belongs to, with copies of what it calls
 

@@ -240,6 +240,18 @@ TEST_F(Preparation, LooksIntoTheFilesThatAProcedureCalls)
     EXPECT_THAT(eventsOf(compileForChannel(1, main)), ElementsAre(1205));
 }
 
+TEST_F(Preparation, AHyperSwitchingBoardKeepsNoLowestVoltageInAWaveform)
+{
+    bench.boards[0].brdType = 1;
+    bench.boards[0].SpecialRange = SpecialRange::HyperSwitching;
+    const auto limitedBy = [&](const char *signals) {
+        return compileForChannel(
+            1, procedure("Wave", {rest(), Step("ZodeZaro", "", "Drive").limit("CAN", signals)}));
+    };
+    EXPECT_TRUE(limitedBy("|IChg:|IDis:IMAX|VDis:|IThr:0.5"));
+    EXPECT_THAT(eventsOf(limitedBy("|IChg:|IDis:IMAX|VDis:VMIN|IThr:0.5")), ElementsAre(166));
+}
+
 TEST_F(Preparation, CombinedChannelsMustAgreeAndAllTestsShareTheDataRate)
 {
     bench.settings.SystemType = 5;

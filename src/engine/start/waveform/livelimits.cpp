@@ -1,11 +1,11 @@
 #include "engine/start/waveform/livelimits.h"
 
-#include "engine/base/state/shared.h"
 #include "engine/start/board/boardmemory.h"
-#include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/status.h"
 
 namespace engine::start {
 namespace {
@@ -32,8 +32,15 @@ Code atMost(Code code, std::optional<Code> limit)
     return std::min(code, limit.value_or(code));
 }
 
-dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, const TVBChParm &channel)
+bool isDischargeAsCharge(const RingLevel &level, const CompileTarget &target)
 {
+    return target.board.SpecialRange == SpecialRange::HyperSwitching
+           && (level.step.SType & modeCodeMask) == StepKind::Charge && level.range == fullRangeCode;
+}
+
+dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, const CompileTarget &target)
+{
+    const TVBChParm &channel = target.channel;
     dlAlgParam step = level.step;
     const int kind = step.SType & modeCodeMask;
     const double ratio = rangeRatioOf(channel.chg, level.range);
@@ -41,7 +48,10 @@ dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, c
     const double fullScale = largest / (ratio == 0 ? 1 : ratio);
     const double span = channel.maxV - channel.minV;
 
-    if (kind == StepKind::Charge) {
+    if (isDischargeAsCharge(level, target)) {
+        step.ILim = atMost(step.ILim, codeOf<u16>(limits.IDis, limits.IDisVal, fullScale));
+        step.PLim = atMost(step.PLim, codeOf<u32>(limits.PDis, limits.PDisVal, fullScale * span));
+    } else if (kind == StepKind::Charge) {
         step.ILim = atMost(step.ILim, codeOf<u16>(limits.IChg, limits.IChgVal, fullScale));
         step.VLim = atMost(step.VLim, codeOf<u16>(limits.VChg, limits.VChgVal, span, channel.minV));
         step.PLim = atMost(step.PLim, codeOf<u32>(limits.PChg, limits.PChgVal, fullScale * span));
@@ -56,12 +66,23 @@ dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, c
 
 } // namespace
 
-RingSteps limitedSteps(const WaveFormData &waveform, const TVBChParm &channel)
+QString ExtractTagValue(QStringView tag, const QString &limit)
+{
+    const qsizetype start = limit.indexOf(tag);
+    return start < 0 ? QString() : limit.mid(start + tag.size()).section(u'|', 0, 0);
+}
+
+bool keepsDischargeVoltage(const TVBBrdTypeStruct &board)
+{
+    return board.SpecialRange != SpecialRange::HyperSwitching;
+}
+
+RingSteps limitedSteps(const WaveFormData &waveform, const CompileTarget &target)
 {
     const TCANandTvkNetWFLimit &limits = waveform.CANandTvkNetWFLimit;
     RingSteps steps;
     std::ranges::transform(waveform.ring, steps.begin(), [&](const RingLevel &level) {
-        return isInUse(limits) && level.range != 0 ? limited(level, limits, channel) : level.step;
+        return isInUse(limits) && level.range != 0 ? limited(level, limits, target) : level.step;
     });
     return steps;
 }
@@ -72,7 +93,7 @@ bool SendStepSafetyLimits(int channel)
     const WaveFormData &waveform = waveFormData(channel);
     if (!isInUse(waveform.CANandTvkNetWFLimit) || !runsWaveform(channel))
         return true;
-    const RingSteps steps = limitedSteps(waveform, base::shared().chParms[channel]);
+    const RingSteps steps = limitedSteps(waveform, compileTarget(channel));
     const Result<void> sent = writeBoardMemory(channel, firstStepAddress, platform::bytesOf(steps));
     if (!sent)
         qCWarning(lcStart).noquote() << sent.error();

@@ -67,7 +67,7 @@ bool sendBlock(int channel, const WaveformBlock &block)
     waveform.EndOfBlockERs[half] = block.records.back();
 
     HalfImage image{.records = block.records};
-    const RingSteps steps = limitedSteps(waveform, base::shared().chParms[channel]);
+    const RingSteps steps = limitedSteps(waveform, compileTarget(channel));
     std::copy_n(steps.begin() + half * levelsPerBlock, levelsPerBlock, image.steps.begin());
     const Delivery delivery = [&] {
         const base::ProfileBracket bracket(SendSlot);

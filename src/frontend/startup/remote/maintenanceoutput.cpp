@@ -17,17 +17,23 @@ constexpr double fullPower = 4294967295;
 
 constexpr int maintenanceCommand = 40;
 constexpr int dischargeBit = 16;
-constexpr quint8 rangeless = 4; // a SpecialRange: neither range nor direction is sent
+constexpr quint8 hyperSwitching = 4; // a SpecialRange
 enum Offset { modeAt = 15, setPointAt = 16, positionAt = 30, rangeAt = 46 };
+
+bool isHyperSwitching(int channel)
+{
+    return boardOf(channel).SpecialRange == hyperSwitching;
+}
 
 bool hasRanges(int channel)
 {
     return boardOf(channel).brdType == 1 || boardOf(channel).brdType == 3;
 }
 
-// As in MRBstate.
-quint8 rangeCode(int range)
+// As in MRBstate. A hyper-switching board charges in range 1 and discharges in range 4.
+quint8 rangeCode(int channel, const MaintenanceOutput &output)
 {
+    const int range = !isHyperSwitching(channel) ? output.range : output.charge ? 1 : 4;
     return range >= 1 && range <= 3 ? quint8(0x11 * (4 - range)) : 0;
 }
 
@@ -35,7 +41,7 @@ float fullScaleCurrent(int channel, const MaintenanceOutput &output)
 {
     const records::TVBChParm &limits = state().chParms[channel];
     const float Imax = output.charge ? limits.chg.Imax : limits.dis.Imax;
-    return hasRanges(channel) ? float(Imax / rangeDivisor(limits.chg, rangeCode(output.range))) : Imax;
+    return hasRanges(channel) ? float(Imax / rangeDivisor(limits.chg, rangeCode(channel, output))) : Imax;
 }
 
 quint32 word(double value)
@@ -88,12 +94,12 @@ void sendOutput(int channel, const MaintenanceOutput &output, quint32 setPoint)
     if (settings().hasWideBoards())
         message->bytes[positionAt] = position;
 
-    const bool isDirected =
-        output.mode <= MaintenanceOutput::Resistance && boardOf(channel).SpecialRange != rangeless;
-    message->bytes[modeAt] = quint8(output.mode + 1 + (isDirected && !output.charge ? dischargeBit : 0));
+    const bool isDirected = output.mode <= MaintenanceOutput::Resistance;
+    const bool hasDirectionBit = isDirected && !output.charge && !isHyperSwitching(channel);
+    message->bytes[modeAt] = quint8(output.mode + 1 + (hasDirectionBit ? dischargeBit : 0));
     qToLittleEndian(setPoint, &message->bytes[setPointAt]);
     if (isDirected && hasRanges(channel))
-        message->bytes[rangeAt] = rangeCode(output.range);
+        message->bytes[rangeAt] = rangeCode(channel, output);
     SendPreparedMessage(*message);
 }
 
@@ -124,6 +130,8 @@ std::optional<quint32> setPointOf(int channel, const MaintenanceOutput &output)
     case MaintenanceOutput::CurrentToo:
         return wordOf(shareOf(std::abs(output.value), current));
     case MaintenanceOutput::Voltage:
+        if (isHyperSwitching(channel) && !output.charge)
+            return std::nullopt; // it would be taken for the highest voltage of a charge
         return wordOf(shareOf(output.value - limits.minV, voltageSpan));
     case MaintenanceOutput::Power:
         return powerWords(output.value, voltageSpan * current);

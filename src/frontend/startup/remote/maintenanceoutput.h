@@ -19,7 +19,8 @@ struct MaintenanceOutput {
 // Mode, range, value and "C" or "D", with a tab behind each.
 std::optional<MaintenanceOutput> parseMaintenance(QStringView text);
 
-// Power and resistance have 32 bits, the others 16. Nothing when the channel or the value leaves a divisor 0.
+// Power and resistance have 32 bits, the others 16. Nothing for what the channel can't do, or when it or the
+// value leaves a divisor 0.
 std::optional<quint32> setPointOf(int channel, const MaintenanceOutput &output);
 
 // Sends the channel's calibration and power limits, and then the output.

@@ -175,11 +175,28 @@ TEST(ShellLink, MaintenanceOutputsAreScaledByRangeAndDirection)
     EXPECT_THAT(wire.sent, IsEmpty());
 
     settings().SystemType = 3;
-    state().boards[0].SpecialRange = 4;
-    ApplyRemoteMaintenance(5, {.range = 1});
+    ApplyRemoteMaintenance(5, {.charge = true});
     EXPECT_EQ(wire.sent[0].sliced(14, 2).toHex(' '), "28 01");
     EXPECT_EQ(wire.sent[0][30], 5);
-    EXPECT_EQ(wire.sent[0][46], 0);
+}
+
+TEST(ShellLink, MaintenanceOnAHyperSwitchingBoardTellsTheDirectionByTheRange)
+{
+    Laboratory lab;
+    lab.bind();
+    Wire wire;
+    state().boards[0].brdType = 1;
+    state().boards[0].SpecialRange = 4;
+    for (records::CdParm *side : {&state().chParms[5].chg, &state().chParms[5].dis})
+        side->Imax = 10, side->Ratio1 = side->Ratio4 = 1;
+    for (const auto &[text, range] : {std::pair(u"0\t4\t5\tC\t", "33"), std::pair(u"0\t4\t5\tD\t", "00")}) {
+        ApplyRemoteMaintenance(5, parseMaintenance(text).value());
+        const QByteArray frame = wire.sent.takeLast();
+        EXPECT_EQ(frame.sliced(14, 4).toHex(' '), "2d 01 00 80");
+        EXPECT_EQ(frame.sliced(46, 1).toHex(), range);
+    }
+    ApplyRemoteMaintenance(5, {.mode = MaintenanceOutput::Voltage, .value = 3});
+    EXPECT_THAT(wire.sent, IsEmpty()) << "It can't keep a lowest voltage.";
 }
 
 TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)

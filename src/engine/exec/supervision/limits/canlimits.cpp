@@ -11,6 +11,7 @@ namespace engine::exec {
 namespace {
 
 using Limits = start::TCANandTvkNetWFLimit;
+using start::ExtractTagValue;
 
 struct Signal {
     QStringView tag;
@@ -32,12 +33,6 @@ constexpr Signal limitSignals[] = {
 Limits &limitsOf(int channel)
 {
     return start::waveFormData(channel).CANandTvkNetWFLimit;
-}
-
-QString ExtractTagValue(QStringView tag, const QString &text)
-{
-    const qsizetype start = text.indexOf(tag);
-    return start < 0 ? QString() : text.mid(start + tag.size()).section(u'|', 0, 0);
 }
 
 bool takeMovedSignals(int channel, Limits &limits)
@@ -63,7 +58,7 @@ void LoadCanWaveformLimits(int channel)
     const formats::LimitParamStr &limit = procData(channel).TestStepStr.Limit[0];
     Limits &limits = limitsOf(channel);
     limits.CANInUse = false;
-    if (platform::trim(limit.Mode) != u"CAN")
+    if (platform::trim(limit.Mode) != start::canLimitMode)
         return;
     for (const Signal &signal : limitSignals) {
         limits.*signal.request = neighbours::devices().FindCANDataReq(

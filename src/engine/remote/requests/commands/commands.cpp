@@ -12,11 +12,12 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/compiler/kinds.h"
-#include "engine/start/waveform/waveformdata.h"
+#include "engine/start/waveform/livelimits.h"
 #include "platform/texts/text.h"
 #include "records/remote/status.h"
 
@@ -163,11 +164,19 @@ void nextEventText(Exchange &exchange)
     exchange.setLength(bytes.size());
 }
 
+bool canKeep(int channel, const TAsWFLimit &wanted)
+{
+    return start::keepsDischargeVoltage(link::boardOf(channel)) || !(wanted.VThrVal > 0)
+           || !(wanted.VDisVal > shared().chParms[channel].minV);
+}
+
 WaveformLimitResult changeWaveformLimits(int channel, const TAsWFLimit &wanted)
 {
     if (stateOf(channel) != Active || !(shared().positions[channel].Flags & records::waveformRunsFlag)
         || exec::procData(channel).ActiveStep.StepType != start::StepKind::Waveform)
         return WaveformLimitResult::NoWaveformStep;
+    if (!canKeep(channel, wanted))
+        return WaveformLimitResult::CannotBeKept;
     start::TCANandTvkNetWFLimit &limits = start::waveFormData(channel).CANandTvkNetWFLimit;
     bool changed = false;
     const auto replace = [&](float &limit, qint32 &word, float value, float threshold) {

@@ -119,20 +119,33 @@ TEST_F(WaveformBlocks, AreOnlyEverNarrowedByLiveLimits)
                                         + levels("D|I|1|V|2|1||||||4") + levels("D|I|1|V|3|1||||||4"));
     std::ranges::copy(block.levels, waveform.ring.begin());
     waveform.CANandTvkNetWFLimit = {.IChg = 0, .VDis = 1, .IChgVal = 2.5, .IDisVal = 0.1f, .VDisVal = 2.5};
-    EXPECT_EQ(+limitedSteps(waveform, target.channel)[0].ILim, 52428);
+    EXPECT_EQ(+limitedSteps(waveform, target)[0].ILim, 52428);
 
     waveform.CANandTvkNetWFLimit.CANInUse = true;
-    const RingSteps steps = limitedSteps(waveform, target.channel);
+    const RingSteps steps = limitedSteps(waveform, target);
     EXPECT_EQ(std::tuple(+steps[0].ILim, +steps[1].ILim, +steps[2].ILim), std::tuple(32768, 52428, 13107));
     EXPECT_EQ(std::tuple(+steps[2].VLim, +steps[3].VLim, +steps[4].VLim), std::tuple(32768, 39321, 0x0707));
 
     target.channel.minV = 2;
     waveform.CANandTvkNetWFLimit = {.CANInUse = true, .VChg = 0, .VChgVal = 1};
-    EXPECT_EQ(+limitedSteps(waveform, target.channel)[0].VLim, 0); // the lowest there is
+    EXPECT_EQ(+limitedSteps(waveform, target)[0].VLim, 0); // the lowest there is
 
     target.channel.dis.Imax *= 2;
     waveform.CANandTvkNetWFLimit = {.CANInUse = true, .IDis = 0, .IDisVal = 0.5};
-    EXPECT_EQ(+limitedSteps(waveform, target.channel)[2].ILim, 3277);
+    EXPECT_EQ(+limitedSteps(waveform, target)[2].ILim, 3277);
+}
+
+// Such a board runs a discharge as a charge in range 4.
+TEST_F(WaveformBlocks, KeepTheLimitsOfTheirDirectionOnAHyperSwitchingBoard)
+{
+    target.board.SpecialRange = SpecialRange::HyperSwitching;
+    target.channel.chg.Ratio1 = 1; // as range 4
+    WaveFormData waveform{
+        .CANandTvkNetWFLimit = {.CANInUse = true, .IChg = 0, .IDis = 1, .IChgVal = 3, .IDisVal = 1}};
+    const WaveformBlock block = compile(levels("C|I|4|||1||||||4") + levels("D|I|4|||1||||||4"));
+    std::ranges::copy(block.levels, waveform.ring.begin());
+    const RingSteps steps = limitedSteps(waveform, target);
+    EXPECT_EQ(std::pair(+steps[0].ILim, +steps[1].ILim), std::pair(39321, 13107));
 }
 
 } // namespace
