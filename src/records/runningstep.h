@@ -16,6 +16,14 @@ struct EndHistory {
     u8 Spare[2];
 };
 
+// What the formula of a step has set for another one, also of a procedure that waits for a subroutine.
+struct StepSetPoints {
+    u8 step; // from 1; 0: none
+    u8 SubLvl;
+    u8 Spare[2];
+    std::array<u8, 12> limits; // ILim to RLim of its dlAlgParam
+};
+
 // A new field takes its bytes from the spare ones of its part. They are zero in older records and after the
 // part was cleared, so zero has to mean that nothing is known.
 struct RunningStep {
@@ -23,7 +31,8 @@ struct RunningStep {
 
     // Until the channel gets another procedure: by a start, a jump, a call or a return.
     struct Procedure {
-        u8 Spare[1280];
+        std::array<StepSetPoints, 64> setPoints; // a call keeps those of its callers
+        u8 Spare[256];
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {
@@ -45,6 +54,7 @@ struct RunningStep {
     Run run;
 };
 
+static_assert(sizeof(StepSetPoints) == 16);
 static_assert(sizeof(EndHistory) == 24 && offsetof(RunningStep, procedure) == 24);
 static_assert(offsetof(RunningStep, visit) == 1304 && offsetof(RunningStep, run) == 1560);
 static_assert(sizeof(RunningStep) == 2048);

@@ -113,9 +113,9 @@ void storeChangedRunningSteps()
     });
 }
 
-void clearRunningStep(int channel)
+void clearRunningStep(int channel, const RunningStep::Procedure &kept)
 {
-    runningStep(channel) = {.Version = RunningStep::presentVersion};
+    runningStep(channel) = {.Version = RunningStep::presentVersion, .procedure = kept};
     storeRunningStep(channel);
 }
 

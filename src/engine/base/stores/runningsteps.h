@@ -29,6 +29,6 @@ void storeRunningStep(int channel);
 void storeChangedRunningSteps(); // once a second
 
 // The channel has got another procedure.
-void clearRunningStep(int channel);
+void clearRunningStep(int channel, const records::RunningStep::Procedure &kept = {});
 
 } // namespace engine::base

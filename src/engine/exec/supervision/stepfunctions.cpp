@@ -15,6 +15,7 @@
 #include "engine/link/smartbattery/modules.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/files/setpoints.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/bytes.h"
 
@@ -47,11 +48,21 @@ void noteSent(Pass &pass)
     pass.data.LastSetTime = pass.status.test_time;
 }
 
+void stop(Pass &pass, ProblemBit problem)
+{
+    pass.EndFired = true;
+    stopForSafety(pass, problem);
+}
+
 // What the board didn't acknowledge is sent again at the next evaluation. So are a pulse's levels.
 void sendLimits(Pass &pass, const LimitWords &words, int setStep = -1)
 {
     pass.EndFired = true;
     const int step = setStep >= 1 ? setStep - 1 : pass.data.Step;
+    if (setStep >= 1 && !start::keepSetPoints(pass.channel, step, pass.data.dlAlg)) {
+        reportStepFault(pass, StepEvent::SetPointOutOfRange, pass.data.SetPoints.S);
+        return stop(pass, ProblemBit::SetPointOutOfRange);
+    }
     bool arrived = writeEntry(pass, start::firstStepAddress, step, pass.data.dlAlg);
     if (const auto current = words.currentWords(); arrived && current && setStep >= 1) {
         arrived = writeEntry(pass, rawCurrentTable, step, current->raw)
@@ -75,12 +86,6 @@ void sendPulseLevels(Pass &pass)
             return pass.data.LastdlAlg.reset();
     }
     noteSent(pass);
-}
-
-void stop(Pass &pass, ProblemBit problem)
-{
-    pass.EndFired = true;
-    stopForSafety(pass, problem);
 }
 
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)

@@ -105,6 +105,24 @@ TEST_P(SetPoints, AreWhatTheFormulaOfAnotherStepSays)
     expectCurrent(-0.12);
 }
 
+// The board gets its procedure anew in between.
+TEST_P(SetPoints, OfAnotherStepOutliveASuspensionAndTheProgram)
+{
+    startWith({Step("Chg Func", "Current ", "0.05|0.1|3", GetParam().range), charge("0.01")});
+    ASSERT_TRUE(eventually([&] { return hasCurrentWord(2); }));
+    forceStep();
+    for (const bool restarts : {false, true}) {
+        expectCurrent(0.1);
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+        if (restarts)
+            restart();
+        engine->ResumePosDLL(channel, 0);
+        expectStep(2);
+    }
+    expectCurrent(0.1);
+}
+
 INSTANTIATE_TEST_SUITE_P(, SetPoints,
                          testing::Values(Kind{"OneRange", 0, 0, '3'}, Kind{"AutomaticRange", 0, 1, 'A'},
                                          Kind{"SmallRange", 0, 1, '3'}, Kind{"HighPower", 4, 1, '3'},
@@ -112,5 +130,24 @@ INSTANTIATE_TEST_SUITE_P(, SetPoints,
                                          Kind{"SystemType5", 5, 0, '4'}, Kind{"SystemType6", 6, 0, 'A'},
                                          Kind{"SystemType7", 7, 0, 'A'}),
                          [](const auto &kind) { return std::string(kind.param.name); });
+
+struct Calls : testing::Test, Tester {
+};
+
+TEST_F(Calls, LeaveAStepOfTheCallerWhatAFormulaHasSetForIt)
+{
+    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 10);
+    board.waitForTester();
+    switchOn();
+    const auto brief = [](const Step &step, const char *next) { return timed(step, "0:0:5", next); };
+    putProcedure(procedureFile("Sub.000"), "",
+                 {brief(rest(), "002"), brief(rest(), "003"), brief(rest(), "004"), brief(rest(), "005"),
+                  brief(charge("2"), "006"), endStep()});
+    start({brief(rest(), "002"), timed(Step("Chg Func", "Current ", "1|0.5|5"), "0:0:20", "003"),
+           brief(rest(), "004"), call("Sub", "005"), brief(charge("2"), "006"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "R0 C1 R0 R0 R0 R0 R0 C2 C0.5");
+}
 
 } // namespace

@@ -107,7 +107,7 @@ Result<void> takeUpTest(int channel)
             if (runsWaveform(channel)) // its board may be playing on
                 restoreWaveformSums(channel, last.record.chInfo);
             link::takeUpSamples(channel, last.record.chInfo);
-            return readStoredProcedure(*file);
+            return readStoredProcedure(channel);
         })
         .map([&](const StoredProcedure &procedure) {
             storeCompiledProcedure(channel, procedure);

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/start/compiler/compiler.h"
+#include "engine/start/files/setpoints.h"
 
 namespace engine::start {
 namespace {
@@ -24,19 +25,7 @@ bool IsEmptyStepSlot(const dlAlgParam &step)
     return std::ranges::all_of(platform::bytesOf(step), [](char byte) { return byte == emptySlotByte; });
 }
 
-} // namespace
-
-bool boardsHoldOneStep()
-{
-    return base::settings().SystemType == 1 || base::settings().SystemType == 2;
-}
-
-QByteArrayView StoredProcedure::steps() const
-{
-    return QByteArrayView(stepTable).sliced(prefixSize, stepSlots * sizeof(dlAlgParam));
-}
-
-Result<StoredProcedure> readStoredProcedure(const DataFile &file)
+Result<StoredProcedure> readFrom(const DataFile &file)
 {
     const Result<FileSection> section = file.currentSection();
     if (!section)
@@ -55,10 +44,24 @@ Result<StoredProcedure> readStoredProcedure(const DataFile &file)
         });
 }
 
+} // namespace
+
+bool boardsHoldOneStep()
+{
+    return base::settings().SystemType == 1 || base::settings().SystemType == 2;
+}
+
+QByteArrayView StoredProcedure::steps() const
+{
+    return QByteArrayView(stepTable).sliced(prefixSize, stepSlots * sizeof(dlAlgParam));
+}
+
 Result<StoredProcedure> readStoredProcedure(int channel)
 {
-    return DataFile::ofChannel(channel).and_then(
-        [](const DataFile &file) { return readStoredProcedure(file); });
+    Result<StoredProcedure> procedure = DataFile::ofChannel(channel).and_then(readFrom);
+    if (procedure)
+        enterSetPoints(channel, *procedure);
+    return procedure;
 }
 
 void storeCompiledProcedure(int channel, const StoredProcedure &procedure)

@@ -23,7 +23,7 @@ struct StoredProcedure {
     QByteArrayView steps() const;
 };
 
-Result<StoredProcedure> readStoredProcedure(const DataFile &file);
+// With what formulas have set for its steps since.
 Result<StoredProcedure> readStoredProcedure(int channel);
 
 // Makes it the channel's procedure in the engine's store.

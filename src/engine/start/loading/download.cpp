@@ -20,6 +20,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/regimefiles.h"
+#include "engine/start/files/setpoints.h"
 #include "engine/start/files/testfile.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/preparation/channelcompile.h"
@@ -331,13 +332,14 @@ ChannelDownload::ChannelDownload(int channel) : m_channel(channel), m_work(run()
 
 link::BoardWork ChannelDownload::run()
 {
+    const bool hasReturned = subroutineMoveOf(shared().positions[m_channel]) == SubroutineMove::Return;
     const Refusable<chInfoType> status = prepareTest(m_channel);
     if (!status) {
         m_result = tl::unexpected(status.error());
         co_return {};
     }
     pendingStart(m_channel).before.reset(); // from here on the data file holds the change
-    base::clearRunningStep(m_channel);
+    base::clearRunningStep(m_channel, keptSetPoints(m_channel, hasReturned));
     u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/kinds.h"
+#include "metrology/calblock.h"
 #include "platform/bytes.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
@@ -135,7 +136,9 @@ void LimitWords::setFunctionCurrent(double amperes)
     const std::optional<quint16> word = fitted<quint16>(raw);
     if (!word)
         return;
-    const Calibration output = outputCalibration(sideOf(m_channel), m_data.Range);
+    const Calibration output = metrology::hasOutputScales(base::settings().SystemType)
+                                   ? Calibration{.offset = 0, .slope = 1}
+                                   : outputCalibration(sideOf(m_channel), m_data.Range);
     m_currentWords = {
         *word, platform::roundTo<quint16>(saturated((raw + output.offset) * output.slope)).value_or(0)};
 

@@ -132,6 +132,10 @@ TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
                   std::pair(2, raw));
         EXPECT_EQ(std::pair(+onBoard<quint16>(306), +onBoard<quint16>(562)), std::pair(raw, calibrated));
     }
+    settings.SystemType = 7; // whose outputs have scales in place of slopes
+    positionExts[0].VarF[0] = 1;
+    evaluate();
+    EXPECT_EQ(std::pair(+onBoard<quint16>(306), +onBoard<quint16>(562)), std::pair(13107, 13107));
 }
 
 TEST_F(Functions, ScaleTheirCurrentAsTheBoardRunsTheStepThatGetsIt)
