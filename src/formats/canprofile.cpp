@@ -3,6 +3,8 @@
 #include "platform/files/inifile.h"
 #include "platform/texts/numbers.h"
 
+#include <charconv>
+
 namespace formats {
 
 namespace {
@@ -11,10 +13,21 @@ constexpr int lastByte = 7, lastBit = 7, widestField = 64;
 // A request without a section takes the defaults; a count far beyond the sections is damage.
 constexpr qsizetype mostRequestsWithoutSection = 256;
 
+// All digits of the number, and at least three decimals.
+QString factorText(float value)
+{
+    constexpr int leastDecimals = 3;
+    std::array<char, 64> text;
+    const auto written =
+        std::to_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
+    const auto digits = QString::fromLatin1(text.data(), written.ptr - text.data());
+    const bool isLonger = written.ec == std::errc() && digits.section(u'.', 1).size() > leastDecimals;
+    return isLonger ? digits : platform::formatFixed(value, leastDecimals);
+}
+
 QString linearFormula(float slope, float offset)
 {
-    return platform::formatFixed(slope, 3) + (offset < 0 ? " *X - " : " *X + ")
-           + platform::formatFixed(std::abs(offset), 3);
+    return factorText(slope) + (offset < 0 ? " *X - " : " *X + ") + factorText(std::abs(offset));
 }
 
 TCANDataReq readRequest(const platform::IniFile &ini, const QString &section)

@@ -195,6 +195,16 @@ TEST(CanProfile, ListsEachIdentifierOnceAndDoubtsAHugeCount)
     EXPECT_LT(parseCanProfile("[Common]\nDataReqs=2000000000").DataReq.size(), 1000u);
 }
 
+TEST(CanProfile, ASmallScaleKeepsItsDigits)
+{
+    for (const auto &[scaling, formula] :
+         {std::pair("Scale=0.5\nOffset=-40", "0.500 *X - 40.000"), {"Scale=0.0001", "0.0001 *X + 0.000"}}) {
+        const CanProfile profile =
+            parseCanProfile("[Common]\nDataReqs=1\n[Data00]\nBits=16\n" + QByteArray(scaling));
+        EXPECT_EQ(profile.DataReq.at(0).Calculate.text(), formula);
+    }
+}
+
 TEST(CanProfile, FieldsAreCutOutOfTheFrame)
 {
     const CanData frame = {0x01, 0xAB, 0xCD, 0x12, 0xFE, 0xFF, 0xFF, 0xFF};
