@@ -33,9 +33,7 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         leaveWaveform(pass.channel, end.EScode);
         return;
     }
-    const bool isLeftToBoard = base::settings().SystemType == 5 && end.EndType <= EndKind::HalfCycleWattHours
-                               && !needsHistory(end.EndOperator);
-    if (!pass.hasSettled() || isLeftToBoard || pass.stepIsOver)
+    if (!pass.hasSettled() || pass.stepIsOver)
         return;
     pass.stepIsOver = true;
     if (isOneOf(link::modeOf(pass.status), link::Mode::PulseCharge, link::Mode::PulseDischarge))

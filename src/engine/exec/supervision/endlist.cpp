@@ -170,11 +170,12 @@ private:
         return isOneOf(m_end.EndType, EndKind::Current, EndKind::Voltage, EndKind::Power);
     }
 
+    // The boards of system type 5 judge these too, but not while they play a waveform.
     bool isSupervised() const
     {
         const int system = base::settings().SystemType;
-        return system == 5 || (system == 1 && !m_texts.SentToFW)
-               || (isElectrical() && needsHistory(m_end.EndOperator));
+        return (system == 5 && m_pass.data.ActiveStep.StepType == start::StepKind::Waveform)
+               || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory(m_end.EndOperator));
     }
 
     std::optional<TActiveEnd> ordinary()
@@ -193,17 +194,18 @@ private:
         if (!isElectrical() || !m_value.contains(u'/'))
             m_end.windowSeconds = 0;
         const bool isTime = isOneOf(type, EndKind::StepTime, EndKind::TestTime, EndKind::HalfCycleTime);
-        if (isTime)
-            m_end.Value = hmsSeconds(m_value);
+        m_end.Value = isTime ? hmsSeconds(m_value) : inRates(m_value);
         if (!isElectrical() && type != EndKind::Resistance) { // it only grows, and may skip a value
             if (m_end.EndOperator == Operator::Equal)
                 m_end.EndOperator = Operator::AtLeast;
         } else if (type == EndKind::Current) {
-            m_end.Value = float(start::ParseRateValue(m_pass.channel, m_value));
             m_end.slowStartVLim = slowStartVoltage();
         }
         return m_end;
     }
+
+    // As the compiler reads it: "0.8C" is a multiple of the C-rate.
+    float inRates(const QString &text) const { return float(start::ParseRateValue(m_pass.channel, text)); }
 
     // On system type 1 a charge begins so slowly that its current would pass for the one that ends it.
     std::optional<float> slowStartVoltage() const
@@ -218,9 +220,9 @@ private:
                               start::LimitMode(stepModeOf(limit.Mode))};
         const double margin = (m_pass.parameters.maxV - m_pass.parameters.minV) / marginsInSpan;
         if (modes == std::pair{start::LimitMode::Current, start::LimitMode::Voltage})
-            return float(numberInField(platform::fieldText(limit.Value), 0) - margin);
+            return float(inRates(platform::fieldText(limit.Value)) - margin);
         if (modes == std::pair{start::LimitMode::Voltage, start::LimitMode::Current})
-            return float(data.ActiveStep.ValueF - margin);
+            return float(inRates(platform::fieldText(data.TestStep.Value)) - margin);
         return {};
     }
 

@@ -2,6 +2,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/start/waveform/waveformdata.h"
 
 using namespace test;
@@ -40,6 +41,11 @@ TEST_F(Ends, OperatorsOnAVoltageFireAtTheirLastSample)
 TEST_F(Ends, OnSystemType5OnlyThoseThatNeedEarlierValuesAreLeftToThePc)
 {
     settings.SystemType = 5;
+    setAuxInputs({5});
+    run({charge("1").end("Voltage ", "<= ", "4.195").end("Aux Volt", ">= ", "1/2", "003"), endStep()});
+    setVolts(4.19);
+    advance();
+    EXPECT_EQ(commands().size(), 1) << "The first end hides the second.";
     for (const auto &[oper, commandCount] : {std::pair("<= ", 0), std::pair("<pk", 1)}) {
         run({charge("1").end("Voltage ", oper, oper == QString("<pk") ? "0.005" : "4.195", "002"),
              endStep()});
@@ -281,6 +287,25 @@ TEST_F(EndsOfSystemType1, AreJudgedWhateverTheirKind)
         while (++passes < 9 && !fires()) {
         }
         EXPECT_LT(passes, 9) << step.Ends[0].SType.toStdString();
+    }
+}
+
+// As the compiler reads them for boards that judge them.
+TEST_F(EndsOfSystemType1, AreMultiplesOfTheirRate)
+{
+    run({charge("1")});
+    setCounters(500'000);
+    setVolts(4);
+    const records::ChannelMeasurements now = link::measureChannel(0, status[0]);
+    for (const auto &[type, reading] :
+         {std::pair("Amp Hour", now.Capacity), std::pair("Watt Hr ", now.Energy),
+          std::pair("Voltage ", now.Voltage), std::pair(" HC AHr ", now.HalfCycleCapacity),
+          std::pair(" HC WHr ", now.HalfCycleEnergy)}) {
+        positions[0].CrateVal = reading;
+        for (const auto &[multiple, isMet] : {std::pair("1.1C", false), std::pair("0.9C", true)}) {
+            run({charge("1").end(type, ">= ", multiple)});
+            EXPECT_EQ(fires(), isMet) << type << multiple;
+        }
     }
 }
 
