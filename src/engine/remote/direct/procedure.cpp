@@ -191,7 +191,7 @@ Result<QString> BuildDirectModeProcedure(int channel, const CompileTarget &targe
         for (int range = 1; range <= fullRangeCode; ++range)
             steps[stepOf(side, range)] = directStep(target, side, range, point, reports);
     }
-    steps[restStep] = endlessStep("  Rest  ", '1', 'N', endStep);
+    steps[restStep] = endlessStep("  Rest  ", '1', 'N', 1); // from where the set point is restored
     if (reports.DataTime > 0)
         steps[restStep].Report[0] = timeReport(reports.DataTime);
     steps[endStep] = {.SType = "  End   ", .Mode = noMode};

@@ -1,3 +1,4 @@
+#include "engine/base/stores/procstore.h"
 #include "engine/remote/direct/procedure.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "testing/bench/remotetester.h"
@@ -63,6 +64,23 @@ TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
     ASSERT_TRUE(reaches(0, Suspended));
     client.ask(Packet(6, 4, 0));
     EXPECT_TRUE(flows(0, 2)) << amperes(0);
+}
+
+// Its step ends after 25 days, the longest time that a board counts.
+TEST_F(Direct, ARestGoesOnBehindTheEndOfItsStep)
+{
+    const auto rests = [this](qint64 begin) {
+        return eventually([&] { return status[0].Step == 9 && status[0].test_time > begin; });
+    };
+    switchOn();
+    ASSERT_EQ(result(startDirect(0, 1, 'R')), 0);
+    ASSERT_TRUE(rests(0));
+    records::dlERParam end{};
+    ASSERT_EQ(engine::base::GetCompiledEndCond(0, 9, 0, end), 0);
+    const qint64 begin = status[0].test_time;
+    engine->ChForceStepFromToDLL(0, 10, end.SGoto, 129, 0);
+    EXPECT_TRUE(rests(begin + 50));
+    EXPECT_TRUE(takes(setOutput(0, 1)) && flows(0, 1));
 }
 
 TEST_F(Direct, SetPointsInQuickSuccessionAreRefused)
