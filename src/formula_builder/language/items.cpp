@@ -143,6 +143,12 @@ TDataList deviceReadings()
     };
 }
 
+// A formula would take what follows another character for an operator or a name of its own.
+bool isReadByFormulas(const QString &signal)
+{
+    return !signal.isEmpty() && std::ranges::all_of(signal, formats::isNameCharacter);
+}
+
 QStringList canSignalNames(const QString &folder)
 {
     constexpr QStringView key = u"name=";
@@ -150,7 +156,7 @@ QStringList canSignalNames(const QString &folder)
     for (const QString &file : platform::findFiles(folder, "*.can")) {
         for (const QString &line : platform::readLines(folder + u'\\' + file).value_or(QStringList())) {
             const QString name = platform::trim(line.mid(key.size()));
-            if (line.startsWith(key, Qt::CaseInsensitive) && !name.isEmpty() && !name.contains(u' '))
+            if (line.startsWith(key, Qt::CaseInsensitive) && isReadByFormulas(name))
                 names.append(name);
         }
     }

@@ -63,7 +63,8 @@ TEST(FormulaCheck, CanBeOverruledButNotForAnOrInASetPoint)
 
 TEST(FormulaBuilder, AddsWordsAtTheCaret)
 {
-    putFile("C:\\Trevik\\CAN\\Pack.can", "[0]\r\nName=Pack_V\r\nname=Two words\r\nNAME=Pack_V\r\n");
+    putFile("C:\\Trevik\\CAN\\Pack.can",
+            "[0]\r\nName=Pack_V\r\nname=Two words\r\nNAME=Pack_V\r\nName=T-1\r\n");
     Operator user;
     const FormulaRequest request{.type = SetPoint,
                                  .tester = {.AllowFuncSetDifStep = true, .rootFolder = "C:\\Trevik"},

@@ -1,5 +1,6 @@
 #include "editors/canprofile/core/profilecheck.h"
 
+#include "formats/expression/items.h"
 #include "formats/formula.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -109,6 +110,17 @@ std::optional<Fault> TestExpressions(SignalRows &rows, const std::function<bool(
             break;
     }
     return std::nullopt;
+}
+
+QStringList namesOutsideFormulas(const SignalRows &rows)
+{
+    QStringList names;
+    for (size_t row = 0; row < profileLength(rows); ++row) {
+        const QString name = platform::trim(rows[row][Signal]);
+        if (!std::ranges::all_of(name, formats::isNameCharacter))
+            names.append(name);
+    }
+    return names;
 }
 
 } // namespace canedit

@@ -17,4 +17,7 @@ struct Fault {
 // false.
 std::optional<Fault> TestExpressions(SignalRows &rows, const std::function<bool(double done)> &goOn);
 
+// The signals whose names no formula of a procedure can hold: "CAN_T-1" is "CAN_T" minus 1.
+QStringList namesOutsideFormulas(const SignalRows &rows);
+
 } // namespace canedit

@@ -70,6 +70,18 @@ TEST_F(CanProfileEditor, MakesAProfileThatTheTesterReads)
     EXPECT_EQ(row(window, 1).section(u'|', Unit, Unit), "v");
 }
 
+TEST_F(CanProfileEditor, TellsWhichSignalsNoFormulaCanRead)
+{
+    TTvkCANEditForm window(test::putFile(
+        "C:\\Trevik\\CAN\\Pack.CAN", "[Common]\r\nDataReqs=2\r\n[Data00]\r\nID=1\r\nName=T-1\r\nBits=8\r\n"
+                                     "[Data01]\r\nID=2\r\nName=T_2\r\nBits=8\r\n"));
+    test::FileAnswers files({"C:\\Trevik\\CAN\\Saved.CAN"});
+    click(window, "SaveBtn");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().contains("signals: T-1. "));
+    EXPECT_EQ(formats::parseCanProfile(test::contentOf("C:\\Trevik\\CAN\\Saved.CAN")).DataReq.size(), 2u);
+}
+
 TEST_F(CanProfileEditor, AsksBeforeSignalsAreLost)
 {
     const QString path = test::putFile("C:\\Trevik\\CAN\\Two.CAN",

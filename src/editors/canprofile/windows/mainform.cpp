@@ -29,6 +29,14 @@ bool isProfile(const QString &path)
     return path.endsWith(u".CAN", Qt::CaseInsensitive) && platform::fileExists(path);
 }
 
+void tellNamesOutsideFormulas(const SignalRows &rows)
+{
+    if (const QStringList names = namesOutsideFormulas(rows); !names.isEmpty())
+        platform::inform(QString("Formulas can't read these signals: %1. They know only names of letters, "
+                                 "digits and \"_\". Plain end conditions work on them.")
+                             .arg(names.join(", ")));
+}
+
 std::vector<widgets::Column> columnsOf(SignalRows &rows, const std::function<void()> &changed)
 {
     struct Look {
@@ -189,6 +197,7 @@ void TTvkCANEditForm::save()
         return platform::warn(written.error());
     m_name->setText(fileNameOf(*path));
     Modified = leftOut.has_value();
+    tellNamesOutsideFormulas(m_rows);
 }
 
 bool TTvkCANEditForm::passesTest()
