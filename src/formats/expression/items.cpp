@@ -175,10 +175,14 @@ int significantDigits(ItemKind kind)
     case AuxMaximum:
     case AuxMinimum:
         return 6;
+    case TestTime: // by the tick, for years
+    case StepTime:
+    case Variable: // or a sum of small shares would stand still
+        return 12;
     case SmbValue:
         return 16;
     default:
-        return 7;
+        return singleDigits;
     }
 }
 
@@ -220,10 +224,14 @@ QString valueText(ItemKind kind, double value)
     return kind == ChamberInputs ? text : u'(' + text + u')';
 }
 
-// What reading valueText back would give, without its allocations: this runs for every name in every pass.
 double roundedAsWritten(ItemKind kind, double value)
 {
-    const int digits = significantDigits(kind);
+    return roundedTo(significantDigits(kind), value);
+}
+
+// What reading its text back would give, without its allocations: this runs for every name in every pass.
+double roundedTo(int digits, double value)
+{
     if (digits == 0 || value == 0 || !std::isfinite(value))
         return value;
 

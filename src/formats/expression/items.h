@@ -71,6 +71,9 @@ bool isNameCharacter(QChar character);
 QString valueText(ItemKind kind, double value);
 double roundedAsWritten(ItemKind kind, double value);
 
+inline constexpr int singleDigits = 7;      // of which a single is sure
+double roundedTo(int digits, double value); // significant ones
+
 // "A+0x10" gives "A+16".
 QString ReplaceHexLiterals(QStringView text);
 

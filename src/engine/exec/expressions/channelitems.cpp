@@ -5,7 +5,9 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/supervision/procdata.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/smartbattery/boards.h"
 
@@ -112,8 +114,8 @@ std::optional<double> ChannelItems::valueOf(const Item &item)
     case ItemKind::Current: return double(readings().Current);
     case ItemKind::Capacity: return double(readings().Capacity);
     case ItemKind::Energy: return double(readings().Energy);
-    case ItemKind::TestTime: return double(readings().TestTime);
-    case ItemKind::StepTime: return double(readings().StepTime);
+    case ItemKind::TestTime: return double(m_status.test_time) * link::exactTickSeconds(m_channel);
+    case ItemKind::StepTime: return double(m_status.step_time) * link::exactTickSeconds(m_channel);
     case ItemKind::Step: return readings().Step + 1;
     case ItemKind::Cycle: return double(readings().Cycle);
     case ItemKind::ACimp: return base::arrays().channelInfo[m_channel].ACimp;
@@ -130,7 +132,7 @@ std::optional<double> ChannelItems::valueOf(const Item &item)
     case ItemKind::ChamberHumidity: return chamberOf(m_channel).ActHum;
     case ItemKind::ChamberInputs: return (chamberOf(m_channel).DigIn & item.inputMask) == item.inputBits;
     case ItemKind::Rate: return rate(ownerOf(m_channel, item), item.rate);
-    case ItemKind::Variable: return shared().positionExts[ownerOf(m_channel, item)].VarF[item.number - 1];
+    case ItemKind::Variable: return userVariable(ownerOf(m_channel, item), item.number);
     case ItemKind::Flag: return base::arrays().globalFlags >> (item.number - 1) & 1;
     }
     // clang-format on
@@ -156,6 +158,13 @@ bool ChannelItems::hasArrived(const Item &item)
     default:
         return true;
     }
+}
+
+double userVariable(int channel, int number)
+{
+    const float shown = shared().positionExts[channel].VarF[number - 1];
+    const double exact = procData(channel).exactVariables[std::size_t(number - 1)];
+    return float(exact) == shown ? exact : formats::roundedTo(formats::singleDigits, shown);
 }
 
 int canPositionOf(int channel)

@@ -24,6 +24,9 @@ private:
     std::optional<records::ChannelMeasurements> m_readings;
 };
 
+// From 1. A single that somebody else has set counts with the digits of which it is sure.
+double userVariable(int channel, int number);
+
 // From 0; -1 without one.
 int canPositionOf(int channel);
 

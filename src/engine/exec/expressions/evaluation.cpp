@@ -6,6 +6,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/exec/expressions/librarysetpoints.h"
+#include "engine/exec/supervision/procdata.h"
 #include "engine/link/supervision/chambers.h"
 
 namespace engine::exec {
@@ -19,12 +20,13 @@ enum ProfileSlot { SecondPassSlot = 62, ExternalSlot = 63, FunctionSlot = 64, Co
 
 constexpr int storeFlagsPlace = 391;
 
-Result<float> singleValueOf(const formats::Expression &expression, ChannelItems &items)
+// It is stored or sent as a single.
+Result<double> singleValueOf(const formats::Expression &expression, ChannelItems &items)
 {
-    return expression.evaluate(items).and_then([](double value) -> Result<float> {
+    return expression.evaluate(items).and_then([](double value) -> Result<double> {
         if (std::abs(value) > std::numeric_limits<float>::max())
             return failure("The value is too large.");
-        return float(value);
+        return value;
     });
 }
 
@@ -33,7 +35,7 @@ void markVariablesChanged(records::VBPositionData &position)
     position.Flags |= records::variablesChangedFlag;
 }
 
-float keptOf(Section section, float held, float value)
+double keptOf(Section section, double held, double value)
 {
     if (section == Section::Maximum)
         return std::fmax(held, value);
@@ -65,7 +67,7 @@ Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelIte
 
 Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, Persist persist)
 {
-    const Result<float> value = singleValueOf(assignment.value, items);
+    const Result<double> value = singleValueOf(assignment.value, items);
     if (!value)
         return failure(value.error());
     if (!assignment.target)
@@ -77,8 +79,9 @@ Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, 
     if (assignment.target->kind == ItemKind::Flag) {
         setGlobalFlag(number, !assignment.isLiteralZero);
     } else if (assignment.target->kind == ItemKind::Variable) {
-        const float held = shared().positionExts[channel].VarF[number - 1];
-        setUserVariable(channel, number, keptOf(assignment.section, held, *value));
+        const double kept = keptOf(assignment.section, userVariable(channel, number), *value);
+        setUserVariable(channel, number, float(kept));
+        procData(channel).exactVariables[std::size_t(number - 1)] = kept;
         if (persist == Persist::Yes)
             StorePosXX(channel);
     }
@@ -104,8 +107,8 @@ void setGlobalFlag(int number, bool on)
 
 Result<void> SetEVChamber(const formats::Expression &temperature, ChannelItems &items)
 {
-    return singleValueOf(temperature, items).and_then([&](float value) -> Result<void> {
-        if (link::SetChannelChamberValue(items.channel(), value) != 0)
+    return singleValueOf(temperature, items).and_then([&](double value) -> Result<void> {
+        if (link::SetChannelChamberValue(items.channel(), float(value)) != 0)
             return failure("The channel has no chamber.");
         return {};
     });

@@ -126,7 +126,8 @@ struct TLoadedStep {
 
 struct THandleProcData : TLoadedStep {
     formats::StepParamStr TestStepStr;
-    std::optional<records::dlAlgParam> LastdlAlg; // as last sent in this step
+    std::array<double, formats::userVariableCount> exactVariables{}; // as calculated; VarF holds singles
+    std::optional<records::dlAlgParam> LastdlAlg;                    // as last sent in this step
     quint32 LastExtraLim = 0;
     qint64 LastSetTime = 0;
     bool SMB_DLLFlag = false; // fresh smart-battery data have arrived

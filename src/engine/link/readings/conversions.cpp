@@ -26,13 +26,18 @@ float oneUnlessUsable(double ratio)
 
 } // namespace
 
-float ChannelTickSeconds(int channel)
+double exactTickSeconds(int channel)
 {
     const records::TVBBrdTypeStruct &board = boardOf(channel);
     if (!hasWideBoards())
-        return float((board.activeChan + 1) / 8.0 * board.minorTic / 1250 / 100);
+        return (board.activeChan + 1) / 8.0 * board.minorTic / 1250 / 100;
     const int positions = base::settings().SystemType == 3 ? 32 : 256;
-    return float(std::nearbyint(board.minorTic / 10000.0 * positions) / 100);
+    return std::nearbyint(board.minorTic / 10000.0 * positions) / 100;
+}
+
+float ChannelTickSeconds(int channel)
+{
+    return float(exactTickSeconds(channel));
 }
 
 float RangeFullScale(int channel, int range)

@@ -11,6 +11,7 @@ namespace engine::link {
 
 using records::VBchInfoType;
 
+double exactTickSeconds(int channel);
 float ChannelTickSeconds(int channel);
 
 // By how much the channel's largest current exceeds the full scale of the range.

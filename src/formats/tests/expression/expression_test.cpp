@@ -103,7 +103,7 @@ TEST(Expression, ReplacesWholeNamesByTheirValues)
     const std::pair<const char *, const char *> cases[] = {
         {"FLAG1+FLAG10", "(1.000000E+000)+(0.000000E+000)"},
         {"CAN_V*CAN_V2", "(2.000000E+000)*(3.000000E+000)"},
-        {"VAR1[2]<VOLT", "(-5.000000E-001)<(4.20000E+000)"},
+        {"VAR1[2]<VOLT", "(-5.00000000000E-001)<(4.20000E+000)"},
         {"STEP&EV_DIG_IN_XXXXXXXXXXXXXXX1", "(7)&1"},
         {"SMB_READ_AGE+AUXT003", "(6.554E+004)+AUXT003"},
         {"0X1+0X1F*0X-0X100000000", "1+31*0-4294967296"},
@@ -116,7 +116,7 @@ TEST(Expression, SeesValuesAsTheirTextsRoundThem)
 {
     EXPECT_EQ(valueOf("VOLT>=4.2", {{{"VOLT", 4.199996}}}), 1);
     EXPECT_EQ(valueOf("VOLT>=4.2", {{{"VOLT", 4.199994}}}), 0);
-    EXPECT_EQ(valueOf("VAR1=0.1", {{{"VAR1", 0.1f}}}), 1);
+    EXPECT_EQ(valueOf("VAR1=0.1", {{{"VAR1", 0.1 + 1e-13}}}), 1);
 
     QRandomGenerator random(1);
     std::vector<double> values = {4.203125, -4.203125, 9.9999996, 1e-300, 123456.5};

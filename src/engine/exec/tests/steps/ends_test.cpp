@@ -102,6 +102,23 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
     }
 }
 
+TEST_F(Ends, BySlopeAreAsExactAfterMonths)
+{
+    run({charge("1")
+             .end("User Def", "", "(VOLT-VAR1)/(TTIME-VAR2)<-1")
+             .report(" SetVar ", "atCONT: VAR1=VOLT")
+             .report(" SetVar ", "atCONT: VAR2=TTIME"),
+         endStep()});
+    setVolts(4);
+    report(200 * 86400 * 100);
+    for (int look = 0; look < 5; ++look)
+        advance(11);
+    EXPECT_THAT(commands(), IsEmpty()) << "It divides by zero.";
+    setVolts(3);
+    advance(11);
+    EXPECT_EQ(commands().size(), 1);
+}
+
 TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
 {
     static std::optional<float> signal;

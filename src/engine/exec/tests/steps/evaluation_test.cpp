@@ -137,6 +137,18 @@ TEST_F(Evaluation, AssignsVariablesByTheirSection)
     EXPECT_EQ(std::pair(+positions[0].Flags, +positions[0].Mass), std::pair(0x10, 0.0f));
 }
 
+TEST_F(Evaluation, SumsUpSmallSharesInAVariable)
+{
+    EXPECT_TRUE(assign("atStart: VAR1=1000") && assign("atStart: VAR2=3.6"));
+    for (int i = 0; i < 1000; ++i)
+        EXPECT_TRUE(assign("atCONT: VAR1=VAR1+0.0002"));
+    for (int i = 0; i < 12; ++i)
+        EXPECT_TRUE(assign("atCONT: VAR2=VAR2+0.05"));
+    expectValues({{"VAR1", 1000.2}, {"VAR2>=4.2", 1}});
+    positionExts[0].VarF[1] = 4.3f; // by a remote client
+    expectValues({{"VAR2=4.3", 1}});
+}
+
 TEST_F(Evaluation, SavesTheFlagsWhenTheyChange)
 {
     const QString file = sysPath + "\\GlobalFlags.dat";
