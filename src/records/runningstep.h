@@ -36,7 +36,8 @@ struct RunningStep {
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {
-        u8 Spare[256];
+        i64 levelPlayed; // ticks of the waveform's level in which the channel was stopped
+        u8 Spare[248];
     };
     // Until it is suspended.
     struct Run {

@@ -209,6 +209,27 @@ TEST_F(WaveformRoad, GoesOnWithTheNextLevelAfterEachStop)
     EXPECT_EQ(begunLevelsAtEnd(), "1-400");
 }
 
+// Of a minute each, which give 0.05 Ah.
+TEST_F(WaveformRoad, GoesOnWithinALongLevelAfterEachStop)
+{
+    play(levels("C|I|1|||60||||T|100|4") + levels("C|I|2|||60||||T|100|4"), 20);
+    ASSERT_TRUE(playsBeyond(0.9));
+    for (const bool programEnds : {false, true, false}) {
+        const qint64 begin = status[channel].test_time;
+        ASSERT_TRUE(eventually([&] { return status[channel].test_time > begin + 1500; }));
+        stop();
+        if (programEnds)
+            restart();
+        hearOfEveryChannel();
+        engine->ResumePosDLL(channel, 0);
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+    double ampHours = 0;
+    for (const TTimeData &point : pointsAtEnd())
+        ampHours = std::max(ampHours, point.StepNum == 2 ? double(point.HCCapacity) : 0);
+    EXPECT_NEAR(ampHours, 0.05, 0.0005);
+}
+
 // When the board has lost its place too, the step time tells it, but for the waits at the markers.
 TEST_F(WaveformRoad, GoesOnNearbyAfterAPowerCut)
 {

@@ -94,6 +94,7 @@ void enterWaveform(int channel, chInfoType &point)
     WaveFormData &waveform = waveFormData(channel);
     waveform.resumedAt = qint64(point.test_time);
     waveform.levelHasBegun = false;
+    waveform.levelBegin = qint64(point.step_time) - waveform.levelPlayed;
     point.Step = u8(waveform.LastStep);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/datafile.h"
@@ -26,6 +27,7 @@ using base::shared;
 struct ResumePoint {
     qint64 level = 0; // from 0; the number of levels in the file when it is played out
     qint64 blockOffset = 0;
+    qint64 played = 0; // ticks of it
 };
 
 QString waveformName(int channel)
@@ -39,9 +41,16 @@ struct Progress {
 
     qint64 least = 0;
     qint64 most = all;
+    qint64 played = 0; // ticks of the last one, if they are known
 
     bool isExact() const { return least == most; }
 };
+
+qint64 playedOfLevel(int channel)
+{
+    const WaveFormData &waveform = waveFormData(channel);
+    return waveform.BlockNum != 0 ? waveform.levelPlayed : base::runningStep(channel).visit.levelPlayed;
+}
 
 // The board plays the newest block or, in the other half of the ring, the one before.
 Progress progressOf(int channel)
@@ -59,14 +68,18 @@ Progress progressOf(int channel)
         return hasPlayed(channel) ? Progress{.least = Progress::all} : Progress{.most = 0};
     const bool isAtMarker = step >= ringSize;
     const int half = isAtMarker ? step + 1 - MarkerStep::AfterFirstHalf : step / levelsPerBlock;
-    const int begun = isAtMarker ? levelsPerBlock : step % levelsPerBlock + waveform.levelHasBegun;
+    const qint64 played = isAtMarker ? 0 : playedOfLevel(channel);
+    const bool hasBegun = waveform.levelHasBegun || played > 0;
+    const int begun = isAtMarker ? levelsPerBlock : step % levelsPerBlock + hasBegun;
     const qint64 blocksBefore = newest - (halfOf(quint32(newest)) == half ? 1 : 2);
     const qint64 levels = blocksBefore * levelsPerBlock + begun;
-    return {levels, levels};
+    return {levels, levels, played};
 }
 
-Result<ResumePoint> findLevelAfter(const QString &path, Progress progress, double seconds)
+// Or the level that has begun, if at least a second of it is left.
+Result<ResumePoint> findLevelAfter(const QString &path, Progress progress, double seconds, double tick)
 {
+    constexpr double leastRest = 1;
     Result<LevelReader> reader = LevelReader::open(path, 0);
     if (!reader)
         return failure(reader.error());
@@ -77,7 +90,13 @@ Result<ResumePoint> findLevelAfter(const QString &path, Progress progress, doubl
         const Result<std::string_view> line = reader->next();
         if (!line)
             return failure(line.error());
-        elapsed += formats::levelDuration(formats::splitLevelLine(*line).Duration);
+        const double duration = formats::levelDuration(formats::splitLevelLine(*line).Duration);
+        if (progress.played > 0 && point.level + 1 == progress.least
+            && duration - double(progress.played) * tick >= leastRest) {
+            point.played = progress.played;
+            return point;
+        }
+        elapsed += duration;
         if (++point.level % levelsPerBlock == 0)
             point.blockOffset = reader->offset();
     }
@@ -112,7 +131,8 @@ Result<ResumePoint> RestoreWaveformPosition(int channel)
             const Progress progress = progressOf(channel);
             const double seconds = progress.isExact() ? 0 : secondsPlayed(channel, file, last);
             const Result<ResumePoint> point =
-                findLevelAfter(playedWaveformPath(channel, waveformName(channel)), progress, seconds);
+                findLevelAfter(playedWaveformPath(channel, waveformName(channel)), progress, seconds,
+                               link::exactTickSeconds(channel));
             if (point)
                 restoreWaveformSums(channel, last);
             return point;
@@ -120,9 +140,16 @@ Result<ResumePoint> RestoreWaveformPosition(int channel)
     });
 }
 
+void shorten(WaveformBlock &block, qint64 level, qint64 ticks)
+{
+    const auto index = std::size_t(level % levelsPerBlock);
+    block.records[index][0].Value -= ticks;
+    block.levels[index].duration -= ticks;
+}
+
 Result<void> loadFrom(int channel, ResumePoint point)
 {
-    const WaveformBlock block =
+    WaveformBlock block =
         compileChannelBlock(channel, waveformName(channel), shared().positions[channel].WFReturnStep,
                             {.number = quint32(point.level / levelsPerBlock + 1),
                              .offset = point.blockOffset,
@@ -133,6 +160,7 @@ Result<void> loadFrom(int channel, ResumePoint point)
             QString("The waveform of channel %1 can't be played.").arg(base::shownNumber(channel)));
     }
 
+    shorten(block, point.level, point.played);
     neighbours::exec().refreshWaveformLimits(channel);
     WaveFormData &waveform = waveFormData(channel);
     waveform.BlockNum = 0; // no refill until the block is there
@@ -147,6 +175,7 @@ Result<void> loadFrom(int channel, ResumePoint point)
     setNewestBlock(channel, block.number);
     base::storePosition(channel);
     waveform.LastStep = int(point.level % ringSize);
+    waveform.levelPlayed = point.played;
     return {};
 }
 

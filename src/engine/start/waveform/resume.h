@@ -6,8 +6,8 @@
 namespace engine::start {
 
 // Gives a stopped channel's board the marker steps and the block to go on with: in state Starting the first,
-// else that of the level behind the one in which the channel was stopped. The step to go on at is then
-// WaveFormData::LastStep.
+// else that of the level in which the channel was stopped, or of the next if that is nearly over. The step to
+// go on at is then WaveFormData::LastStep.
 Result<void> reloadWaveform(int channel);
 
 // From there the sums of both directions count on. `last` is the channel's last data point.

@@ -62,6 +62,10 @@ struct WaveFormData {
     int LastStep = -1;
     bool levelHasBegun = false;
     qint64 resumedAt = -1; // the test time at which a resume put the channel there
+    // The step time at which that level would have begun without a stop; unknown if an earlier run of the
+    // program has begun it.
+    std::optional<qint64> levelBegin;
+    qint64 levelPlayed = 0; // ticks; 0 while that is unknown
     int StepInWF = 0;
     qint64 FirstStepTime = 0; // the step time at which StepInWF was first seen
     int TerminationCount = 0; // passes that found the channel on the last marker

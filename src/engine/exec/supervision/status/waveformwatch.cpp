@@ -6,6 +6,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/gotostep.h"
@@ -155,9 +156,26 @@ void endWaveformWhenSettled(Pass &pass)
     waveform.LastLeaveTestTime = 0;
 }
 
+// Stored while the channel stands, so that a later run of the program can resume it there.
+void notePlayedTime(const Pass &pass, WaveFormData &waveform)
+{
+    const auto stepTime = qint64(pass.status.step_time);
+    const bool isOfThisRun = waveform.BlockNum != 0;
+    if (pass.stepAtEntry != waveform.LastStep)
+        waveform.levelBegin = isOfThisRun ? std::optional(stepTime) : std::nullopt;
+    waveform.levelPlayed = stepTime - waveform.levelBegin.value_or(stepTime);
+
+    const bool stands = link::isOneOf(pass.mode, link::Mode::Suspended, link::Mode::Problem);
+    const qint64 stored = stands ? waveform.levelPlayed : 0;
+    if ((isOfThisRun || !stands)
+        && std::exchange(base::runningStep(pass.channel).visit.levelPlayed, stored) != stored && stands)
+        base::storeRunningStep(pass.channel);
+}
+
 // From there a resume goes on.
 void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
 {
+    notePlayedTime(pass, waveform);
     if (pass.stepAtEntry < start::ringSize && !start::hasPlayed(pass.channel)) {
         pass.position.Flags |= records::waveformHasPlayedFlag;
         base::storePosition(pass.channel);
