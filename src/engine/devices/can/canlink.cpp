@@ -106,12 +106,14 @@ bool haveSignalsHadTimeToCome(int channel)
     return hasPassed(state->timing.silence, use.since);
 }
 
-QString ceasedSignalOf(int channel)
+QString missingSignalOf(int channel)
 {
     const std::set<int> used = exec::canRequestsOf(channel);
-    return !used.empty() && haveSignalsHadTimeToCome(channel)
-               ? ceasedSignalAmong(used, shared().positions[channel].CANpos - 1, state->timing.silence)
-               : QString();
+    if (used.empty() || !haveSignalsHadTimeToCome(channel))
+        return {};
+    const int position = shared().positions[channel].CANpos - 1;
+    const QString unheard = unheardSignalAmong(exec::canSetPointRequestsOf(channel), position);
+    return unheard.isEmpty() ? ceasedSignalAmong(used, position, state->timing.silence) : unheard;
 }
 
 // Even a link that can't be opened yet has started: its positions are silent, and their tests are stopped.
@@ -204,13 +206,13 @@ void CheckCanPositions()
             continue;
         }
         const bool isHeard = state->gateways && state->gateways->IsActive(CANpos - 1);
-        const QString ceased = isHeard ? ceasedSignalOf(channel) : QString();
-        if (isHeard && ceased.isEmpty())
+        const QString missing = isHeard ? missingSignalOf(channel) : QString();
+        if (isHeard && missing.isEmpty())
             continue;
         watchdogs::reportForChannel(channel, {.SysEventType = base::EventType::Normal,
                                               .SysEventID = positionFailedEvent,
                                               .P1 = CANpos,
-                                              .WinErrorStr = ceased});
+                                              .WinErrorStr = missing});
         link::stopForSafety(channel, link::ProblemBit::CanPositionLost);
     }
 }

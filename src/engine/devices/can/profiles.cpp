@@ -181,6 +181,17 @@ QString ceasedSignalAmong(const std::set<int> &used, int position, std::chrono::
     return {};
 }
 
+QString unheardSignalAmong(const std::set<int> &used, int position)
+{
+    const std::vector<TCANDataReq> &requests = profileOf(position)->DataReq;
+    for (int index = 0; index < std::ssize(requests); ++index) {
+        if (used.contains(index) && !GetCANDataReqValue(position, index))
+            return QString("The CAN signal \"%1\" does not come. Check the unit that sends it.")
+                .arg(requests[std::size_t(index)].Name);
+    }
+    return {};
+}
+
 void WriteTimerTimer()
 {
     const CanGateways *gateways = canGateways();

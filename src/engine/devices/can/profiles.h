@@ -22,6 +22,8 @@ int FindCANDataReq(int CANPos, const QString &Name); // -1 without one
 std::optional<float> GetCANDataReqValue(int CANPos, int Index);
 // A sentence on one of these signals that no longer comes; empty without one.
 QString ceasedSignalAmong(const std::set<int> &used, int position, std::chrono::milliseconds silence);
+// The same for one that was never heard.
+QString unheardSignalAmong(const std::set<int> &used, int position);
 
 // Puts the written signals of all running tests on their buses.
 void WriteTimerTimer();

@@ -41,6 +41,7 @@ std::set<int> canRequestsOf(int channel)
 {
     const THandleProcData &data = procData(channel);
     CanRequests requests(channel);
+    requests.found = canSetPointRequestsOf(channel);
     for (const TActiveEnd &end : data.ActiveEnd) {
         if (end.EndType == start::EndKind::Can)
             requests.add(end.source);
@@ -53,6 +54,13 @@ std::set<int> canRequestsOf(int channel)
         if (entry.chamberFormula)
             entry.chamberFormula->isReady(requests);
     }
+    return requests.found;
+}
+
+std::set<int> canSetPointRequestsOf(int channel)
+{
+    const THandleProcData &data = procData(channel);
+    CanRequests requests(channel);
     data.StepFormula.isReady(requests);
     const start::TCANandTvkNetWFLimit &limits = start::waveFormData(channel).CANandTvkNetWFLimit;
     if (data.ActiveStep.StepType == start::StepKind::Waveform && limits.CANInUse) {
@@ -61,6 +69,13 @@ std::set<int> canRequestsOf(int channel)
             requests.add(request);
     }
     return requests.found;
+}
+
+bool awaitsCanSetPoint(int channel)
+{
+    return std::ranges::any_of(canSetPointRequestsOf(channel), [&](int request) {
+        return !neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request);
+    });
 }
 
 } // namespace engine::exec

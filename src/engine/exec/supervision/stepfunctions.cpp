@@ -8,16 +8,16 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
+#include "engine/exec/supervision/cansignals.h"
 #include "engine/exec/supervision/limits/canlimits.h"
+#include "engine/exec/supervision/limits/heldcurrent.h"
 #include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/memory.h"
 #include "engine/link/smartbattery/modules.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/setpoints.h"
 #include "engine/start/waveform/waveformdata.h"
-#include "platform/bytes.h"
 
 namespace engine::exec {
 namespace {
@@ -27,18 +27,10 @@ namespace StepKind = start::StepKind;
 enum OperationEvent { ChannelSuspended = 2, FunctionStepEnded = 7 };
 
 constexpr int lastSettableStep = 127;
-constexpr int rawCurrentTable = 302,
-              calibratedCurrentTable = 558; // in a board's memory, a word for each step
 
 void reportOperation(const Pass &pass, OperationEvent event, int verdict = 0)
 {
     reportStepEvent(pass, {.SysEventType = base::EventType::Operation, .SysEventID = event, .P2 = verdict});
-}
-
-bool writeEntry(const Pass &pass, int table, int step, const auto &entry)
-{
-    const auto address = quint16(table + step * int(sizeof entry));
-    return link::SendChannelDataSegments(pass.channel, platform::bytesOf(entry), address, 0.02f).has_value();
 }
 
 void noteSent(Pass &pass)
@@ -46,6 +38,7 @@ void noteSent(Pass &pass)
     pass.data.LastdlAlg = pass.data.dlAlg;
     pass.data.LastExtraLim = pass.data.ExtraLim;
     pass.data.LastSetTime = pass.status.test_time;
+    pass.data.held = Held::No;
 }
 
 void stop(Pass &pass, ProblemBit problem)
@@ -63,10 +56,10 @@ void sendLimits(Pass &pass, const LimitWords &words, int setStep = -1)
         reportStepFault(pass, StepEvent::SetPointOutOfRange, pass.data.SetPoints.S);
         return stop(pass, ProblemBit::SetPointOutOfRange);
     }
-    bool arrived = writeEntry(pass, start::firstStepAddress, step, pass.data.dlAlg);
+    bool arrived = writeEntry(pass.channel, start::firstStepAddress, step, pass.data.dlAlg);
     if (const auto current = words.currentWords(); arrived && current && setStep >= 1) {
-        arrived = writeEntry(pass, rawCurrentTable, step, current->raw)
-                  && writeEntry(pass, calibratedCurrentTable, step, current->calibrated);
+        arrived = writeEntry(pass.channel, rawCurrentTable, step, current->raw)
+                  && writeEntry(pass.channel, calibratedCurrentTable, step, current->calibrated);
     }
     if (arrived)
         noteSent(pass);
@@ -99,6 +92,8 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
     } else if (words.outOfRange()) {
         reportStepFault(pass, StepEvent::SetPointOutOfRange, pass.data.SetPoints.S);
         stop(pass, ProblemBit::SetPointOutOfRange);
+    } else if (pass.data.held != Held::No) {
+        holdCurrent(pass, Held::WithEnds);
     }
 }
 
@@ -150,6 +145,8 @@ Calculation calculate(Pass &pass, ChannelItems &items)
 
 void followFormula(Pass &pass, ChannelItems &items)
 {
+    if (pass.data.StepFormula.setStep() <= lastSettableStep && awaitsCanSetPoint(pass.channel))
+        return holdCurrent(pass, Held::WithoutEnds);
     const Calculation result = calculate(pass, items);
     const bool isRest = pass.data.ActiveStep.StepType == StepKind::Rest;
     if (isRest && link::isOneOf(result.verdict, Verdict::Failed, Verdict::Suspend))
@@ -222,7 +219,8 @@ void runStepFunction(Pass &pass, ChannelItems &items, bool hasFreshSmbData)
 {
     constexpr qint64 interval100ms = 4;
     THandleProcData &data = pass.data;
-    if (std::abs(data.Count100ms - data.LastCount100ms) < interval100ms && !hasFreshSmbData)
+    if (std::abs(data.Count100ms - data.LastCount100ms) < interval100ms && !hasFreshSmbData
+        && !mustHoldCurrent(pass))
         return;
 
     const int type = data.ActiveStep.StepType;

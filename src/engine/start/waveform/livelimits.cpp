@@ -17,6 +17,16 @@ bool isInUse(const TCANandTvkNetWFLimit &limits)
     return limits.TvkNetInUse || limits.CANInUse;
 }
 
+bool awaitsSignal(const TCANandTvkNetWFLimit &limits)
+{
+    const std::pair<qint32, float> signals[] = {{limits.IChg, limits.IChgVal}, {limits.IDis, limits.IDisVal},
+                                                {limits.VChg, limits.VChgVal}, {limits.VDis, limits.VDisVal},
+                                                {limits.PChg, limits.PChgVal}, {limits.PDis, limits.PDisVal}};
+    return limits.CANInUse && std::ranges::any_of(signals, [](const auto &signal) {
+               return signal.first >= 0 && signal.second == TCANandTvkNetWFLimit::noValue;
+           });
+}
+
 // Nothing for a limit that is not given or lies outside the scale.
 template<typename Code>
 std::optional<Code> codeOf(qint32 word, float value, double scale, double zero = 0)
@@ -42,6 +52,10 @@ dlAlgParam limited(const RingLevel &level, const TCANandTvkNetWFLimit &limits, c
 {
     const TVBChParm &channel = target.channel;
     dlAlgParam step = level.step;
+    if (awaitsSignal(limits)) {
+        step.ILim = 0;
+        return step;
+    }
     const int kind = step.SType & modeCodeMask;
     const double ratio = rangeRatioOf(channel.chg, level.range);
     const double largest = kind == StepKind::Discharge ? channel.dis.Imax : channel.chg.Imax;

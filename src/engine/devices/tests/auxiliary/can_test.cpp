@@ -6,6 +6,7 @@
 #include "platform/time/clock.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/tester.h"
+#include "testing/bench/waveform.h"
 #include "testing/windows/windows.h"
 
 using namespace engine;
@@ -119,11 +120,16 @@ struct Can : testing::Test {
         }));
     }
 
-    void startOn(int position)
+    static Step untilFull()
     {
-        Step untilFull = rest().end("SOC", ">= ", "50");
-        untilFull.Ends[0].aiId = "CAN";
-        putProcedure(tester.procedureFile("Road.000"), {}, {untilFull, endStep()});
+        Step step = rest().end("SOC", ">= ", "50");
+        step.Ends[0].aiId = "CAN";
+        return step;
+    }
+
+    void startOn(int position, const std::vector<Step> &steps = {untilFull(), endStep()})
+    {
+        putProcedure(tester.procedureFile("Road.000"), {}, steps);
         records::TStartTestParams params = tester.dialog();
         params.CANpos = qint16(position);
         platform::setField(params.CANprof, u"Pack.CAN");
@@ -278,6 +284,53 @@ TEST_F(Can, ASignalThatNoLongerComesStopsTheTestThatGoesByIt)
 
     carry(0, {{512, "\x02"}});
     EXPECT_TRUE(eventually([&] { return tester.positions[7].Stat != ChannelState::Active; }));
+    EXPECT_EQ(tester.countEvents(1, 544), 1);
+}
+
+// Before that the pack may allow less than the number with which a step begins.
+struct CanSetPoints : Can {
+    double amperes()
+    {
+        return board.with([](simulator::Board &each) { return each.channel(7).amperes(); });
+    }
+
+    void expectToWait(const Step &step, const QByteArray &heard, double flowing)
+    {
+        canTiming().silence = 1h;
+        switchOn();
+        carry(0, {{768, "\x01"}});
+        startOn(0, {rest().end("StepTime", " = ", "0:0:1", "002"), step, endStep()});
+        ASSERT_TRUE(eventually([&] { return tester.status[7].Step == 1 && amperes() == 0; }));
+        processEventsFor(300ms);
+        EXPECT_EQ(std::pair(amperes(), +tester.status[7].Step), std::pair(0.0, 1));
+        carry(0, {{512, "\x01\x01"}, {256, heard}});
+        EXPECT_TRUE(eventually([&] { return std::abs(amperes() - flowing) < 0.01; })) << amperes();
+    }
+};
+
+// Without current its end would be met.
+TEST_F(CanSetPoints, OfAFunctionAreWaitedFor)
+{
+    expectToWait(Step("Chg Func", "Current ", "2|CAN_SOC+41").end("Current ", "<= ", "0.1", "003"), "\x01",
+                 1.5);
+}
+
+TEST_F(CanSetPoints, OfAWaveformAreWaitedFor)
+{
+    putWaveform("Drive", levels("C|I|2|||0.1||||T|1|4", 2000));
+    expectToWait(Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:SOC|IDis:Limit|IThr:0.1"), "\x52", 1);
+}
+
+TEST_F(Can, ATestWhoseCurrentWaitsForASignalInVainIsStopped)
+{
+    switchOn();
+    carry(0, {{768, "\x01"}});
+    startOn(0, {Step("Chg Func", "Current ", "2|CAN_SOC").end("Current ", "<= ", "0.1", "002"), endStep()});
+    EXPECT_TRUE(eventually([&] {
+        CheckCanPositions();
+        return tester.positions[7].Stat != ChannelState::Active;
+    }));
+    EXPECT_EQ(tester.positions[7].Stat, ChannelState::Problem);
     EXPECT_EQ(tester.countEvents(1, 544), 1);
 }
 

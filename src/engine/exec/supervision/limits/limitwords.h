@@ -1,6 +1,8 @@
 #pragma once
 
 #include "engine/exec/supervision/procdata.h"
+#include "engine/link/commands/memory.h"
+#include "platform/bytes.h"
 #include "records/channel.h"
 
 namespace engine::exec {
@@ -8,6 +10,16 @@ namespace engine::exec {
 // What a pulse step's compiled type says that its two levels are.
 namespace PulseLevels {
 enum : int { Currents = 1, Powers = 3 };
+}
+
+// In a board's memory, a word for each step.
+inline constexpr int rawCurrentTable = 302, calibratedCurrentTable = 558;
+
+// `step` counts from 0. False when the board hasn't acknowledged it.
+bool writeEntry(int channel, int table, int step, const auto &entry)
+{
+    const auto address = quint16(table + step * int(sizeof entry));
+    return link::SendChannelDataSegments(channel, platform::bytesOf(entry), address, 0.02f).has_value();
 }
 
 constexpr int pulseLevelsOf(const records::dlAlgParam &step)

@@ -7,6 +7,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
+#include "engine/exec/supervision/cansignals.h"
+#include "engine/exec/supervision/limits/canlimits.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/gotostep.h"
@@ -118,10 +120,13 @@ void trackWaveformStep(Pass &pass)
 // By its last record a channel that has left a waveform would still stand in front of it.
 bool startWaveformIfDue(Pass &pass)
 {
-    if (!pass.data.isHeard || pass.data.ActiveStep.StepType != start::StepKind::Waveform
+    bool &isStartDue = waveFormData(pass.channel).isStartDue;
+    if (!isStartDue || !pass.data.isHeard || pass.data.ActiveStep.StepType != start::StepKind::Waveform
         || pass.data.Step != pass.status.Step || !hasTimeForTransfer(pass) || isStopped(pass)
-        || !std::exchange(waveFormData(pass.channel).isStartDue, false))
+        || awaitsCanSetPoint(pass.channel))
         return false;
+    isStartDue = false;
+    RefreshCanWaveformLimits(pass.channel);
     pass.hasTransferred = pass.EndFired = true;
     start::DownloadWaveformFromFile(pass.channel);
     return true;

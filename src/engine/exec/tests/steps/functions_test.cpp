@@ -104,6 +104,39 @@ TEST_F(Functions, LeaveTheBoardAloneUntilTheirValuesHaveArrived)
     EXPECT_EQ(problems(), 0u);
 }
 
+TEST_F(Functions, GetNoCurrentUntilTheirCanSignalHasCome)
+{
+    static std::optional<float> signal;
+    neighbours::devices().FindCANDataReq = [](int, const QString &) { return 0; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return signal; };
+    base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999, .EndPtr = 64});
+    base::PutCompiledEndCond(0, 0, 0, {.SType = 4, .Range = 2});
+    base::PutCompiledEndCond(0, 0, 1, {.Range = 2});
+    const auto currentAndEnds = [this] {
+        const auto step = onBoard<dlAlgParam>(1024);
+        return std::pair(+step.ILim, +step.EndPtr);
+    };
+    signal.reset();
+    run({function("1|5-CAN_X")});
+    advance(3);
+    EXPECT_EQ(currentAndEnds(), std::pair(0, 96)) << "An end on a low current would leave the step.";
+    signal = 6;
+    evaluate();
+    EXPECT_EQ(currentAndEnds(), std::pair(0, 64)) << "It allows none.";
+    signal = 4;
+    evaluate();
+    EXPECT_EQ(currentAndEnds(), std::pair(13107, 64));
+
+    // The board has gone on while the program was started again.
+    signal.reset();
+    exec::ClearProcData(0);
+    status[0].step_time = status[0].test_time;
+    exec::noteTestTakenUp(0);
+    advance();
+    evaluate();
+    EXPECT_EQ(currentAndEnds(), std::pair(13107, 64));
+}
+
 TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
 {
     base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});

@@ -1,0 +1,66 @@
+#include "engine/exec/supervision/limits/heldcurrent.h"
+
+#include "engine/base/stores/procstore.h"
+#include "engine/exec/supervision/cansignals.h"
+#include "engine/exec/supervision/limits/limitwords.h"
+#include "engine/start/board/boardmemory.h"
+#include "engine/start/compiler/kinds.h"
+
+namespace engine::exec {
+namespace {
+
+using records::dlAlgParam;
+using records::dlERParam;
+
+// Its reports follow the record that ends the list. The board takes the range from the first record that it
+// finds.
+void leaveOutEnds(const Pass &pass, dlAlgParam &step)
+{
+    const int count = base::GetEndCondCount(pass.channel, pass.data.Step);
+    dlERParam first{}, end{};
+    base::GetCompiledEndCond(pass.channel, pass.data.Step, 0, first);
+    for (int number = 0; number < count; ++number) {
+        base::GetCompiledEndCond(pass.channel, pass.data.Step, number, end);
+        if (end.SType != 0)
+            continue;
+        if (end.Range == first.Range && !(step.SType & records::autoRangeBit))
+            step.EndPtr = quint16(step.EndPtr + number * int(sizeof end));
+        return;
+    }
+}
+
+bool sendWithoutCurrent(Pass &pass, Held how)
+{
+    const THandleProcData &data = pass.data;
+    if (start::isPulse(data.ActiveStep.StepType))
+        return link::SetActivePulse(pass.channel, data.Step, pulseLevelsOf(data.dlAlg), 0, 0);
+    dlAlgParam step = data.dlAlg;
+    step.ILim = 0;
+    if (const int other = data.StepFormula.setStep() - 1; other >= 0)
+        return writeEntry(pass.channel, start::firstStepAddress, other, step)
+               && writeEntry(pass.channel, rawCurrentTable, other, quint16())
+               && writeEntry(pass.channel, calibratedCurrentTable, other, quint16());
+    if (how == Held::WithoutEnds)
+        leaveOutEnds(pass, step);
+    return writeEntry(pass.channel, start::firstStepAddress, data.Step, step);
+}
+
+} // namespace
+
+bool mustHoldCurrent(const Pass &pass)
+{
+    const THandleProcData &data = pass.data;
+    return !data.StepFormula.isEmpty() && !data.LastdlAlg && data.held == Held::No && !data.keepsSetPoints
+           && awaitsCanSetPoint(pass.channel);
+}
+
+void holdCurrent(Pass &pass, Held how)
+{
+    if (pass.data.held == how || pass.data.keepsSetPoints)
+        return;
+    pass.EndFired = true;
+    if (sendWithoutCurrent(pass, how))
+        pass.data.held = how;
+}
+
+} // namespace engine::exec
