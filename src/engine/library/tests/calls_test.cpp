@@ -69,6 +69,25 @@ TEST_F(Call, NestedSubroutinesReturnToTheirCallers)
     EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "From start to record");
 }
 
+TEST_F(Call, AHalfCycleGoesOnInASubroutineAndBehindIt)
+{
+    constexpr int byHalfCycleAmpHours = 138;
+    const auto chargeTo = [](const char *ampHours, const char *next) {
+        return charge("2").end(" HC AHr ", ">= ", ampHours, next).end("StepTime", " = ", "0:10:0", next);
+    };
+    putProcedure(procedureFile("Inner.000"), "", {chargeTo("0.03", "002"), endStep()});
+    start({timed(charge("2"), "0:0:36", "002"), call("Inner", "003"), chargeTo("0.04", "004"), endStep()},
+          {channel});
+    int ends = 0;
+    for (const formats::TTimeData &point : pointsAtEnd()) {
+        if (point.EndCode == byHalfCycleAmpHours) {
+            EXPECT_NEAR(point.Capacity, 0.01, 1e-4) << point.HCCapacity;
+            ++ends;
+        }
+    }
+    EXPECT_EQ(ends, 2);
+}
+
 TEST_F(Call, ASubroutineThatWasChangedStillReturnsToItsCaller)
 {
     putProcedure(

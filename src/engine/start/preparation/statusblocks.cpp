@@ -74,6 +74,7 @@ chInfoType blockForCall(const chInfoType &present, const StepParam &next)
                      .hc_time = present.hc_time,
                      .hc_amp_ticks = present.hc_amp_ticks,
                      .hc_watt_ticks = present.hc_watt_ticks,
+                     .lastType = present.lastType,
                      .Lhc_time = present.Lhc_time,
                      .Lhc_amp_ticks = present.Lhc_amp_ticks,
                      .Lhc_watt_ticks = present.Lhc_watt_ticks,

@@ -87,6 +87,7 @@ TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
                        .amp_ticks = (i64(1) << 62) + 9,
                        .hc_time = 6,
                        .loopcount = {8},
+                       .lastType = 1,
                        .EXT_WATT_TICKS = 4097};
     Step goesOn = charge("1");
     goesOn.Option1 = goesOn.Option2 = 'Y';
@@ -95,6 +96,7 @@ TEST_F(Preparation, ACallCarriesTheCountersAndItsReturnTheCallersLoops)
     EXPECT_EQ(
         std::tuple(+called.cycle, +called.Step, +called.step_time, +called.hc_time, +called.loopcount[0]),
         std::tuple(4, 0, 30u, 6u, 0));
+    EXPECT_EQ(+called.lastType, 1) << "or its next charge would begin another half-cycle";
     EXPECT_EQ(+called.amp_ticks, +bench.status[1].amp_ticks);
     // Or its end conditions would count what the caller's last step did.
     const chInfoType fresh = start(1, 129, {Step("  Do 1  "), charge("1")});
