@@ -2,6 +2,8 @@
 
 #include <QtGlobal>
 
+#include <utility>
+
 // The boards' charge and energy integrators are wider than 64 bits: little-endian two's complement.
 namespace formats {
 
@@ -22,6 +24,19 @@ struct T96Bit {
 #pragma pack(pop)
 
 static_assert(sizeof(T80Bit) == 10 && sizeof(T96Bit) == 12);
+
+constexpr bool countsEnergyIn80Bits(int systemType)
+{
+    return systemType == 0 || (systemType >= 4 && systemType <= 6);
+}
+
+// A status record's energy, which is below 0 in a step that counts down. The other boards have its low part
+// alone.
+constexpr std::pair<quint64, quint16> energyIn(T80Bit counter, int systemType)
+{
+    const quint16 sign = qint64(counter.Lo) < 0 ? 0xFFFF : 0;
+    return {counter.Lo, countsEnergyIn80Bits(systemType) ? counter.Hi : sign};
+}
 
 double Int80ToDouble(T80Bit value);
 double Int80PartsToDouble(quint64 lo, quint16 hi);

@@ -104,12 +104,15 @@ extern "C" void RetFourBytesToLong(const quint8 *highest, const quint8 *second, 
 
 WattTicks WattHoursToTicks(double tickHundredths, double fullScale, double span, double wattHours)
 {
-    const long double count = 4294967295.0L * wattHours / fullScale / span * 36 / tickHundredths * 10000;
+    const long double count =
+        4294967295.0L * std::abs(wattHours) / fullScale / span * 36 / tickHundredths * 10000;
     if (!(count > 0) || !std::isfinite(count))
         return {};
     if (count >= 0x1p80L)
         return {~quint64(0), 0xFFFF};
-    return {quint64(std::fmod(count, 0x1p64L)), quint16(count / 0x1p64L)};
+    const T80Bit ticks{quint64(std::fmod(count, 0x1p64L)), quint16(count / 0x1p64L)};
+    const auto [low, high] = wattHours < 0 ? Negate80(ticks) : ticks;
+    return {low, high};
 }
 
 } // namespace engine::base

@@ -16,7 +16,8 @@ struct WattTicks {
     quint16 high = 0;
 };
 
-// What a board's energy counter reads after `wattHours`; 0 for an energy or a scale that is not positive.
+// What a board's energy counter reads after `wattHours`, below 0 when it counts down; 0 for a scale that is
+// not positive.
 WattTicks WattHoursToTicks(double tickHundredths, double fullScale, double span, double wattHours);
 
 } // namespace engine::base

@@ -52,6 +52,22 @@ TEST_F(Formation, ChannelsGoThroughTheirLoopsToTheEnd)
     }
 }
 
+// The cell gives 0.3 Wh in that time, so the other end never comes.
+TEST_F(Formation, AStepMayCountChargeAndEnergyDown)
+{
+    constexpr int channel = 5;
+    Step step = discharge("1").end("StepTime", " = ", "0:5:0", "002").end("Watt Hr ", ">= ", "5", "002");
+    step.Option3 = 'Y';
+    start({step, endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Completed));
+    const auto points = pointsOf(channel);
+    const auto end = std::ranges::find(points, ByStepTime, &TTimeData::EndCode);
+    ASSERT_NE(end, points.end());
+    EXPECT_NEAR(end->TestTime, 300, 1);
+    EXPECT_NEAR(end->Capacity, -1.0 / 12, 1e-4);
+    EXPECT_NEAR(end->Energy, -3.54 / 12, 5e-3);
+}
+
 TEST_F(Formation, ASuspendedChannelGoesOnInItsStep)
 {
     constexpr int channel = 5;

@@ -53,10 +53,10 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
     const auto ampHours = [&](qint64 ticks, float scale) {
         return float(double(ticks) * scale / fullScaleCount / secondsPerHour * tick);
     };
-    const auto wattHours = [&](qint64 ticks, quint16 extension, float scale) {
-        const quint16 high = hasWideBoards() ? 0 : extension;
+    const auto wattHours = [&](formats::T80Bit ticks, float scale) {
+        const auto [low, high] = energyIn(ticks, base::settings().SystemType);
         const float one = 1;
-        return RetWattHr2(&ticks, &high, &one, &scale, &span, &tick, &one) * 100;
+        return RetWattHr2(&low, &high, &one, &scale, &span, &tick, &one) * 100;
     };
     return {.Mode = quint8(modeOf(status)),
             .RF2 = status.RF2,
@@ -69,10 +69,11 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
             .Capacity = ampHours(total.amp_ticks, scales.total),
             .HalfCycleCapacity = ampHours(status.hc_amp_ticks, scales.halfCycle),
             .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks, scales.lastHalfCycle),
-            .Energy = wattHours(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, scales.total),
-            .HalfCycleEnergy = wattHours(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, scales.halfCycle),
+            .Energy = wattHours(total.watt_ticks, scales.total),
+            .HalfCycleEnergy =
+                wattHours({quint64(status.hc_watt_ticks), status.EXT_HC_WATT_TICKS}, scales.halfCycle),
             .LastHalfCycleEnergy =
-                wattHours(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, scales.lastHalfCycle),
+                wattHours({quint64(status.Lhc_watt_ticks), status.EXT_LAST_HC_WATT}, scales.lastHalfCycle),
             .TickSeconds = tick};
 }
 

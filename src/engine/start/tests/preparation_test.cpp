@@ -2,6 +2,7 @@
 
 #include "engine/library/linkedengine.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/start/preparation/channelcompile.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/voltagedivider.h"
@@ -164,6 +165,21 @@ TEST_F(Preparation, AnAdvancedStartCountsInTheBoardsUnits)
     bench.extParams[1].ECCmax = 20;
     advanced.StepTypeIndex = externalCharge;
     EXPECT_EQ(+start(3, 0).amp_ticks, 23592600000 / 20);
+}
+
+TEST_F(Preparation, AnAdvancedStartGoesOnBelowZeroWhereAStepCountsDown)
+{
+    bench.chParms[1] = tenAmpereChannel().channel;
+    pendingStart(1).advanced = {.Step = 3, .Capacity = -1, .Energy = -5, .Range = 4, .StepTypeIndex = 1};
+    for (const int systemType : {0, 1, 3, 7}) {
+        bench.settings.SystemType = i16(systemType);
+        VBchInfoType shown{};
+        UnpackStatusRecord(shown, start(3, 0));
+        shown.RF1 = StepKind::Charge;
+        const ChannelMeasurements values = link::measureChannel(1, shown);
+        EXPECT_NEAR(values.Capacity, -1, 1e-3) << systemType;
+        EXPECT_NEAR(values.Energy, -5, 1e-3) << systemType;
+    }
 }
 
 TEST_F(Preparation, AnAppendedTestGoesOnFromItsLastRecordAndItsTimeOnTheShelf)

@@ -343,7 +343,9 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step, TTimeData &point)
     const double ampHours = m_section.TickTime * (1 / (wordFullScale * secondsPerHour));
     const double wattHours = ampHours * m_section.Vspan * (1 / wordFullScale);
     const auto energyOf = [wattHours, wide = m_section.hasWideEnergy()](T80Bit ticks) {
-        return (wide && ticks.Hi != 0 ? Int80ToDouble(ticks) : double(ticks.Lo)) * wattHours;
+        if (!wide)
+            return double(qint64(ticks.Lo)) * wattHours;
+        return (ticks.Hi != 0 ? Int80ToDouble(ticks) : double(ticks.Lo)) * wattHours;
     };
     const auto halfCycleEnergyOf = [&](quint64 low, quint16 high) {
         const bool hasZeroPoint = step.waveform && (high & wattTicksZero.Hi) != 0;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/datafile/input.h"
+#include "formats/wideint.h"
 #include "records/channel.h"
 #include "records/dataheader.h"
 #include "records/procedures/compiled.h"
@@ -32,7 +33,7 @@ struct LegacySection {
     {
         return FileHeader.SystemType == 0 || (FileHeader.SystemType >= 4 && FileHeader.SystemType <= 7);
     }
-    bool hasWideEnergy() const { return hasExtensionChunks() && FileHeader.SystemType != 7; }
+    bool hasWideEnergy() const { return countsEnergyIn80Bits(FileHeader.SystemType); }
     bool hasExternalPowerControl() const { return (EXT.Flags & 1) != 0; }
     bool runsWaveform() const { return (EXT.Flags & 2) != 0; }
     bool hasDigIO() const;

@@ -88,6 +88,13 @@ TEST(LegacyPoint, FollowsTheSystemTypeInTicksAndEnergyWidth)
             pointsOf(FileBuilder({.systemType = type}).add({.seconds = 1, .edit = edit})).at(0);
         EXPECT_DOUBLE_EQ(point.TestTime, seconds) << type;
         EXPECT_NEAR(point.Energy, energy, near) << type;
+
+        const auto extendSign = [&](QByteArray &record) {
+            put(record, 246, quint16(type == 0 ? 0xFFFF : 0));
+        };
+        const TTimeData countedDown =
+            pointsOf(FileBuilder({.systemType = type}).add({.wattHours = -0.5, .edit = extendSign})).at(0);
+        EXPECT_NEAR(countedDown.Energy, -0.5 * seconds, near) << type;
     }
 }
 

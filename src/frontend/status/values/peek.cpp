@@ -44,13 +44,6 @@ bool measuresCurrent(Mode mode)
            || mode == Mode::ScanDischarge;
 }
 
-bool hasWideEnergyCounters()
-{
-    constexpr int lastWideSystem = 7;
-    return settings().SystemType >= 0 && settings().SystemType <= lastWideSystem
-           && !settings().hasWideBoards();
-}
-
 std::optional<float> finite(float value)
 {
     return std::isfinite(value) ? std::optional(value) : std::nullopt;
@@ -64,9 +57,8 @@ std::optional<float> charge(qint64 ticks, const CounterScales &scales)
 
 std::optional<float> energy(qint64 ticks, quint16 top, const CounterScales &scales)
 {
-    if (!hasWideEnergyCounters())
-        top = 0;
-    return dll::RetWattHr2(&ticks, &top, &scales.rangeRatio, &scales.fullScale, &scales.span, &scales.tFactor,
+    const auto [low, high] = formats::energyIn({quint64(ticks), top}, settings().SystemType);
+    return dll::RetWattHr2(&low, &high, &scales.rangeRatio, &scales.fullScale, &scales.span, &scales.tFactor,
                            &scales.mass);
 }
 
