@@ -1,7 +1,7 @@
 #include "formats/datafile/dcir.h"
 
+#include "formats/datafile/stepvalue.h"
 #include "platform/messages.h"
-#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
 namespace formats {
@@ -16,15 +16,9 @@ bool isCurrentDischarge(const StepParamStr &row)
     return row.SType == u"Dischrge" && row.Mode == u"Current ";
 }
 
-std::optional<double> valueOf(const StepParamStr &row)
-{
-    const QString text = platform::trim(row.Value);
-    return platform::parseFloat(text.contains(',') ? QString(text).replace(',', '.') : text);
-}
-
 } // namespace
 
-void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows)
+void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows, const THeaderData &header)
 {
     TDCIRData &d = DCIRData;
     d.V1 = std::exchange(d.V2, std::exchange(d.V3, d.LastV));
@@ -34,7 +28,7 @@ void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows)
 
     const size_t left = d.LastStep;
     if (left < 3 || left >= rows.size() || !(d.T2 <= longestPulse)
-        || !isPulsePattern(RecNum, rows.subspan(left - 2).first<3>()))
+        || !isPulsePattern(RecNum, rows.subspan(left - 2).first<3>(), header))
         return;
     d.LastDCIR = d.I2 == 0 ? 0 : float(((double(d.V1) + d.V3) / 2 - d.V2) / d.I2);
     d.DCIR = d.LastHCDCIR = d.LastDCIR;
@@ -43,12 +37,13 @@ void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows)
     d.HCDCIRSum += d.LastDCIR;
 }
 
-bool DcirFinder::isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps)
+bool DcirFinder::isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps,
+                                const THeaderData &header)
 {
     if (!std::ranges::all_of(steps, isCurrentDischarge))
         return false;
     for (size_t i = 0; i < steps.size(); ++i) {
-        const std::optional<double> value = valueOf(steps[i]);
+        const std::optional<float> value = StepValueToNumber(steps[i].Value, header);
         if (!value && std::exchange(tellsOfBadValues, false)) {
             platform::notify(
                 {QString("Exception while processing DCIR at record [%1]\r\n\"%2\" is not a number.")

@@ -32,10 +32,10 @@ class DcirFinder
 {
 public:
     // Sets the point's DCIR to the last one found. `rows` is ProcArrayStr.
-    void take(TTimeData &point, std::span<const StepParamStr> rows)
+    void take(TTimeData &point, std::span<const StepParamStr> rows, const THeaderData &header)
     {
         if (point.StepNum != DCIRData.LastStep)
-            leaveStep(point.RecNum, rows);
+            leaveStep(point.RecNum, rows, header);
         DCIRData.LastStep = point.StepNum;
         DCIRData.LastV = float(point.Voltage);
         DCIRData.LastI = float(point.Current);
@@ -47,8 +47,8 @@ public:
     bool tellsOfBadValues = false; // the operator hears, once, of a step value that is no number
 
 private:
-    void leaveStep(quint32 RecNum, std::span<const StepParamStr> rows);
-    bool isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps);
+    void leaveStep(quint32 RecNum, std::span<const StepParamStr> rows, const THeaderData &header);
+    bool isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps, const THeaderData &header);
 };
 
 } // namespace formats

@@ -207,7 +207,7 @@ void TIndexedData::convertPoint(const TIndexDataPt &point)
     data.EndCode = point.EndCode;
     data.IsLastDP = FilePointer >= m_input.size();
     data.HalfCycleNumCalc = halfCycleOf(point, data.HalfCycleNumCalc);
-    m_dcir.take(data, TestProcedure.ProcArrayStr);
+    m_dcir.take(data, TestProcedure.ProcArrayStr, HeaderData);
 }
 
 qint32 TIndexedData::halfCycleOf(const TIndexDataPt &point, qint64 halfCycle) const

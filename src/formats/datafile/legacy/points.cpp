@@ -316,7 +316,7 @@ void TTvkTest32Data::decodeRecord()
     point.MainMode = letterOf(m_stream.TdActualMode == TModeType::WF ? own : m_stream.TdActualMode);
 
     decodeAuxiliary(step);
-    m_dcir.take(point, TestProcedure.ProcArrayStr);
+    m_dcir.take(point, TestProcedure.ProcArrayStr, HeaderData);
     m_loops.take(platform::valueAt<TLoop>(platform::bytesOf(record), offsetof(chInfoType, loopcount)));
     if (const QString &levels = m_subLevels.textOf(record.Step + 1); !point.SubLevelStr.isSharedWith(levels))
         point.SubLevelStr = levels;

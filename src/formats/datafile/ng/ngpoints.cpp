@@ -127,7 +127,7 @@ void TTvkTestData::convertPoint()
     data.StepTime = double(DataPoint.step_time_us) / microsecondsPerSecond;
     data.IsLastDP = FilePointer >= m_input.size();
     m_channel.convert(DataPoint, data);
-    m_dcir.take(data, TestProcedure.ProcArrayStr);
+    m_dcir.take(data, TestProcedure.ProcArrayStr, HeaderData);
     if (!(DataPoint.brick_state & currentFlowsBit))
         data.Current = 0;
 

@@ -293,12 +293,13 @@ TEST(LegacyPoint, DcResistanceComesFromAShortPulseBetweenTwoIdleSteps)
 {
     const test::Operator person;
     const std::tuple<const char *, double, double> cases[] = {
-        {"2,0", 10, 0.25}, {"2", 61, 0}, {"0", 10, 0}, {"two", 10, 0}};
+        {"2,0", 10, 0.25}, {"0.5C", 10, 0.25}, {"2", 61, 0}, {"0", 10, 0}, {"two", 10, 0}};
     for (const auto &[value, seconds, ohms] : cases) {
         FileBuilder file({.steps = {{"Dischrge", "Current ", "0"},
                                     {"Dischrge", "Current ", value},
                                     {"Dischrge", "Current ", "0.0"},
                                     {"  Rest  "}}});
+        file.patchHeader(0, 54, 4.f); // the C-rate
         file.add({.mode = 2, .step = 1, .volts = 4.1})
             .add({.mode = 2, .step = 2, .stepSeconds = seconds, .volts = 3.5, .amps = 2});
         file.add({.mode = 2, .step = 3, .volts = 3.9}).add({.mode = 4, .step = 4});

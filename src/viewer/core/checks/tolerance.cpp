@@ -1,7 +1,7 @@
 #include "viewer/core/checks/tolerance.h"
 
 #include "formats/datafile/modecodes.h"
-#include "platform/texts/numbers.h"
+#include "formats/datafile/stepvalue.h"
 
 namespace viewer {
 
@@ -13,19 +13,6 @@ constexpr double accuracy = 0.0002;
 constexpr int lastReportCode = 100;
 
 enum class Demand { Power, Resistance, PowerAtMost, ResistanceAtLeast };
-
-// "0.5C" is half the test's C rate. Nothing for a formula or the like.
-std::optional<float> StepValueToNumber(const QString &value, const THeaderData &header)
-{
-    const QString text = value.trimmed().replace(u',', u'.');
-    if (const std::optional<double> number = platform::parseFloat(text))
-        return float(*number);
-    const std::optional<double> number = platform::parseFloat(text.left(text.size() - 1));
-    if (!number)
-        return std::nullopt;
-    const float rates[] = {1, header.C_Rate, header.V_Rate, header.P_Rate, header.R_Rate};
-    return float(*number * rates[QStringView(u"CVPR").indexOf(text.back().toUpper()) + 1]);
-}
 
 class ToleranceCheck
 {
