@@ -13,6 +13,7 @@ BoardWork SendFileToBoard(int board, QString path)
     if (!frames)
         co_return failure(frames.error());
     for (const MsgType &frame : *frames) {
+        waitForTurn(board, Request::Command); // or the wait would count as this block's time
         const qint64 next = base::PerfCounterMs() + blockIntervalMs + 1;
         SendBoardMessage(frame, {.TimeOutMS = blockIntervalMs});
         pauseBoard(board, double(next - base::PerfCounterMs()) / 1000);

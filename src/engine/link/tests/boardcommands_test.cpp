@@ -121,6 +121,16 @@ TEST_F(BoardCommands, CutFilesIntoPacedBlocks)
     EXPECT_FALSE(SendFileToBoard(0, "C:\\missing.bin").finish());
 }
 
+// It answers at once.
+TEST_F(BoardCommands, GiveABoardItsTimeForEachBlock)
+{
+    constexpr int blocks = 5, millisecondsEach = 50;
+    const QString path = putFile("C:\\image.bin", QByteArray(blocks * 1000, 'x'));
+    const quint64 start = platform::tick64();
+    must(SendFileToBoard(0, path).finish());
+    EXPECT_GE(platform::tick64() - start, quint64((blocks - 1) * millisecondsEach));
+}
+
 TEST_F(BoardCommands, SendNoFirmwareToABoardThatMissedItsReset)
 {
     putFile(Bench::rootPath + "\\V5_cntl1.BIN", simulator::firmwareImage(platform::now()));
