@@ -392,11 +392,15 @@ bool Channel::isParked() const
 // False when all pulses are done. A level that is shorter than a tick lasts one.
 bool Channel::runPulse()
 {
+    constexpr quint8 inMilliseconds = 1;
     const dlERParam &pulse = *m_step.pulse();
     const bool inTicks = pulse.Oper == 0;
     const quint64 high = inTicks ? std::max<quint64>(1, pulse.WorkArea[1]) : 1;
     const quint64 period = std::max(high + 1, pulse.WorkArea[2] + (inTicks ? high : 0));
-    const quint64 pulsesPerReport = std::max<quint64>(1, pulse.WorkArea[3]);
+    const bool isWide = m_hardware.systemType >= 1 && m_hardware.systemType <= 3;
+    const bool countsFromZero = pulse.Oper == inMilliseconds || (inTicks && !isWide);
+    const quint64 pulsesPerReport = std::max<quint64>(1, pulse.WorkArea[4] + quint64(countsFromZero));
+    const quint64 reports = std::max<quint64>(1, pulse.WorkArea[3]);
     const quint64 elapsed = m_status.test_time - m_stepBegin.status.test_time;
 
     const bool isLow = elapsed % period >= high;
@@ -404,7 +408,7 @@ bool Channel::runPulse()
         record(m_pulseIsLow ? PulseAtLow : PulseAtHigh);
     m_pulseIsLow = isLow;
     regulate();
-    return elapsed < period * pulsesPerReport * (pulse.WorkArea[4] + 1u);
+    return elapsed < period * pulsesPerReport * reports;
 }
 
 Sample Channel::sample() const

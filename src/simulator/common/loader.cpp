@@ -9,7 +9,7 @@ using platform::bytesOf;
 using platform::valueAt;
 
 constexpr int lengthAt = 12, commandAt = 14, offsetAt = 15, dataAt = 17;
-constexpr quint8 block = 16, lastBlock = 17, firstCalibration = 112, lastCalibration = 119;
+constexpr quint8 configuration = 8, block = 16, lastBlock = 17, firstCalibration = 112, lastCalibration = 119;
 constexpr int shortestData = 47; // a shorter block is padded with zeros
 
 constexpr int footerSize = 55, commentSize = 32;
@@ -36,7 +36,8 @@ bool Loader::leavesFor(QByteArrayView command)
 {
     constexpr std::chrono::milliseconds imageTakes{150};
     const auto code = quint8(command[commandAt]);
-    if (m_source != Image::FromProcessorBoard || code < firstCalibration || code > lastCalibration
+    const bool beginsSetUp = code == configuration || (code >= firstCalibration && code <= lastCalibration);
+    if (m_source != Image::FromProcessorBoard || !beginsSetUp
         || std::chrono::steady_clock::now() - m_lastRequest < imageTakes)
         return false;
     m_isActive = false;

@@ -81,6 +81,18 @@ TEST_F(RunningBoard, EndsADischargeAtHalfOfTheChargeBefore)
     EXPECT_EQ(+points[5].step_time, 8); // at twice the current
 }
 
+TEST_F(RunningBoard, ReportsEachThirdPulseTwice)
+{
+    constexpr char pulseLow = 21;
+    const QByteArray timing = words({0, 2, 3, 2, 2, 0, 0, 0}); // on, off, reports, pulses a report from 0
+    board.receive(requests::write(1, 1040, words({20, 0xFFFF, 0, 0xFFFF, 0xFFFF, 0xFFFF, 0xFFFF, 128})));
+    board.receive(
+        requests::write(1, 3072 + 128, condition(pulseLow, 0, 0, 3).left(16) + timing + QByteArray(64, 0)));
+    const auto points = run(100);
+    EXPECT_EQ(std::ranges::count(points, PulseAtHigh, &records::chInfoType::RF2), 2);
+    EXPECT_EQ(+points.at(points.size() - 2).step_time, 30u);
+}
+
 TEST_F(RunningBoard, FollowsADataPointWithASecondReply)
 {
     board.faults = {};

@@ -57,8 +57,9 @@ protected:
             "v5_R950m.bin",        "v5_cntl8.bin", ""};
         if (getsFirmware())
             putFile(rootPath + "\\" + images[settings.SystemType], simulator::firmwareImage(46000));
+        const bool haveRanges = settings.SystemType == 0 || (settings.SystemType == 7 && pick(2));
         for (auto &board : boards) {
-            board.brdType = settings.SystemType == 0 ? 1 : 0;
+            board.brdType = haveRanges;
             if (settings.SystemType == 1)
                 board.minorTic = 1953; // half a second a tick
             auto &simulated = addBoard(Transport::Udp, 200);
