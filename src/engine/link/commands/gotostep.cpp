@@ -13,6 +13,7 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/channelstate.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -188,6 +189,8 @@ Outcome SendGuardedGoto(int channel, GotoKind kind, quint8 from, quint8 to, quin
 void goToStep(int channelArgument, const Jump &jump)
 {
     forChannel(channelArgument, [&](int channel) {
+        if (jump.from == shared().status[channel].Step + 1)
+            countRestOfWait(channel);
         if (systemType() == 1)
             beginJumpOnPc(channel, quint16(jump.to), quint8(jump.reason));
         else if (systemType() != 2)
@@ -200,6 +203,7 @@ extern "C" void ChForceStepDLL(qint32 channelArgument)
     forChannel(channelArgument, [](int channel) {
         if (neighbours::exec().leaveWaveform(channel, operatorForcedStep))
             return;
+        countRestOfWait(channel);
         const records::VBchInfoType &status = shared().status[channel];
         const Mode stoodIn = modeOf(status);
         if (neighbours::exec().activeStepType(channel) == cellBalanceStep

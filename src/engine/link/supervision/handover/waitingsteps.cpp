@@ -27,6 +27,7 @@
 #include "records/layouts.h"
 
 #include <map>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -47,7 +48,14 @@ struct SentClocks {
     DateTime time = 0;
     bool forChamber = false;
 };
-constinit UnitOf<std::map<int, SentClocks>> unanswered; // by channel
+
+// By channel.
+struct State {
+    std::map<int, SentClocks> unanswered;
+    std::set<int> firstReports;   // that are due at once
+    std::map<int, int> leftSteps; // from where the board has been told to go on
+};
+constinit UnitOf<State> state;
 
 // "h:m" or "h:m:s", within a day.
 std::optional<DateTime> parseTimeOfDay(QStringView text)
@@ -76,7 +84,8 @@ void setUpReports(int channel, bool readsAnyValue)
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     reports.EV_FRA_ReportType = type;
     reports.EV_FRA_ReportInterval = interval.value_or(defaultInterval);
-    reports.EV_FRA_LastReport = base::steadyTime() - reports.EV_FRA_ReportInterval;
+    reports.EV_FRA_LastReport = base::steadyTime();
+    state->firstReports.insert(channel);
     clearParallelRSums(channel);
 }
 
@@ -137,67 +146,84 @@ void concludeReport(int channel, const SentClocks &taken)
 {
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     reports.EV_FRA_LastReport = taken.time;
+    state->firstReports.erase(channel);
     if (reports.EV_FRA_ReportType == DataPoints)
         writeReportRecord(channel, taken);
     clearParallelRSums(channel);
 }
 
-// The new clocks would set back a channel that has been told to go on.
-bool isReported(int channel, bool forChamber)
+bool waits(int channel)
 {
-    if (forChamber)
-        return waitsForChamber(channel) && !isReleased(channel);
-    return modeOf(shared().status[channel]) == Mode::NeedsPc
-           && shared().positions[channel].Stat == ChannelState::EDA;
+    return waitsForChamber(channel)
+           || (modeOf(shared().status[channel]) == Mode::NeedsPc
+               && shared().positions[channel].Stat == ChannelState::EDA);
 }
 
-// They would undo a stop, too, whose data point may still be on its way.
-bool isReportDue(int channel, bool forChamber)
+// New clocks would set back a channel that has been told to go on. They would undo a stop, too, whose data
+// point may still be on its way.
+bool takesClocks(int channel)
 {
-    const records::VBPositionDataExt &reports = shared().positionExts[channel];
-    return isReported(channel, forChamber) && isOneOf(+reports.EV_FRA_ReportType, ClocksOnly, DataPoints)
-           && base::steadyTime() - reports.EV_FRA_LastReport >= reports.EV_FRA_ReportInterval
-           && !mustStand(channel) && !isAboutToJump(channel) && !isBeingSetUp(boardNumberOf(channel))
+    return waits(channel) && !isToldToGoOn(channel) && !mustStand(channel) && !isAboutToJump(channel)
+           && !isBeingSetUp(boardNumberOf(channel))
            && BoardLinkState(boardNumberOf(channel)) == LinkRecord::healthy;
 }
 
-void reportIfDue(int channel, bool forChamber)
+bool isReportDue(int channel)
 {
-    if (!isReportDue(channel, forChamber))
-        return;
-    waitForTurn(boardNumberOf(channel), Request::Command);
-    if (!isReportDue(channel, forChamber)) // any more
-        return;
+    const records::VBPositionDataExt &reports = shared().positionExts[channel];
+    const bool forChamber = waitsForChamber(channel);
+    // What a chamber that isn't on its way has yet to report is counted then.
+    return takesClocks(channel) && !(forChamber && isReleased(channel))
+           && (reports.EV_FRA_ReportType == ClocksOnly
+               || (reports.EV_FRA_ReportType == DataPoints && (!forChamber || chamberIsOnItsWay(channel))))
+           && (state->firstReports.contains(channel)
+               || base::steadyTime() - reports.EV_FRA_LastReport >= reports.EV_FRA_ReportInterval);
+}
 
-    if (const auto sent = unanswered->find(channel); sent != unanswered->end()) {
-        const SentClocks last = sent->second;
-        const bool isTaken = hasTaken(channel, last.clocks);
-        if (BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy || !unanswered->erase(channel))
-            return;
-        if (isTaken)
-            return concludeReport(channel, last);
-    }
+// Of the last report, if its answer was lost. False when that can't be known now.
+bool settleReport(int channel)
+{
+    const auto sent = state->unanswered.find(channel);
+    if (sent == state->unanswered.end())
+        return true;
+    const SentClocks last = sent->second;
+    const bool isTaken = hasTaken(channel, last.clocks);
+    if (BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy || !state->unanswered.erase(channel))
+        return false;
+    if (isTaken)
+        concludeReport(channel, last);
+    return true;
+}
 
-    records::VBPositionDataExt &reports = shared().positionExts[channel];
+void countWait(int channel, DateTime until)
+{
     records::VBchInfoType &status = shared().status[channel];
-    const records::VBchInfoType before = status;
-    const DateTime now = base::steadyTime();
-    const double seconds = (now - reports.EV_FRA_LastReport) * secondsPerDay;
+    const double seconds = (until - shared().positionExts[channel].EV_FRA_LastReport) * secondsPerDay;
     const qint64 ticks = platform::roundTo(seconds / ChannelTickSeconds(channel)).value_or(0);
     status.test_time += ticks;
     status.step_time += ticks;
-    ++status.Rec_Number;
-    if (reports.EV_FRA_ReportType == DataPoints && forChamber && !chamberIsOnItsWay(channel)) {
-        reports.EV_FRA_LastReport = now; // it is only counted
+}
+
+void reportIfDue(int channel)
+{
+    if (!isReportDue(channel))
         return;
-    }
+    waitForTurn(boardNumberOf(channel), Request::Command);
+    if (!isReportDue(channel) || !settleReport(channel) || !isReportDue(channel)) // any more
+        return;
+
+    records::VBchInfoType &status = shared().status[channel];
+    const records::VBchInfoType before = status;
+    const DateTime now = base::steadyTime();
+    countWait(channel, now);
+    ++status.Rec_Number;
     // Noted first, since the channel may go on while its board rests, and tell of that.
-    const SentClocks report{.clocks = status, .time = now, .forChamber = forChamber};
-    (*unanswered)[channel] = report;
+    const SentClocks report{.clocks = status, .time = now, .forChamber = waitsForChamber(channel)};
+    state->unanswered[channel] = report;
     // Without the clocks the board's next data point would bear the same number, and an earlier time. So the
     // report waits until the board is heard again.
     if (sendStatusToBoard(channel)) {
-        if (unanswered->erase(channel))
+        if (state->unanswered.erase(channel))
             concludeReport(channel, report);
     } else if (areInOneStep(status, before)) {
         status = before;
@@ -208,7 +234,7 @@ void reportIfDue(int channel, bool forChamber)
 
 Unit &waitingStepsUnit()
 {
-    return unanswered;
+    return state;
 }
 
 formats::StepParamStr currentStepRow(int channel)
@@ -220,30 +246,58 @@ formats::StepParamStr currentStepRow(int channel)
 
 void recordReportBefore(int channel, const records::VBchInfoType &point)
 {
-    const auto sent = unanswered->find(channel);
-    if (sent == unanswered->end() || point.Rec_Number < sent->second.clocks.Rec_Number)
+    const auto sent = state->unanswered.find(channel);
+    if (sent == state->unanswered.end() || point.Rec_Number < sent->second.clocks.Rec_Number)
         return;
-    const SentClocks last = unanswered->extract(sent).mapped();
+    const SentClocks last = state->unanswered.extract(sent).mapped();
     if (point.Rec_Number > last.clocks.Rec_Number)
         concludeReport(channel, last);
 }
 
-void beginWaiting(int channel, ChannelState state)
+void beginWaiting(int channel, ChannelState waiting)
 {
-    unanswered->erase(channel);
+    state->unanswered.erase(channel);
+    state->leftSteps.erase(channel);
     shared().status[channel].step_time = 0;
     sendStatusToBoard(channel);
-    setUpReports(channel, state == ChannelState::EDA);
-    if (state == ChannelState::Waiting)
+    setUpReports(channel, waiting == ChannelState::EDA);
+    if (waiting == ChannelState::Waiting)
         noteArrivalAtChamberStep(channel);
-    base::publishState(channel, state);
+    base::publishState(channel, waiting);
+}
+
+bool isToldToGoOn(int channel)
+{
+    const auto left = state->leftSteps.find(channel);
+    return left != state->leftSteps.end() && left->second == shared().status[channel].Step;
+}
+
+void noteHasGoneOn(int channel)
+{
+    state->leftSteps.erase(channel);
+}
+
+void countRestOfWait(int channel)
+{
+    if (!isOneOf(modeOf(shared().status[channel]), Mode::WaitingForChamber, Mode::NeedsPc))
+        return;
+    const int step = shared().status[channel].Step;
+    waitForTurn(boardNumberOf(channel), Request::Command);
+    const bool areTaken = takesClocks(channel) && settleReport(channel) && takesClocks(channel)
+                          && shared().status[channel].Step == step;
+    state->leftSteps[channel] = step;
+    if (!areTaken)
+        return;
+    const DateTime now = base::steadyTime();
+    countWait(channel, now);
+    shared().positionExts[channel].EV_FRA_LastReport = now;
+    sendStatusToBoard(channel);
 }
 
 void writeWaitingReports()
 {
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        reportIfDue(channel, modeOf(shared().status[channel]) == Mode::WaitingForChamber);
-    }
+    for (int channel = 0; channel < base::channelCount(); ++channel)
+        reportIfDue(channel);
 }
 
 } // namespace engine::link

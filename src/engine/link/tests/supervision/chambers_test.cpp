@@ -178,8 +178,13 @@ TEST_F(Chamber, ThePcKeepsTheClocksAndTakesThePointsOfAWaitingChannel)
         return double(platform::valueAt<qint64>(record, 21));
     };
     EXPECT_EQ(quint8(points[1][2]), 200);
+    EXPECT_NEAR(stepTicks(points[0]), 0, 500) << "it comes at once";
     EXPECT_NEAR(stepTicks(points[1]) - stepTicks(points[0]), 9000, 500);
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(0); }), 3) << "its status, each time";
+
+    bench.positionExts[0].EV_FRA_LastReport -= 30 * second;
+    link::ForceEnvChamberStep(0);
+    EXPECT_NEAR(double(board.status(0).test_time) - stepTicks(points[1]), 3000, 500) << "before it goes on";
 }
 
 // Should the channel be stopped then, its board goes on with its own clocks and numbers.
@@ -247,6 +252,8 @@ TEST_F(Chamber, AnAnalyzerStepIsQueuedOnceOrElseSkipped)
     UpdateStat();
     UpdateStat();
     EXPECT_EQ(gotos(2), 1) << "without an analyzer";
+    bench.reports(2, Active, 1);
+    UpdateStat();
 
     neighbours::instruments().MaxFRA = [] { return 1; };
     neighbours::instruments().FRATestChanStat = [](int) { return 1; };
