@@ -887,4 +887,37 @@ TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
     EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
 }
 
+// Its board was reset while the chamber came to its set point.
+TEST(Outages, AChannelThatIsReleasedRightAfterItsRestartIsNotSetBack)
+{
+    Tester tester;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start(
+        {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), timed(charge("1"), "0:0:5", "003"), endStep()},
+        {channel});
+    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    const auto usualWork = std::exchange(tester.onMainTimer, nullptr);
+    tester.positions[channel].Stat = Starting;
+    tester.engine->ChForceStepFromToDLL(channel, 1, 2, 199, records::wordTrue);
+    tester.engine->UpdateStat();
+    EXPECT_EQ(board.status(channel).Step, 1);
+    tester.onMainTimer = usualWork;
+    ASSERT_TRUE(tester.reaches(channel, Completed));
+    EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
+}
+
+// Its processor board gives it its image, and the configuration comes before the calibrations.
+TEST(Outages, ABoardOfSystemType7WithRangesComesBackFromItsReset)
+{
+    Tester tester({.systemType = 7});
+    tester.boards[0].brdType = 1;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    board.waitForTester();
+    board.with([](simulator::Board &each) { each.reset(); });
+    EXPECT_TRUE(eventually(
+        [&] { return !board.with([](simulator::Board &each) { return each.loader.isActive(); }); }));
+}
+
 } // namespace

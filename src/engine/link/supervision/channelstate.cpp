@@ -199,9 +199,9 @@ void stopIfNotDone(int channel)
         stopChannel(channel, false, false);
 }
 
-// Behind an outage: its board may have moved on before that, and would be set back. The data points that tell
-// of it may have got lost, so the board has to tell of each channel once. With hundreds on a board that takes
-// its time, and counts for all of them.
+// Behind an outage or an order to go on: its board may have moved on before that, and would be set back. The
+// data points that tell of it may have got lost, so the board has to tell of each channel once. With hundreds
+// on a board that takes its time, and counts for all of them.
 bool isStillIn(Mode mode, int channel)
 {
     constexpr int caller = 4;
@@ -238,8 +238,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     if ((mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
         || mustFollowLater(channel, mode))
         return;
-    if (state == Available && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc)
-        && !isStillIn(mode, channel))
+    const bool mayHaveGoneOn = state == Available || (!isOneOf(state, Waiting, EDA) && isToldToGoOn(channel));
+    if (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc) && !isStillIn(mode, channel))
         return;
     switch (mode) {
     case Mode::Idle:
@@ -277,6 +277,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::EndOfProcedure:
         return followEndOfProcedure(channel, RF2);
     default:
+        noteHasGoneOn(channel);
         stopIfNotDone(channel);
         if (state == ShutDown && isStopPending(channel)) // the status is older than the stop
             return;
