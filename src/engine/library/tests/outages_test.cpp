@@ -806,6 +806,40 @@ TEST(Outages, AResetStartsNoStoppedTestWhileAnotherBoardIsSilent)
     EXPECT_FALSE(charges(stopped));
 }
 
+// It takes 0.4 A of the 1 A, in this step and in the one before.
+TEST(Outages, TheDrainOfAResistorBelongsToItsStepInTheNextRunToo)
+{
+    Tester tester;
+    tester.settings.UseParallelR = records::wordTrue;
+    tester.addBoard().with([](simulator::Board &each) { each.channel(0).appliedVolts = 4; });
+    tester.onPolled = [&tester, due = std::chrono::steady_clock::now()]() mutable {
+        for (; due < std::chrono::steady_clock::now(); due += std::chrono::milliseconds(100))
+            tester.engine->UpdateTimer();
+    };
+    tester.switchOn();
+    const Step charging = charge("1");
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {timed(rest(), "0:0:0.5", "002"), timed(charging, "0:0:3", "003"),
+                  timed(charging, "9:0:0", "004"), endStep()});
+    records::TStartTestParams params = Tester::dialog();
+    params.ParallelR = 10;
+    tester.positions[0].Stat = Selected;
+    tester.submit(params);
+    const records::VBchInfoType &status = tester.status[0];
+    const auto seconds = [&] { return status.step_time / 100.0; };
+    const auto drainedSeconds = [&] {
+        return (seconds() - 5.0 / 65535 * status.amp_ticks / 100) / 0.4; // at 1 A
+    };
+    ASSERT_TRUE(eventually([&] { return status.Step == 2 && seconds() > 3; }));
+    tester.restart();
+    const double before = seconds();
+    // The sums are up to a second old.
+    EXPECT_TRUE(eventually([&] {
+        return seconds() > before + 1 && std::abs(drainedSeconds() - seconds()) < 1.2;
+    })) << drainedSeconds()
+        << " of " << seconds() << " s";
+}
+
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)
 {

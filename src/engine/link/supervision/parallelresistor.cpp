@@ -1,6 +1,8 @@
 #include "engine/link/supervision/parallelresistor.h"
 
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/positions.h"
 #include "engine/base/values/counters.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
@@ -76,6 +78,7 @@ void integrateParallelRAt(quint32 now)
         if (sums.ParallelR_LastT != 0)
             integrate(channel, GetTickDiff(sums.ParallelR_LastT, now) / 1000.0);
         sums.ParallelR_LastT = now;
+        base::storeExtensionSoon(channel);
     }
 }
 
@@ -88,6 +91,7 @@ void beginParallelRSums(int channel)
 {
     clearParallelRSums(channel);
     shared().positionExts[channel].ParallelR_LastT = platform::tick32();
+    base::storePosition(channel); // or the program's next run would count the sums of the step before
 }
 
 void clearParallelRSums(int channel)
