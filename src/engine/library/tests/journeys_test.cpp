@@ -79,18 +79,19 @@ TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
     EXPECT_EQ(countEvents(7, 3), 1);
 }
 
-TEST_F(Journey, AStartThatACrashInterruptedGoesOn)
+TEST_F(Journey, AStartThatACrashInterruptedGoesOnWithItsOwnData)
 {
+    settings.Initialization_Screen = 5;
+    platform::setField(initial5Data.LotNo, u"Own lot");
     putProcedure(procedureFile("Road.000"), "", {timed(charge("2"), "0:0:5", "002"), endStep()});
     positions[channel].Stat = Selected;
     const records::TStartTestParams params = dialog();
     engine->StartTestDLL(&params);
     ASSERT_EQ(positions[channel].Stat, Start);
-    startPending = 0;
-
-    engine->LoadPosXX();
-    engine->InitChanStatDLL();
+    restart();
+    platform::setField(initial5Data.LotNo, u"Another lot"); // for the next one
     EXPECT_EQ(history(pointsAtEnd()), "C2");
+    EXPECT_TRUE(contentOf(dataFile(channel)).contains("Own lot"));
 }
 
 TEST_F(Journey, AResumeLeavesAPauseStep)

@@ -175,7 +175,7 @@ void CopiesAside::putBack()
 
 void dropCalledFiles(int channel)
 {
-    QStringList masks;
+    QStringList masks{copyName(channel, initialDataFile)};
     for (const auto extension : {waveformExtension, procedureExtension, pulseProfileExtension})
         masks << copyName(channel, "*" + extension);
     for (const FraType type : sweepTypes)

@@ -12,6 +12,7 @@
 namespace engine::start {
 
 inline constexpr QLatin1String pulseProfileExtension(".EMLP");
+inline constexpr QLatin1String initialDataFile("InitialData.bin"); // what was entered at the start
 
 using CalledFiles = std::map<QString, QByteArray>; // by name, extension included
 

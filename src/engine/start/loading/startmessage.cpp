@@ -32,9 +32,11 @@
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/files/section/initialdata.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/download.h"
 #include "engine/start/preparation/voltagedivider.h"
+#include "engine/start/request/confirmation.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "platform/texts/text.h"
@@ -473,8 +475,6 @@ Unit &startMessageUnit()
 
 void takeUpInterruptedStarts()
 {
-    // Where a screen comes before each start, a new test may still lack the operator's confirmation.
-    const bool startsAtOnce = base::settings().Initialization_Screen == 0;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
         const bool isUnderWay = now == ChannelState::Starting || mustLoad(shared().positions[channel]);
@@ -484,7 +484,11 @@ void takeUpInterruptedStarts()
         }
         if (isUnderWay)
             startWithNextCall(channel);
-        if (isUnderWay || (now == ChannelState::Start && (startsAtOnce || continuesRunningTest(channel))))
+        if (now == ChannelState::Start && !continuesRunningTest(channel))
+            takeUpInitialData(channel);
+        // Where each start is confirmed, a new test may still lack that.
+        if (isUnderWay
+            || (now == ChannelState::Start && (!areStartsConfirmed() || continuesRunningTest(channel))))
             *shared().startPending = wordTrue;
     }
 }

@@ -38,12 +38,17 @@ void apply(const StartRequest &request, const neighbours::ChannelStartData &data
 
 } // namespace
 
+bool areStartsConfirmed()
+{
+    return link::isOneOf(base::settings().Initialization_Screen, 1, 6);
+}
+
 void confirmStart(const StartRequest &request, bool asItStands)
 {
     if (!asItStands && neighbours::remote().HasChannelStartData()) {
         for (const neighbours::ChannelStartData &data : neighbours::remote().takeChannelStartData())
             apply(request, data);
-    } else if (!asItStands && link::isOneOf(base::settings().Initialization_Screen, 1, 6)) {
+    } else if (!asItStands && areStartsConfirmed()) {
         neighbours::dialogs().showInitialDataWindow(request.ParallelR > 0);
         return;
     }

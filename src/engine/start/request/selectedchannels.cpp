@@ -171,6 +171,7 @@ void prepareChannel(const StartRequest &request, const Test &test, int channel, 
     neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
     if (position.AddInitInfo != remoteInitialData || !request.PName.isEmpty() || !request.TName.isEmpty())
         position.AddInitInfo = initialDataKind(request);
+    keepInitialData(channel);
     if (!request.RegimeName.isEmpty())
         beginRegime(request, test, channel);
     assignChamber(channel, request.ChamberNum);

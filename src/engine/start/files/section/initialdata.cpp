@@ -2,6 +2,7 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/start/events.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/texts/numbers.h"
 #include "records/layouts.h"
@@ -13,6 +14,8 @@ namespace {
 
 using namespace records;
 using base::shared;
+
+constexpr int remoteKind = 8; // from a client, for one channel
 
 // The reading of an input, counted from 1, at which it shows nothing; only pressure inputs have one.
 std::optional<int> pressureOffset(int number)
@@ -33,7 +36,7 @@ FilePointer addOfKind(Section &section, int channel, int kind)
 {
     const TInitialDataUnit &own = base::arrays().initialData[channel];
     switch (kind) {
-    case 8:
+    case remoteKind:
         return section.add(platform::bytesOf(own.Initial8Data));
     case tareKind:
         FillTareInitialData(channel);
@@ -79,6 +82,28 @@ QByteArray enteredInitialData(int kind)
     default:
         return {};
     }
+}
+
+void keepInitialData(int channel)
+{
+    const QByteArray entered =
+        shared().positions[channel].AddInitInfo == remoteKind
+            ? platform::bytesOf(base::arrays().initialData[channel].Initial8Data).toByteArray()
+            : pendingStart(channel).initialData.value_or(QByteArray());
+    if (entered.isEmpty())
+        return;
+    if (const auto kept = keepCalledFiles(channel, {{initialDataFile, entered}}); !kept)
+        qCWarning(lcStart).noquote() << kept.error();
+}
+
+void takeUpInitialData(int channel)
+{
+    const QByteArray kept =
+        calledFile(channel, initialDataFile).value_or(std::nullopt).value_or(QByteArray());
+    if (shared().positions[channel].AddInitInfo == remoteKind)
+        base::arrays().initialData[channel].Initial8Data = platform::valueAt<TInitial8Data>(kept);
+    else
+        pendingStart(channel).initialData = kept; // if there are none, those of another test are no better
 }
 
 void FillTareInitialData(int channel)

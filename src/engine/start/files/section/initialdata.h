@@ -12,6 +12,10 @@ void addInitialData(Section &section, int channel);
 // As a data file holds it. The next start's takes its place, also while this one waits for its turn.
 QByteArray enteredInitialData(int kind);
 
+// A start that outlives the program finds it beside the copy of its procedure.
+void keepInitialData(int channel);
+void takeUpInitialData(int channel);
+
 // Takes the present readings of the channel's pressure inputs as their zero.
 void FillTareInitialData(int channel);
 
