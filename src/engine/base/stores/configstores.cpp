@@ -119,12 +119,14 @@ Result<void> LoadEVStatus()
         });
 }
 
-void StoreEVStatus()
+void StoreEVStatus(const std::map<int, TEVChamberStatus> &instead)
 {
-    guarded(chamberStorePlace, [] {
+    guarded(chamberStorePlace, [&] {
         return updateRecords<TEVChamberStatus>(
-            chamberFile, {0, storedChambers},
-            [](int number, TEVChamberStatus &stored) { stored = shared().chambers[number]; });
+            chamberFile, {0, storedChambers}, [&](int number, TEVChamberStatus &stored) {
+                const auto kept = instead.find(number);
+                stored = kept != instead.end() ? kept->second : shared().chambers[number];
+            });
     });
 }
 

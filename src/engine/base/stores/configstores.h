@@ -2,6 +2,8 @@
 
 #include "engine/base/stores/recordfiles.h"
 
+#include <map>
+
 // The binary configuration files in the system's folder. A file that is missing or short is no failure:
 // what it lacks gets its default.
 namespace engine::base {
@@ -19,7 +21,8 @@ Result<void> LoadBinFooters();
 Result<void> StoreBinFooters();
 
 Result<void> LoadEVStatus();
-void StoreEVStatus(); // reports its own failure
+// With these records in place of the present ones. Reports its own failure.
+void StoreEVStatus(const std::map<int, records::TEVChamberStatus> &instead = {});
 
 Result<void> LoadSWDigXref();
 Result<void> StoreSWDigXref();

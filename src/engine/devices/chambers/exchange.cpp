@@ -16,6 +16,8 @@
 #include "platform/time/clock.h"
 #include "records/vocabulary.h"
 
+#include <set>
+
 namespace engine::devices {
 namespace {
 
@@ -41,6 +43,7 @@ struct State {
     bool PowerFailActive = false;
     float PowerFailTemp = 0;
     int PowerFailChamberCount = 0;
+    std::set<int> notTakenUp; // by this run of the program
 };
 constinit UnitOf<State> state;
 
@@ -193,6 +196,25 @@ void exchange(const ChamberShare &share, int number)
     }
 }
 
+void holdAtPowerFailTemperature(const ChamberShare &share, int number)
+{
+    link::setTestTemperatureAside(number);
+    TEVChamberStatus &chamber = shared().chambers[number];
+    chamber.SetTemp = chamber.ActTemp = state->PowerFailTemp;
+    share.record(number).SetTempK = float(chamber.SetTemp + zeroCelsius);
+    share.flags(number) |= EVFlag::NewSetPoint;
+    chamber.ChamberSetTime = base::steadyTime();
+}
+
+// Nobody resumes them by itself in a new run of the program.
+bool standsSincePowerFailure(int number)
+{
+    const auto hasLostPower = [&](const VBPositionData &position) {
+        return position.EVchamber == number && position.Stat == ChannelState::PowerFail;
+    };
+    return std::ranges::any_of(shared().positions, hasLostPower) && !link::hasTestThatGoesOn(number);
+}
+
 void readPowerFailSettings()
 {
     const auto read = [](QStringView name) {
@@ -228,6 +250,9 @@ void InitEVChambers()
         base::guarded(exchangePlace, keepControllerRunning);
     if (mode() == ChambersWithPowerFailTemperature)
         readPowerFailSettings();
+    state->notTakenUp.clear();
+    for (int number = 1; number <= state->PowerFailChamberCount; ++number)
+        state->notTakenUp.insert(number);
 }
 
 void ExchangeEVChamber(int chamber)
@@ -238,6 +263,8 @@ void ExchangeEVChamber(int chamber)
     if (!share)
         return;
     base::guarded(exchangePlace, [&] {
+        if (state->notTakenUp.erase(chamber) != 0 && standsSincePowerFailure(chamber))
+            holdAtPowerFailTemperature(*share, chamber);
         TEVChamberStatus &entry = shared().chambers[chamber];
         // Its test has not come to a chamber step yet: the set point in the table is not that test's.
         const bool isOnlyRead = entry.ChamberState == link::SetPointSent && entry.ChamberSetTime == 0;
@@ -279,13 +306,8 @@ void ReleaseEVChamber(int channel)
 
 void SetChmbrPfTemp()
 {
-    for (int number = 1; number <= state->PowerFailChamberCount && shareOf(number); ++number) {
-        TEVChamberStatus &chamber = shared().chambers[number];
-        chamber.SetTemp = chamber.ActTemp = state->PowerFailTemp;
-        shareOf(number)->record(number).SetTempK = float(chamber.SetTemp + zeroCelsius);
-        shareOf(number)->flags(number) |= EVFlag::NewSetPoint;
-        chamber.ChamberSetTime = base::steadyTime();
-    }
+    for (int number = 1; number <= state->PowerFailChamberCount && shareOf(number); ++number)
+        holdAtPowerFailTemperature(*shareOf(number), number);
     state->PowerFailActive = true;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/auxvalues.h"
@@ -31,9 +32,10 @@ constexpr quint16 allOutputsUntouched = 0xFFFF;
 
 struct State {
     std::set<int> releasedChannels;
-    std::map<int, int> releasedSteps; // by channel: where it stood then, until it waits anew
-    bool hasNewTemperature = false;   // from a formula
-    std::set<int> dueOutputs;         // analog chambers that have yet to get one
+    std::map<int, int> releasedSteps;                  // by channel: where it stood then, until it waits anew
+    bool hasNewTemperature = false;                    // from a formula
+    std::set<int> dueOutputs;                          // analog chambers that have yet to get one
+    std::map<int, records::TEVChamberStatus> setAside; // by chamber
 };
 constinit UnitOf<State> state;
 
@@ -163,6 +165,18 @@ bool process(int number)
     return false;
 }
 
+// Returns whether it had been set aside.
+bool returnToTestTemperature(int number)
+{
+    const auto before = state->setAside.extract(number);
+    if (!before)
+        return false;
+    records::TEVChamberStatus &chamber = shared().chambers[number];
+    chamber.SetTemp = before.mapped().SetTemp;
+    chamber.ChamberSetTime = before.mapped().ChamberSetTime; // so long ago that it is sent again
+    return true;
+}
+
 void refreshGlobalAuxValues()
 {
     if (shared().auxBoards.empty())
@@ -204,11 +218,14 @@ extern "C" void ProcessEVChamber()
         if (base::settings().Environmental_Chamber == records::NoChambers)
             return;
         bool changed = std::exchange(state->hasNewTemperature, false);
-        for (int number = 1; number <= lastChamber; ++number)
+        for (int number = 1; number <= lastChamber; ++number) {
+            if (state->setAside.contains(number) && hasTestThatGoesOn(number))
+                changed |= returnToTestTemperature(number);
             changed |= process(number);
+        }
         writeWaitingReports();
         if (changed)
-            base::StoreEVStatus();
+            base::StoreEVStatus(state->setAside);
     });
 }
 
@@ -231,12 +248,37 @@ void ForceEnvChamberStep(int channel)
         ChForceStepFromToDLL(channel, step, step + 1, operatorForcedStep, records::wordTrue);
 }
 
+void setTestTemperatureAside(int chamber)
+{
+    state->setAside.try_emplace(chamber, shared().chambers[chamber]);
+}
+
+bool hasTestThatGoesOn(int chamber)
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        const records::VBPositionData &position = shared().positions[channel];
+        if (position.EVchamber == chamber && (runsOrWillRun(channel) || position.Stat == ChannelState::EDA))
+            return true;
+    }
+    return false;
+}
+
+void forgetSetPoint(int chamber)
+{
+    if (!shared().chambers.has(chamber))
+        return;
+    state->setAside.erase(chamber);
+    if (std::exchange(shared().chambers[chamber].ChamberSetTime, 0) != 0)
+        base::StoreEVStatus(state->setAside); // or the next run of the program would send it
+}
+
 int SetChannelChamberValue(int channel, float value)
 {
     const int number = shared().positions[channel].EVchamber;
     if (number == 0)
         return 1;
     records::TEVChamberStatus &chamber = shared().chambers[number];
+    returnToTestTemperature(number);
     const bool isFirst = chamber.ChamberSetTime == 0;
     if (isFirst)
         takeSetPoint(chamber, {}); // what else stands there is another test's

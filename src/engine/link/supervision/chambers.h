@@ -23,6 +23,14 @@ bool isReleased(int channel);
 void ForceChamberSteps();
 void ForceEnvChamberStep(int channel);
 
+// A long power failure gives a chamber another temperature than its tests want. Theirs stays stored, and is
+// sent again with the first of them that goes on.
+void setTestTemperatureAside(int chamber);
+bool hasTestThatGoesOn(int chamber);
+
+// It is another test's.
+void forgetSetPoint(int chamber);
+
 // A new temperature for the channel's chamber: 0 when done, 1 when it has none.
 int SetChannelChamberValue(int channel, float value);
 

@@ -3,7 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
-#include "engine/base/stores/configstores.h"
+#include "engine/link/supervision/chambers.h"
 #include "platform/files/inifile.h"
 #include "records/vocabulary.h"
 
@@ -19,13 +19,6 @@ base::TCANSetStat &canChamberRow(int channel)
     auto &rows = base::arrays().canPositions;
     rows.resize(std::max(rows.count(), base::channelCount()));
     return rows[channel];
-}
-
-// It is another test's. Stored, or the next run of the program would send it.
-void forgetSetPoint(int number)
-{
-    if (shared().chambers.has(number) && std::exchange(shared().chambers[number].ChamberSetTime, 0) != 0)
-        base::StoreEVStatus();
 }
 
 } // namespace
@@ -82,7 +75,7 @@ void assignChamber(int channel, int number)
     records::VBPositionData &position = shared().positions[channel];
     position.EVchamber = quint16(number);
     resetChamberState(number);
-    forgetSetPoint(number);
+    link::forgetSetPoint(number);
     if (!hasCANChambers())
         return;
 
@@ -97,7 +90,7 @@ void restartCANChamber(int channel)
 {
     const int number = channel + 1;
     if (shared().positions[channel].EVchamber == 0)
-        forgetSetPoint(number);
+        link::forgetSetPoint(number);
     if (base::TCANSetStat &row = canChamberRow(channel); row.DataReq.empty()) {
         row.IDlist.resize(1);
         row.DataReq.resize(chamberDataRequests);

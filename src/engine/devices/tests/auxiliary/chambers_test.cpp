@@ -103,6 +103,38 @@ TEST_F(Chambers, GetOldSetPointsAgainButNoneDuringAPowerFailure)
     EXPECT_FALSE(isSentAfter(21, 1, ExchangeEVChamber));
 }
 
+TEST_F(Chambers, StandAtThePowerFailTemperatureUntilATestGoesOn)
+{
+    switchOn(records::ChambersWithPowerFailTemperature);
+    const auto degrees = [&] { return share.record(2).SetTempK - 273.15f; };
+    const auto passes = [&](ChannelState state) {
+        bench.positions[0].Stat = state;
+        chamber.ChamberSetTime = std::min(+chamber.ChamberSetTime, platform::now() - 1);
+        for (int pass = 0; pass < 3; ++pass)
+            bench.engine->ProcessEVChamber();
+        return degrees();
+    };
+    bench.positions[0].EVchamber = 2;
+    chamber.SetTemp = 60;
+    exchange();
+    chamber.ChamberSetTime = platform::now() - 1;
+    base::StoreEVStatus();
+
+    SetChmbrPfTemp();
+    setPowerFailActive(false);
+    EXPECT_FLOAT_EQ(passes(ChannelState::PowerFail), 25);
+    SetChmbrPfTemp(); // the next failure comes before the first test goes on
+    setPowerFailActive(false);
+    EXPECT_FLOAT_EQ(passes(ChannelState::Active), 60);
+
+    // The next run of the program
+    bench.positions[0].Stat = ChannelState::PowerFail;
+    InitEVChambers();
+    must(base::LoadEVStatus());
+    EXPECT_FLOAT_EQ(passes(ChannelState::PowerFail), 25);
+    EXPECT_FLOAT_EQ(passes(ChannelState::Active), 60);
+}
+
 TEST_F(Chambers, GetNoSetPointOfTheTestBefore)
 {
     switchOn(4);
