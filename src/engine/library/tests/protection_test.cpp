@@ -201,6 +201,22 @@ TEST_P(WideProtection, SmokeStopsAllTestsAndStepsOfTheFirstChannelRaiseNoAlarm)
     EXPECT_TRUE(reaches(0, Suspended) && reaches(channel, Suspended));
 }
 
+// Both inputs are 0 then, as on a board that has none.
+TEST_P(WideProtection, SmokeBehindAnOpenDoorStopsTheTestsInTheNextRunToo)
+{
+    switchOnWith(50);
+    start({charge("1").end("StepTime", " = ", "99:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    ASSERT_TRUE(eventually([&] { return (status[0].cycle & 3 << 24) != 0; }));
+    processEventsFor(500ms); // in which the program looks at the inputs
+    restart();
+    processEventsFor(1s);
+    EXPECT_EQ(countEvents(7, 2), 0) << "before the first status tells of them";
+    board->with([](Board &each) { each.smoke = each.interlockOpen = true; });
+    restart();
+    EXPECT_TRUE(reaches(channel, Suspended));
+}
+
 INSTANTIATE_TEST_SUITE_P(, WideProtection, testing::Values(1, 3));
 
 } // namespace

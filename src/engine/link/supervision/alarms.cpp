@@ -1,10 +1,12 @@
 #include "engine/link/supervision/alarms.h"
 
+#include "engine/base/events/guard.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/recordfiles.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
@@ -23,6 +25,8 @@ namespace {
 using base::shared;
 using records::ChannelState;
 
+constexpr QStringView inputsFile = u"AlarmInputs.cfg"; // the channel, as in Counters
+constexpr int alarmsPlace = 865;
 constexpr int channelSuspendedEvent = 2;
 constexpr int inLoader = 1, answersWithStatus = channelReplyKind + 1; // as link states
 constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
@@ -32,7 +36,7 @@ constexpr int secondsPerCountdownStep = 5;
 struct Counters {
     int badReadings = 0;
     int countdownSeconds = 0;
-    bool areInputsSeen = false;
+    quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
 };
 
 constinit UnitOf<Counters> state;
@@ -74,12 +78,31 @@ bool alarmInputsAreKnown()
            && shared().status.has(*shared().powerFailChannel);
 }
 
-// Not every wide board has these inputs: one that has them tells that one of them is in order. Nothing else
-// sets these bits there.
+quint16 alarmChannel()
+{
+    return quint16(*shared().powerFailChannel + 1);
+}
+
+// Not every wide board has these inputs.
+bool areInputsSeen()
+{
+    return !hasWideBoards() || state->channelWithInputs == alarmChannel();
+}
+
+// A wide board that has them tells that one of them is in order. Nothing else sets these bits there. Stored,
+// since smoke behind an open door looks like a board without inputs.
 bool hasAlarmInputs(quint32 inputs)
 {
-    state->areInputsSeen |= (inputs & (noSmokeBit | interlockClosedBit)) != 0;
-    return state->areInputsSeen || !hasWideBoards();
+    if (areInputsSeen())
+        return true;
+    if (!(inputs & (noSmokeBit | interlockClosedBit)))
+        return false;
+    const quint16 channel = state->channelWithInputs = alarmChannel();
+    base::guarded(alarmsPlace, [&] {
+        return base::updateRecords<quint16>(inputsFile, {0, 1},
+                                            [&](int, quint16 &stored) { stored = channel; });
+    });
+    return true;
 }
 
 // The first step finds the doors still locked and counts nothing, so that the whole time is waited.
@@ -128,6 +151,12 @@ Unit &alarmsUnit()
     return state;
 }
 
+Result<void> LoadAlarmInputs()
+{
+    return base::readRecords<quint16>(inputsFile, 1,
+                                      [](int, quint16 channel) { state->channelWithInputs = channel; });
+}
+
 Alarms superviseAlarmInputs()
 {
     if (!base::settings().Interlock_Smoke_detect || !alarmInputsAreKnown())
@@ -154,7 +183,7 @@ void forgetAlarmInputs()
     if (!base::settings().Interlock_Smoke_detect || !shared().status.has(*shared().powerFailChannel))
         return;
     records::VBchInfoType &status = shared().status[*shared().powerFailChannel];
-    const quint32 inputs = hasWideBoards() ? 0 : noSmokeBit | interlockClosedBit; // none there, as yet
+    const quint32 inputs = areInputsSeen() ? noSmokeBit | interlockClosedBit : 0;
     status.cycle = (status.cycle & cycleMask) | qint32(inputs);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "platform/result.h"
 
 // The laboratory around the channels: the interlock and smoke inputs of the alarm board, faults of the
 // chambers, and the doors.
@@ -13,6 +14,7 @@ struct Alarms {
 
 Unit &alarmsUnit();
 
+Result<void> LoadAlarmInputs();
 // Suspends every test on an alarm. It doesn't latch: every five bad readings in a row raise it again.
 Alarms superviseAlarmInputs();
 // Where no tick comes for long. It tells the operator, too.

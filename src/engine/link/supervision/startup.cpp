@@ -15,6 +15,7 @@
 #include "engine/base/stores/remoteusers.h"
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -101,6 +102,7 @@ Result<void> StartEngineServices()
     note(loadDigitalLines());
     note(LoadDigitalOutputs());
     note(LoadDoors());
+    note(LoadAlarmInputs());
     base::settings().HasIP = records::wordBool(neighbours::instruments().HasIP());
     neighbours::instruments().StartDHCP(true);
     note(base::LoadAuxAssignment());
