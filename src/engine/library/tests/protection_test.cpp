@@ -75,6 +75,26 @@ TEST_F(Protection, ARunningTestKeepsItsOutputsInTheNextRun)
     EXPECT_EQ(output(), 0);
 }
 
+// The board was silent when the test was stopped.
+TEST_F(Protection, OutputsThatCouldNotBeSwitchedOffGoOffInTheNextRun)
+{
+    settings.Special_GUI = records::DigitalIoVariant;
+    switchOnWith(1);
+    start({Step("I/O Out ", "", "00000001").end("StepTime", " = ", "0:0:1", "002"),
+           charge("1").end("StepTime", " = ", "9:0:0"), endStep()},
+          {channel});
+    const auto outputs = [&] { return aux->with([](AuxBoard &each) { return +each.groupOutputs[1][0]; }); };
+    ASSERT_TRUE(eventually([&] { return outputs() != 0 && amperes(channel) > 0; }));
+    aux->setFaults({.silent = true});
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    aux->setFaults({});
+    restart();
+    EXPECT_TRUE(eventually([&] {
+        passSeconds(10);
+        return outputs() == 0;
+    }));
+}
+
 TEST_F(Protection, ATestOfShortStepsIsStoppedWhenItsCurrentIsOutOfControl)
 {
     switchOnWith(1);

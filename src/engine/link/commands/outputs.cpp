@@ -134,6 +134,11 @@ Result<void> LoadDigitalOutputs()
         });
     if (!state->bitmap.isEmpty())
         rebuildBitmap();
+    // The board may have missed some of the program's last run.
+    if (present && base::settings().Special_GUI == records::DigitalIoVariant) {
+        for (int group = 0; group * channelsPerGroup < base::channelCount(); ++group)
+            state->missedGroups.insert(group);
+    }
     return base::loadArray(savedOutputsFile, state->saved).and_then([&] { return present; });
 }
 
