@@ -21,6 +21,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
+#include "engine/start/pulses/channelprofile.h"
 #include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "records/devices/fra.h"
@@ -109,9 +110,10 @@ Result<void> takeUpTest(int channel)
             link::takeUpSamples(channel, last.record.chInfo);
             return readStoredProcedure(channel);
         })
-        .map([&](const StoredProcedure &procedure) {
+        .and_then([&](const StoredProcedure &procedure) {
             storeCompiledProcedure(channel, procedure);
             noteEndsOnBoard(channel);
+            return takeUpEmlpProfile(channel);
         });
 }
 

@@ -28,6 +28,30 @@ Result<Lines> readProfile(std::optional<int> channel, const QString &name)
         });
 }
 
+// Keeps the profile and returns the board's table of it; nothing without such a step or its file.
+Result<std::optional<QByteArray>> prepareProfile(int channel)
+{
+    if (base::settings().SystemType != 0 || !link::isPulseBoard(link::boardOf(channel)))
+        return std::nullopt;
+    const base::ProcRows &rows = base::procRows(channel);
+    int row = 1;
+    while (rows.legacy.has(row) && !isBlank(rows.legacy[row].SType) && !isEmlp(stepKindOf(rows.legacy[row])))
+        ++row;
+    if (!rows.legacy.has(row) || !isEmlp(stepKindOf(rows.legacy[row])))
+        return std::nullopt;
+
+    return readProfile(channel, rows.text[row].Value)
+        .map([&](const Lines &lines) -> std::optional<QByteArray> {
+            if (!lines)
+                return std::nullopt;
+            const double endVoltage = platform::parseFloat(rows.text[row].Ends[0].Value).value_or(0);
+            const EmlpOutput output(base::shared().chParms[channel], rows.legacy[row]);
+            PreparedProfile prepared = prepareEmlpProfile(*lines, output, endVoltage);
+            (*profiles)[channel] = std::move(prepared.profile);
+            return prepared.table;
+        });
+}
+
 } // namespace
 
 Unit &emlpProfilesUnit()
@@ -58,24 +82,14 @@ Refusable<void> CheckEmlpSteps(const CompileTarget &target, const ProcedureFile 
 
 Result<void> LoadEmlpProfile(int channel)
 {
-    if (base::settings().SystemType != 0 || !link::isPulseBoard(link::boardOf(channel)))
-        return {};
-    const base::ProcRows &rows = base::procRows(channel);
-    int row = 1;
-    while (rows.legacy.has(row) && !isBlank(rows.legacy[row].SType) && !isEmlp(stepKindOf(rows.legacy[row])))
-        ++row;
-    if (!rows.legacy.has(row) || !isEmlp(stepKindOf(rows.legacy[row])))
-        return {};
-
-    return readProfile(channel, rows.text[row].Value).and_then([&](const Lines &lines) -> Result<void> {
-        if (!lines)
-            return {};
-        const double endVoltage = platform::parseFloat(rows.text[row].Ends[0].Value).value_or(0);
-        const EmlpOutput output(base::shared().chParms[channel], rows.legacy[row]);
-        PreparedProfile prepared = prepareEmlpProfile(*lines, output, endVoltage);
-        (*profiles)[channel] = std::move(prepared.profile);
-        return WriteChannelMemory(channel, prepared.table, MemoryArea::PulseProfile);
+    return prepareProfile(channel).and_then([&](const std::optional<QByteArray> &table) {
+        return table ? WriteChannelMemory(channel, *table, MemoryArea::PulseProfile) : Result<void>();
     });
+}
+
+Result<void> takeUpEmlpProfile(int channel)
+{
+    return prepareProfile(channel).map([](const std::optional<QByteArray> &) {});
 }
 
 } // namespace engine::start

@@ -14,7 +14,10 @@ Refusable<void> CheckEmlpSteps(const CompileTarget &target, const ProcedureFile 
 // or its file the board keeps what it has.
 Result<void> LoadEmlpProfile(int channel);
 
-// As it was last loaded.
+// The same for a board that has the profile already, and may be playing it.
+Result<void> takeUpEmlpProfile(int channel);
+
+// As it was last loaded or taken up.
 const EmlpProfile &emlpProfileOf(int channel);
 
 Unit &emlpProfilesUnit();

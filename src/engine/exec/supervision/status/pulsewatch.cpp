@@ -37,12 +37,16 @@ EMLP &emlpOf(int channel)
     return (*channels)[channel];
 }
 
-void setPollingPause(int channel, MultiLevelPulse &pulse)
+void setPollingPause(const Pass &pass, MultiLevelPulse &pulse)
 {
     constexpr quint64 unitsPerMs = 10, msBefore = 1000, msAfter = 200;
-    const quint64 porchEnd = base::GetTickCount64ms() + emlpOf(channel).FrontPorchDuration / unitsPerMs;
+    // The program may have been started, or the channel resumed, in the middle of the step before the pulse.
+    const auto passed = quint64(1000 * unitsPerMs
+                                * std::max(0.0f, ChannelTicksToSeconds(pass.channel, pass.status.step_time)));
+    const quint64 porch = emlpOf(pass.channel).FrontPorchDuration;
+    const quint64 porchEnd = base::GetTickCount64ms() + (porch - std::min(porch, passed)) / unitsPerMs;
     pulse.StopPingTime = porchEnd - msBefore;
-    pulse.ResumePingTime = porchEnd + start::emlpProfileOf(channel).EMLPDuration / unitsPerMs + msAfter;
+    pulse.ResumePingTime = porchEnd + start::emlpProfileOf(pass.channel).EMLPDuration / unitsPerMs + msAfter;
     pulse.Status = MultiLevelPulse::Waiting;
 }
 
@@ -124,7 +128,7 @@ void followMultiLevelPulse(Pass &pass)
     switch (EMLP &emlp = emlpOf(pass.channel); pulse.Status) {
     case MultiLevelPulse::Armed:
         if (isActive)
-            setPollingPause(pass.channel, pulse);
+            setPollingPause(pass, pulse);
         break;
     case MultiLevelPulse::Waiting:
         if (!isActive)

@@ -222,6 +222,14 @@ TEST_F(MultiLevelPulses, PauseThePollingAndAreRecordedAfterwards)
     EXPECT_EQ(state.Status, MultiLevelPulse::None);
 }
 
+// Of the 2 s before the pulse, 0.5 s are left.
+TEST_F(MultiLevelPulses, PauseThePollingInTimeWhenTheProgramIsStartedJustBefore)
+{
+    status.step_time = 1500;
+    run(finishStatus);
+    EXPECT_LE(link::multiLevelPulseOf(0).StopPingTime, base::GetTickCount64ms());
+}
+
 TEST_F(MultiLevelPulses, AreNotAwaitedOnceTheirChannelWasSentElsewhere)
 {
     run(finishStatus);

@@ -11,6 +11,7 @@
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/singlestep.h"
 #include "engine/start/files/readback.h"
+#include "engine/start/pulses/channelprofile.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "records/vocabulary.h"
@@ -50,6 +51,29 @@ protected:
 
     const QString dataFile = activeFolder + "\\Cell7.001";
 };
+
+// Without it, the pulses of a running test would be neither awaited nor recorded.
+TEST(PulseProfile, IsKnownToTheNextRunOfTheProgram)
+{
+    Tester tester(linkedApi(), {.channels = 1});
+    tester.boards[0].brdType = 3;
+    tester.boards[0].activeChan = 0;
+    tester.chParms[0].dis.Ratio1 = tester.chParms[0].dis.IoutSlope1 = 1;
+    tester.chParms[0].dis.IoutOffset1 = 100;
+    putFile(Bench::rootPath + "\\EMLP\\Burst.EMLP", "1\t2.5\t1\r\n2\t1\t1\r\n");
+    tester.addBoard();
+    tester.switchOn();
+    const auto neighbour = [](const char *seconds, const char *next) {
+        return discharge("0", '1').end("StepTime", " = ", seconds, next).report("StepTime", "0.1");
+    };
+    tester.start({neighbour("0:0:5", "002"),
+                  Step("EMLP Dis", "", "Burst", '1').end("Voltage ", "<= ", "1", "004"),
+                  neighbour("2", "005"), neighbour("2", "005"), endStep()},
+                 {0});
+    ASSERT_TRUE(tester.reaches(0, Active)) << tester.user.seen().join(u'\n').toStdString();
+    tester.restart();
+    EXPECT_EQ(emlpProfileOf(0).EMLPDuration, 35u);
+}
 
 TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
 {
