@@ -11,6 +11,7 @@
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/operator/alerts.h"
+#include "frontend/startup/remote/requestfolder.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/bytes.h"
@@ -150,6 +151,7 @@ void loadTheRest(bool knowsBoards)
     // A board that could not be read looks like one with a single range, and would lose its calibration.
     if (knowsBoards)
         tellIfFailed(NormalizeRangeRatios());
+    tellIfFailed(LoadServedRequests());
     makeFurtherFolders();
 }
 

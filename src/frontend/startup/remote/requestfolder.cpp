@@ -17,6 +17,9 @@
 namespace frontend {
 namespace {
 
+constexpr QStringView servedFile = u"ServedRequests.ini"; // those whose files could not be deleted
+constexpr QStringView servedSection = u"Served";
+constexpr int exactDigits = 17;
 constexpr int channelDigits = 4;
 constexpr int extensionLength = 4; // of a procedure file, with its point
 
@@ -133,23 +136,46 @@ void serveStart(const ChannelFile &file)
         (void)platform::appendToFile(errorFile, platform::encodeLines({started.error()}));
 }
 
+void storeServedRequests()
+{
+    platform::IniFile ini;
+    for (const auto &[name, written] : state().undeletedRequests.asKeyValueRange())
+        ini.writeString(servedSection, name, platform::formatGeneral(written, exactDigits));
+    if (const Result<void> saved = ini.save(systemFile(servedFile)); !saved)
+        postAlert("The next start of the program may serve old remote requests again. " + saved.error());
+}
+
+void removeServed(const ChannelFile &file, records::DateTime written)
+{
+    QHash<QString, records::DateTime> &undeleted = state().undeletedRequests;
+    const Result<void> removed = platform::removeFile(inFolder(file.name));
+    if (!removed && !undeleted.contains(file.name))
+        postAlert("A remote request was served, and is not served again. " + removed.error());
+    const bool hasChanged =
+        removed ? undeleted.remove(file.name) : std::exchange(undeleted[file.name], written) != written;
+    if (hasChanged)
+        storeServedRequests();
+}
+
 // Each request is served once, also when its file can't be deleted.
 void serveOnce(const ChannelFile &file, const std::function<void()> &act)
 {
-    const QString path = inFolder(file.name);
-    const records::DateTime written = platform::fileTime(path).value_or(0);
-    QHash<QString, records::DateTime> &undeleted = state().undeletedRequests;
-    if (const auto served = undeleted.constFind(file.name); served != undeleted.cend() && *served == written)
-        return;
-    const auto remove = qScopeGuard([&] {
-        const Result<void> removed = platform::removeFile(path);
-        if (removed)
-            return (void)undeleted.remove(file.name);
-        if (!undeleted.contains(file.name))
-            postAlert("A remote request was served, and is not served again. " + removed.error());
-        undeleted[file.name] = written;
-    });
-    act();
+    const records::DateTime written = platform::fileTime(inFolder(file.name)).value_or(0);
+    const auto served = state().undeletedRequests.constFind(file.name);
+    const bool isServed = served != state().undeletedRequests.cend() && *served == written;
+    const auto remove = qScopeGuard([&] { removeServed(file, written); });
+    if (!isServed)
+        act();
+}
+
+// Or else a copy of one, with its time, would not be served. A share that is away for a moment has no folder.
+void forgetDeletedRequests()
+{
+    const auto isGone = [](const auto &request) {
+        return platform::folderExists(inFolder()) && platform::isMissing(inFolder(request.key()));
+    };
+    if (state().undeletedRequests.removeIf(isGone) != 0)
+        storeServedRequests();
 }
 
 void serveStarts(const std::vector<ChannelFile> &files)
@@ -208,10 +234,19 @@ void keepStatusFiles(const QString &stem, const QStringList &names, ChannelState
 
 } // namespace
 
+Result<void> LoadServedRequests()
+{
+    return platform::IniFile::load(systemFile(servedFile)).map([](const platform::IniFile &ini) {
+        for (const QString &name : ini.keys(servedSection))
+            state().undeletedRequests[name] = ini.readFloat(servedSection, name, 0);
+    });
+}
+
 void ProcessRemoteCtrlFiles()
 {
     using enum ChannelState;
     const QStringList names = platform::findFiles(inFolder(), "Rem*");
+    forgetDeletedRequests();
     serveStarts(filesOf(u"RemStart", names));
     serve(filesOf(u"RemSuspend", names), suspendRemotely);
     serve(filesOf(u"RemResume", names), ResumeChannel);

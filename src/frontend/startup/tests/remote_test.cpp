@@ -328,7 +328,7 @@ TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
     EXPECT_THAT(platform::findFiles(folder({}), "RemStart*"), IsEmpty());
 }
 
-TEST(RequestFolder, ARequestThatCannotBeDeletedIsServedOnce)
+TEST(RequestFolder, ARequestThatCannotBeDeletedIsServedOnceAndDeletedLater)
 {
     Laboratory lab;
     lab.bind();
@@ -341,20 +341,20 @@ TEST(RequestFolder, ARequestThatCannotBeDeletedIsServedOnce)
     });
     test::putFile(request, "");
     ProcessRemoteCtrlFiles();
+    ProcessRemoteCtrlFiles();
+    EXPECT_EQ(lab.user->seen().size(), 1);
 
     ASSERT_TRUE(QDir().rmdir(platform::nativePath(request)));
     must(platform::moveFile(aside, request)); // as it was, with its time
+    state().undeletedRequests.clear();        // as in the program's next run
+    must(LoadServedRequests());
     ProcessRemoteCtrlFiles();
     EXPECT_EQ(resets, 1);
+    EXPECT_TRUE(platform::isMissing(request));
 
-    QFile written(platform::nativePath(request));
-    ASSERT_TRUE(
-        written.open(QFile::ReadWrite)
-        && written.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
-    written.close();
+    test::putFile(request, "");
     ProcessRemoteCtrlFiles();
     EXPECT_EQ(resets, 2);
-    EXPECT_EQ(lab.user->seen().size(), 1);
 }
 
 } // namespace
