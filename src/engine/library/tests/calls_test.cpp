@@ -339,36 +339,25 @@ TEST_F(Call, ABoardsResetBeforeACallIsLoadedLosesNoCaller)
     EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
 }
 
-// A poll without an answer lets the main timer run, whose work has to poll too.
+// A laboratory's own library may let the main timer run inside a poll, and its work has to poll too.
 TEST(Procedures, AreLoadedBetweenThePolls)
 {
-    Tester tester({.channels = 16});
+    Tester tester;
     tester.addBoard(Bench::Transport::Udp, 200).waitForTester();
-    simulator::SimulatedBoard &other = tester.addBoard();
-    other.waitForTester();
     tester.switchOn();
     const auto usualWork = tester.onMainTimer;
-    const auto pollInVain = [&] {
-        int ticks = 0;
-        tester.onMainTimer = [&] {
-            ++ticks;
-            tester.engine->UpdateStat();
-            tester.engine->NewSentStartMsg();
-        };
-        other.setFaults({.silent = true});
+    static constinit engine::EngineLibrary *ticking = nullptr;
+    tester.engine->SetInsertQuickViewDataCallBack([](qint32) {
+        if (ticking) {
+            ticking->UpdateStat();
+            ticking->NewSentStartMsg();
+        }
+    });
+    const auto pollWithTicks = [&] {
+        ticking = tester.engine.get();
         for (int polls = 0; polls < 10; ++polls)
-            tester.engine->PollTester(1, 0, 4);
-        EXPECT_GT(ticks, 0);
-        tester.onMainTimer = nullptr;
-        other.setFaults({});
-        const auto answers = [&] {
-            return other.with([](simulator::Board &each) { return each.heard(255); });
-        };
-        const int before = answers();
-        EXPECT_TRUE(eventually([&] {
-            tester.engine->PollTester(1, 0, 4);
-            return answers() > before + 1;
-        }));
+            tester.engine->PollTester(0, 0, 4);
+        ticking = nullptr;
     };
     putProcedure(Tester::procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
     putProcedure(Tester::procedureFile("Road.000"), "",
@@ -377,7 +366,7 @@ TEST(Procedures, AreLoadedBetweenThePolls)
     tester.positions[0].Stat = Selected;
     const records::TStartTestParams params = Tester::dialog();
     tester.engine->StartTestDLL(&params);
-    pollInVain();
+    pollWithTicks();
     EXPECT_EQ(tester.positions[0].Stat, Start);
 
     tester.onMainTimer = usualWork;
@@ -387,7 +376,7 @@ TEST(Procedures, AreLoadedBetweenThePolls)
         tester.engine->PollTester(0, 0, 4);
         return records::modeOf(tester.status[0]) == records::Mode::NeedsPc;
     }));
-    pollInVain();
+    pollWithTicks();
     EXPECT_EQ(tester.positions[0].Stat, Active);
 
     tester.onMainTimer = usualWork;

@@ -13,7 +13,6 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/time/clock.h"
-#include "platform/uithread.h"
 
 namespace engine::link {
 namespace {
@@ -184,7 +183,6 @@ void BoardPoll::handleTimeOut() const
     }
     if (isSmartBatteryBoard(m_board))
         HandleSmbScanReply(m_board, true);
-    platform::processEventsButInput();
 }
 
 } // namespace engine::link

@@ -183,8 +183,8 @@ void followIdle(int channel, ChannelState state)
         moveTo(channel, Available);
 }
 
-// What follows fetches data points and waits for the board. Neither is possible in a poll that lets the main
-// timer run, because another board doesn't answer, nor while the board gets its firmware.
+// What follows fetches data points and waits for the board. Neither is possible while the board gets its
+// firmware, nor in a poll, where a laboratory's own library may have let the main timer run.
 bool mustFollowLater(int channel, Mode mode)
 {
     return (isPolling() || boardNumberOf(channel) == *shared().downloadBoard)

@@ -9,6 +9,7 @@
 #include "platform/files/inifile.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "platform/uithread.h"
 #include "testing/mutation.h"
 
 using namespace engine;
@@ -219,6 +220,16 @@ TEST_F(Polling, IgnoresACallFromInsideItself)
     poll(0);
     EXPECT_EQ(inner, 0);
     EXPECT_EQ(cable.requests().size(), 1);
+}
+
+// A timer's work there would hold up every board.
+TEST_F(Polling, LetsNoEventRunMeanwhileAlsoWhenNoBoardAnswers)
+{
+    bool hasRun = false;
+    platform::postToUi([&] { hasRun = true; });
+    poll(0);
+    EXPECT_FALSE(hasRun);
+    EXPECT_TRUE(eventually([&] { return hasRun; }));
 }
 
 TEST_F(Polling, AppendsTheUserVariablesOnceAfterTheyChanged)

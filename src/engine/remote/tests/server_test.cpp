@@ -95,7 +95,7 @@ TEST_F(Server, ServesOneRequestAtATime)
     inTheMiddle = [&, isSent = false]() mutable {
         if (positions[0].Stat == Starting && !std::exchange(isSent, true)) {
             second.send(Packet(4, 1, 7, 1).bytes);
-            simulatedBoards[0]->setFaults({.lostRequests = 4}); // a poll without an answer lets events run
+            processEventsFor(std::chrono::milliseconds(200)); // as a laboratory's own library may
         }
     };
     engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &, bool, quint16) {

@@ -68,7 +68,7 @@ constexpr quint64 repeatAfterMs = 2000;
 constexpr quint64 prepareAgainAfterMs = 5000;
 
 struct State {
-    bool busy = false; // the polls of a load may let events run
+    bool busy = false; // a laboratory's own library may let events run in the polls of a load
     std::map<int, DueStart> dueStarts;
     std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
     int round = 0;

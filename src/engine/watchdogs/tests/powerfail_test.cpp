@@ -165,7 +165,8 @@ TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)
     tester.settings.AutoResumeAfterBoardReset = 1;
     begin(0, 60, Bench::Transport::Ethernet);
     board->with([](Board &each) { each.reset(); });
-    // In the middle of a poll, as when another board doesn't answer. A load there would let none be polled.
+    // In the middle of a poll, as a laboratory's own library may let it run. A load there would let no board
+    // be polled.
     static int resumes;
     static Tester *present;
     resumes = 0, present = &tester;

@@ -132,6 +132,21 @@ TEST_F(Shutdowns, DoNotWaitLongerForBoardsThatSlowThePollingDown)
     EXPECT_LE(passes, 5);
 }
 
+// As the formation shell asks for it, an alarm, or the mains.
+TEST_F(Shutdowns, AnUnattendedOneStopsTheCellsOfABoardThatWasAwayForAMoment)
+{
+    const auto flows = [this] {
+        return lab.boards[1]->with([](simulator::Board &board) { return board.channel(7).amperes() != 0; });
+    };
+    ASSERT_TRUE(lab.runUntil(flows));
+    state().EngineRequests = records::ShutDown | records::PositionsStored;
+    ASSERT_TRUE(lab.runUntil([] { return !(state().EngineRequests & records::PositionsStored); }));
+    lab.boards[1]->setFaults({.silent = true});
+    QTimer::singleShot(2s, [this] { lab.boards[1]->setFaults({}); });
+    ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
+    EXPECT_FALSE(flows());
+}
+
 TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)
 {
     std::vector<int> resetBoards;

@@ -196,7 +196,8 @@ TEST(LostBoards, ThoseWithADueResetGetItBetweenTwoPolls)
 {
     constexpr int resetCommand = 248;
     test::SupervisedBench bench({.channels = 16});
-    simulator::SimulatedBoard &board = bench.addBoard(), &other = bench.addBoard();
+    simulator::SimulatedBoard &board = bench.addBoard();
+    bench.addBoard();
     bench.open();
     board.setFaults({.silent = true});
     link::resetForDownload(0);
@@ -206,8 +207,7 @@ TEST(LostBoards, ThoseWithADueResetGetItBetweenTwoPolls)
         return link::BoardLinkState(0) == link::LinkRecord::healthy;
     }));
 
-    other.setFaults({.silent = true});
-    platform::postToUi(UpdateStat);
+    bench.engine->SetInsertQuickViewDataCallBack([](qint32) { UpdateStat(); }); // in the middle of the poll
     PollTester(1, 0, 7);
     EXPECT_EQ(test::heard(board, resetCommand), 0);
     UpdateStat();
