@@ -30,6 +30,32 @@ constexpr int AnyUserID = 0;
 constexpr int okResult = 1;
 constexpr int endOfProcedure = 128, forcedByOperator = 199;
 
+QString testOn(int channel)
+{
+    return platform::trimmedText(state().positions[channel].DataFileName);
+}
+
+// One pass of a test through a step.
+struct StepVisit {
+    QString test;
+    int step;
+    std::array<qint16, 4> loops;
+
+    bool operator==(const StepVisit &) const = default;
+};
+
+StepVisit presentStep(int channel)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    return {testOn(channel), status.Step, std::to_array(status.loopcount)};
+}
+
+void tellOfOtherTest(int channel)
+{
+    alert(QString("Channel  %1 has another test or none by now. The command was not carried out.")
+              .arg(shownNumber(channel)));
+}
+
 void archive(int channel)
 {
     guarded(resetPlace, [&] { dll::ResetChan(channel); });
@@ -108,12 +134,16 @@ void stopAndReset(int channel)
         return;
     if (stateOf(channel) == Blocked)
         return alert("Blocked channels can not be reset.");
+    const QString test = testOn(channel);
     if (!IsAllowed(Right::SuspendResumeReset, channel))
         return;
     const QByteArray question = platform::toAnsi(
         QString("Channel  %1  Data will be placed in the Archive directory.").arg(shownNumber(channel)));
-    if (dll::MsgBoxWithBarcodeShowModal(question.constData(), "Confirm") == okResult)
-        dll::ResetChan(channel);
+    if (dll::MsgBoxWithBarcodeShowModal(question.constData(), "Confirm") != okResult)
+        return;
+    if (testOn(channel) != test)
+        return tellOfOtherTest(channel);
+    dll::ResetChan(channel);
 }
 
 void resetAllChannels()
@@ -138,8 +168,12 @@ void resetAllChannels()
 void ForceStep::toNextStep(int channel)
 {
     constexpr quint64 leastGapMs = 1000;
+    const StepVisit asked = presentStep(channel);
     if (dll::T5STFLAG(channel) != 0 || !IsAllowed(Right::ForceStep, channel))
         return;
+    if (presentStep(channel) != asked) // during the login
+        return alert(QString("Channel  %1 has gone on to another step meanwhile. That was not forced.")
+                         .arg(shownNumber(channel)));
     if (m_lastTick != 0 && platform::tick64() - m_lastTick < leastGapMs)
         return alert("Wait a second....  Force step not yet issued.");
     m_lastTick = platform::tick64();
@@ -149,11 +183,15 @@ void ForceStep::toNextStep(int channel)
 void ForceStep::toChosenStep(int channel)
 {
     const records::VBchInfoType &status = state().status[channel];
+    const QString test = testOn(channel);
     const auto answer = platform::askText({}, "Enter the step you want to jump to. '0' will cancel",
                                           QString(" %1").arg(status.Step + 2));
     const int step = platform::roundTo<int>(leadingNumber(answer.value_or(""))).value_or(0);
-    if (step >= 1 && step < endOfProcedure)
-        dll::ChForceStepFromToDLL(channel, status.Step + 1, step, forcedByOperator, 0);
+    if (step < 1 || step >= endOfProcedure)
+        return;
+    if (testOn(channel) != test)
+        return tellOfOtherTest(channel);
+    dll::ChForceStepFromToDLL(channel, status.Step + 1, step, forcedByOperator, 0);
 }
 
 } // namespace frontend

@@ -146,6 +146,30 @@ TEST_F(Commands, ForceStepGoesByTheChannelsStateAndOnlyOnceASecond)
     EXPECT_THAT(sent, ElementsAre("leave", "5-127"));
 }
 
+// A client archives the test meanwhile, and starts the next cell there.
+TEST_F(Commands, ActOnNoTestThatHasTakenThePlaceOfTheOneAskedAbout)
+{
+    open();
+    int commands = 0;
+    const StandIn reset(dll::ResetChan, [&](int) { ++commands; });
+    const StandIn jump(dll::ChForceStepFromToDLL, [&](int, int, int, int, int) { ++commands; });
+    const auto replaceTest = [] { platform::setField(state().positions[1].DataFileName, u"Second.002"); };
+    const StandIn question(dll::MsgBoxWithBarcodeShowModal, [&](const char *, const char *) {
+        replaceTest();
+        return 1;
+    });
+    setStates({{1, Active}});
+    for (void (*const command)(int) : {stopAndReset, ForceStep::toChosenStep}) {
+        platform::setField(state().positions[1].DataFileName, u"First.002");
+        platform::setMessageHook([&](const platform::Message &, const auto &answered) {
+            replaceTest();
+            answered({Button::Ok, "3"});
+        });
+        command(1);
+    }
+    EXPECT_EQ(commands, 0);
+}
+
 TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
 {
     lab.switchOn();

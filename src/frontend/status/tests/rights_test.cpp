@@ -110,6 +110,18 @@ TEST_F(Rights, ACommandNeedsItsRightAndItsChannel)
     EXPECT_EQ(lab.user->seen(), QStringList(12, denied));
 }
 
+TEST_F(Rights, ALoginForcesNoStepBehindTheOneThatWasAskedAbout)
+{
+    const StandIn force(dll::ChForceStepDLL, note);
+    setStates({{3, Active}});
+    desk->showDetails(104);
+    const auto commandAsTheStepEnds = [this] {
+        QTimer::singleShot(0, [] { ++state().status[3].Step; });
+        click(desk->window, "mnuForceStep");
+    };
+    EXPECT_THAT(asAnna(commandAsTheStepEnds), IsEmpty());
+}
+
 TEST_F(Rights, ASweepAsksOnceAndKeepsToTheUsersChannels)
 {
     const StandIn reset(dll::ResetChan, note);
