@@ -142,7 +142,7 @@ void completeTest(int channel, int RF2)
     }
     if (position.RegimePos != 0 && !HandleRegimeStep(channel))
         enterProblem(channel, RF2);
-    else if (position.RegimePos == 0 || !isOneOf(position.Stat, Start, Problem))
+    else if (position.RegimePos == 0 || !isOneOf(position.Stat, Start, Problem, Suspended, PowerFail))
         moveTo(channel, Completed);
 }
 

@@ -78,7 +78,7 @@ void finishReset(int channel)
 {
     if (base::shared().positions[channel].Stat != records::ChannelState::Reset)
         return;
-    putTestAway(channel);
+    putTestAway(channel, {.keepsPolling = false}); // the tests aren't taken up yet
     ChTerminateDLL(channel, records::wordTrue, 0);
 }
 

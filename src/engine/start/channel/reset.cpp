@@ -114,11 +114,11 @@ void ClearChannelPosition(int channel)
     base::publishState(channel, ChannelState::Available, base::Stored::Later);
 }
 
-void putTestAway(int channel, const DataFileMover &move)
+void putTestAway(int channel, const Archiving &archiving)
 {
     dropPendingStart(channel);
     // What could not be archived stays where it is: it may be the only copy.
-    if (!archiveChannelFilesWith(channel, move)) {
+    if (!archiveChannelFilesAs(channel, archiving)) {
         const QString name = base::ActiveDataFileMask(channel);
         reportChannelEvent(channel, {.SysEventType = EventType::Normal,
                                      .SysEventID = DataFileLeft,
@@ -136,7 +136,7 @@ Result<void> resetChannel(int channel, const DataFileMover &move)
 {
     const UnderWay underWay;
     stopTest(channel);
-    putTestAway(channel, move);
+    putTestAway(channel, {.move = move});
     freeBoardChannel(channel);
     neighbours::exec().ClearProcData(channel);
     neighbours::devices().stopRefresh(channel);
@@ -151,7 +151,7 @@ extern "C" void ResetChan(qint32 channel)
             return {};
         reportChannelEvent(channel, {.SysEventType = EventType::Operation,
                                      .SysEventID = state == ChannelState::Completed ? Archived : WasReset});
-        return resetChannel(channel, moveToArchive);
+        return resetChannel(channel);
     });
 }
 

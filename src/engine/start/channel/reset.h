@@ -9,9 +9,9 @@ namespace engine::start {
 void ClearChannelPosition(int channel);
 
 // Archives the files of a test that has stopped, and clears its position.
-void putTestAway(int channel, const DataFileMover &move = moveToArchive);
+void putTestAway(int channel, const Archiving &archiving = {});
 
 // ResetChan without its event: stops the test, puts it away and makes the channel available.
-Result<void> resetChannel(int channel, const DataFileMover &move);
+Result<void> resetChannel(int channel, const DataFileMover &move = {});
 
 } // namespace engine::start

@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/polling/longwork.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/events.h"
 #include "engine/start/files/channelfiles.h"
@@ -12,29 +13,52 @@
 namespace engine::start {
 namespace {
 
-Result<void> archiveDataFiles(int channel, const DataFileMover &move)
+template<typename Work>
+Result<void> carryOut(const Archiving &archiving, Work work)
+{
+    return archiving.keepsPolling ? link::whilePolling(std::move(work)) : work();
+}
+
+Result<void> moveDataFile(const QString &path, const Archiving &archiving)
+{
+    if (archiving.move)
+        return archiving.move(path);
+    return carryOut(archiving, [path, folder = archiveFolder()] {
+        return platform::moveFile(path, freePathIn(folder, platform::fileNameOf(path)));
+    });
+}
+
+Result<void> archiveDataFiles(int channel, const Archiving &archiving)
 {
     Result<void> moved = base::writeHeldPoints(channel);
     FlushCloseDataFile(qint16(channel), base::closeDataFile);
     for (QString path; moved && !(path = base::findActiveDataFile(channel)).isEmpty();)
-        moved = move(path);
+        moved = moveDataFile(path, archiving);
+    FlushCloseDataFile(qint16(channel), base::closeDataFile); // a poll may have looked it up meanwhile
     return moved;
 }
 
-Result<void> archiveProcedureCopies(int channel)
+Result<void> moveReplacing(const QString &from, const QString &to, const QStringList &names)
+{
+    Result<void> moved = platform::makeFolders(to);
+    for (const QString &name : names) {
+        const QString target = to + "\\" + name;
+        moved = moved.and_then([&] { return platform::removeFile(target); }).and_then([&] {
+            return platform::moveFile(from + "\\" + name, target);
+        });
+    }
+    return moved;
+}
+
+Result<void> archiveProcedureCopies(int channel, const Archiving &archiving)
 {
     if (link::hasWideBoards()) {
         DeleteActiveProcedureCopies(channel);
         return {};
     }
-    Result<void> moved = platform::makeFolders(archivedProceduresFolder());
-    for (const QString &name : activeProcedureCopies(channel)) {
-        const QString target = archivedProceduresFolder() + "\\" + name;
-        moved = moved.and_then([&] { return platform::removeFile(target); }).and_then([&] {
-            return platform::moveFile(activeProceduresFolder() + "\\" + name, target);
-        });
-    }
-    return moved;
+    return carryOut(archiving,
+                    [from = activeProceduresFolder(), to = archivedProceduresFolder(),
+                     names = activeProcedureCopies(channel)] { return moveReplacing(from, to, names); });
 }
 
 } // namespace
@@ -48,26 +72,20 @@ QString freePathIn(const QString &folder, const QString &name)
     return path;
 }
 
-Result<void> moveToArchive(const QString &path)
-{
-    return platform::moveFile(path, freePathIn(archiveFolder(), platform::fileNameOf(path)));
-}
-
 bool ArchiveChannelFiles(int channel)
 {
-    return archiveChannelFilesWith(channel, moveToArchive);
+    return archiveChannelFilesAs(channel, {});
 }
 
-bool archiveChannelFilesWith(int channel, const DataFileMover &move)
+bool archiveChannelFilesAs(int channel, const Archiving &archiving)
 {
     const bool archived = base::guarded(Place::ArchiveChannelFiles, [&] {
         link::ClearSavedDigitalOutputs(channel);
-        return platform::makeFolders(archiveFolder()).and_then([&] {
-            return archiveDataFiles(channel, move);
-        });
+        return carryOut(archiving, [folder = archiveFolder()] { return platform::makeFolders(folder); })
+            .and_then([&] { return archiveDataFiles(channel, archiving); });
     });
     if (archived)
-        base::guarded(Place::ArchiveChannelFiles, [&] { return archiveProcedureCopies(channel); });
+        base::guarded(Place::ArchiveChannelFiles, [&] { return archiveProcedureCopies(channel, archiving); });
     return archived;
 }
 

@@ -12,9 +12,13 @@ bool ArchiveChannelFiles(int channel);
 
 // Takes a closed data file out of the active folder, or fails.
 using DataFileMover = std::function<Result<void>(const QString &path)>;
-Result<void> moveToArchive(const QString &path);
-// ArchiveChannelFiles for whoever keeps the data files elsewhere.
-bool archiveChannelFilesWith(int channel, const DataFileMover &move);
+
+struct Archiving {
+    DataFileMover move; // for whoever keeps the data files elsewhere
+    // The archive may lie on another drive, or on a share that hangs.
+    bool keepsPolling = true;
+};
+bool archiveChannelFilesAs(int channel, const Archiving &archiving);
 
 // The path of `name` in the folder, with "(1)", "(2)" and so on before the extension if it is taken.
 QString freePathIn(const QString &folder, const QString &name);

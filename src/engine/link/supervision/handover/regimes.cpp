@@ -10,6 +10,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/longwork.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
@@ -99,6 +100,19 @@ bool archiveOldTest(int channel)
     return archived;
 }
 
+Result<void> freeName(const QString &archive, const QString &name, const QString &extension)
+{
+    if (!platform::fileExists(archive + name + extension))
+        return {};
+    QString other;
+    for (int count = 0; other.isEmpty() || platform::fileExists(archive + other); ++count)
+        other = name + u'_' + digits(count, 3) + extension;
+    Result<void> outcome = platform::moveFile(archive + name + extension, archive + other);
+    for (const QString &copy : platform::findFiles(archive + "testpro", name + ".*"))
+        outcome = outcome.and_then([&] { return platform::removeFile(archive + "testpro\\" + copy); });
+    return outcome;
+}
+
 // Not stored: if the program ends before the next line is prepared, its next run prepares it anew.
 void selectChannel(int channel, int line)
 {
@@ -182,6 +196,15 @@ bool prepare(int channel, const NextLine &next)
     return true;
 }
 
+// The boards were polled while the old test was archived. Then the line stays due until the resume.
+bool wasStoppedMeanwhile(int channel)
+{
+    if (!mustStand(channel))
+        return shared().positions[channel].Stat == ChannelState::PowerFail;
+    base::publishState(channel, ChannelState::Suspended);
+    return true;
+}
+
 bool moveOn(int channel, const NextLine &next)
 {
     VBPositionData &position = shared().positions[channel];
@@ -191,7 +214,7 @@ bool moveOn(int channel, const NextLine &next)
     position.smtbat = 0;
     base::storePosition(channel);
     const bool isArchived = archiveOldTest(channel);
-    if (isArchived && prepare(channel, next))
+    if (isArchived && (wasStoppedMeanwhile(channel) || prepare(channel, next)))
         return true;
     position = old;
     if (isArchived)
@@ -224,17 +247,10 @@ bool hasNextRegimeLine(int channel)
 
 Result<void> ArchiveRegimeName(const QString &name, int channel)
 {
-    const QString archive = base::systemFile(u"Archive\\");
-    const QString extension = u'.' + base::FormatChannelNumber(channel);
-    if (!platform::fileExists(archive + name + extension))
-        return {};
-    QString freeName;
-    for (int count = 0; freeName.isEmpty() || platform::fileExists(archive + freeName); ++count)
-        freeName = name + u'_' + digits(count, 3) + extension;
-    Result<void> outcome = platform::moveFile(archive + name + extension, archive + freeName);
-    for (const QString &copy : platform::findFiles(archive + "testpro", name + ".*"))
-        outcome = outcome.and_then([&] { return platform::removeFile(archive + "testpro\\" + copy); });
-    return outcome;
+    return whilePolling([name, archive = base::systemFile(u"Archive\\"),
+                         extension = u'.' + base::FormatChannelNumber(channel)] {
+        return freeName(archive, name, extension);
+    });
 }
 
 } // namespace engine::link

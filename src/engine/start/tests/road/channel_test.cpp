@@ -14,10 +14,16 @@
 #include "engine/start/pulses/channelprofile.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/time/clock.h"
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 
 #include <QDir>
+#include <QTemporaryDir>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace engine::start {
 namespace {
@@ -246,6 +252,34 @@ TEST_F(RunningTest, KeepsItsDataThroughAResetThatCannotArchiveThem)
     const VBPositionData &position = bench.positions[0];
     EXPECT_EQ(std::tuple(position.Stat, +position.ID, +position.HdrPtr, +position.SMBpos),
               std::tuple(Available, 0, 0, 3));
+}
+
+// The share hangs: the test's copy of its procedure is a pipe, which ends when the board has been polled.
+TEST_F(RunningTest, IsMovedToAnotherDriveWhileTheBoardsArePolled)
+{
+    const QTemporaryDir otherDrive("/dev/shm/trevik-XXXXXX");
+    QDir(platform::nativePath(archive)).removeRecursively();
+    ASSERT_TRUE(QFile::link(otherDrive.path(), platform::nativePath(archive)));
+    const QString copy = activeFolder + "\\TestPro\\Cell7.501";
+    must(platform::removeFile(copy));
+    const QByteArray pipe = platform::nativePath(copy).toLocal8Bit();
+    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    const auto polls = [this] {
+        return board().with([](simulator::Board &each) { return each.heard(255); });
+    };
+    std::atomic<bool> wasPolled = false;
+    const std::jthread share([&, end = platform::tick64() + 30'000] {
+        int opened = -1;
+        while ((opened = ::open(pipe.constData(), O_WRONLY | O_NONBLOCK)) < 0 && platform::tick64() < end)
+            platform::sleepMs(1);
+        for (const int before = polls(); !wasPolled && platform::tick64() < end; platform::sleepMs(1))
+            wasPolled = polls() > before + 2;
+        ::close(opened);
+    });
+    ResetChan(0);
+    EXPECT_TRUE(wasPolled);
+    EXPECT_THAT(findFiles(archive, "*"), ElementsAre("Cell7.001"));
+    EXPECT_EQ(bench.positions[0].Stat, Available);
 }
 
 TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
