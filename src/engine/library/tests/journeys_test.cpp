@@ -471,6 +471,28 @@ TEST_F(Journey, ARegimeGoesOnWhenItsMissingLineIsBack)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
+TEST_F(Journey, ARegimeGoesOnWhenItsListCanBeReadAgain)
+{
+    putProcedure(
+        procedureFile("Road.000"), "",
+        {rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"), endStep()});
+    putProcedure(procedureFile("Second.000"), "", {timed(discharge("1"), "0:0:20", "002"), endStep()});
+    startRegime("Road.000\r\nSecond.000\r\n");
+    ASSERT_TRUE(reaches(channel, Active));
+    const QString list = sysPath + "\\Active\\RegimeFiles\\Cell.QRF.002";
+    must(platform::moveFile(list, list + ".aside"));
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(reaches(channel, Problem));
+    EXPECT_TRUE(eventually([&] { return !user.seen().filter("its list cannot be read").isEmpty(); }));
+
+    must(platform::moveFile(list + ".aside", list));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "D1");
+}
+
 TEST_F(Journey, ARegimeCanGoBackToItsFirstLine)
 {
     Step again = endStep();

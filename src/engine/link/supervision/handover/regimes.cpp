@@ -2,11 +2,13 @@
 
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/standstill.h"
@@ -68,21 +70,35 @@ std::optional<int> nextLineNumber(int channel)
     return shared().positions[channel].RegimePos + 1;
 }
 
-std::optional<NextLine> findNextLine(int channel)
+// Nothing when the regime is to end. Fails when its list can't be read, which says nothing of its lines.
+Result<std::optional<NextLine>> findNextLine(int channel)
 {
+    const std::optional<int> number = nextLineNumber(channel);
+    if (!number)
+        return std::nullopt;
     const QString base = base::withoutLineNumber(
         platform::baseNameOf(platform::trimmedText(shared().positions[channel].DataFileName)));
     const QString channelDigits = digits(channel + 1, hasWideBoards() ? 4 : 3);
-    const int number = nextLineNumber(channel).value_or(0);
-    const QStringList lines =
-        platform::readLines(regimeFile(base + ".QRF." + channelDigits)).value_or(QStringList());
-    const QString line = platform::trim(lines.value(number - 1));
-    if (line.isEmpty())
-        return std::nullopt;
-    return NextLine{.number = number,
-                    .procedure = line.endsWith(procedureExtension) ? line : line + procedureExtension,
-                    .entryFile = base + u'.' + digits(number, 4) + u'.' + channelDigits,
-                    .dataName = base + u'_' + digits(number - 1, 3)};
+    return platform::readLines(regimeFile(base + ".QRF." + channelDigits))
+        .map([&](const QStringList &lines) -> std::optional<NextLine> {
+            const QString line = platform::trim(lines.value(*number - 1));
+            if (line.isEmpty())
+                return std::nullopt;
+            return NextLine{.number = *number,
+                            .procedure = line.endsWith(procedureExtension) ? line : line + procedureExtension,
+                            .entryFile = base + u'.' + digits(*number, 4) + u'.' + channelDigits,
+                            .dataName = base + u'_' + digits(*number - 1, 3)};
+        });
+}
+
+void waitForList(int channel, const QString &reason)
+{
+    const QString sentence =
+        QString("The regime on channel %1 waits, because its list cannot be read. See to "
+                "the cause, then resume the channel. %2")
+            .arg(QString::number(base::shownNumber(channel)), reason);
+    base::publishState(channel, ChannelState::Problem);
+    base::ShowSafeMessage(sentence);
 }
 
 bool archiveOldTest(int channel)
@@ -227,7 +243,12 @@ bool moveOn(int channel, const NextLine &next)
 bool HandleRegimeStep(int channel)
 {
     VBPositionData &position = shared().positions[channel];
-    const std::optional<NextLine> next = findNextLine(channel);
+    const Result<std::optional<NextLine>> found = findNextLine(channel);
+    if (!found) {
+        waitForList(channel, found.error());
+        return true;
+    }
+    const std::optional<NextLine> &next = *found;
     if (!next) {
         position.RegimePos = 0;
         neighbours::devices().ReleaseEVChamber(channel);
@@ -242,7 +263,8 @@ bool HandleRegimeStep(int channel)
 
 bool hasNextRegimeLine(int channel)
 {
-    return findNextLine(channel).has_value();
+    const auto next = findNextLine(channel);
+    return !next || *next;
 }
 
 Result<void> ArchiveRegimeName(const QString &name, int channel)
