@@ -22,15 +22,19 @@ constexpr int windowIndent = 16;
 
 constinit UnitOf<Doors> state;
 
-void sendBolt(int board, Bolt bolt)
+// Whether the board has heard it. In its loader it answers too, but moves nothing.
+bool sendBolt(int board, Bolt bolt)
 {
     MsgType message = boardRequest(board, doorCommand);
     put<Bolt>(message, boltOffset, bolt);
-    SendBoardMessage(message);
+    if (const Outcome outcome = SendBoardMessage(message);
+        !wasAnswered(outcome) || outcome == Outcome::WantsFirmware)
+        return false;
     base::guarded(doorsPlace, [&] {
         return base::updateRecords<quint8>(doorsFile, {0, 1},
                                            [&](int, quint8 &locked) { locked = bolt == Bolt::Closed; });
     });
+    return true;
 }
 
 } // namespace
@@ -55,12 +59,12 @@ bool canMoveBolts(int board)
 Result<void> LoadDoors()
 {
     return base::readRecords<quint8>(doorsFile, 1,
-                                     [](int, quint8 locked) { *state = {.leftLocked = locked != 0}; });
+                                     [](int, quint8 locked) { *state = {.mayBeLocked = locked != 0}; });
 }
 
-void SendDoorLock(int board)
+bool SendDoorLock(int board)
 {
-    sendBolt(board, Bolt::Closed);
+    return sendBolt(board, Bolt::Closed);
 }
 
 void DoorUnlockCountdown(int board)
@@ -72,10 +76,13 @@ void DoorUnlockCountdown(int board)
         QString("Doors will unlock in %1 seconds").arg(std::max(countdownSeconds - state->seconds, 0));
     ShowStatusText(text);
     neighbours::watchdogs().showDoorCountdown(QString(windowIndent, u' ') + text);
-    if (state->seconds >= countdownSeconds && canMoveBolts(board)) {
-        sendBolt(board, Bolt::Open);
+    if (isUnlockingOverdue() && canMoveBolts(board) && sendBolt(board, Bolt::Open))
         *state = {};
-    }
+}
+
+bool isUnlockingOverdue()
+{
+    return state->seconds >= countdownSeconds;
 }
 
 } // namespace engine::link

@@ -11,7 +11,7 @@ namespace engine::link {
 
 struct Doors {
     bool locked = false;
-    bool leftLocked = false; // by the program's last run
+    bool mayBeLocked = false; // by the program's last run, or by an order whose answer got lost
     bool countdownRunning = false;
     qint32 seconds = 0; // of the countdown, so far
 };
@@ -22,8 +22,10 @@ Doors &doors();
 Result<void> LoadDoors();
 // Not while the board is out of reach or waits for its firmware. The order would be lost.
 bool canMoveBolts(int board);
-void SendDoorLock(int board);
+// False when the board has missed it.
+bool SendDoorLock(int board);
 // One step of five seconds; the last one unlocks the doors, or the first after it that can.
 void DoorUnlockCountdown(int board);
+bool isUnlockingOverdue();
 
 } // namespace engine::link

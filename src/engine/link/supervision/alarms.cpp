@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/recordfiles.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
@@ -32,11 +33,13 @@ constexpr int inLoader = 1, answersWithStatus = channelReplyKind + 1; // as link
 constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
 constexpr int badReadingsForAlarm = 5;
 constexpr int secondsPerCountdownStep = 5;
+constexpr quint64 repeatLockAfterMs = 1000;
 
 struct Counters {
     int badReadings = 0;
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
+    quint64 nextLockMs = 0; // behind one that the board has missed
 };
 
 constinit UnitOf<Counters> state;
@@ -111,6 +114,15 @@ void beginUnlocking()
     doors().countdownRunning = true;
     DoorUnlockCountdown(alarmBoard());
     doors().locked = false;
+}
+
+void lockDoors()
+{
+    if (base::GetTickCount64ms() < state->nextLockMs || !canMoveBolts(alarmBoard()))
+        return;
+    const bool isLocked = SendDoorLock(alarmBoard());
+    doors() = {.locked = isLocked, .mayBeLocked = !isLocked};
+    state->nextLockMs = isLocked ? 0 : base::GetTickCount64ms() + repeatLockAfterMs;
 }
 
 void announce(const QString &text)
@@ -204,12 +216,11 @@ void superviseDoors(bool anyCellIsDriven, Alarms alarms)
 {
     if (!base::settings().Interlock_Smoke_detect)
         return;
-    if (!anyCellIsDriven && (doors().locked || doors().leftLocked)) {
+    if (!anyCellIsDriven && (doors().locked || doors().mayBeLocked)) {
         doors() = {.locked = true};
         beginUnlocking();
-    } else if (anyCellIsDriven && !doors().locked && canMoveBolts(alarmBoard())) {
-        SendDoorLock(alarmBoard());
-        doors() = {.locked = true};
+    } else if (anyCellIsDriven && !doors().locked) {
+        lockDoors();
     }
     announce(alarms);
 }
@@ -217,7 +228,7 @@ void superviseDoors(bool anyCellIsDriven, Alarms alarms)
 void DoorUnlockTimer()
 {
     state->countdownSeconds = doors().countdownRunning ? state->countdownSeconds + 1 : 0;
-    if (state->countdownSeconds == secondsPerCountdownStep) {
+    if (state->countdownSeconds == secondsPerCountdownStep || isUnlockingOverdue()) {
         state->countdownSeconds = 0;
         DoorUnlockCountdown(alarmBoard());
     }

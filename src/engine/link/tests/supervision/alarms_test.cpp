@@ -2,6 +2,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
@@ -9,7 +10,7 @@
 #include "engine/link/supervision/lostboards.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
-#include "platform/uithread.h"
+#include "platform/files/files.h"
 
 using namespace engine;
 using test::asked;
@@ -36,14 +37,19 @@ struct Alarms : testing::Test {
         neighbours::watchdogs().isAlarmUnacknowledged = [] { return !asked.filter("Alarm").isEmpty(); };
     }
 
+    void poll(int inputs)
+    {
+        bench.status[0].cycle = inputs << 24 | 7;
+        records::MsgType poll{};
+        link::BuildPollMessage(0, poll);
+        ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
+    }
+
     // For so many passes the alarm board's last answer was a status with these inputs.
     void read(int inputs, int passes)
     {
-        bench.status[0].cycle = inputs << 24 | 7;
         for (int pass = 0; pass < passes; ++pass) {
-            records::MsgType poll{};
-            link::BuildPollMessage(0, poll);
-            ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
+            ASSERT_NO_FATAL_FAILURE(poll(inputs));
             UpdateStat();
         }
     }
@@ -127,6 +133,37 @@ TEST_F(Alarms, TheDoorsOpenTenFullMinutesAfterTheLastTest)
     UpdateTimer();
     EXPECT_EQ(heard(doorCommand), 2);
     EXPECT_TRUE(bench.statusTexts.contains("Doors will unlock in 595 seconds"));
+}
+
+TEST_F(Alarms, AnOrderToTheDoorsIsRepeatedUntilTheBoardAnswers)
+{
+    base::debugSettings().ReTxCountSysTyp0 = 0;
+    const auto isLocked = [&] {
+        const auto stored = platform::readFile(bench.sysPath + "\\Doors.cfg");
+        return std::pair(link::doors().locked, stored && *stored == "\1");
+    };
+    poll(allIsWell);
+    board.setFaults({.lostReplies = 1});
+    UpdateStat();
+    EXPECT_EQ(isLocked(), std::pair(false, false));
+    EXPECT_TRUE(test::eventually([&] {
+        read(allIsWell, 1);
+        return link::doors().locked;
+    }));
+    EXPECT_EQ(std::pair(heard(doorCommand), isLocked()), std::pair(2, std::pair(true, true)));
+
+    bench.reports(1, Active, 30);
+    bench.reports(2, Active, 31);
+    read(allIsWell, 1);
+    while (link::doors().seconds < 600) {
+        board.setFaults({.lostRequests = 1});
+        UpdateTimer();
+    }
+    board.setFaults({});
+    EXPECT_EQ(std::pair(heard(doorCommand), isLocked()), std::pair(2, std::pair(false, true)));
+    for (int call = 0; call < 10; ++call)
+        UpdateTimer();
+    EXPECT_EQ(std::pair(heard(doorCommand), isLocked()), std::pair(3, std::pair(false, false)));
 }
 
 TEST_F(Alarms, TheDoorsWaitForABoardThatIsOutOfReach)
