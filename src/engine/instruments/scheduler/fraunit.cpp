@@ -1,9 +1,9 @@
 #include "engine/instruments/scheduler/fraunit.h"
 
-#include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/devices/fra/datapoint.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/readings/conversions.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
@@ -18,9 +18,9 @@ using platform::isOneOf;
 
 constexpr auto relayOpens = 100ms, relayCloses = 200ms, restAfterQueueing = 500ms;
 
-void connectChannel(const TFRAQueue &entry, bool connected)
+bool connectChannel(const TFRAQueue &entry, bool connected)
 {
-    SetIsoRelay(entry.TestChan, records::wordBool(connected));
+    return link::switchIsoRelay(entry.TestChan, connected);
 }
 
 // Not while its board is out of reach: that could neither open the relay nor tell of the cell.
@@ -216,9 +216,11 @@ void FraUnit::startNext()
         switchMux(entry);
 }
 
+// Not before the relay is known to be open: the channel and the analyzer would both be on the cell.
 void FraUnit::switchMux(TFRAQueue &entry)
 {
-    connectChannel(entry, false);
+    if (!connectChannel(entry, false))
+        return release([this, &entry] { enqueue(entry); });
     m_relays.pause(relayOpens).then([this, &entry] {
         if (!attempt([&] { m_driver->SetMux(entry); }))
             failAfterException();

@@ -256,17 +256,23 @@ void SendRelayDefault(int channel)
     });
 }
 
-void SendRelayCommand(int channel, quint8 value)
+bool SendRelayCommand(int channel, quint8 value)
 {
     const records::TVBChParm &parameters = base::shared().chParms[channel];
-    if (!hasWideBoards()
-        && (parameters.chg.Imax > highCurrentAmperes || parameters.dis.Imax > highCurrentAmperes))
-        send(channel, ChannelCommand::Relay, {{17, value}});
+    const bool hasRelay =
+        !hasWideBoards()
+        && (parameters.chg.Imax > highCurrentAmperes || parameters.dis.Imax > highCurrentAmperes);
+    return !hasRelay || wasAnswered(send(channel, ChannelCommand::Relay, {{17, value}}));
+}
+
+bool switchIsoRelay(int channel, bool connect)
+{
+    return SendRelayCommand(channel, connect ? 2 : 1);
 }
 
 extern "C" void SetIsoRelay(qint32 channel, qint32 connect)
 {
-    base::guarded(IsoRelayPlace, [&] { SendRelayCommand(wordOf(channel), wordOf(connect) ? 2 : 1); });
+    base::guarded(IsoRelayPlace, [&] { switchIsoRelay(wordOf(channel), wordOf(connect)); });
 }
 
 Outcome TogglePicComm(int channel)

@@ -53,7 +53,9 @@ void stopForSafety(int channel, ProblemBit reason);
 void SendMaintRest(int channel);
 void SendChannelCommand120(int channel, quint8 value); // announces a download
 void SendRelayDefault(int channel);
-void SendRelayCommand(int channel, quint8 value);
+// Both go to the relay of a channel for high currents. False when its board has missed them.
+bool SendRelayCommand(int channel, quint8 value);
+bool switchIsoRelay(int channel, bool connect);
 Outcome TogglePicComm(int channel);
 
 // Changes the levels of a running pulse step (from 0). `kind` is 1 for currents and 3 for powers. False when

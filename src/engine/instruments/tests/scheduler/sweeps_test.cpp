@@ -1,4 +1,6 @@
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/stores/debugsettings.h"
 #include "platform/files/files.h"
 #include "testing/bench/fratester.h"
 
@@ -137,6 +139,28 @@ TEST_F(Sweeps, AreStoppedAlsoWhileTheBoardIsOutOfReachAndNoneBeginsThen)
     ASSERT_TRUE(tester.reaches(0, Suspended));
     tester.engine->ResumePosDLL(0, 0);
     expectSpectrum(0);
+}
+
+// Or else the channel and the analyzer would both be on the cell.
+TEST_F(Sweeps, BeginOnlyWhenTheBoardHasOpenedTheChannelsRelay)
+{
+    engine::base::debugSettings().ReTxCountSysTyp0 = 0;
+    tester.chParms[0].chg.Imax = 20; // others have none
+    static FraTester *present;
+    static int missed, opened;
+    present = &tester, missed = opened = 0;
+    engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &sent, bool,
+                                                           quint16 outcome) {
+        constexpr int relayOfFirst = 152, valueAt = 15, opens = 1, timeOut = 2;
+        if (sent.NormMsg.ProgBrd.CMD != relayOfFirst || present->positions[0].Stat != EDA)
+            return;
+        if (sent.NormMsg.Msg[valueAt] == opens)
+            ++(outcome == timeOut ? missed : opened);
+        present->simulatedBoards[0]->setFaults({.silent = missed == 0});
+    };
+    tester.startAround({fraStep()}, {0});
+    expectSpectrum(0);
+    EXPECT_EQ(std::pair(missed, opened), std::pair(1, 1));
 }
 
 TEST_F(Sweeps, AForcedStepWaitsUntilTheAnalyzerHasLetGo)
