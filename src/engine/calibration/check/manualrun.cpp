@@ -1,13 +1,14 @@
 #include "engine/calibration/check/manualrun.h"
 
-#include "engine/api/start.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/boardkinds.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "engine/start/board/calibration.h"
 #include "metrology/twopoint.h"
 #include "platform/texts/numbers.h"
 
@@ -118,6 +119,20 @@ Result<void> checkStart(const ManualSetting &setting)
                                                   : takeChannel(setting.channel, Driver::Hand);
 }
 
+Result<void> drive(const ManualSetting &setting, const SetValue &value)
+{
+    constexpr double calibrationSeconds = 0.02;
+    link::WaitPolling(calibrationSeconds);
+    link::cancelPendingStop(setting.channel);
+    if (link::wasAnswered(link::SendBoardMessage(maintenanceCommand(setting, value))))
+        return {};
+    haltChannel(setting.channel); // perhaps only the answer got lost
+    return failure(QString("Board %1 did not answer, so channel %2 is being stopped. Check the board's "
+                           "connection.")
+                       .arg(link::boardNumberOf(setting.channel) + 1)
+                       .arg(base::shownNumber(setting.channel)));
+}
+
 bool isAvailable(int channel)
 {
     return shared().positions[channel].Stat == records::ChannelState::Available
@@ -167,18 +182,20 @@ Checked CheckSetValue(const ManualSetting &setting, double value)
 
 Result<void> startManualRun(const ManualSetting &setting, const SetValue &value)
 {
-    constexpr double calibrationSeconds = 0.02;
     const int channel = setting.channel;
-    return checkStart(setting).map([&] {
-        SendCal(channel);
-        link::WaitPolling(calibrationSeconds);
-        base::arrays().safety[channel].ProblemBM = 0;
-        if (setting.mode == ControlMode::SimpleCal)
-            return;
-        SendFWPowerSafetyDLL(channel);
-        link::cancelPendingStop(channel);
-        link::SendBoardMessage(maintenanceCommand(setting, value));
-    });
+    const bool wasDriven = base::isUnderMaintenance(channel);
+    if (const Result<void> checked = checkStart(setting); !checked)
+        return checked;
+    // On some systems only the board watches the cell's voltage, by the limits that it was sent last.
+    if (const Result<void> limited = start::sendSafetyValues(channel); !limited) {
+        if (wasDriven)
+            haltChannel(channel);
+        else
+            releaseChannel(channel);
+        return limited;
+    }
+    base::arrays().safety[channel].ProblemBM = 0;
+    return setting.mode == ControlMode::SimpleCal ? Result<void>() : drive(setting, value);
 }
 
 int chooseChannel(int previous, int wanted)

@@ -31,7 +31,8 @@ struct ValueRefusal {
 
 tl::expected<SetValue, ValueRefusal> CheckSetValue(const ManualSetting &setting, double value);
 
-// Takes the channel and drives it until haltChannel. For SimpleCal it only sends the calibration.
+// Takes the channel and drives it until haltChannel. For SimpleCal it only sends the calibration. Fails
+// unless the board has the channel's safe voltages, and has answered.
 Result<void> startManualRun(const ManualSetting &setting, const SetValue &value);
 
 // The channel that the operator arrives at on the way from `previous` to `wanted`, which may lie one beyond

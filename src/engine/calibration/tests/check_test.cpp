@@ -1,3 +1,4 @@
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/calibration/check/combining.h"
 #include "engine/calibration/check/livevalues.h"
 #include "engine/calibration/tests/workshop.h"
@@ -132,6 +133,22 @@ TEST(ChannelCheck, EncodesEachModeForItsBoard)
         EXPECT_EQ(frame.at(46), c.range);
         EXPECT_FALSE(CheckSetValue({.mode = Resistance}, 0));
     }
+}
+
+// On some systems only the board watches the voltage, by the limits that it was sent last.
+TEST(ChannelCheck, DrivesNoChannelWhoseBoardLacksTheSafeVoltages)
+{
+    Workshop shop;
+    shop.open();
+    static simulator::SimulatedBoard *failing = shop.simulatedBoards[0].get();
+    neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &sent, bool, quint16) {
+        if (sent.NormMsg.ProgBrd.CMD == calibrationCommand)
+            failing->with([](simulator::Board &board) { board.channel(0).setCalibration({}); });
+    };
+    EXPECT_EQ(shop.told([&] { click(shop.check(), "mnuStart"); }),
+              "The board does not hold the calibration and the safe voltages of channel 1.");
+    EXPECT_EQ(shop.heard(maintenanceCommand), 0);
+    EXPECT_TRUE(shop.comesToRest());
 }
 
 TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)

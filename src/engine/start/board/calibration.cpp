@@ -206,6 +206,11 @@ extern "C" quint16 CheckCal(qint32 channel)
     return quint16(base::guarded(checkPlace, CalCheck::NoReply, [&] { return checkCalibration(channel); }));
 }
 
+extern "C" qint16 SendSafetyValues(qint32 channel)
+{
+    return wordBool(base::guarded(sendPlace, false, [&] { return sendSafetyValues(channel).has_value(); }));
+}
+
 extern "C" void SendFWPowerSafetyDLL(qint32 channel)
 {
     base::guarded(sendPlace, [&] { return sendPowerSafety(channel); });

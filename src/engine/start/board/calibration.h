@@ -4,7 +4,7 @@
 #include "engine/api/start.h"
 #include "platform/result.h"
 
-// SendCal, CheckCal and SendFWPowerSafetyDLL are exports.
+// SendCal, CheckCal, SendFWPowerSafetyDLL and SendSafetyValues are exports.
 namespace engine::start {
 
 using boards::CalMessageType;

@@ -49,9 +49,7 @@ bool sendControllerOutputs(int board, quint8 output1, quint8 output2)
         return false;
     const records::MsgType message = boards::outputsRequest(board, state().boards[board], output1, output2);
     const quint16 timeOut = replyTimeOutMs;
-    // A board acknowledges in several ways. One that runs its loader has no outputs yet.
-    const quint16 outcome = dll::CheckMsg(&message, &timeOut, 0);
-    return !platform::isOneOf(outcome, TimedOut, AnsweredByLoader, BoardIsDown, NotSent, NoSecondReply);
+    return isTaken(dll::CheckMsg(&message, &timeOut, 0));
 }
 
 } // namespace
@@ -75,6 +73,11 @@ std::optional<MasterMessage> BuildMasterMessage(int channel)
         return std::nullopt;
     const records::TVBExtParam &place = state().extParams[channel];
     return MasterMessage(place.BrdNr).set(quint8(place.BrdPos));
+}
+
+bool isTaken(quint16 outcome)
+{
+    return !platform::isOneOf(outcome, TimedOut, AnsweredByLoader, BoardIsDown, NotSent, NoSecondReply);
 }
 
 quint16 SendMsgText(QByteArrayView message, int timeOutMs, bool noPing)

@@ -39,6 +39,9 @@ enum SendOutcome : quint16 {
     NoSecondReply = 13
 };
 
+// A board acknowledges in several ways. One that runs its loader carries nothing out.
+bool isTaken(quint16 outcome);
+
 quint16 SendMsgText(QByteArrayView message, int timeOutMs, bool noPing = false);
 quint16 SendPreparedMessage(const MasterMessage &message);
 

@@ -84,11 +84,11 @@ quint32 externalWord(double volts, const records::TVBExtParam &limits)
     return wordOf(shareOf(volts - limits.ECCminV, limits.ECCmaxV - limits.ECCminV)).value_or(0);
 }
 
-void sendOutput(int channel, const MaintenanceOutput &output, quint32 setPoint)
+bool sendOutput(int channel, const MaintenanceOutput &output, quint32 setPoint)
 {
     std::optional<MasterMessage> message = BuildMasterMessage(channel);
     if (!message)
-        return;
+        return false;
     const auto position = quint8(state().extParams[channel].BrdPos);
     message->command() = quint8(maintenanceCommand + (settings().hasWideBoards() ? 0 : position));
     if (settings().hasWideBoards())
@@ -100,7 +100,15 @@ void sendOutput(int channel, const MaintenanceOutput &output, quint32 setPoint)
     qToLittleEndian(setPoint, &message->bytes[setPointAt]);
     if (isDirected && hasRanges(channel))
         message->bytes[rangeAt] = rangeCode(channel, output);
-    SendPreparedMessage(*message);
+    return isTaken(SendPreparedMessage(*message));
+}
+
+bool apply(int channel, const MaintenanceOutput &output, quint32 setPoint)
+{
+    if (!dll::SendSafetyValues(channel))
+        return false;
+    DelaySeconds(0.01);
+    return output.mode > MaintenanceOutput::WithoutSetPoint || sendOutput(channel, output, setPoint);
 }
 
 } // namespace
@@ -144,16 +152,15 @@ std::optional<quint32> setPointOf(int channel, const MaintenanceOutput &output)
     }
 }
 
-void ApplyRemoteMaintenance(int channel, const MaintenanceOutput &output)
+bool ApplyRemoteMaintenance(int channel, const MaintenanceOutput &output)
 {
     const std::optional<quint32> setPoint = setPointOf(channel, output);
     if (!setPoint)
-        return;
-    dll::SendCal(channel);
-    DelaySeconds(0.01);
-    dll::SendFWPowerSafetyDLL(channel);
-    if (output.mode <= MaintenanceOutput::WithoutSetPoint)
-        sendOutput(channel, output, *setPoint);
+        return false;
+    const bool isApplied = apply(channel, output, *setPoint);
+    if (!isApplied) // an output from before goes by limits from before, and perhaps only an answer got lost
+        dll::ChStopDLL(channel, 0, 0);
+    return isApplied;
 }
 
 } // namespace frontend

@@ -23,7 +23,8 @@ std::optional<MaintenanceOutput> parseMaintenance(QStringView text);
 // value leaves a divisor 0.
 std::optional<quint32> setPointOf(int channel, const MaintenanceOutput &output);
 
-// Sends the channel's calibration and power limits, and then the output.
-void ApplyRemoteMaintenance(int channel, const MaintenanceOutput &output);
+// Sends the channel's calibration and limits, and then the output. False when its board has missed any of
+// them; the channel is then stopped.
+bool ApplyRemoteMaintenance(int channel, const MaintenanceOutput &output);
 
 } // namespace frontend

@@ -96,9 +96,12 @@ Outcome maintain(int channel, const ShellRemoteRequest &record)
         parseMaintenance(textOf(record.Text2).value_or(QString()));
     if (!output || !setPointOf(channel, *output))
         return Outcome::Malformed;
+    const ChannelState before = stateOf(channel);
     changeState(channel, ChannelState::RemoteMaintenance);
-    ApplyRemoteMaintenance(channel, *output);
-    return Outcome::Done;
+    if (ApplyRemoteMaintenance(channel, *output))
+        return Outcome::Done;
+    changeState(channel, before);
+    return Outcome::NotNow;
 }
 
 std::optional<Outcome> serveCommand(int channel, const ShellRemoteRequest &record)
@@ -116,8 +119,7 @@ std::optional<Outcome> serveCommand(int channel, const ShellRemoteRequest &recor
     case RemoteCommand::SendCalibration:
         if (!isAvailable(channel))
             return Outcome::NotNow;
-        dll::SendCal(channel);
-        return Outcome::Done;
+        return dll::SendSafetyValues(channel) ? Outcome::Done : Outcome::NotNow;
     default:
         return std::nullopt;
     }

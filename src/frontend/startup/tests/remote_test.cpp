@@ -70,8 +70,9 @@ struct Wire {
             sent << QByteArray(reinterpret_cast<const char *>(message) + 2, 64);
             return outcome;
         }};
-    test::StandIn<void(qint32)> calibration{dll::SendCal, [](qint32) {}};
-    test::StandIn<void(qint32)> limits{dll::SendFWPowerSafetyDLL, [](qint32) {}};
+    bool hasLimits = true;
+    test::StandIn<qint16(qint32)> limits{dll::SendSafetyValues,
+                                         [this](qint32) { return records::wordBool(hasLimits); }};
 };
 
 QString folder(const QString &name)
@@ -197,6 +198,31 @@ TEST(ShellLink, MaintenanceOnAHyperSwitchingBoardTellsTheDirectionByTheRange)
     }
     ApplyRemoteMaintenance(5, {.mode = MaintenanceOutput::Voltage, .value = 3});
     EXPECT_THAT(wire.sent, IsEmpty()) << "It can't keep a lowest voltage.";
+}
+
+TEST(ShellLink, AnOutputThatItsBoardHasMissedIsRefusedAndStopped)
+{
+    Laboratory lab;
+    lab.bind();
+    Wire wire;
+    Partner shell;
+    int stops = 0;
+    const test::StandIn stop(dll::ChStopDLL, [&](int, int, int) { ++stops; });
+    shell.ask(1, {}, RemoteCommand::Maintenance, {}, "0\t4\t1\tC\t");
+    shell.ask(2, {}, RemoteCommand::SendCalibration);
+    for (const auto &[hasLimits, outcome, isDone] :
+         {std::tuple(false, 0, false), {true, 2, false}, {true, 0, true}}) {
+        wire.hasLimits = hasLimits;
+        wire.outcome = quint16(outcome);
+        shell.raise(RemoteRequests);
+        serveShellFlags({});
+        EXPECT_EQ(shell.recordOf(1).Command, isDone ? RemoteCommand::None : RemoteCommand::Maintenance);
+        EXPECT_EQ(shell.recordOf(2).Command,
+                  hasLimits ? RemoteCommand::None : RemoteCommand::SendCalibration);
+        EXPECT_EQ(shell.recordOf(1).Refused, 1); // which its partner takes away
+        EXPECT_EQ(stateOf(0), isDone ? ChannelState::RemoteMaintenance : ChannelState::Available);
+    }
+    EXPECT_EQ(std::pair(wire.sent.size(), stops), std::pair(qsizetype(2), 2));
 }
 
 TEST(ShellLink, FlagsOutputsAlarmsAndTheWatchdog)
