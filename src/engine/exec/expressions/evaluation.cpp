@@ -4,6 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
+#include "engine/base/stores/positions.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/exec/expressions/librarysetpoints.h"
 #include "engine/exec/supervision/procdata.h"
@@ -90,7 +91,8 @@ Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, 
 
 void setUserVariable(int channel, int number, float value)
 {
-    shared().positionExts[channel].VarF[number - 1] = value;
+    if (std::exchange(shared().positionExts[channel].VarF[number - 1], value) != value)
+        base::storeExtensionSoon(channel);
     markVariablesChanged(shared().positions[channel]);
 }
 

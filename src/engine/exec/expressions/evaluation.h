@@ -30,7 +30,8 @@ enum class Persist { No, Yes };
 // A name that is neither a variable nor a flag is given nothing. A failure changes nothing.
 Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, Persist persist);
 
-// From 1. The channel's next data point carries the change; the flags are saved at once.
+// From 1. The channel's next data point carries the change; the flags are saved at once, the variable within
+// a second.
 void setUserVariable(int channel, int number, float value);
 void setGlobalFlag(int number, bool on);
 
