@@ -24,6 +24,20 @@ struct StepSetPoints {
     std::array<u8, 12> limits; // ILim to RLim of its dlAlgParam
 };
 
+// A CAN signal that comes regularly.
+struct SteadySignal {
+    u32 identifier;
+    u32 interval; // ms; 0 for none
+};
+
+// What a running waveform is held within.
+struct WaveformLimits {
+    float values[6];
+    u8 given;   // a bit for each
+    u8 areSent; // to the board
+    u8 Spare[2];
+};
+
 // A new field takes its bytes from the spare ones of its part. They are zero in older records and after the
 // part was cleared, so zero has to mean that nothing is known.
 struct RunningStep {
@@ -32,12 +46,14 @@ struct RunningStep {
     // Until the channel gets another procedure: by a start, a jump, a call or a return.
     struct Procedure {
         std::array<StepSetPoints, 64> setPoints; // a call keeps those of its callers
-        u8 Spare[256];
+        SteadySignal signals[24];                // of the channel's CAN position
+        u8 Spare[64];
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {
         i64 levelPlayed; // ticks of the waveform's level in which the channel was stopped
-        u8 Spare[248];
+        WaveformLimits limits;
+        u8 Spare[220];
     };
     // Until it is suspended.
     struct Run {

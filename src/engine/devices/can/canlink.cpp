@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/can/statuswindow.h"
 #include "engine/exec/supervision/cansignals.h"
@@ -116,6 +117,35 @@ QString missingSignalOf(int channel)
     return unheard.isEmpty() ? ceasedSignalAmong(used, position, state->timing.silence) : unheard;
 }
 
+// For the next run of the program, which hears only what still comes. Those that the step goes by come first.
+void keepSteadySignals(int channel)
+{
+    const int position = shared().positions[channel].CANpos - 1;
+    auto &kept = base::runningStep(channel).procedure.signals;
+    const std::vector<records::SteadySignal> before(std::begin(kept), std::end(kept));
+    std::size_t count = 0;
+    std::ranges::fill(kept, records::SteadySignal{});
+    for (const quint32 identifier : identifiersOf(exec::canRequestsOf(channel), position)) {
+        const std::optional<quint64> interval = canFramesOf(position)->steadyInterval(identifier);
+        if (!interval || count == std::size(kept))
+            continue;
+        const auto known = std::ranges::find(before, identifier, &records::SteadySignal::identifier);
+        // It is never quite the same.
+        const bool isNews = known == before.end() || *interval > 2 * quint64(known->interval)
+                            || 2 * *interval < known->interval;
+        kept[count++] = {identifier, isNews ? quint32(std::max<quint64>(*interval, 1)) : known->interval};
+    }
+}
+
+void expectSteadySignals(int channel)
+{
+    FrameTable *frames = canFramesOf(shared().positions[channel].CANpos - 1);
+    for (const records::SteadySignal &signal : base::runningStep(channel).procedure.signals) {
+        if (frames && signal.interval > 0)
+            frames->expect(signal.identifier, signal.interval, platform::tick64());
+    }
+}
+
 // Even a link that can't be opened yet has started: its positions are silent, and their tests are stopped.
 void openLink()
 {
@@ -134,6 +164,8 @@ void openLink()
     }
     state->gateways.emplace(*positions, frameTables(), port, std::move(*udp), state->timing, logCanMessage);
     state->WriteTimer = every(writePeriod, state->writeGuard, WriteTimerTimer);
+    for (int channel = 0; channel < base::channelCount(); ++channel)
+        expectSteadySignals(channel);
 }
 
 void supervise()
@@ -145,6 +177,10 @@ void supervise()
     state->gateways->AllBoardsLost = AllBoardsLost();
     for (int position = 0; position < state->gateways->count(); ++position)
         canFramesOf(position)->setHasTest(anyChannelOn(position, isRunning));
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (isRunning(channel) && canFramesOf(shared().positions[channel].CANpos - 1))
+            keepSteadySignals(channel);
+    }
 }
 
 } // namespace

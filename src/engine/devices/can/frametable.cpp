@@ -9,14 +9,32 @@ bool keepsRhythm(quint64 interval, qint32 before)
     return interval <= 2 * quint64(before) + toleranceMs;
 }
 
+bool isSteady(const TCANRegData &known)
+{
+    return known.regular >= TCANRegData::regularFrames && known.repeatedAfter;
+}
+
 } // namespace
+
+TCANRegData FrameTable::firstOf(quint32 identifier, quint64 tick)
+{
+    const auto expected = m_expected.extract(identifier);
+    if (expected.empty())
+        return {.ID = identifier, .LastUpdate = tick};
+    const quint64 interval = expected.mapped().interval;
+    return {.ID = identifier,
+            .LastUpdate = tick - interval,
+            .Rate = qint32(interval),
+            .regular = TCANRegData::regularFrames,
+            .repeatedAfter = interval};
+}
 
 void FrameTable::store(const CanMessage &frame, quint64 tick)
 {
     const std::scoped_lock lock(LockIt);
     const auto [entry, isNew] = m_indexes.try_emplace(frame.identifier, CANData.size());
     if (isNew)
-        CANData.push_back({.ID = frame.identifier, .LastUpdate = tick});
+        CANData.push_back(firstOf(frame.identifier, tick));
     TCANRegData &known = CANData[entry->second];
     known.Filtered = !isNew && HasTest && !Filter.empty() && !Filter.contains(frame.identifier);
     if (known.Filtered)
@@ -41,12 +59,30 @@ std::optional<formats::CanData> FrameTable::dataOf(quint32 identifier) const
 bool FrameTable::hasCeased(quint32 identifier, std::chrono::milliseconds silence, quint64 now) const
 {
     const std::scoped_lock lock(LockIt);
+    if (const auto expected = m_expected.find(identifier); expected != m_expected.end())
+        return now > expected->second.since + 2 * expected->second.interval + quint64(silence.count());
     const auto entry = m_indexes.find(identifier);
     if (entry == m_indexes.end())
         return false;
     const TCANRegData &known = CANData[entry->second];
-    return known.regular >= TCANRegData::regularFrames && known.repeatedAfter
-           && now > known.LastUpdate + *known.repeatedAfter + quint64(silence.count());
+    return isSteady(known) && now > known.LastUpdate + *known.repeatedAfter + quint64(silence.count());
+}
+
+std::optional<quint64> FrameTable::steadyInterval(quint32 identifier) const
+{
+    const std::scoped_lock lock(LockIt);
+    if (const auto expected = m_expected.find(identifier); expected != m_expected.end())
+        return expected->second.interval;
+    const auto entry = m_indexes.find(identifier);
+    return entry != m_indexes.end() && isSteady(CANData[entry->second]) ? CANData[entry->second].repeatedAfter
+                                                                        : std::nullopt;
+}
+
+void FrameTable::expect(quint32 identifier, quint64 interval, quint64 now)
+{
+    const std::scoped_lock lock(LockIt);
+    if (!m_indexes.contains(identifier))
+        m_expected.try_emplace(identifier, interval, now);
 }
 
 std::vector<TCANRegData> FrameTable::frames() const
@@ -72,6 +108,9 @@ void FrameTable::forget(bool keepsFiltersIdentifiers)
     const std::scoped_lock lock(LockIt);
     std::erase_if(CANData, [&](const TCANRegData &frame) {
         return !keepsFiltersIdentifiers || !Filter.contains(frame.ID);
+    });
+    std::erase_if(m_expected, [&](const auto &expected) {
+        return !keepsFiltersIdentifiers || !Filter.contains(expected.first);
     });
     m_indexes.clear();
     for (std::size_t index = 0; index < CANData.size(); ++index)

@@ -34,6 +34,10 @@ public:
     // Whether one that came regularly has stayed away for so long. One that is only sent when its value
     // changes may, and each counts as such until it has come without a change.
     bool hasCeased(quint32 identifier, std::chrono::milliseconds silence, quint64 now) const;
+    // How often one comes that could cease; nothing for others.
+    std::optional<quint64> steadyInterval(quint32 identifier) const;
+    // The last run of the program heard it so often. It has ceased if it never comes again.
+    void expect(quint32 identifier, quint64 interval, quint64 now);
     std::vector<TCANRegData> frames() const; // in the order in which they were first heard
 
     // While a test runs, other identifiers than these are no longer updated.
@@ -42,9 +46,15 @@ public:
     void forget(bool keepsFiltersIdentifiers);
 
 private:
+    struct Expected {
+        quint64 interval = 0, since = 0;
+    };
+    TCANRegData firstOf(quint32 identifier, quint64 tick);
+
     mutable std::mutex LockIt;
     std::vector<TCANRegData> CANData;
     std::unordered_map<quint32, std::size_t> m_indexes;
+    std::unordered_map<quint32, Expected> m_expected; // and not heard yet
     std::unordered_set<quint32> Filter;
     bool HasTest = false;
 };

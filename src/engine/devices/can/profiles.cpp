@@ -169,6 +169,22 @@ std::optional<float> GetCANDataReqValue(int CANPos, int Index)
     return data ? std::optional(formats::canValue(request, *data)) : std::nullopt;
 }
 
+std::vector<quint32> identifiersOf(const std::set<int> &used, int position)
+{
+    std::vector<quint32> identifiers;
+    const auto add = [&](quint32 identifier) {
+        if (std::ranges::find(identifiers, identifier) == identifiers.end())
+            identifiers.push_back(identifier);
+    };
+    const TCANSetStat &profile = *profileOf(position);
+    for (const int request : used) {
+        if (request < std::ssize(profile.DataReq))
+            add(profile.DataReq[std::size_t(request)].ID);
+    }
+    std::ranges::for_each(profile.IDlist, add);
+    return identifiers;
+}
+
 QString ceasedSignalAmong(const std::set<int> &used, int position, std::chrono::milliseconds silence)
 {
     const std::vector<TCANDataReq> &requests = profileOf(position)->DataReq;

@@ -20,6 +20,8 @@ void LoadCANSetStat();
 int FindCANDataReq(int CANPos, const QString &Name); // -1 without one
 // From the last frame; nothing until there is one, or without such a signal.
 std::optional<float> GetCANDataReqValue(int CANPos, int Index);
+// Of these signals, and then of all others of the position's profile; each once.
+std::vector<quint32> identifiersOf(const std::set<int> &used, int position);
 // A sentence on one of these signals that no longer comes; empty without one.
 QString ceasedSignalAmong(const std::set<int> &used, int position, std::chrono::milliseconds silence);
 // The same for one that was never heard.
