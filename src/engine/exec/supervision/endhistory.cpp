@@ -48,10 +48,7 @@ void takeUpEndHistories(Pass &pass)
 
 void keepEndHistories(const Pass &pass)
 {
-    records::RunningStep &known = base::runningStep(pass.channel);
-    known.Step = pass.status.Step;
-    known.test_time = pass.status.test_time;
-    known.step_time = pass.status.step_time;
+    records::RunningStep &known = recordOfLook(pass);
     for (std::size_t i = 0; i < pass.data.ActiveEnd.size(); ++i) {
         const TActiveEnd &end = pass.data.ActiveEnd[i];
         if (needsHistory(end.EndOperator) || comparesWithFirst(end))

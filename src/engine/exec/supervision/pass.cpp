@@ -1,6 +1,7 @@
 #include "engine/exec/supervision/pass.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/wire/boardtable.h"
 
 namespace engine::exec {
@@ -19,6 +20,15 @@ Pass::Pass(int number, bool fromStatus, bool isDataPoint)
       WaveStep(status.Step == position.WFReturnStep ? -1 : status.Step),
       DataPoint(isDataPoint)
 {}
+
+records::RunningStep &recordOfLook(const Pass &pass)
+{
+    records::RunningStep &record = base::runningStep(pass.channel);
+    record.Step = pass.status.Step;
+    record.test_time = pass.status.test_time;
+    record.step_time = pass.status.step_time;
+    return record;
+}
 
 void stopForSafety(Pass &pass, ProblemBit problem)
 {

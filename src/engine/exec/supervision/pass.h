@@ -6,6 +6,7 @@
 #include "engine/link/vocabulary.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/runningstep.h"
 
 namespace engine::exec {
 
@@ -59,6 +60,9 @@ struct Pass {
     // Readings of the step's first ticks may still be those of the step before.
     bool hasSettled() const { return ticksSinceLoad() > 10; }
 };
+
+// What the next run of the program will know of the step, as of this look at it.
+records::RunningStep &recordOfLook(const Pass &pass);
 
 void stopForSafety(Pass &pass, ProblemBit problem);
 

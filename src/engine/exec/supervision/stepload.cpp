@@ -39,10 +39,11 @@ bool isSameVisit(const auto &last, const records::VBchInfoType &now)
 // Leaves of the channel's record what holds for the step that is being loaded.
 void clearWhatIsOver(const Pass &pass)
 {
-    records::RunningStep &known = base::runningStep(pass.channel);
-    if (!pass.hasBegunEarlier || !isSameVisit(known, pass.status))
+    const bool isKnown = isSameVisit(base::runningStep(pass.channel), pass.status);
+    records::RunningStep &known = recordOfLook(pass);
+    if (!pass.hasBegunEarlier || !isKnown)
         known.run = {};
-    if (!pass.isResumption() || (pass.hasBegunEarlier && !isSameVisit(known, pass.status)))
+    if (!pass.isResumption() || (pass.hasBegunEarlier && !isKnown))
         known.visit = {};
 }
 
@@ -166,6 +167,8 @@ void prepareByType(Pass &pass)
         if (!pass.isResumption()) // a remote client's limits hold until the waveform ends
             ClearCanWaveformLimits(pass.channel);
         LoadCanWaveformLimits(pass.channel);
+        if (pass.hasBegunEarlier)
+            takeUpWaveformLimits(pass.channel);
         start::waveFormData(pass.channel).isStartDue = !pass.runsWaveform();
         return;
     case StepKind::Rest:

@@ -1,7 +1,9 @@
 #include "engine/exec/supervision/limits/canlimits.h"
 
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/exec/expressions/channelitems.h"
+#include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/start/waveform/livelimits.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
@@ -71,13 +73,15 @@ void LoadCanWaveformLimits(int channel)
     // A waveform that is yet to begin is sent with the limits that are known by now. A resumed one gets them
     // anew, since its board may hold others.
     if (!start::runsWaveform(channel))
-        takeMovedSignals(channel, limits);
+        RefreshCanWaveformLimits(channel);
 }
 
 void RefreshCanWaveformLimits(int channel)
 {
-    if (limitsOf(channel).CANInUse)
-        takeMovedSignals(channel, limitsOf(channel));
+    if (!limitsOf(channel).CANInUse)
+        return;
+    takeMovedSignals(channel, limitsOf(channel));
+    keepWaveformLimits(channel);
 }
 
 void ClearCanWaveformLimits(int channel)
@@ -90,6 +94,37 @@ void ClearCanWaveformLimits(int channel)
     limits.NewTvkNetData = limits.TvkNetInUse = limits.isSendDue = false;
 }
 
+void keepWaveformLimits(int channel)
+{
+    const Limits &limits = limitsOf(channel);
+    records::WaveformLimits kept{.areSent = !limits.isSendDue && !limits.NewTvkNetData};
+    for (std::size_t i = 0; i < std::size(limitSignals); ++i) {
+        const float value = limits.*limitSignals[i].value;
+        if (limits.*limitSignals[i].request < 0 || value == Limits::noValue)
+            continue;
+        kept.values[i] = value;
+        kept.given |= quint8(1 << i);
+    }
+    base::runningStep(channel).visit.limits = kept;
+}
+
+void takeUpWaveformLimits(int channel)
+{
+    const records::WaveformLimits kept = base::runningStep(channel).visit.limits;
+    if (kept.given == 0)
+        return;
+    Limits &limits = limitsOf(channel);
+    for (std::size_t i = 0; i < std::size(limitSignals); ++i) {
+        if (!(kept.given & 1 << i))
+            continue;
+        limits.*limitSignals[i].value = kept.values[i];
+        if (!limits.CANInUse)
+            limits.*limitSignals[i].request = 0; // makes the limit count
+    }
+    limits.TvkNetInUse = !limits.CANInUse;
+    limits.isSendDue = !kept.areSent;
+}
+
 void followWaveformLimits(Pass &pass)
 {
     Limits &limits = limitsOf(pass.channel);
@@ -100,8 +135,13 @@ void followWaveformLimits(Pass &pass)
     }
     if (!limits.isSendDue)
         return;
-    limits.isSendDue = !start::SendStepSafetyLimits(pass.channel);
     pass.EndFired = true;
+    // Sent without their levels, which only the last run of the program knew, the limits would empty the
+    // ring.
+    if (start::waveFormData(pass.channel).BlockNum == 0 && start::hasPlayed(pass.channel))
+        return stopOrphan(pass.channel);
+    limits.isSendDue = !start::SendStepSafetyLimits(pass.channel);
+    keepWaveformLimits(pass.channel);
 }
 
 } // namespace engine::exec

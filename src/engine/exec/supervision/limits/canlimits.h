@@ -8,6 +8,9 @@ namespace engine::exec {
 
 void LoadCanWaveformLimits(int channel);
 void ClearCanWaveformLimits(int channel);
+// For the next run of the program, and from the last one, which has sent them to the board.
+void keepWaveformLimits(int channel);
+void takeUpWaveformLimits(int channel);
 // What the signals allow by now.
 void RefreshCanWaveformLimits(int channel);
 

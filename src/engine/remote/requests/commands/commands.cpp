@@ -9,6 +9,8 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/positions.h"
+#include "engine/base/stores/runningsteps.h"
+#include "engine/exec/supervision/limits/canlimits.h"
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -110,6 +112,7 @@ void setVariable(Exchange &exchange)
     }
     shared().positionExts[exchange.channel()].VarF[variable.VarNum - 1] = variable.VARiable;
     shared().positions[exchange.channel()].Flags |= records::variablesChangedFlag;
+    StorePosXX(exchange.channel());
 }
 
 // Written so that what is not a number fails.
@@ -194,6 +197,10 @@ WaveformLimitResult changeWaveformLimits(int channel, const TAsWFLimit &wanted)
     replace(limits.PChgVal, limits.PChg, wanted.PChgVal, wanted.PThrVal);
     replace(limits.PDisVal, limits.PDis, wanted.PDisVal, wanted.PThrVal);
     limits.NewTvkNetData |= changed;
+    if (changed) {
+        exec::keepWaveformLimits(channel);
+        base::storeRunningStep(channel);
+    }
     return changed ? WaveformLimitResult::Changed : WaveformLimitResult::Unchanged;
 }
 
