@@ -21,6 +21,7 @@ Subsystem subsystem()
                 calls.mayStart = requesterMayStart;
                 calls.HasChannelStartData = HasChannelStartData;
                 calls.takeChannelStartData = takeChannelStartData;
+                calls.dropStartData = dropStartData;
                 // Every start and every reset calls it.
                 calls.ClearDirectMode = [](int channel) {
                     ClearDirectMode(channel);

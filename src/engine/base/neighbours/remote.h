@@ -23,6 +23,8 @@ struct Remote {
     bool (*HasChannelStartData)() = [] { return false; };
     // Those of the list of test names, or without such a list the active ones. None is active afterwards.
     std::vector<ChannelStartData> (*takeChannelStartData)() = [] { return std::vector<ChannelStartData>(); };
+    // The channel is neither selected nor being started any more.
+    void (*dropStartData)(int channel) = [](int) {};
     void (*ClearDirectMode)(int channel) = [](int) {};
     void (*RestoreDirectModeSetPoint)(int channel) = [](int) {};
     void (*noteChannelReloaded)(int channel) = [](int) {};

@@ -1,6 +1,7 @@
 #include "engine/base/state/channelstate.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/positions.h"
@@ -33,6 +34,9 @@ void publishPosition(int channel)
 {
     frontEnd().UpdateMsGrd(channel);
     storePosition(channel);
+    const records::ChannelState state = shared().positions[channel].Stat;
+    if (state != records::ChannelState::Selected && state != records::ChannelState::Start)
+        neighbours::remote().dropStartData(channel); // or they would act on somebody else's start
 }
 
 void storePosition(int channel)

@@ -188,6 +188,10 @@ TEST_F(Commands, StartDataGoToTheNextStart)
         EXPECT_EQ(result(startData(0, name)), code);
         EXPECT_FALSE(engine::remote::HasChannelStartData());
     }
+    EXPECT_EQ(result(startData(0, "Left")), 0);
+    client.ask(Packet(6, 1, 0)); // deselects it: what somebody else starts there later is another test
+    EXPECT_FALSE(engine::remote::HasChannelStartData());
+    positions[0].Stat = Selected;
     EXPECT_EQ(result(startData(0, "Old")), 19);
     EXPECT_EQ(result(startData(0, "Own")), 0);
     EXPECT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);

@@ -132,6 +132,14 @@ std::vector<neighbours::ChannelStartData> takeChannelStartData()
     return named.empty() ? active : named;
 }
 
+void dropStartData(int channel)
+{
+    const auto left = state->ChannelStartData.find(channel);
+    if (left != state->ChannelStartData.end() && left->second.Active)
+        state->ChannelStartData.erase(left);
+    std::erase_if(state->TestNames, [&](const TestName &name) { return name.Chan == channel; });
+}
+
 void outdateStartData(int channel)
 {
     state->ChannelStartData[channel].isOwn = false;

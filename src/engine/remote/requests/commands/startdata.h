@@ -22,6 +22,7 @@ void setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
 // A client's start neither sees nor uses up what waits for channels that aren't the client's.
 bool HasChannelStartData();
 std::vector<neighbours::ChannelStartData> takeChannelStartData();
+void dropStartData(int channel);
 // The channel's values were for the test that is now started or put away.
 void outdateStartData(int channel);
 
