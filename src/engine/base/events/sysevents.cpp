@@ -34,7 +34,8 @@ constinit UnitOf<EventLog> state;
 bool isCounted(const SysEvent &event)
 {
     const int type = event.SysEventType;
-    return type == Fatal || type == Audit || (type == Normal && event.SysEventID != clientStateCode);
+    return !event.isCausedOutside
+           && (type == Fatal || type == Audit || (type == Normal && event.SysEventID != clientStateCode));
 }
 
 bool isWritten(const SysEvent &event)

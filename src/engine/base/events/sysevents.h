@@ -26,6 +26,9 @@ struct SysEvent {
     qint32 Chan = -1;
     QString WinErrorStr;         // free text for WinEvent.txt
     bool DisplayedEvent = false; // keep it for NextRecentSysEventText
+    // Too many events shut the tester down, since it fails. What others can cause as often as they like says
+    // nothing about that.
+    bool isCausedOutside = false;
 };
 
 // Never fails for its caller, at any time.
@@ -34,7 +37,7 @@ void ReportSysEvent(const SysEvent &event) noexcept;
 // The text of the next displayed event; empty when none is waiting.
 QString NextRecentSysEventText();
 
-// Counts the events of types 0, 1 and 6, for the audit, which sets it back to 0.
+// Counts the tester's own events of types 0, 1 and 6, for the audit, which sets it back to 0.
 std::atomic<qint32> &SysEventCounter();
 
 Unit &sysEventsUnit();

@@ -87,6 +87,8 @@ TEST_F(SysEvents, WritesAndCountsByType)
         EXPECT_EQ(!NextRecentSysEventText().isEmpty(), c.written);
         EXPECT_EQ(SysEventCounter().exchange(0), c.counted);
     }
+    ReportSysEvent({.SysEventID = 1, .isCausedOutside = true});
+    EXPECT_EQ(SysEventCounter(), 0);
 }
 
 TEST_F(SysEvents, DisplaysTheLast99)

@@ -67,7 +67,8 @@ void Balancers::sendStopAndClear(TBalancerBoard &board)
     sendClear(board);
 }
 
-void Balancers::report(int code, const TBalancerBoard &board, int P1, int P2, const QString &text) const
+void Balancers::report(int code, const TBalancerBoard &board, int P1, int P2,
+                       const std::optional<QString> &garbled) const
 {
     base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                           .SysEventID = code,
@@ -76,7 +77,8 @@ void Balancers::report(int code, const TBalancerBoard &board, int P1, int P2, co
                           .P3 = indexOf(board),
                           .Brd = board.TestChan < 0 ? -1 : link::boardNumberOf(board.TestChan),
                           .Chan = board.TestChan,
-                          .WinErrorStr = text});
+                          .WinErrorStr = garbled.value_or(QString()),
+                          .isCausedOutside = garbled.has_value()}); // anybody may send to this port
 }
 
 void Balancers::PollBalancers()
@@ -95,7 +97,8 @@ void Balancers::HandleBalancerReply(const QString &sender, QByteArrayView datagr
         return base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                                      .SysEventID = BalancerEvent::UnknownBoard,
                                      .P3 = sender.section(u'.', -1).toInt(),
-                                     .WinErrorStr = sender + u' ' + platform::fromAnsi(text)});
+                                     .WinErrorStr = sender + u' ' + platform::fromAnsi(text),
+                                     .isCausedOutside = true});
     }
     const BalancerReply reply = parseBalancerReply(text);
     for (const int fault : reply.faults)

@@ -54,7 +54,8 @@ private:
     void send(TBalancerBoard &board, const QByteArray &request, std::chrono::milliseconds pause = {});
     void sendClear(TBalancerBoard &board);
     void sendStopAndClear(TBalancerBoard &board);
-    void report(int code, const TBalancerBoard &board, int P1, int P2, const QString &text = {}) const;
+    void report(int code, const TBalancerBoard &board, int P1, int P2,
+                const std::optional<QString> &garbled = {}) const;
 
     void takeReply(TBalancerBoard &board, const BalancerReply &reply);
     void noteGroupStart(TGroupConfig &group, int board);

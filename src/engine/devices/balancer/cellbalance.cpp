@@ -134,7 +134,8 @@ void BalancerLink::receive(const QByteArray &bytes, const QString &sender)
     } catch (const std::exception &error) {
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                               .SysEventID = BalancerEvent::ReceiveFailed,
-                              .WinErrorStr = error.what()});
+                              .WinErrorStr = error.what(),
+                              .isCausedOutside = true});
     }
 }
 

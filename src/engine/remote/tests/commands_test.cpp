@@ -1,3 +1,4 @@
+#include "engine/base/events/sysevents.h"
 #include "engine/remote/requests/commands/startdata.h"
 #include "platform/files/files.h"
 #include "records/remote/payload.h"
@@ -228,6 +229,20 @@ TEST_F(Commands, ACheckTellsWhyAProcedureWouldNotStart)
     while (client.ask(Packet(6, 12)).length() > 0)
         ASSERT_LT(++texts, 100);
     EXPECT_GT(texts, 0);
+}
+
+// Or a client could shut the tester down by asking.
+TEST_F(Commands, RefusedQuestionsAndStartsDoNotCountAsFailuresOfTheTester)
+{
+    constexpr int times = 30;
+    putProcedure(procedureFile("Strong.000"), "", {charge("50").end("StepTime", " = ", "1:0:0"), endStep()});
+    engine::base::SysEventCounter() = 0;
+    for (int time = 0; time < times; ++time) {
+        EXPECT_EQ(result(startWithNames(11, 0, "A", "Strong")), 7);
+        EXPECT_EQ(result(startWithNames(2, 0, "A", "Strong")), 0);
+        ASSERT_TRUE(reaches(0, Available));
+    }
+    EXPECT_LT(engine::base::SysEventCounter(), times); // a busy machine has events of its own
 }
 
 TEST_F(Commands, SafetyLimitsChangeOnlyOnAFreeChannelAndWithinItsRange)

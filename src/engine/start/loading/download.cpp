@@ -277,9 +277,9 @@ QString sentenceOf(int channel, const Refusal &refusal)
            + (refusal.step ? QString(", step %1").arg(refusal.step) : "") + ": " + refusal.sentence;
 }
 
-void tellRefusal(int channel, const Refusal &refusal)
+void tellRefusal(int channel, const Refusal &refusal, bool isOfClient = false)
 {
-    logRefusal(channel, refusal);
+    logRefusal(channel, refusal, isOfClient);
     for (QString text; !(text = base::NextRecentSysEventText()).isEmpty();)
         tell(text);
     if (const QString sentence = sentenceOf(channel, refusal); !sentence.isEmpty())
@@ -313,7 +313,7 @@ bool canCall(int channel, const QString &procedure)
     });
 }
 
-void logRefusal(int channel, const Refusal &refusal)
+void logRefusal(int channel, const Refusal &refusal, bool isOfClient)
 {
     for (const int &event : refusal.events) {
         reportChannelEvent(
@@ -324,7 +324,8 @@ void logRefusal(int channel, const Refusal &refusal)
              .P1 = refusal.step,
              .P2 = refusal.detail,
              .WinErrorStr = &event == &refusal.events.back() ? sentenceOf(channel, refusal) : QString(),
-             .DisplayedEvent = true});
+             .DisplayedEvent = true,
+             .isCausedOutside = isOfClient});
     }
 }
 
@@ -361,6 +362,7 @@ bool ChannelDownload::advance()
 
 bool ChannelDownload::conclude()
 {
+    const bool isOfClient = pendingStart(m_channel).isOfClient;
     dropPendingStart(m_channel);
     if (m_result)
         return true;
@@ -368,7 +370,7 @@ bool ChannelDownload::conclude()
         return true;
 
     if (!willPrepareAgain(m_channel))
-        tellRefusal(m_channel, m_result.error());
+        tellRefusal(m_channel, m_result.error(), isOfClient);
     return false;
 }
 

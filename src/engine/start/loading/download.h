@@ -30,7 +30,8 @@ bool canCall(int channel, const QString &procedure);
 // The operator, why a start failed.
 void tell(const QString &text);
 
-// Its events go to the log and to the list of recent events.
-void logRefusal(int channel, const Refusal &refusal);
+// Its events go to the log and to the list of recent events. A client may ask for what is refused as often as
+// it likes.
+void logRefusal(int channel, const Refusal &refusal, bool isOfClient);
 
 } // namespace engine::start

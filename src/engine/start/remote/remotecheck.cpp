@@ -41,7 +41,7 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
                                 leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
                 .and_then([&] { return checkTableSize(target, table, row); });
         if (!compiled)
-            logRefusal(channel, compiled.error());
+            logRefusal(channel, compiled.error(), true);
         return compiled.has_value();
     };
     if (const Result<TreeFindings> found = walkCallTree(procedure, compile)) {

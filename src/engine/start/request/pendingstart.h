@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/unit.h"
 #include "engine/start/files/calledfiles.h"
@@ -28,6 +29,7 @@ struct PendingStart {
     CalledFiles calledFiles; // likewise; those of a test that only goes on lie beside the procedure's copy
     std::optional<QByteArray> initialData; // as entered for this start; nothing when the program has ended
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
+    bool isOfClient = neighbours::remote().isServingRequest();
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }
 };

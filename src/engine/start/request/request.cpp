@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
@@ -47,12 +48,17 @@ TAdvancedStartData takeAdvancedStart(const StartRequest &request)
 
 void logRequest(const StartRequest &request, const TAdvancedStartData &advanced)
 {
+    const auto log = [](int channel, Event event) {
+        reportChannelEvent(channel, {.SysEventType = EventType::Normal,
+                                     .SysEventID = event,
+                                     .isCausedOutside = neighbours::remote().isServingRequest()});
+    };
     if (request.kind == StartKind::SuspendModifyResume)
-        reportChannelEvent(addressedChannel(request), ModifiedAndResumed);
+        log(addressedChannel(request), ModifiedAndResumed);
     if (advanced.JumpStart)
-        reportChannelEvent(advanced.AdvChannel, Jumped);
+        log(advanced.AdvChannel, Jumped);
     if (advanced.AppendToArchive)
-        reportChannelEvent(advanced.AdvChannel, ArchivedTestContinued);
+        log(advanced.AdvChannel, ArchivedTestContinued);
 }
 
 Checked checkRegime(const StartRequest &request, const TAdvancedStartData &advanced)
