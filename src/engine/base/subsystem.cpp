@@ -14,6 +14,7 @@
 #include "engine/base/stores/fracalibration.h"
 #include "engine/base/stores/positions.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/recordfiles.h"
 #include "engine/base/stores/remoteusers.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
@@ -25,11 +26,11 @@ namespace engine::base {
 Subsystem subsystem()
 {
     return {.units = {
-                &sharedUnit(),       &arraysUnit(),         &neighbours::tableUnit(), &callbacksUnit(),
-                &clocksUnit(),       &paceUnit(),           &profilingUnit(),         &computerUnit(),
-                &testInfoUnit(),     &fraCalibrationUnit(), &sysEventsUnit(),         &safeMessagesUnit(),
-                &diskSyncUnit(),     &debugSettingsUnit(),  &remoteUsersUnit(),       &positionsUnit(),
-                &runningStepsUnit(), &procStoreUnit(),      &dataFilesUnit(),
+                &sharedUnit(),    &arraysUnit(),         &neighbours::tableUnit(), &callbacksUnit(),
+                &clocksUnit(),    &paceUnit(),           &profilingUnit(),         &computerUnit(),
+                &testInfoUnit(),  &fraCalibrationUnit(), &sysEventsUnit(),         &safeMessagesUnit(),
+                &diskSyncUnit(),  &debugSettingsUnit(),  &remoteUsersUnit(),       &unreadSettingsUnit(),
+                &positionsUnit(), &runningStepsUnit(),   &procStoreUnit(),         &dataFilesUnit(),
             }};
 }
 

@@ -11,6 +11,7 @@ namespace {
 using namespace records;
 
 constexpr QStringView assignmentFile = u"AuxAssignment.dat";
+constexpr QStringView oldFile = u"chPos.dat";
 constexpr int inputsInStatus = std::extent_v<decltype(Taux_data::AsWords)>;
 
 struct AssignmentEntry {
@@ -65,14 +66,15 @@ Result<void> convertOldFile()
         for (int i = 0; i < std::min(total(old.NrInput), inputsInStatus); ++i)
             assign(channel, old.AbsAuxPos[i]);
     };
-    return readRecords<OldAssignment>(u"chPos.dat", channelCount(), take).and_then(StoreAuxAssignment);
+    return noteRead(oldFile, readRecords<OldAssignment>(oldFile, channelCount(), take))
+        .and_then(StoreAuxAssignment);
 }
 
 Result<void> readAssignments()
 {
-    return readRecords<AssignmentEntry>(
-        assignmentFile, std::numeric_limits<int>::max(),
-        [](int, AssignmentEntry entry) { assign(entry.channel, entry.input); });
+    const auto take = [](int, AssignmentEntry entry) { assign(entry.channel, entry.input); };
+    return noteRead(assignmentFile,
+                    readRecords<AssignmentEntry>(assignmentFile, std::numeric_limits<int>::max(), take));
 }
 
 } // namespace
@@ -109,7 +111,9 @@ Result<void> StoreAuxAssignment()
         for (const u16 input : arrays().auxAssignments[channel].AbsAuxPos)
             content.append(platform::bytesOf(AssignmentEntry{u16(channel), input}));
     }
-    return platform::replaceFile(systemFile(assignmentFile), content);
+    return checkWasRead(oldFile).and_then([] { return checkWasRead(assignmentFile); }).and_then([&] {
+        return platform::replaceFile(systemFile(assignmentFile), content);
+    });
 }
 
 } // namespace engine::base

@@ -11,6 +11,7 @@ namespace {
 
 using namespace records;
 
+constexpr QStringView boardFile = u"brd.cfg";
 constexpr QStringView voltageDividerFile = u"VoltDivSpec.dat";
 constexpr QStringView footerFile = u"BinFooters.dat";
 constexpr QStringView chamberFile = u"EVStatus.dat";
@@ -60,9 +61,17 @@ void dropLinesBeyond(int outputs, int inputs)
 
 } // namespace
 
+Result<void> checkBoardsWereRead()
+{
+    const auto hasNoTick = [](const TVBBrdTypeStruct &board) { return board.minorTic == 0; };
+    const bool areUnread = !shared().boards.empty() && std::ranges::all_of(shared().boards, hasNoTick);
+    return noteRead(boardFile, areUnread ? Result<void>(leftUnread(boardFile)) : Result<void>());
+}
+
 Result<void> StoreBrdCfg(int board)
 {
-    return storeConverted(u"brd.cfg", shared().boards, board, BrdTypeFromVB);
+    return checkWasRead(boardFile).and_then(
+        [&] { return storeConverted(boardFile, shared().boards, board, BrdTypeFromVB); });
 }
 
 Result<void> StoreAIDataCfg(int auxBoard)
@@ -74,8 +83,7 @@ Result<void> StoreExtCfg(int channel)
 {
     const auto hasNoChannel = [](quint16 entry) { return entry == noChannel; };
     if (std::ranges::all_of(shared().channelMap, hasNoChannel))
-        return failure("Ext.CFG could not be read when the program started, so it was left as it is. "
-                       "Shut the program down, and start it again when the file can be read.");
+        return leftUnread(u"Ext.CFG");
     return storeConverted(u"Ext.cfg", shared().extParams, channel, ExtParamFromVB);
 }
 
@@ -87,12 +95,18 @@ Result<void> StoreChDataCfg(int channel)
 Result<void> LoadVoltDivSpec()
 {
     std::ranges::fill(shared().voltageDividers, TVoltDivSpec{});
-    return loadArray(voltageDividerFile, shared().voltageDividers);
+    return noteRead(voltageDividerFile, loadArray(voltageDividerFile, shared().voltageDividers));
 }
 
 Result<void> StoreVoltDivSpec()
 {
-    return storeArray(voltageDividerFile, shared().voltageDividers);
+    return checkVoltDivSpecWasRead().and_then(
+        [] { return storeArray(voltageDividerFile, shared().voltageDividers); });
+}
+
+Result<void> checkVoltDivSpecWasRead()
+{
+    return checkWasRead(voltageDividerFile);
 }
 
 Result<void> LoadBinFooters()
@@ -133,7 +147,7 @@ void StoreEVStatus(const std::map<int, TEVChamberStatus> &instead)
 Result<void> LoadSWDigXref()
 {
     dropLinesBeyond(0, 0);
-    return loadArray(digitalLineFile, arrays().digitalLines).map([] {
+    return noteRead(digitalLineFile, loadArray(digitalLineFile, arrays().digitalLines)).map([] {
         dropLinesBeyond(linesPerDigitalBoard * settings().SW_DIG_OUT_Boards,
                         linesPerDigitalBoard * settings().SW_DIG_IN_Boards);
     });
@@ -141,18 +155,22 @@ Result<void> LoadSWDigXref()
 
 Result<void> StoreSWDigXref()
 {
-    return storeArray(digitalLineFile, arrays().digitalLines);
+    return checkWasRead(digitalLineFile).and_then([] {
+        return storeArray(digitalLineFile, arrays().digitalLines);
+    });
 }
 
 Result<void> LoadMaintDIO()
 {
     std::ranges::fill(arrays().maintDigIO, TMaintDigIO{});
-    return loadArray(maintenanceFile, arrays().maintDigIO);
+    return noteRead(maintenanceFile, loadArray(maintenanceFile, arrays().maintDigIO));
 }
 
 Result<void> StoreMaintDIO()
 {
-    return storeArray(maintenanceFile, arrays().maintDigIO);
+    return checkWasRead(maintenanceFile).and_then([] {
+        return storeArray(maintenanceFile, arrays().maintDigIO);
+    });
 }
 
 Result<void> LoadGlobalFlags()

@@ -8,6 +8,9 @@
 // what it lacks gets its default.
 namespace engine::base {
 
+// The front end has read the boards; tells whether it could.
+Result<void> checkBoardsWereRead();
+
 // Each takes an index from 0, or allRecords.
 Result<void> StoreBrdCfg(int board);
 Result<void> StoreAIDataCfg(int auxBoard);
@@ -16,6 +19,7 @@ Result<void> StoreChDataCfg(int channel);
 
 Result<void> LoadVoltDivSpec();
 Result<void> StoreVoltDivSpec();
+Result<void> checkVoltDivSpecWasRead(); // else nobody knows whose limits are scaled
 
 Result<void> LoadBinFooters();
 Result<void> StoreBinFooters();

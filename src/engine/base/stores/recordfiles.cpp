@@ -4,7 +4,14 @@
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
 
+#include <set>
+
 namespace engine::base {
+namespace {
+
+constinit UnitOf<std::set<QString>> unreadSettings;
+
+} // namespace
 
 RecordRange oneOrAll(int index, int count)
 {
@@ -34,6 +41,34 @@ Result<void> UnreadFiles::copy()
         return copied.has_value();
     });
     return outcome;
+}
+
+Unit &unreadSettingsUnit()
+{
+    return unreadSettings;
+}
+
+Result<void> noteRead(QStringView name, Result<void> loaded)
+{
+    if (loaded)
+        unreadSettings->erase(name.toString());
+    else
+        unreadSettings->insert(name.toString());
+    return loaded;
+}
+
+Result<void> checkWasRead(QStringView name)
+{
+    if (unreadSettings->contains(name.toString()))
+        return leftUnread(name);
+    return {};
+}
+
+tl::unexpected<QString> leftUnread(QStringView name)
+{
+    return failure(QString("%1 could not be read when the program started, so it was left as it is. "
+                           "Shut the program down, and start it again when the file can be read.")
+                       .arg(name));
 }
 
 } // namespace engine::base

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/state/shared.h"
+#include "engine/base/unit.h"
 #include "formats/config/recordfile.h"
 
 // Files in the system's folder that are arrays of packed records. Other programs read them, and write parts
@@ -16,6 +17,13 @@ using formats::RecordRange;
 RecordRange oneOrAll(int index, int count);
 
 void syncChangedFile(platform::File file);
+
+// A file with what somebody has set, and that could not be read, stays as it is until the next start: what is
+// in memory lacks its content.
+Unit &unreadSettingsUnit();
+Result<void> noteRead(QStringView name, Result<void> loaded); // returns `loaded`
+Result<void> checkWasRead(QStringView name);
+tl::unexpected<QString> leftUnread(QStringView name);
 
 template<platform::Record T>
 Result<void> readRecords(QStringView name, int count, const auto &take)

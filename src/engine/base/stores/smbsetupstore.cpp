@@ -94,7 +94,7 @@ Result<void> loadImage(QStringView name, Array<TSMBsetup> &image, const TSMBPosS
 {
     for (TSMBsetup &board : image)
         std::ranges::fill(board.Pos, defaults);
-    return loadArray(name, image).map([&] {
+    return noteRead(name, loadArray(name, image)).map([&] {
         for (TSMBsetup &board : image)
             std::ranges::for_each(board.Pos, repair);
     });
@@ -106,7 +106,7 @@ Result<void> storeImage(QStringView name, Array<TSMBsetup> &image)
         for (int number = 0; number < smbPositionsPerBoard; ++number)
             computeSmbOffsets(board.Pos[number], number);
     }
-    return storeArray(name, image);
+    return checkWasRead(name).and_then([&] { return storeArray(name, image); });
 }
 
 } // namespace

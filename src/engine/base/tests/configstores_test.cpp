@@ -2,7 +2,10 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/tests/storefixture.h"
+#include "platform/files/paths.h"
 #include "platform/texts/text.h"
+
+#include <QDir>
 
 using namespace engine::base;
 using test::Image;
@@ -51,6 +54,37 @@ TEST_F(ConfigStores, PlacesThatWereNotReadAtTheStartAreNeverStored)
     std::ranges::fill(bench.channelMap, records::noChannel);
     EXPECT_FALSE(StoreExtCfg(2));
     EXPECT_EQ(content("Ext.cfg"), Image(16 * 138, 's'));
+}
+
+// The disk fails for a moment at the program's start.
+TEST_F(ConfigStores, WhatCouldNotBeReadIsNotOverwritten)
+{
+    const struct {
+        const char *name;
+        Result<void> (*load)(), (*store)();
+    } cases[] = {{"VoltDivSpec.dat", LoadVoltDivSpec, StoreVoltDivSpec},
+                 {"AuxAssignment.dat", LoadAuxAssignment, StoreAuxAssignment},
+                 {"SWDigXref.cfg", LoadSWDigXref, StoreSWDigXref},
+                 {"MaintDIO.cfg", LoadMaintDIO, StoreMaintDIO},
+                 {"SMBSetup.cfg", LoadSMBSetup, [] { return StoreSMBSetup(false); }},
+                 {"brd.cfg", checkBoardsWereRead, [] { return StoreBrdCfg(0); }}};
+    const auto boards = bench.boards;
+    std::ranges::fill(bench.boards, records::TVBBrdTypeStruct{}); // as the front end leaves them
+    for (const auto &c : cases) {
+        must(platform::removeFile(path(c.name)));
+        must(platform::makeFolders(path(c.name)));
+        EXPECT_FALSE(c.load()) << c.name;
+        ASSERT_TRUE(QDir().rmdir(platform::nativePath(path(c.name))));
+        const Image content(4 * 1000, 'x');
+        put(c.name, content);
+        EXPECT_FALSE(c.store()) << c.name;
+        EXPECT_EQ(this->content(c.name), content) << c.name;
+    }
+    std::ranges::copy(boards, bench.boards.begin());
+    for (const auto &c : cases) {
+        must(c.load());
+        must(c.store());
+    }
 }
 
 TEST_F(ConfigStores, AuxDescriptionsLeaveTheCalibrationAlone)

@@ -94,6 +94,7 @@ Result<void> StartEngineServices()
     std::ignore = checkBoardCount().map_error(base::ShowSafeMessage);
     note(LoadUserFunctions());
     neighbours::devices().InitCellBalance();
+    note(base::checkBoardsWereRead());
     note(base::LoadPowerFailBoards());
     for (records::TVBBrdTypeStruct &board : base::shared().boards)
         board.LastERsetPos = noEndRecordPosition;

@@ -9,6 +9,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
@@ -180,7 +181,10 @@ Refusable<void> prepareChannel(int channel)
     if (startFlagOf(position) == StartFlag::Advanced && !pendingStart(channel).advanced.AdvStart)
         return refusal(
             "The program was ended before the advanced start could be carried out. Start it again.");
-    return orEvent(RestoreVoltageDivider(channel).and_then([&] { return ApplyVoltageDivider(channel); }),
+    const bool isNew = startFlagOf(position) != StartFlag::Restart;
+    return orEvent((isNew ? base::checkVoltDivSpecWasRead() : Result<void>())
+                       .and_then([&] { return RestoreVoltageDivider(channel); })
+                       .and_then([&] { return ApplyVoltageDivider(channel); }),
                    CouldNotCompile)
         .and_then([&] { return checkActiveFile(channel); })
         .and_then([&] { return checkCellAsBoardTells(channel); })
