@@ -10,6 +10,7 @@
 #include "engine/start/files/archive.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/files/fromarchive.h"
 #include "engine/start/loading/download.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/pulses/channelprofile.h"
@@ -31,6 +32,7 @@ Subsystem subsystem()
                     &forceStepUnit(),
                     &newestWaveformsUnit(),
                     &waveformsUnit(),
+                    &fetchedTestsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();
@@ -47,6 +49,7 @@ Subsystem subsystem()
                 calls.ClearChannelPosition = ClearChannelPosition;
                 calls.isResumeDue = isResumeDue;
                 calls.repeatLostStart = repeatLostStart;
+                calls.leaveArchive = leaveArchive;
                 calls.reloadAfterReset = reloadAfterReset;
                 calls.restartAfterReset = restartAfterReset;
                 calls.ReadStoredStep = ReadStoredStep;

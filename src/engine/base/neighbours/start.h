@@ -42,6 +42,8 @@ struct Start {
     // The channel stands after its start command, which is repeated once it has had time to work. False when
     // it has already run.
     bool (*repeatLostStart)(int channel) = [](int) { return false; };
+    // The channel runs or has completed its test, which may have come from the archive.
+    void (*leaveArchive)(int channel) = [](int) {};
     // Gives a board that was reset the channel's test again, which then stands.
     ReloadOutcome (*reloadAfterReset)(int channel) = [](int) { return ReloadOutcome::Failed; };
     // Lets a test go on that was interrupted, where the settings want that.

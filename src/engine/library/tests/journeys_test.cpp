@@ -340,6 +340,46 @@ TEST_F(Journey, AnArchivedTestGoesOnBehindAChosenRecord)
     EXPECT_FALSE(platform::fileExists(archived("Cell.002")));
 }
 
+TEST_F(Journey, AnArchivedTestLosesNothingToAStartThatFails)
+{
+    constexpr int other = 3;
+    start({charge("1").end("StepTime", " = ", "0:1:0", "002").report("StepTime", "0:0:1"), endStep()},
+          {channel});
+    ASSERT_GT(pointsAtEnd().size(), 20u);
+    engine->ResetChan(channel);
+    const QByteArray before = contentOf(archived("Cell.002"));
+    const QByteArray procedure = contentOf(archived("TestPro\\Cell.502"));
+
+    putProcedure(procedureFile("TooMuch.000"), "",
+                 {charge("900").end("StepTime", " = ", "9:0:0"), endStep()});
+    for (const bool isCutShort : {false, true}) {
+        positions[other].Stat = Selected;
+        advancedStart = {.AdvStart = records::wordTrue,
+                         .AdvChannel = other,
+                         .AppendToArchive = records::wordTrue,
+                         .Step = 1,
+                         .Range = 4,
+                         .StepTypeIndex = 1,
+                         .SelectedRecord = 3};
+        records::TStartTestParams params = dialog();
+        platform::setField(params.TName, u"Cell.002");
+        platform::setField(params.PName, isCutShort ? u"Road.000" : u"TooMuch.000");
+        engine->StartTestDLL(&params);
+        ASSERT_EQ(positions[other].Stat, Start) << user.seen().join(u'\n').toStdString();
+        if (isCutShort) { // and the channel is reset in the next run of the program
+            startPending = 0;
+            restart();
+            engine->ResetChan(other);
+        }
+        ASSERT_TRUE(eventually([&] { return positions[other].Stat == Available; }));
+        EXPECT_THAT(platform::findFiles(sysPath + "\\Archive", "*"), ElementsAre("Cell.002"));
+        EXPECT_EQ(contentOf(archived("Cell.002")), before);
+        EXPECT_THAT(platform::findFiles(archived("TestPro"), "*"), ElementsAre("Cell.502"));
+        EXPECT_EQ(contentOf(archived("TestPro\\Cell.502")), procedure);
+        EXPECT_THAT(platform::findFiles(sysPath + "\\Active", "*"), ElementsAre());
+    }
+}
+
 TEST_F(Journey, AnArchivedTestGoesOnInItsMainProcedureWhoseNameBeginsThatOfASubroutine)
 {
     putProcedure(procedureFile("Road pulse.000"), "",

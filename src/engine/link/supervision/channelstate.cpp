@@ -308,6 +308,8 @@ void UpdateChannelState(int modeCode, int RF2, int channel)
         stopStray(channel, Mode(modeCode));
         if (!isHeld(state))
             follow(channel, state, Mode(modeCode), RF2);
+        if (isOneOf(shared().positions[channel].Stat, Active, Completed))
+            neighbours::start().leaveArchive(channel);
     }
     base::frontEnd().SetActiveColors(channel, modeCode);
 }

@@ -21,6 +21,7 @@
 #include "engine/start/files/archive.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/files/fromarchive.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
@@ -117,6 +118,7 @@ void ClearChannelPosition(int channel)
 void putTestAway(int channel, const Archiving &archiving)
 {
     dropPendingStart(channel);
+    dropUnstartedCopy(channel);
     // What could not be archived stays where it is: it may be the only copy.
     if (!archiveChannelFilesAs(channel, archiving)) {
         const QString name = base::ActiveDataFileMask(channel);

@@ -18,6 +18,7 @@
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/continuation.h"
+#include "engine/start/files/fromarchive.h"
 #include "engine/start/files/readback.h"
 #include "engine/start/files/section/initialdata.h"
 #include "engine/start/request/chamber.h"
@@ -47,24 +48,6 @@ void enterStart(const StartRequest &request, int channel, StartFlag flag, const 
     if (!link::isOneOf(request.kind, StartKind::EnterSubroutine, StartKind::LeaveSubroutine))
         link::letRun(channel);
     SetChannelProcName(channel, procedure);
-}
-
-// After a failure the file is back in the archive.
-Result<void> fetchFromArchive(int channel, const QString &archived, const QString &name, qint32 lastRecord)
-{
-    if (const QString active = base::ActiveDataFileMask(channel); !active.isEmpty())
-        return failure(QString("%1 is active for channel %2.").arg(active).arg(base::shownNumber(channel)));
-    const QString path = base::activeDataFolder(channel) + "\\" + name;
-    return platform::makeFolders(base::activeDataFolder(channel))
-        .and_then([&] { return platform::moveFile(inArchive(archived), path); })
-        .and_then([&] {
-            const Result<void> cut = TruncateDataFileAtRecord(path, lastRecord);
-            if (!cut) {
-                base::reportFailure(Place::TruncateDataFileAtRecord, cut.error(), channel);
-                std::ignore = platform::moveFile(path, inArchive(archived));
-            }
-            return cut;
-        });
 }
 
 void takeOverArchivedTest(int channel)
