@@ -18,6 +18,7 @@
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/requests.h"
+#include "engine/link/smartbattery/scanning.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/channelstate.h"
@@ -35,12 +36,13 @@ Subsystem subsystem()
 {
     return {.units =
                 {
-                    &transportUnit(),     &outputsUnit(),     &doorsUnit(),        &pendingStopsUnit(),
-                    &standstillUnit(),    &smbRequestsUnit(), &auxRepliesUnit(),   &decodingUnit(),
-                    &currentFilterUnit(), &highSpeedUnit(),   &sectionsUnit(),     &multiLevelPulsesUnit(),
-                    &scheduleUnit(),      &pollingUnit(),     &chambersUnit(),     &userFunctionsUnit(),
-                    &imagesUnit(),        &downloadUnit(),    &alarmsUnit(),       &periodicUnit(),
-                    &waveformStepsUnit(), &type1StepsUnit(),  &waitingStepsUnit(), &channelStateUnit(),
+                    &transportUnit(),        &outputsUnit(),       &doorsUnit(),         &pendingStopsUnit(),
+                    &standstillUnit(),       &smbRequestsUnit(),   &smbExtraScansUnit(), &auxRepliesUnit(),
+                    &decodingUnit(),         &currentFilterUnit(), &highSpeedUnit(),     &sectionsUnit(),
+                    &multiLevelPulsesUnit(), &scheduleUnit(),      &pollingUnit(),       &chambersUnit(),
+                    &userFunctionsUnit(),    &imagesUnit(),        &downloadUnit(),      &alarmsUnit(),
+                    &periodicUnit(),         &waveformStepsUnit(), &type1StepsUnit(),    &waitingStepsUnit(),
+                    &channelStateUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

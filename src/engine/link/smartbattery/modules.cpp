@@ -6,6 +6,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+#include "engine/link/smartbattery/scanning.h"
 #include "platform/oneof.h"
 
 namespace engine::link {
@@ -42,7 +43,7 @@ void renewScanList(int smbBoard, int position, TSMBPosStatus &module)
 {
     const quint32 now = platform::tick32();
     if (smbSetupOf(smbBoard, position).num_of_fields > 0 && module.HeaderState != HeaderListSent
-        && module.ReadState != ReadPending && !module.Busy
+        && !isReadUnderWay(smbBoard, position) && !module.Busy
         && GetTickDiff(module.TimeOfLastScanList, now) > scanListIntervalMs
         && SmbPositionInUse(smbBoard, position)) {
         queueScanList(smbBoard, position, smbSetupOf(smbBoard, position));

@@ -10,7 +10,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/modules.h"
-#include "engine/link/smartbattery/requests.h"
+#include "engine/link/smartbattery/scanning.h"
 #include "engine/link/wire/requests.h"
 
 namespace engine::link {
@@ -69,11 +69,13 @@ private:
     SmbFieldStat takeField(const TSMBField &field, QByteArrayView fields, TSMBhdr &raw) const;
     void concludeFaultyScan(bool anyFieldIsGood);
     void concludeCleanScan(const TSMBhdr &raw);
+    void concludeRead(u8 outcome);
     void returnToRegularList();
     void announceData();
 
     int m_smbBoard, m_position;
     TSMBPosStatus &m_status;
+    bool m_isRead = false;
     quint32 m_now = platform::tick32();
 };
 
@@ -123,13 +125,13 @@ SmbFieldStat PositionScan::takeField(const TSMBField &field, QByteArrayView fiel
 void PositionScan::takeFields(QByteArrayView fields)
 {
     const bool isHeader = m_status.HeaderState == HeaderListSent;
-    const bool isRead = !isHeader && m_status.ReadState == ReadPending;
-    const TSMBPosSettings &setup = isHeader ? m_status.HeaderSetup
-                                   : isRead ? m_status.ReadSetup
-                                            : smbSetupOf(m_smbBoard, m_position);
+    m_isRead = isReadUnderWay(m_smbBoard, m_position);
+    const TSMBPosSettings &setup = isHeader   ? m_status.HeaderSetup
+                                   : m_isRead ? m_status.ReadSetup
+                                              : smbSetupOf(m_smbBoard, m_position);
     // A running test must not take the bytes of a generic read for its own fields.
     TSMBhdr readBytes{};
-    TSMBhdr &raw = isRead ? readBytes : smbRawDataOf(m_smbBoard, m_position);
+    TSMBhdr &raw = m_isRead ? readBytes : smbRawDataOf(m_smbBoard, m_position);
 
     bool anyFieldIsGood = false;
     m_status.FirstBadRegister = -1;
@@ -154,9 +156,9 @@ void PositionScan::takeFields(QByteArrayView fields)
 void PositionScan::concludeFaultyScan(bool anyFieldIsGood)
 {
     m_status.ErrorCount += m_status.ErrorCount < maxErrorCount;
-    if (m_status.ReadState == ReadPending) {
+    if (m_isRead) {
         if (m_status.ErrorCount > readErrorLimit) {
-            m_status.ReadState = ReadFailed;
+            concludeRead(ReadFailed);
             returnToRegularList();
         }
     } else if (m_status.HeaderState == NoHeaderScan) {
@@ -176,11 +178,11 @@ void PositionScan::concludeFaultyScan(bool anyFieldIsGood)
 void PositionScan::concludeCleanScan(const TSMBhdr &raw)
 {
     const bool hadErrors = std::exchange(m_status.ErrorCount, 0) > 0;
-    if (m_status.ReadState == ReadPending) {
-        m_status.ReadState = ReadCaptured;
+    if (m_isRead) {
         std::ranges::fill(m_status.ReadData, 0);
         std::copy_n(raw.begin(), std::min<std::size_t>(m_status.ReadCount, sizeof m_status.ReadData),
                     m_status.ReadData);
+        concludeRead(ReadCaptured);
         returnToRegularList();
     } else if (m_status.HeaderState == HeaderListSent) {
         m_status.HeaderState = HeaderCaptured;
@@ -196,15 +198,25 @@ void PositionScan::concludeCleanScan(const TSMBhdr &raw)
     }
 }
 
+// Who has asked for another register meanwhile must not take these bytes for its own.
+void PositionScan::concludeRead(u8 outcome)
+{
+    if (isReadWaiting(m_smbBoard, m_position))
+        std::ranges::fill(m_status.ReadData, 0);
+    else
+        m_status.ReadState = outcome;
+}
+
 void PositionScan::returnToRegularList()
 {
     m_status.ErrorCount = 0;
-    queueScanRestart(m_smbBoard, m_position, smbSetupOf(m_smbBoard, m_position));
+    endExtraScan(m_smbBoard, m_position);
 }
 
 void PositionScan::announceData()
 {
     m_status.TimeOfDataReady = m_now;
+    noteRegularScan(m_smbBoard, m_position);
     neighbours::exec().MarkSmbDataReady(m_smbBoard, m_position);
 }
 
@@ -229,6 +241,7 @@ void takeLastReply(int board)
     PositionScan scan(smbIndexOf(board), position);
     scan.noteModule(head);
     scan.takeFields(reply.mid(ScanReplyHead::sizeIn(generation)));
+    beginDueExtraScan(smbIndexOf(board));
 }
 
 } // namespace

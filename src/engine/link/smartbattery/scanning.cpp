@@ -3,8 +3,13 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/smbsetupstore.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+
+#include <deque>
+#include <map>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -12,6 +17,23 @@ namespace {
 using namespace records;
 
 constexpr u8 parkedFieldCount = 128;
+constexpr quint32 longestRoundMs = 5000; // a test that hears nothing of its battery for so long is stopped
+
+struct ExtraScan {
+    int position = 0;
+    std::optional<SmbRead> read; // without one it is a header scan
+
+    bool operator==(const ExtraScan &) const = default;
+};
+
+struct ExtraScans {
+    std::deque<ExtraScan> waiting;
+    std::optional<ExtraScan> underWay;
+    std::set<int> unheard; // whose regular lists have not come round since the last one
+    quint32 endedAt = 0;
+};
+
+constinit UnitOf<std::map<int, ExtraScans>> extraScans; // by smart-battery board
 
 // The rest of the first field holds the options of the whole position.
 void setRequest(TSMBField &field, int registerNumber, int byteCount, u8 dataType, u8 device)
@@ -47,7 +69,58 @@ bool hasIdleChannel(int smbBoard, int position)
     });
 }
 
+bool mayBegin(int smbBoard, const ExtraScan &scan)
+{
+    return !smbStatusOf(smbBoard, scan.position).Busy
+           && (scan.read ? SmbPositionInUse(smbBoard, scan.position)
+                         : hasIdleChannel(smbBoard, scan.position));
+}
+
+void begin(int smbBoard, const ExtraScan &scan)
+{
+    TSMBPosStatus &status = smbStatusOf(smbBoard, scan.position);
+    if (scan.read) {
+        status.ReadSetup = readList(smbBoard, scan.position, *scan.read);
+        return queueScanRestart(smbBoard, scan.position, status.ReadSetup);
+    }
+    status.HeaderData = {};
+    status.HeaderSetup = base::arrays().smbHeaderSetup[smbBoard].Pos[scan.position];
+    base::computeSmbOffsets(status.HeaderSetup, scan.position);
+    status.HeaderState = HeaderListSent;
+    status.DataSuspect = 0;
+    queueScanRestart(smbBoard, scan.position, status.HeaderSetup);
+}
+
+// Of those that are heard at all.
+std::set<int> heardPositions(int smbBoard)
+{
+    std::set<int> heard;
+    for (int position = 0; position < smbPositionsPerBoard; ++position) {
+        const quint32 last = smbStatusOf(smbBoard, position).TimeOfLastData;
+        if (last != 0 && GetTickDiff(last, platform::tick32()) < longestRoundMs)
+            heard.insert(position);
+    }
+    return heard;
+}
+
+void enqueue(int smbBoard, const ExtraScan &scan)
+{
+    std::deque<ExtraScan> &waiting = (*extraScans)[smbBoard].waiting;
+    std::erase_if(waiting, [&](const ExtraScan &each) {
+        return each.position == scan.position && each.read.has_value() == scan.read.has_value();
+    });
+    const std::optional<ExtraScan> &underWay = (*extraScans)[smbBoard].underWay;
+    if (underWay != scan) // or else its outcome serves
+        waiting.push_back(scan);
+    beginDueExtraScan(smbBoard);
+}
+
 } // namespace
+
+Unit &smbExtraScansUnit()
+{
+    return extraScans;
+}
 
 void UpdateSmbScanList(int smbBoard, int position, const SmbRead &read)
 {
@@ -62,25 +135,58 @@ void UpdateSmbScanList(int smbBoard, int position, const SmbRead &read)
         status.ReadState = ReadFailed;
         return;
     }
-    status.ReadSetup = readList(smbBoard, position, read);
     status.ReadCount = u16(registers > 1 ? 2 * registers : read.byteCount);
     status.ReadState = ReadPending;
-    queueScanRestart(smbBoard, position, status.ReadSetup);
+    enqueue(smbBoard, {position, read});
 }
 
 void ReloadSmbHeaderSetup(int smbBoard, int position)
 {
-    if (!hasIdleChannel(smbBoard, position))
-        return;
-    TSMBPosStatus &status = smbStatusOf(smbBoard, position);
-    if (status.Busy)
-        return;
-    status.HeaderData = {};
-    status.HeaderSetup = base::arrays().smbHeaderSetup[smbBoard].Pos[position];
-    base::computeSmbOffsets(status.HeaderSetup, position);
-    status.HeaderState = HeaderListSent;
-    status.DataSuspect = 0;
-    queueScanRestart(smbBoard, position, status.HeaderSetup);
+    if (mayBegin(smbBoard, {position, {}}))
+        enqueue(smbBoard, {position, {}});
+}
+
+bool isReadUnderWay(int smbBoard, int position)
+{
+    const std::optional<ExtraScan> &underWay = (*extraScans)[smbBoard].underWay;
+    return underWay && underWay->read && underWay->position == position;
+}
+
+bool isReadWaiting(int smbBoard, int position)
+{
+    return std::ranges::any_of((*extraScans)[smbBoard].waiting,
+                               [&](const ExtraScan &scan) { return scan.read && scan.position == position; });
+}
+
+void endExtraScan(int smbBoard, int position)
+{
+    ExtraScans &scans = (*extraScans)[smbBoard];
+    queueScanRestart(smbBoard, position, smbSetupOf(smbBoard, position));
+    scans.underWay.reset();
+    scans.unheard = heardPositions(smbBoard);
+    scans.endedAt = platform::tick32();
+}
+
+void noteRegularScan(int smbBoard, int position)
+{
+    (*extraScans)[smbBoard].unheard.erase(position);
+}
+
+void beginDueExtraScan(int smbBoard)
+{
+    ExtraScans &scans = (*extraScans)[smbBoard];
+    const bool hasComeRound =
+        scans.unheard.empty() || GetTickDiff(scans.endedAt, platform::tick32()) > longestRoundMs;
+    while (!scans.underWay && hasComeRound && !scans.waiting.empty()) {
+        const ExtraScan next = scans.waiting.front();
+        scans.waiting.pop_front();
+        if (mayBegin(smbBoard, next)) {
+            scans.underWay = next;
+            begin(smbBoard, next);
+        } else if (next.read) {
+            smbStatusOf(smbBoard, next.position).ReadState = ReadFailed;
+        }
+    }
 }
 
 void ClearSmbScanSetup(int smbBoard, int position)

@@ -146,6 +146,23 @@ TEST_F(SmartBatteries, ReadOtherRegistersWithoutTouchingTheRegularScan)
     EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; }));
 }
 
+// A running test depends on it, and a client may ask as often as it likes.
+TEST_F(SmartBatteries, ScanTheirListsBetweenTwoReads)
+{
+    poll();
+    battery([](auto &battery) { battery.registers.insert({{20, "ab"}, {21, "cd"}}); });
+    const auto read = [&](int number) { UpdateSmbScanList(smb, position, {device, number, number, 2}); };
+    const auto isCaptured = [&] { return status().ReadState == ReadCaptured; };
+    read(20);
+    ASSERT_TRUE(pollsUntil(isCaptured));
+    battery([](auto &battery) { battery.registers[9] = "\3\4"; });
+    for (const int number : {20, 21, 21})
+        read(number);
+    ASSERT_TRUE(pollsUntil(isCaptured));
+    EXPECT_TRUE(platform::bytesOf(status().ReadData).startsWith("cd"));
+    EXPECT_EQ(scanned(), "8c0b0403");
+}
+
 TEST_F(SmartBatteries, GetTheirListsWhileTheOtherBoardsArePolled)
 {
     battery([](auto &battery) { battery.scanList.clear(); });
