@@ -39,6 +39,22 @@ std::vector<ProcedureData> GetDataList(const QString &root, const std::function<
     return files;
 }
 
+Result<void> copyFromMaster(const ProcedureData &file, const QString &master, const QString &procedures,
+                            const std::vector<ProcedureData> &local)
+{
+    const QString name = file.folder + file.FileName, path = procedures + name;
+    const bool isNewerHere = std::ranges::any_of(local, [&](const ProcedureData &known) {
+        return known.FileName.compare(file.FileName, Qt::CaseInsensitive) == 0
+               && known.seconds > file.seconds;
+    });
+    return platform::makeFolders(procedures + file.folder)
+        .and_then([&] {
+            // It was edited here, and nothing else holds that work.
+            return isNewerHere ? platform::copyFile(path, path + ".OLD") : Result<void>();
+        })
+        .and_then([&] { return platform::copyFile(master + name, path); });
+}
+
 } // namespace
 
 Result<QStringList> UpdateFromMaster(const TShellSettings &settings, const SyncProgress &show)
@@ -61,12 +77,8 @@ Result<QStringList> UpdateFromMaster(const TShellSettings &settings, const SyncP
     QStringList problems;
     for (size_t index = 0; index < changed.size(); ++index) {
         show("Copying procedure from master...", int(index * 100 / changed.size()));
-        const QString name = changed[index].folder + changed[index].FileName;
-        const auto copied =
-            platform::makeFolders(settings.procedureFolder() + changed[index].folder).and_then([&] {
-                return platform::copyFile(master + name, settings.procedureFolder() + name);
-            });
-        if (!copied)
+        if (const auto copied = copyFromMaster(changed[index], master, settings.procedureFolder(), local);
+            !copied)
             problems << copied.error();
     }
     return problems;

@@ -2,7 +2,10 @@
 #include "formation/core/files/mastersync.h"
 #include "formation/core/tests/laboratory.h"
 #include "platform/files/inifile.h"
+#include "platform/files/paths.h"
 #include "records/combination.h"
+
+#include <QFile>
 
 namespace formation {
 namespace {
@@ -125,12 +128,18 @@ TEST_F(Files, FollowTheMasterFolder)
     EXPECT_EQ(update().error(), "C:\\MasterMaster location does not exist.");
     const QString local = lab.settings.procedureFolder();
     test::putFile("C:\\Master\\New.000", "new");
-    test::putFile("C:\\Master\\Form.000", "changed");
+    QFile older(platform::nativePath(test::putFile("C:\\Master\\Form.000", "changed")));
+    ASSERT_TRUE(older.open(QFile::ReadWrite)
+                && older.setFileTime(QDate(2000, 1, 1).startOfDay(), QFile::FileModificationTime));
+    older.close();
+    const QByteArray edited = test::contentOf(local + "\\Form.000");
     test::putFile("C:\\Master\\RegimeFiles\\R.qrf", "New.000");
     test::putFile(local + "\\Own.000", "own");
     EXPECT_THAT(test::must(update()), testing::IsEmpty());
     EXPECT_EQ(test::contentOf(local + "\\New.000"), "new");
     EXPECT_EQ(test::contentOf(local + "\\Form.000"), "changed");
+    EXPECT_EQ(test::contentOf(local + "\\Form.000.OLD"), edited);
+    EXPECT_FALSE(platform::fileExists(local + "\\New.000.OLD"));
     EXPECT_EQ(test::contentOf(local + "\\RegimeFiles\\R.qrf"), "New.000");
     EXPECT_EQ(test::contentOf(local + "\\Own.000"), "own");
 

@@ -25,6 +25,19 @@ void synchronize(QWidget *parent, const std::function<Result<void>()> &work)
         complain(done.error());
 }
 
+bool mayRemove(int procedures, int companions, const QString &otherWay = {})
+{
+    return procedures + companions == 0
+           || confirmCarefully(
+               QString(
+                   "%1 procedure(s) and %2 FRA, CAN, Regimes or WF profile(s) to be removed. Please click "
+                   "Yes to proceed, or No to cancel%3.")
+                   .arg(procedures)
+                   .arg(companions)
+                   .arg(otherWay),
+               platform::Severity::Question);
+}
+
 class TfrmOpenProc final : public Dialog
 {
 public:
@@ -130,7 +143,7 @@ private:
     // Both work on a copy: the table paints its rows meanwhile.
     void synchronizeRow()
     {
-        if (SyncRow *row = currentRow()) {
+        if (SyncRow *row = currentRow(); row && mayRemove(row->local && !row->master, 0)) {
             SyncRow changed = *row;
             synchronize(this, [&] { return m_comparison.procedures.synchronize(changed); });
             *row = std::move(changed);
@@ -140,6 +153,8 @@ private:
 
     void synchronizeAll()
     {
+        if (!mayRemove(m_comparison.procedures.removals(), m_comparison.companionRemovals()))
+            return;
         MasterComparison changed = m_comparison;
         synchronize(this, [&] { return changed.synchronizeAll(); });
         m_comparison = std::move(changed);
@@ -186,19 +201,6 @@ std::optional<Result<MasterComparison>> compareWithMaster(QWidget *parent)
     });
 }
 
-bool mayRemove(const MasterComparison &comparison)
-{
-    const int procedures = comparison.procedures.removals(), companions = comparison.companionRemovals();
-    return procedures + companions == 0
-           || confirmCarefully(
-               QString(
-                   "%1 procedure(s) and %2 FRA, CAN, Regimes or WF profile(s) to be removed. Please click "
-                   "Yes to proceed, or No to cancel and use manual sync in settings.")
-                   .arg(procedures)
-                   .arg(companions),
-               platform::Severity::Question);
-}
-
 std::optional<QString> choose(QWidget *parent, MasterComparison comparison, Sides sides)
 {
     TfrmOpenProc dialog(parent, std::move(comparison), sides);
@@ -228,7 +230,8 @@ std::optional<QString> chooseProcedure(QWidget *parent)
     MasterComparison &comparison = **compared;
     if (!gridSettings().AutoSync)
         return choose(parent, std::move(comparison), Sides::Both);
-    if (!mayRemove(comparison))
+    if (!mayRemove(comparison.procedures.removals(), comparison.companionRemovals(),
+                   " and use manual sync in settings"))
         return {};
     synchronize(parent, [&] { return comparison.synchronizeAll(); });
     std::erase_if(comparison.procedures.rows, [](const SyncRow &row) { return !row.local && !row.master; });

@@ -50,12 +50,18 @@ TEST_F(Editor, TheMasterReplacesLocalProceduresOnlyWithConsent)
     EXPECT_TRUE(user.seen().value(0).startsWith("1 procedure(s) and 0 FRA"));
 
     gridSettings().AutoSync = false;
+    user.willAnswer(Button::No);
+    user.willAnswer(Button::No);
     openWith(*form, [](QWidget &dialog) {
         click(dialog, "SyncButton");
         lookAt(dialog, "BesideTheMaster");
+        click(dialog, "SyncAllButton");
+        child<QTableView>(dialog, "Procedures").selectRow(2); // "Mine.000"
+        click(dialog, "SyncButton");
         click(dialog, "CancelBtn");
     });
     EXPECT_EQ(localFiles(), (QStringList{"Approved.000", "Mine.000"}));
+    EXPECT_EQ(user.seen().size(), 3);
 
     gridSettings().AutoSync = true;
     openWith(*form, [](QWidget &dialog) { click(dialog, "OpenBtn"); });
