@@ -32,6 +32,26 @@ QString dateText(platform::DateTime moment)
     return platform::formatDateTime(u"yyyy-MM-dd  hh:mm:ss.zzz", moment);
 }
 
+// What WriteHeader has written of the tray, by its names.
+Result<QHash<QString, QString>> readTrayData(const QString &FileName)
+{
+    const Result<QByteArray> content = platform::readFile(FileName);
+    if (!content)
+        return failure(content.error());
+    QXmlStreamReader reader(*content);
+    QHash<QString, QString> fields;
+    while (reader.readNextStartElement()) {
+        const QString name = reader.name().toString();
+        if (name == u"TrevikFormFile" || name == u"TrayData")
+            continue; // on to what it holds
+        if (name == u"header")
+            reader.skipCurrentElement();
+        else
+            fields[name] = reader.readElementText(QXmlStreamReader::SkipChildElements);
+    }
+    return fields;
+}
+
 } // namespace
 
 QString problemOfGrade(int grade)
@@ -168,29 +188,32 @@ Result<void> TXMLTrayFile::WriteAndDeactive()
 
 Result<TrayRegime> ReadXMLRegimeInfo(const QString &FileName)
 {
-    const Result<QByteArray> content = platform::readFile(FileName);
-    if (!content)
-        return failure(content.error());
-    QXmlStreamReader reader(*content);
-    QHash<QString, QString> fields;
-    while (reader.readNextStartElement()) {
-        const QString name = reader.name().toString();
-        if (name == u"TrevikFormFile" || name == u"TrayData")
-            continue; // on to what it holds
-        if (name.startsWith(u"Regime"))
-            fields[name] = reader.readElementText();
-        else
-            reader.skipCurrentElement();
-        if (name == u"RegimeStep")
-            break;
-    }
-    const std::optional<int> step = platform::parseInt(fields.value("RegimeStep"));
+    const auto fields = readTrayData(FileName);
+    if (!fields)
+        return failure(fields.error());
+    const std::optional<int> step = platform::parseInt(fields->value("RegimeStep"));
     if (!step)
         return failure(QString("The tray file %1 doesn't say how far its regime has come.").arg(FileName));
-    TrayRegime regime{.RegimeName = fields.value("RegimeName"), .RegimeStep = *step};
-    const QString procedures = fields.value("RegimeProcedures");
+    TrayRegime regime{.RegimeName = fields->value("RegimeName"), .RegimeStep = *step};
+    const QString procedures = fields->value("RegimeProcedures");
     regime.nextProcedure = *step > 0 ? procedures.section(u'\t', *step, *step) : procedures;
     return regime;
+}
+
+bool areOfOneRun(const QString &FileName, const QString &otherFileName)
+{
+    const auto one = readTrayData(FileName), other = readTrayData(otherFileName);
+    return one && other
+           && std::ranges::all_of(std::array{"SystemID", "StartDateTime"}, [&](const char *field) {
+                  return one->contains(field) && one->value(field) == other->value(field);
+              });
+}
+
+std::optional<QString> trayBarcodeIn(const QString &FileName)
+{
+    const auto fields = readTrayData(FileName);
+    return fields && fields->contains("TrayBarCode") ? std::optional(fields->value("TrayBarCode"))
+                                                     : std::nullopt;
 }
 
 } // namespace formats

@@ -30,6 +30,15 @@ Result<void> replaceByMoving(const QString &from, const QString &to)
     return platform::removeFile(to).and_then([&] { return platform::moveFile(from, to); });
 }
 
+Result<void> pushFile(const QString &from, const QString &to)
+{
+    if (!platform::fileExists(to))
+        return platform::moveFile(from, to); // fails if another tester is faster
+    if (!formats::areOfOneRun(from, to))
+        return failure("The result of another tray lies there under this name. Move that one elsewhere.");
+    return platform::copyFile(from, to).and_then([&] { return platform::removeFile(from); });
+}
+
 // The network may keep it waiting for good. Returns what went wrong.
 QString pushFiles(const QString &from, const QStringList &names, const QString &to)
 {
@@ -37,11 +46,8 @@ QString pushFiles(const QString &from, const QStringList &names, const QString &
     if (!platform::folderExists(to))
         return QString("Tray files wait, since the folder %1 can't be reached.").arg(to);
     for (const QString &name : names) {
-        const auto pushed = platform::copyFile(from + u'\\' + name, to + u'\\' + name).and_then([&] {
-            return platform::removeFile(from + u'\\' + name);
-        });
-        if (!pushed)
-            problem = QString("%1 waits to be copied: %2").arg(name, pushed.error());
+        if (const auto pushed = pushFile(from + u'\\' + name, to + u'\\' + name); !pushed)
+            problem = QString("%1 waits to be copied to %2: %3").arg(name, to, pushed.error());
     }
     return problem;
 }

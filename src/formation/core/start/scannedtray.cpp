@@ -60,6 +60,14 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
         return failure(QString("The last result of this TRAY, %1, is not in %2 yet.")
                            .arg(last->fileName, settings.XMLPushPath));
     }
+    if (const auto owner = formats::trayBarcodeIn(result);
+        owner && owner->compare(barcode, Qt::CaseInsensitive) != 0) {
+        if (isLoadedAnew)
+            return {};
+        return failure(QString("%1 is the result of another TRAY. Move it elsewhere, so that the last result "
+                               "of this one can take its place.")
+                           .arg(result));
+    }
     auto regime = formats::ReadXMLRegimeInfo(result);
     if (!regime)
         return isLoadedAnew ? Result<formats::TrayRegime>() : failure(regime.error());

@@ -1,6 +1,7 @@
 #include "formation/core/start/startcheck.h"
 
 #include "formation/core/start/scannedtray.h"
+#include "formats/formation/formationfile.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -46,6 +47,12 @@ std::optional<StartRefusal> checkStart(const TShellSettings &settings, const Sta
         return StartRefusal{"You must enter an Operator Name.", StartField::Procedure};
     if (!platform::isPlainFileName(request.fileName) || request.fileName.size() > longestName)
         return StartRefusal{"Incorrect data file name format.", StartField::FileName};
+    const QString result = formats::formationFileName(request.fileName, request.TrayPosNo) + ".XML";
+    if (!settings.XMLPushPath.isEmpty() && platform::fileExists(settings.XMLPushPath + u'\\' + result))
+        return StartRefusal{
+            QString("%1 already holds a result named \"%2\", maybe of another tester. Choose another name.")
+                .arg(settings.XMLPushPath, result),
+            StartField::FileName};
     if (settings.BarcodeType == 2 || settings.BarcodeType == 3) {
         if (const auto refusal = checkLineFields(request.info))
             return StartRefusal{*refusal, StartField::Procedure};

@@ -9,6 +9,7 @@ namespace formation {
 struct StartRequest {
     QString procedure, fileName;
     StartInfo info;
+    int TrayPosNo = 0;
 };
 
 enum class StartField { Procedure, FileName, Cancel };

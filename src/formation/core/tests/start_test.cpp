@@ -41,6 +41,14 @@ TEST_F(Start, ChecksWhatTheOperatorGave)
     EXPECT_THAT(refusal(3, "x", line).toStdString(), HasSubstr("valid barcode server folder"));
     EXPECT_EQ(checkStart(settings, {.procedure = "..\\Form.000", .fileName = "x"})->text,
               "Invalid test procedure.");
+
+    settings.BarcodeType = 1;
+    settings.XMLPushPath = "C:\\Push";
+    test::putFile("C:\\Push\\x.Tray.001.XML", "of another tester");
+    StartRequest request{.procedure = "Form.000", .fileName = "x", .TrayPosNo = 1};
+    EXPECT_THAT(checkStart(settings, request)->text.toStdString(), HasSubstr("Choose another name"));
+    request.TrayPosNo = 2;
+    EXPECT_FALSE(checkStart(settings, request));
 }
 
 TEST_F(Start, CompletesTheSizesOfACell)
@@ -87,12 +95,13 @@ protected:
                             "2\r\n0\t0\t0\tno\r\n9\t0\t0\tno\r\nx\t\t\tno\r\n");
     }
 
-    void putResult(const char *testName, int step) const
+    void putResult(const char *testName, int step, const char *barcode = "t17.tray") const
     {
         test::putFile(QString("C:\\Push\\%1.Tray.001.XML").arg(testName),
                       "<TrevikFormFile><TrayData><RegimeName>Two.QRF</RegimeName><RegimeProcedures>FORM.000\t"
                       "SECOND.000\t</RegimeProcedures><RegimeStep>"
-                          + QByteArray::number(step) + "</RegimeStep></TrayData></TrevikFormFile>");
+                          + QByteArray::number(step) + "</RegimeStep><TrayBarCode>" + barcode
+                          + "</TrayBarCode></TrayData></TrevikFormFile>");
     }
 
     Result<ScannedTray> scan() const
@@ -120,6 +129,8 @@ TEST_F(Regime, GoesOnBehindTheLastResult)
 
     run("A");
     EXPECT_THAT(scan().error().toStdString(), HasSubstr("A.Tray.001.XML, is not in C:\\Push yet"));
+    putResult("A", 1, "T18.TRAY");
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("result of another TRAY"));
     putResult("A", 1);
     EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
     EXPECT_EQ(test::must(scan()).RegimeStep, 1);

@@ -210,9 +210,10 @@ bool TStartForm::checkInput()
 {
     if (!m_checks.leaveField())
         return false;
-    const auto refusal =
-        checkStart(m_shell.settings(),
-                   {.procedure = ProcEdit->text(), .fileName = FileNameEdit->text(), .info = info()});
+    const auto refusal = checkStart(m_shell.settings(), {.procedure = ProcEdit->text(),
+                                                         .fileName = FileNameEdit->text(),
+                                                         .info = info(),
+                                                         .TrayPosNo = m_position.TrayPosNo});
     if (!refusal)
         return true;
     platform::warn(refusal->text);

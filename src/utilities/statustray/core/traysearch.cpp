@@ -1,6 +1,7 @@
 #include "utilities/statustray/core/traysearch.h"
 
 #include "formats/formation/trayload.h"
+#include "formats/formation/trayxml.h"
 #include "formats/rootconfig.h"
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
@@ -48,6 +49,15 @@ QString barcodeFileOf(const QString &folder, const QString &barcode)
     names.removeIf(
         [&](const QString &name) { return name.count(u'.') != tray.count(u'.') + 2; }); // tray "T17.5"
     return names.isEmpty() ? QString() : *std::ranges::max_element(names, {}, numberOf);
+}
+
+// Several testers may give their trays the same name.
+Result<QString> ifOfThatTray(const QString &result, const QString &barcodeFile)
+{
+    const auto owner = formats::trayBarcodeIn(result);
+    if (owner && !barcodeFile.startsWith(platform::baseNameOf(*owner) + u'.', Qt::CaseInsensitive))
+        return failure(platform::fileNameOf(result) + " is the result of another tray.");
+    return result;
 }
 
 } // namespace
@@ -103,7 +113,7 @@ Result<QString> findScannedTray(const TrayFolders &folders, const QString &barco
         return failure(folder + " does not exist.");
     if (!platform::fileExists(folder + name))
         return failure(name + " does not exist.");
-    return folder + name;
+    return ifOfThatTray(folder + name, file);
 }
 
 Result<QString> resultNamedIn(const TrayFolders &folders, const QString &barcodeFile)
@@ -118,7 +128,7 @@ Result<QString> resultNamedIn(const TrayFolders &folders, const QString &barcode
         return name;
     if (folders.GlobalFormFilePath.isEmpty())
         return failure("No form file path defined");
-    return folders.GlobalFormFilePath + name;
+    return ifOfThatTray(folders.GlobalFormFilePath + name, platform::fileNameOf(barcodeFile));
 }
 
 } // namespace statustray

@@ -28,6 +28,7 @@ void putTray(const QString &path, const std::vector<int> &grades)
 {
     formats::FormationFile tray{.SystemID = "F1", .MfgCode = "LOT7 Operator: Ann", .ProcName = "First.000"};
     tray.CellType = "NMC 21700";
+    tray.TrayBarcode = "ABC123.TRAY";
     tray.header.TrayNo = 7;
     constexpr quint16 columns = 4;
     tray.header.TrayRows = quint16((grades.size() + columns - 1) / columns);
@@ -148,6 +149,8 @@ TEST_F(TrayViewer, FindsResultsByTheirBarcodeFiles)
     EXPECT_EQ(found().error(), "Twelve.XML does not exist.");
     const QString file = putBarcode("ABC123.TRAY_BC", "A.Tray.007.XML");
     EXPECT_EQ(found().value_or(""), "C:\\Results\\A.Tray.007.XML");
+    putBarcode("ABC.TRAY_BC", "A.Tray.007.XML"); // of a tester that gave its tray the same name
+    EXPECT_EQ(findScannedTray(folders, "ABC.TRAY").error(), "A.Tray.007.XML is the result of another tray.");
 
     begin();
     test::FileAnswers files({file, "C:\\Results\\A.Tray.007.XML", file, file});
@@ -179,7 +182,7 @@ TEST_F(TrayViewer, FindsTheCellsWhereTheyWereScannedIn)
     formats::TrayLayout layout{.columns = quint16(loaded.columns), .rows = quint16(loaded.rows)};
     for (const CellData &cell : loaded.cells)
         layout.cells.push_back(quint16(std::max(cell.CellNum, 0)));
-    formats::FormationFile tray{.trayLayout = formats::layoutText(layout)};
+    formats::FormationFile tray{.TrayBarcode = "T17.TRAY", .trayLayout = formats::layoutText(layout)};
     tray.header.TrayColumns = layout.columns;
     tray.header.TrayRows = layout.rows;
     tray.header.Cells = 128;

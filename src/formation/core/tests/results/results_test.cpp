@@ -219,5 +219,30 @@ TEST_F(EndedTrays, WaitForThePushFolder)
     })) << "the folder is gone again";
 }
 
+TEST_F(EndedTrays, LeaveTheResultsOfOtherTestersInThePushFolder)
+{
+    const QString result = "CELLS1.Tray.001.XML", pushed = "C:\\Push\\" + result;
+    const QByteArray other =
+        "<TrevikFormFile><TrayData><SystemID>F2</SystemID><StartDateTime>now</StartDateTime>"
+        "</TrayData></TrevikFormFile>";
+    test::putFile(pushed, other);
+    lab.settings.XMLPushPath = "C:\\Push";
+    trays.setSettings(lab.settings);
+    ASSERT_TRUE(test::eventually([&] {
+        process();
+        return !logged.empty();
+    }));
+    EXPECT_EQ(test::contentOf(pushed), other);
+
+    const auto isPushed = [&] {
+        process();
+        return platform::findFiles(waiting, "*").isEmpty();
+    };
+    test::must(platform::removeFile(pushed));
+    EXPECT_TRUE(test::eventually(isPushed));
+    test::putFile(waiting + result, test::contentOf(pushed)); // as a shell leaves it that ends in between
+    EXPECT_TRUE(test::eventually(isPushed));
+}
+
 } // namespace
 } // namespace formation
