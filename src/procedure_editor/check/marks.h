@@ -17,7 +17,7 @@ inline constexpr ErrorMark Missing = 1, Invalid = 2, NestedInItself = 3, LoopWit
 namespace option {
 inline constexpr ErrorMark Autorange = 27, PreStepRange = 33, PostStepRange = 42, CountDown = 47,
                            InhibitTimeReset = 48, ResetDiffers = 49, VoltagePostStepRange = 51,
-                           RangeTimeTooShort = 52, AutorangeLevel = 53;
+                           RangeTimeTooShort = 52, AutorangeLevel = 53, OnlyRange4 = 54;
 }
 
 namespace mode {
@@ -31,8 +31,8 @@ inline constexpr ErrorMark Missing = 1, WithoutMode = 2, Illegal = 3, NoEmlpFile
 }
 
 namespace limit {
-inline constexpr ErrorMark NoneAllowed = 1, SameAsMode = 2, Invalid = 3, Duplicated = 4, PreStep = 34,
-                           PostStep = 43, VoltagePostStep = 52;
+inline constexpr ErrorMark NoneAllowed = 1, SameAsMode = 2, Invalid = 3, Duplicated = 4, NeedsCurrent = 5,
+                           PreStep = 34, PostStep = 43, VoltagePostStep = 52;
 }
 
 namespace limitValue {
@@ -54,8 +54,8 @@ inline constexpr ErrorMark WithoutEnd = 1, Missing = 2, Invalid = 3, WrongForPro
 namespace endValue {
 inline constexpr ErrorMark Missing = 1, WithoutOper = 2, Illegal = 3, ChambersTooClose = 4,
                            WaveformRestTooShort = 5, PulseTooShort = 6, PulseTooLong = 7,
-                           FirstPulseTooShort = 8, LastPulseTooShort = 9, PreStep = 37, PostStep = 46,
-                           VoltagePostStep = 55;
+                           FirstPulseTooShort = 8, LastPulseTooShort = 9, FirstStepTooShort = 10,
+                           PreStep = 37, PostStep = 46, VoltagePostStep = 55;
 }
 
 namespace jump {

@@ -39,6 +39,8 @@ void checkDeviceIntervals(CheckedSteps &steps);
 void checkPulses(CheckedSteps &steps);
 void checkLevelProfiles(CheckedSteps &steps); // EMLP and AMLP
 
+void checkTesterRules(CheckedSteps &steps); // not on the NG system
+
 // On the NG system only.
 TProcErrors countBoardEntries(const CheckedSteps &steps);
 void checkShortSteps(CheckedSteps &steps);

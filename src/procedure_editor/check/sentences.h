@@ -46,6 +46,7 @@ inline constexpr Sentence optionSentences[] = {
     {mark::option::VoltagePostStepRange, "EMLP voltage post step range not consistent"},
     {mark::option::RangeTimeTooShort, pulse::RangeTooShort},
     {mark::option::AutorangeLevel, pulse::Autorange},
+    {mark::option::OnlyRange4, "Only range 4 is permitted on this system"},
 };
 
 inline constexpr Sentence modeSentences[] = {
@@ -71,6 +72,7 @@ inline constexpr Sentence limitSentences[] = {
     {mark::limit::SameAsMode, "LIMIT cannot be the same as Mode"},
     {mark::limit::Invalid, "Not a valid LIMIT for %1"},
     {mark::limit::Duplicated, "LIMIT duplicated in Step"},
+    {mark::limit::NeedsCurrent, "A voltage MODE needs a current LIMIT on this system"},
     {mark::limit::PreStep, "EMLP pre step limits not allowed"},
     {mark::limit::PostStep, "EMLP post step limits not allowed"},
     {mark::limit::VoltagePostStep, "EMLP voltage post step limits not allowed"},
@@ -120,6 +122,7 @@ inline constexpr Sentence endValueSentences[] = {
     {mark::endValue::ChambersTooClose, "Must have at least 30 seconds between E-Chamber steps"},
     {mark::endValue::WaveformRestTooShort,
      "Both the WaveForm pre step and post step must be longer than 2 sec."},
+    {mark::endValue::FirstStepTooShort, "The first step must last at least 10 sec on this system"},
     {mark::endValue::PulseTooShort, pulse::TooShort},
     {mark::endValue::PulseTooLong, pulse::TooLong},
     {mark::endValue::FirstPulseTooShort, pulse::FirstTooShort},

@@ -69,6 +69,8 @@ bool HasSyntaxErrors(Procedure &procedure, const QString &CheckedProcName)
     if (isNextGeneration()) {
         procedure.ProcError = countBoardEntries(steps);
         checkShortSteps(steps);
+    } else {
+        checkTesterRules(steps);
     }
     if (isFormationSystem())
         askAboutManyEnds(procedure);

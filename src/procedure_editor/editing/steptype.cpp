@@ -22,10 +22,19 @@ bool isAutomatic(char range)
     return range == 'A' || range == 'a';
 }
 
+// The boards of system type 5 have one range.
+StepOptions defaultOptions()
+{
+    StepOptions options = gridSettings().Options;
+    if (systemSettings().SystemType == systems::type5)
+        options.StepRange = '4';
+    return options;
+}
+
 TStepInfo restStep(int index, QStringView duration)
 {
     constexpr QStringView oneMinute = u":1:"; // the least that a formation system takes
-    TStepInfo step{.StepType = Rest, .Options = gridSettings().Options};
+    TStepInfo step{.StepType = Rest, .Options = defaultOptions()};
     step.Ends[0] = {.EndType = EndKind::StepTime, .EndOp = Oper::Equal, .EndGoto = index + 1};
     step.Reports[0].RptType = ReportKind::StepTime;
     ParseEndValue(isFormationSystem() ? oneMinute : duration, step, 0);
@@ -121,7 +130,7 @@ StepOptions optionsFor(const Steps &steps, int index)
         return {};
     StepOptions options = steps[index].Options;
     if (options.StepRange <= ' ') {
-        options = gridSettings().Options;
+        options = defaultOptions();
         if (type == ExternalPulseCharge && options.StepRange != '2')
             options.StepRange = '1';
         if (levelSteps.contains(type) && index > 0 && steps[index - 1].Options.StepRange != 'A')

@@ -54,6 +54,25 @@ TEST(SyntaxCheck, MarksFields)
     });
 }
 
+TEST(SyntaxCheck, TellsWhatATesterRefuses)
+{
+    useSystem(systems::standard);
+    expectFaults({
+        {{Typed(AcImp, ModeKind::Current, "1")}, {"1: this step TYPE cannot be first step in procedure"}},
+        {{timed(resting()), timed(charging("-1"))}, {"2: Illegal Mode VALUE entered"}},
+    });
+    useSystem(systems::type5);
+    const Typed steady(Charge, ModeKind::Voltage, "4");
+    expectFaults({
+        {{timed(Typed(resting()).options(u"ANNN"))}, {"1: Only range 4 is permitted on this system"}},
+        {{resting(), timed(steady)}, {"2, Row 1: A voltage MODE needs a current LIMIT on this system"}},
+        {{resting(), timed(Typed(Discharge, ModeKind::Power, "4").limit(LimitKind::Resistance, "1"))},
+         {"2, Row 1: LIMIT not Allowed for Discharge"}},
+    });
+    useSystem(systems::type6);
+    expectFaults({{{resting("::9")}, {"1, Row 1: The first step must last at least 10 sec on this system"}}});
+}
+
 TEST(SyntaxCheck, FollowsLoopsAndGotos)
 {
     useSystem(systems::standard);

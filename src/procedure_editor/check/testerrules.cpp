@@ -1,0 +1,60 @@
+#include "procedure_editor/check/rules.h"
+#include "procedure_editor/core/config/systemsettings.h"
+
+// What a tester refuses on whatever channel the procedure is started.
+namespace editor {
+namespace {
+
+using enum StepKind;
+
+constexpr auto chargesAndDischarges = functionSteps | StepKinds{Charge, Discharge};
+
+bool isNegativeCurrent(const TStepInfo &step)
+{
+    return chargesAndDischarges.contains(step.StepType) && step.StepMode == ModeKind::Current
+           && step.ModeParam != rejectedValue && step.ModeValue.Value < 0;
+}
+
+// Its boards have one range, and take one limit at most.
+void checkStepOfType5(const TStepInfo &step, TStepError &marks)
+{
+    if (step.Options.StepRange > ' ' && step.Options.StepRange != '4')
+        marks.OptionErr = mark::option::OnlyRange4;
+    if (!chargesAndDischarges.contains(step.StepType))
+        return;
+    const bool isLimited = step.Limits[0].Limit != LimitKind::None;
+    if (step.StepMode == ModeKind::Voltage && !isLimited)
+        marks.LimitTypeErr[0] = mark::limit::NeedsCurrent;
+    else if ((step.StepMode == ModeKind::Power || step.StepMode == ModeKind::Resistance) && isLimited)
+        marks.LimitTypeErr[0] = mark::limit::NoneAllowed;
+}
+
+void checkFirstStep(CheckedSteps &steps)
+{
+    constexpr StepKinds neverFirst{AcImp, AcImpC, Scan};
+    constexpr float shortestOnType6 = 10; // seconds
+    if (neverFirst.contains(steps.type(0)))
+        steps.marks(0).TypeErr = mark::type::FirstStep;
+    const EndSlot &end = steps[0].Ends[0];
+    if (systemSettings().SystemType == systems::type6 && end.EndType == EndKind::StepTime
+        && end.EndValue.Value < shortestOnType6)
+        steps.marks(0).EndValueErr[0] = mark::endValue::FirstStepTooShort;
+}
+
+} // namespace
+
+void checkTesterRules(CheckedSteps &steps)
+{
+    const int system = systemSettings().SystemType;
+    checkFirstStep(steps);
+    for (int index = 0; index <= steps.last(); ++index) {
+        if (isNegativeCurrent(steps[index]))
+            steps.marks(index).ModeValueErr = mark::modeValue::Illegal;
+        if ((system == systems::type4 || system == systems::type5) && steps.type(index) == ExtChg)
+            steps.marks(index).TypeErr = mark::type::Invalid;
+        if (system == systems::type5)
+            checkStepOfType5(steps[index], steps.marks(index));
+    }
+}
+
+} // namespace editor
