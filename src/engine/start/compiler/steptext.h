@@ -1,11 +1,14 @@
 #pragma once
 
+#include "engine/base/values/leadingnumbers.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/request/refusal.h"
 #include "formats/procedure/steprows.h"
 
 // The texts of a procedure step, read as numbers.
 namespace engine::start {
+
+using base::ParseHmsTime, base::ParseLeadingNumber, base::timeUnitsPerSecond;
 
 // What the letter behind a number multiplies it with; entered at the start of a test.
 struct Rates {
@@ -17,14 +20,6 @@ Refusable<double> ParseStepValue(QStringView text, const Rates &rates);
 
 // The same for a test that runs already: such a letter gives 0, and a "|" doesn't end the number.
 double ParseRateValue(QStringView text, const Rates &rates);
-
-// The number with which the text begins; 0 without one.
-double ParseLeadingNumber(QStringView text);
-
-inline constexpr double timeUnitsPerSecond = 10000;
-
-// "h:m:s", "h:s" or "s" in whole time units.
-double ParseHmsTime(QStringView text);
 
 // A value that the PC computes is written "5|VAR1*2|3": the number with which the board begins, the formula,
 // and the step that gets the result if that is another.

@@ -6,6 +6,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/base/values/leadingnumbers.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
@@ -57,33 +58,17 @@ struct State {
 };
 constinit UnitOf<State> state;
 
-// "h:m" or "h:m:s", within a day.
-std::optional<DateTime> parseTimeOfDay(QStringView text)
-{
-    constexpr int limits[] = {24, 60, 60};
-    const QList<QStringView> fields = text.split(u':');
-    if (fields.size() < 2 || fields.size() > 3)
-        return std::nullopt;
-    double seconds = 0;
-    for (int index = 0; index < 3; ++index) {
-        const auto value = index < fields.size() ? platform::parseFloat(fields[index]) : 0;
-        if (!value || *value < 0 || *value >= limits[index])
-            return std::nullopt;
-        seconds = seconds * 60 + *value;
-    }
-    return seconds / secondsPerDay;
-}
-
 void setUpReports(int channel, bool readsAnyValue)
 {
     const formats::ReportParamStr report = currentStepRow(channel).Report[0];
     const QString name = platform::trim(report.SType);
     const ReportType type = name == u"StepTime" ? DataPoints : name == u"No Rpt" ? ClocksOnly : NoReports;
-    const auto interval = type == DataPoints || readsAnyValue ? parseTimeOfDay(report.Value) : std::nullopt;
+    const double seconds =
+        type == DataPoints || readsAnyValue ? base::ParseHmsTime(report.Value) / base::timeUnitsPerSecond : 0;
 
     records::VBPositionDataExt &reports = shared().positionExts[channel];
     reports.EV_FRA_ReportType = type;
-    reports.EV_FRA_ReportInterval = interval.value_or(defaultInterval);
+    reports.EV_FRA_ReportInterval = seconds > 0 ? seconds / secondsPerDay : defaultInterval;
     reports.EV_FRA_LastReport = base::steadyTime();
     state->firstReports.insert(channel);
     clearParallelRSums(channel);
