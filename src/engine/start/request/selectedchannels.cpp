@@ -17,6 +17,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/section/initialdata.h"
+#include "engine/start/procedures/unknownsignals.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/names.h"
@@ -251,6 +252,7 @@ StartResult startSelectedChannels(const StartRequest &request)
     confirmStart(request, test.needsNoOperator);
     if (!isNextInRegime(request)) // whose position is not complete yet
         storeConfirmed(prepared);
+    tellUnknownSignals(test.procedure, test.content, request.CANpos);
     return result;
 }
 

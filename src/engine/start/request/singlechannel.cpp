@@ -21,6 +21,7 @@
 #include "engine/start/files/fromarchive.h"
 #include "engine/start/files/readback.h"
 #include "engine/start/files/section/initialdata.h"
+#include "engine/start/procedures/unknownsignals.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
@@ -157,6 +158,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
         beginTestMidway(request, channel, advanced);
     keepProcedureCopy(channel, procedure);
     base::storePosition(channel);
+    tellUnknownSignals(request.PName, procedure, request.CANpos);
     return {};
 }
 

@@ -224,6 +224,18 @@ TEST_F(Can, AStartLeavesTheSignalsOfTheTestOnItsPosition)
     EXPECT_TRUE(tester.reaches(0, ChannelState::Active));
 }
 
+TEST_F(Can, AStartTellsOfEndsWhoseSignalsTheProfileLacks)
+{
+    switchOn();
+    Step wrong = untilFull();
+    wrong.end("SOH", "<= ", "80").end("User Def", "", "CAN_HEAT>50");
+    wrong.Ends[1].aiId = "CAN";
+    startOn(1, {rest(), wrong, endStep()});
+    const QString told = tester.user.seen().join(u' ');
+    EXPECT_TRUE(told.contains("Step 2 of Road.000: SOH\nStep 2 of Road.000: HEAT")) << told.toStdString();
+    EXPECT_FALSE(told.contains("SOC"));
+}
+
 TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
 {
     canTiming().silence = 10s; // no gateway is lost here, even if the machine is busy for long
