@@ -16,6 +16,9 @@
 #include "platform/time/clock.h"
 #include "records/vocabulary.h"
 
+#include <QTimer>
+
+#include <ranges>
 #include <set>
 
 namespace engine::devices {
@@ -33,6 +36,7 @@ constexpr double msPerDay = 86'400'000;
 constexpr double refreshAfterMs = 60'000;
 constexpr double closeDegrees = 2, closeHumidity = 5;
 constexpr quint64 betweenStartsMs = 5000; // half of the time between two passes over the chambers
+constexpr int stopWatchMs = 2000;
 
 struct State {
     std::optional<Result<ChamberShare>> share;
@@ -44,6 +48,7 @@ struct State {
     float PowerFailTemp = 0;
     int PowerFailChamberCount = 0;
     std::set<int> notTakenUp; // by this run of the program
+    QTimer stopWatch;
 };
 constinit UnitOf<State> state;
 
@@ -110,6 +115,21 @@ Result<void> keepControllerRunning()
     if (state->lastStart && platform::tick64() - *state->lastStart < betweenStartsMs)
         return {};
     return startController(isRunning);
+}
+
+bool usesController()
+{
+    return !isOneOf(mode(), NoChambers, AnalogChambers) && shareOf(1);
+}
+
+// A chamber without a test has no exchange in which a missing controller would be noticed.
+void serveWaitingStops()
+{
+    const auto isToStop = [](int number) {
+        return (shareOf(number)->flags(number) & EVFlag::StopRequest) != 0;
+    };
+    if (usesController() && std::ranges::any_of(std::views::iota(1, sharedChambers + 1), isToStop))
+        base::guarded(exchangePlace, keepControllerRunning);
 }
 
 bool ChamberChannelsReady(int number)
@@ -246,8 +266,12 @@ void InitEVChambers()
         if (position.EVchamber > lastChamber)
             position.EVchamber = 0;
     }
-    if (!isOneOf(mode(), NoChambers, AnalogChambers) && shareOf(1))
+    if (usesController())
         base::guarded(exchangePlace, keepControllerRunning);
+    if (!state->stopWatch.isActive()) {
+        state->stopWatch.callOnTimeout(serveWaitingStops);
+        state->stopWatch.start(stopWatchMs);
+    }
     if (mode() == ChambersWithPowerFailTemperature)
         readPowerFailSettings();
     state->notTakenUp.clear();

@@ -326,4 +326,18 @@ TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
     EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
 }
 
+// Nobody tests in it any more, and its controller is gone.
+TEST_F(ChamberRoad, AStopReachesAChamberThatWasAwayWhenItsTestEnded)
+{
+    start({0});
+    ASSERT_TRUE(eventually([&] { return isChamberOn(); }));
+    must(chamber->vanish());
+    tester.positions[0].Stat = ChannelState::Suspended;
+    ReleaseEVChamber(0);
+    tester.positions[0].EVchamber = 0;
+    endLeftovers("TvkEVcontroller");
+    must(chamber->reappear());
+    EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
+}
+
 } // namespace
