@@ -175,15 +175,10 @@ void Chamber::showError(bool reportsError)
     m_reportsError = reportsError;
 }
 
-std::optional<Reading> Chamber::validReading(Clock::time_point now, Clock::duration validFor) const
-{
-    return m_failingSince && now - *m_failingSince >= validFor ? std::nullopt : m_reading;
-}
-
-std::optional<Reading> Chamber::reading(Clock::time_point now, Clock::duration validFor) const
+std::optional<Reading> Chamber::reading() const
 {
     const std::scoped_lock lock(m_mutex);
-    return validReading(now, validFor);
+    return m_failingSince ? std::nullopt : m_reading;
 }
 
 std::optional<Reading> Chamber::takeNewReading(Clock::time_point now, Clock::duration age)
@@ -215,9 +210,10 @@ void Chamber::forgetSilence()
 Chamber::Status Chamber::status(Clock::time_point now, Clock::duration validFor) const
 {
     const std::scoped_lock lock(m_mutex);
+    const bool isOld = m_failingSince && now - *m_failingSince >= validFor;
     return {.wanted = m_wanted,
             .sent = m_sent,
-            .reading = validReading(now, validFor),
+            .reading = isOld ? std::nullopt : m_reading,
             .setPointWaits = m_waiting.has_value(),
             .stopWaits = m_stop == Stop::Waits,
             .reportsError = m_reportsError};

@@ -62,8 +62,8 @@ public:
     void noteReply(); // something came from the chamber, whatever it said
     void showError(bool reportsError);
 
-    // The last reading, until it is `validFor` older than the first turn that brought none.
-    std::optional<Reading> reading(Clock::time_point now, Clock::duration validFor) const;
+    // The last reading, unless a turn since then has brought none.
+    std::optional<Reading> reading() const;
     // A reading that nobody has taken yet, unless it is older than `age`.
     std::optional<Reading> takeNewReading(Clock::time_point now, Clock::duration age);
     // The temperature for a frame that can't leave it open: the wanted one, or else the last one sent.
@@ -72,12 +72,11 @@ public:
     // Since when nothing has come from it although it was asked.
     std::optional<Clock::time_point> silentSince() const;
     void forgetSilence();
+    // Shows the last reading until it is `validFor` older than the first turn that brought none.
     Status status(Clock::time_point now, Clock::duration validFor) const;
 
 private:
     enum class Stop { None, Waits, Done };
-
-    std::optional<Reading> validReading(Clock::time_point now, Clock::duration validFor) const;
 
     mutable std::mutex m_mutex;
     int m_lastOrder = 0; // a number for each order and stop, to tell a newer one

@@ -162,8 +162,8 @@ void Controller::deliverReading(int number)
         return;
     Chamber &chamber = m_host->chamber(number);
     Driver &driver = m_service->driver();
-    const auto reading = driver.readsInTurn() ? chamber.reading(Clock::now(), m_host->hurried(readingLasts))
-                                              : chamber.takeNewReading(Clock::now(), askedReadingLasts);
+    const auto reading =
+        driver.readsInTurn() ? chamber.reading() : chamber.takeNewReading(Clock::now(), askedReadingLasts);
     if (!reading || !reading->celsius) {
         if (!driver.readsInTurn()) {
             chamber.askReading();

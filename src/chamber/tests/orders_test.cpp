@@ -163,9 +163,9 @@ TEST_F(Orders, NoOldReadingPassesAsNew)
     ChamberBench bench = benchOf(inTurn, 100);
     EXPECT_TRUE(bench.read(1));
     script.firstSound = 3;
-    EXPECT_TRUE(bench.read(1)) << "for 90 seconds";
-    EXPECT_TRUE(eventually([&] { return !bench.controller->statusOf(1).reading; }));
+    EXPECT_TRUE(bench.eventuallyTells("Failed reading chamber 1"));
     EXPECT_FALSE(bench.read(1, 200ms));
+    EXPECT_TRUE(eventually([&] { return !bench.controller->statusOf(1).reading; })) << "after 90 seconds";
     EXPECT_TRUE(bench.read(3));
     EXPECT_FALSE(bench.controller->wantsToEnd()) << "one chamber still answers";
     script.firstSound = 4;

@@ -97,7 +97,7 @@ StartableStation::StartableStation(const Setup &setup, const Dialect &dialect)
     for (const int number : chambers()) {
         readStation(setup.settings, number, 502);
         Registers &registers = m_registers[number] = readRegisters(setup.settings, number);
-        const auto last = chamber(number).reading(Clock::now(), Clock::duration::max());
+        const auto last = chamber(number).status(Clock::now(), Clock::duration::max()).reading;
         registers.runs = last && last->inputs != 0;
     }
 }

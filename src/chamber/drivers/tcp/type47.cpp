@@ -96,7 +96,7 @@ Type47::Type47(const Setup &setup)
         const int delay = setup.settings.number(section, "TCPOpenDelay", 2, 0, 3600);
         unit.betweenTurns = (delay + ownTicks) * 1000ms;
         unit.simulated = float(setup.settings.file().readFloat(section, u"DebugTemp", 0));
-        const auto last = chamber(number).reading(Clock::now(), Clock::duration::max());
+        const auto last = chamber(number).status(Clock::now(), Clock::duration::max()).reading;
         unit.runs = last && last->inputs != 0;
         m_isSimulation = unit.simulated > 0; // the last one decides for all
     }

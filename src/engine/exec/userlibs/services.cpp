@@ -265,7 +265,7 @@ qint32 GetChamberTemperature(const float **place)
 {
     return onChannel([&](int channel) {
         const int chamber = shared().positions[channel].EVchamber;
-        if (chamber == 0)
+        if (chamber == 0 || shared().chambers[chamber].ReadTime == 0)
             return NotServed;
         lent->temperature = shared().chambers[chamber].ActTemp;
         base::required(place) = &lent->temperature;

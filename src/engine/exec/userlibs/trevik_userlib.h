@@ -166,7 +166,7 @@ typedef struct {
     int32_t (*GetSmb4ReadReply)(const TSMB4ReadData **);
     int32_t (*GetUserVariables)(const TUserVariables **);
     int32_t (*SetUserVariable)(const TUserVariableSet *); /* 1: no such index, 2: not a number */
-    int32_t (*GetChamberTemperature)(const float **);     /* 1: no chamber */
+    int32_t (*GetChamberTemperature)(const float **);     /* 1: no chamber, or it has no reading */
     TMessageProc *ReportUserMessage;
     int32_t (*GetSmb4WriteStatus)(const TSMB4WriteStat **);
 } TUserDllCallbacks;

@@ -29,6 +29,7 @@ constexpr int chambersPlace = 895;
 constexpr int lastChamber = 255;
 constexpr float noTemperature = -500, noHumidity = -1;
 constexpr quint16 allOutputsUntouched = 0xFFFF;
+constexpr platform::DateTime readingLasts = 90 / 86'400.0;
 
 struct State {
     std::set<int> releasedChannels;
@@ -36,6 +37,7 @@ struct State {
     bool hasNewTemperature = false;                    // from a formula
     std::set<int> dueOutputs;                          // analog chambers that have yet to get one
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
+    platform::DateTime firstPass = 0;
 };
 constinit UnitOf<State> state;
 
@@ -177,6 +179,21 @@ bool returnToTestTemperature(int number)
     return true;
 }
 
+// What a silent chamber has last told would pass for its present air. What was stored before a restart of the
+// program holds as long.
+void forgetOldReading(records::TEVChamberStatus &chamber)
+{
+    const platform::DateTime now = platform::now();
+    if (state->firstPass == 0)
+        state->firstPass = now;
+    const platform::DateTime read = chamber.ReadTime > 0 ? +chamber.ReadTime : state->firstPass;
+    if (std::abs(now - read) < readingLasts) // also behind a clock that was set back
+        return;
+    chamber.ReadTime = 0;
+    chamber.ActTemp = chamber.ActHum = 0;
+    chamber.DigIn = 0;
+}
+
 void refreshGlobalAuxValues()
 {
     if (shared().auxBoards.empty())
@@ -222,6 +239,7 @@ extern "C" void ProcessEVChamber()
             if (state->setAside.contains(number) && hasTestThatGoesOn(number))
                 changed |= returnToTestTemperature(number);
             changed |= process(number);
+            forgetOldReading(shared().chambers[number]);
         }
         writeWaitingReports();
         if (changed)

@@ -161,6 +161,20 @@ TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
     EXPECT_THAT(asked, ElementsAre());
 }
 
+TEST_F(Chamber, HasNoReadingWhenItIsSilentForLong)
+{
+    const auto remains = [&](double seconds) {
+        chamber.ReadTime = platform::now() - seconds * second;
+        chamber.ActTemp = 60;
+        ProcessEVChamber();
+        EXPECT_EQ(chamber.ReadTime > 0, chamber.ActTemp > 0);
+        return chamber.ActTemp == 60;
+    };
+    EXPECT_TRUE(remains(60));
+    EXPECT_FALSE(remains(91));
+    EXPECT_FALSE(remains(-3600)) << "the clock was set back";
+}
+
 TEST_F(Chamber, ThePcKeepsTheClocksAndTakesThePointsOfAWaitingChannel)
 {
     bench.giveDataFile(0);
