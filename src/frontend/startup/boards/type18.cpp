@@ -3,6 +3,7 @@
 #include "formats/config/recordfile.h"
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/engine/mainloop.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/bytes.h"
@@ -23,6 +24,7 @@ constexpr quint64 framePauseMs = 50;
 constexpr quint64 startPauseMs = 100;
 constexpr int pollTimeOutMs = 170;
 constexpr int blockTimeOutMs = 50;
+constexpr quint64 readingLastsMs = 90'000;
 constexpr float reachedWithin = 2; // degrees
 
 enum EVState : quint8 { NewSetPoint = 0, Sent = 1, Reached = 2, SentAgain = 4 };
@@ -39,6 +41,15 @@ struct Pass {
     quint64 notBefore = 0;
     std::optional<quint64> LastType18Tick;
 } pass;
+
+struct Outputs {
+    struct Acknowledged {
+        quint16 value = 0;
+        quint64 tick = 0;
+    };
+    std::map<int, Acknowledged> acknowledged; // by chamber, from 0
+    std::map<int, bool> silentBoards;         // whether the operator knows
+} outputs;
 
 bool isType18()
 {
@@ -77,6 +88,12 @@ void pollBoard(int board, int firstChamber)
 {
     const MasterMessage poll = MasterMessage(board).set(Poll, {255, 128, board, 240});
     const quint16 outcome = SendMsgText(platform::bytesOf(poll.bytes), pollTimeOutMs);
+    if (outcome != Answered)
+        outputs.silentBoards.try_emplace(board);
+    if (outcome == AnsweredByLoader) { // it was reset, and its outputs with it
+        for (int chamber = firstChamber; chamber < firstChamber + chambersPerBoard; ++chamber)
+            outputs.acknowledged.erase(chamber);
+    }
     if (outcome == Answered)
         goOn(Pass::SendOutput, firstChamber, framePauseMs);
     else if (outcome == AnsweredByLoader && downloadProgram(board))
@@ -88,11 +105,16 @@ void pollBoard(int board, int firstChamber)
 void sendOutput(int board, int chamber)
 {
     constexpr int markAt = 46;
-    const int value = state().type18Chambers[chamber].DacValue;
+    const quint16 value = state().type18Chambers[chamber].DacValue;
     MasterMessage message(board);
     message.set(quint8(SetOutput + chamber % chambersPerBoard), {17, value & 0xFF, value >> 8})
         .bytes[markAt] = '0';
-    SendPreparedMessage(message);
+    if (isTaken(SendPreparedMessage(message))) {
+        outputs.acknowledged[chamber] = {value, platform::tick64()};
+        outputs.silentBoards.erase(board);
+    } else {
+        outputs.silentBoards.try_emplace(board);
+    }
     goOn((chamber + 1) % chambersPerBoard ? Pass::SendOutput : Pass::PollBoard, chamber + 1, framePauseMs);
 }
 
@@ -133,12 +155,37 @@ void sendSetPoint(int chamber, TEVChamberStatus &status, Type18ChamberRecord &re
         return;
     record.DacValue = quint16(std::nearbyint(std::clamp<double>(counts, 0, rawFullScale)));
     save(chamber);
+    outputs.acknowledged.erase(chamber - 1);
     HandleType18(true);
     status.ChamberState = Sent;
 }
 
+bool hasOutput(int chamber, quint16 value)
+{
+    const auto found = outputs.acknowledged.find(chamber - 1);
+    return found != outputs.acknowledged.end() && found->second.value == value
+           && platform::tick64() - found->second.tick < readingLastsMs;
+}
+
+void nameSilentBoard(int chamber)
+{
+    const int board = settings().Type18BrdNum + (chamber - 1) / chambersPerBoard;
+    const auto silent = outputs.silentBoards.find(board);
+    if (silent == outputs.silentBoards.end() || std::exchange(silent->second, true))
+        return;
+    postAlert(QString("Board %1 does not take the set point of chamber %2, whose temperature is unknown. "
+                      "Check the board's connection.")
+                  .arg(board + 1)
+                  .arg(chamber));
+}
+
 void readBack(int chamber, TEVChamberStatus &status, const Type18ChamberRecord &record)
 {
+    if (!hasOutput(chamber, record.DacValue)) {
+        status.ReadTime = 0;
+        status.ActTemp = 0;
+        return nameSilentBoard(chamber);
+    }
     if (record.ReadingMode == 0) {
         const double share = (double(record.DacValue) - record.DacOffset) / record.DacGain;
         const double degrees = (record.Tmax - record.Tmin) * share + record.Tmin;
@@ -157,6 +204,7 @@ void readBack(int chamber, TEVChamberStatus &status, const Type18ChamberRecord &
 Result<void> LoadType18ChamberConfig()
 {
     pass = {};
+    outputs = {};
     if (!isType18())
         return {};
     auto &chambers = state().type18Chambers;

@@ -108,6 +108,29 @@ TEST_F(BoardMessages, AChamberGetsItsSetPointAndLosesItWithItsLastChannel)
     EXPECT_EQ(sent.last().mid(14, 4), QByteArray::fromHex("28 11 0000"));
 }
 
+TEST_F(BoardMessages, AChamberWhoseBoardIsSilentHasNoReading)
+{
+    loadChambers("8");
+    test::Operator user;
+    records::TEVChamberStatus &chamber = state().EVChamberStatus[1];
+    const auto passes = [&] {
+        for (int pass = 0; pass < 3; ++pass)
+            SetEvChmbrVB(1);
+        return std::tuple(+chamber.ChamberState, +chamber.ActTemp, chamber.ReadTime > 0);
+    };
+    chamber.SetTemp = 60;
+    outcomes = {TimedOut};
+    EXPECT_EQ(passes(), std::tuple(1, 0, false));
+    EXPECT_EQ(user.seen().filter("Board 56 ").size(), 1);
+
+    HandleType18(true);
+    EXPECT_EQ(passes(), std::tuple(2, 60, true));
+    outcomes = {Answered, TimedOut}; // which misses the new output only
+    chamber.ChamberState = 0;
+    chamber.SetTemp = 20;
+    EXPECT_EQ(passes(), std::tuple(1, 0, false));
+}
+
 TEST_F(BoardMessages, AChamberBoardIsStartedOnlyAfterAWholeDownload)
 {
     loadChambers("2");
