@@ -148,7 +148,9 @@ void Chamber::report(const Result<Reading> &reading, Clock::time_point now)
 {
     const std::scoped_lock lock(m_mutex);
     m_isReadingAsked = false;
-    if (std::exchange(m_hasReplied, false) || reading)
+    const bool isHeard = std::exchange(m_hasReplied, false) || reading;
+    m_isAlive |= isHeard;
+    if (isHeard)
         m_silentSince.reset();
     else if (!m_silentSince)
         m_silentSince = now;
@@ -205,6 +207,12 @@ void Chamber::forgetSilence()
 {
     const std::scoped_lock lock(m_mutex);
     m_silentSince.reset();
+}
+
+bool Chamber::takeSignOfLife()
+{
+    const std::scoped_lock lock(m_mutex);
+    return std::exchange(m_isAlive, false);
 }
 
 Chamber::Status Chamber::status(Clock::time_point now, Clock::duration validFor) const

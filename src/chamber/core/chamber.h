@@ -72,6 +72,8 @@ public:
     // Since when nothing has come from it although it was asked.
     std::optional<Clock::time_point> silentSince() const;
     void forgetSilence();
+    // Whether anything has come from it since the last call.
+    bool takeSignOfLife();
     // Shows the last reading until it is `validFor` older than the first turn that brought none.
     Status status(Clock::time_point now, Clock::duration validFor) const;
 
@@ -86,6 +88,7 @@ private:
     bool m_isReadingAsked = false;
     bool m_isReadingNew = false;
     bool m_hasReplied = false; // since the last report
+    bool m_isAlive = false;
     SetPoint m_wanted, m_sent;
     std::optional<Reading> m_reading;
     Clock::time_point m_readAt;

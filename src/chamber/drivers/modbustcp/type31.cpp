@@ -42,7 +42,7 @@ private:
     Result<float> readValue(int chamber, quint16 address);
     Result<void> startUnlessRunning(int chamber);
     Result<void> writeTemperature(int chamber, float celsius);
-    void noteLost(const std::vector<int> &chambers);
+    void noteLost(const std::vector<int> &silent);
 
     std::map<int, Unit> m_units;
     bool m_dropsLost = false;
@@ -188,27 +188,31 @@ bool Type31::givesUp(const Silence &silence)
     return true;
 }
 
-void Type31::noteLost(const std::vector<int> &chambers)
+void Type31::noteLost(const std::vector<int> &silent)
 {
     constexpr int patience = 2;                 // so many restarts are no proof
     constexpr double lostFor = 5.0 / (24 * 60); // days
     const QString general = "General_Settings", count = "ShutdownCount", lostAt = "Resp";
-    const auto noted = changeSettings([&](platform::IniFile &ini) {
+    const auto saved = changeSettings([&](platform::IniFile &ini) {
         const int restarts = std::min(ini.readInt(general, count, 0) + 1, 255);
         ini.writeInt(general, count, restarts);
         const double now = platform::now();
-        for (const int chamber : chambers) {
-            const QString section = formats::chamberSection(chamber);
-            const double since = ini.readFloat(section, lostAt, 0);
+        for (const int number : chambers()) {
+            const QString section = formats::chamberSection(number);
+            const double noted = ini.readFloat(section, lostAt, 0);
+            // One that was heard since the last restart is newly silent, or not at all.
+            const double since = chamber(number).takeSignOfLife() ? 0 : noted;
+            const bool isSilent = std::ranges::find(silent, number) != silent.end();
             const bool isLost =
-                restarts >= patience && since > 0 && now - since > lostFor && chamber == chambers.back();
+                restarts >= patience && since > 0 && now - since > lostFor && number == silent.back();
             if (isLost)
                 ini.writeInt(section, u"Active", 0);
-            ini.writeFloat(section, lostAt, since > 0 && !isLost ? since : now);
+            if (const double lost = isSilent && (since == 0 || isLost) ? now : since; lost != noted)
+                ini.writeFloat(section, lostAt, lost);
         }
     });
-    if (!noted)
-        AddCommStatus(noted.error());
+    if (!saved)
+        AddCommStatus(saved.error());
 }
 
 } // namespace

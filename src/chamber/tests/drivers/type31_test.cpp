@@ -1,4 +1,6 @@
 #include "chamber/tests/bench/bench.h"
+#include "platform/files/inifile.h"
+#include "platform/time/datetime.h"
 
 using namespace test;
 using simulator::ModbusUnit;
@@ -58,4 +60,31 @@ TEST(Type31, AnExceptionIsNoReadingAndNoAcknowledgement)
     chamber->with([](auto &peer) { peer.unit.refusals = 0; });
     EXPECT_TRUE(eventually([&] { return !bench.controller->statusOf(3).setPointWaits; }));
     EXPECT_EQ(chamber->with([](auto &peer) { return peer.unit.floatAt(setPoint); }), 60);
+}
+
+TEST(Type31, GivesUpAChamberThatStaysAwayButNoneForASecondShortOutage)
+{
+    for (const bool answersFirst : {true, false}) {
+        SCOPED_TRACE(answersFirst);
+        const auto chamber = chamberThree();
+        const auto setSilent = [&](bool silent) {
+            chamber->with([=](auto &peer) { peer.faults.silent = silent; });
+        };
+        setSilent(!answersFirst);
+        ChamberBench bench({.type = 31,
+                            .settings =
+                                "[General_Settings]\nMaxChambers=3\nAutoDetectLost=1\nShutdownCount=1\n"
+                                "[Chamber_001]\nActive=0\n[Chamber_002]\nActive=0\n"
+                                "[Chamber_003]\nResp=40000\n",
+                            .haste = 100});
+        if (answersFirst) {
+            ASSERT_TRUE(bench.read(3));
+            setSilent(true);
+        }
+        ASSERT_TRUE(eventually([&] { return bench.controller->wantsToEnd(); }));
+        const auto ini = must(platform::IniFile::load(bench.systemFolder + "\\EVType31.ini"));
+        EXPECT_EQ(ini.readInt(u"Chamber_003", u"Active", 1), answersFirst);
+        EXPECT_NEAR(ini.readFloat(u"Chamber_003", u"Resp", 0), platform::now(), 0.1);
+        EXPECT_EQ(ini.readInt(u"General_Settings", u"ShutdownCount", 0), 2);
+    }
 }
