@@ -6,11 +6,14 @@ namespace {
 // A step that leaves a value open leaves the chamber as it is.
 void overlay(SetPoint &older, const SetPoint &newer)
 {
-    const auto celsius = newer.celsius ? newer.celsius : older.celsius;
-    const auto humidity = newer.humidity ? newer.humidity : older.humidity;
-    older = newer;
-    older.celsius = celsius;
-    older.humidity = humidity;
+    const SetPoint before = std::exchange(older, newer);
+    if (!newer.celsius)
+        older.celsius = before.celsius;
+    if (!newer.humidity)
+        older.humidity = before.humidity;
+    const quint16 kept = newer.outputMask;
+    older.outputs = quint16((before.outputs & kept) | (newer.outputs & ~kept));
+    older.outputMask = before.outputMask & kept;
 }
 
 bool isReading(const Reading &reading)

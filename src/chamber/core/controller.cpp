@@ -137,7 +137,7 @@ void Controller::takeOrders(int number)
         if (isStopSign(number)) {
             flags |= StopRequest;
             stops = true;
-        } else if (isNewest && (!wanted.isEmpty() || manners.takesOpenValues)) {
+        } else if (isNewest && m_service->driver().isOrder(wanted)) {
             if (std::exchange(stops, false))
                 flags &= ~StopRequest;
             chamber.order(wanted, manners.takesOpenValues);

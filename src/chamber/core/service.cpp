@@ -182,7 +182,7 @@ bool Service::Line::acceptOrder(int number)
     turn.complaints.erase(setting);
     if (const auto accepted = m_driver.accept(number, order->setPoint); !accepted)
         complain(number, setting, accepted.error());
-    if (order->setPoint.isEmpty() && !m_driver.manners().takesOpenValues) {
+    if (!m_driver.isOrder(order->setPoint)) {
         chamber.setPointRefused(*order);
         return false;
     }

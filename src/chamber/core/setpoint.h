@@ -14,9 +14,10 @@ struct SetPoint {
     std::optional<float> humidity; // %RH
     float rampRate = 0;            // °C a minute
     quint16 outputs = 0;
-    quint16 outputMask = 0; // these outputs stay as they are
+    quint16 outputMask = 0xFFFF; // these outputs stay as they are
 
     bool isEmpty() const { return !celsius && !humidity; }
+    bool namesOutputs() const { return outputMask != 0xFFFF; }
 };
 
 // How the tester writes an open value, for the types whose chambers have a rule for it.

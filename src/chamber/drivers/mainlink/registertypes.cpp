@@ -126,7 +126,7 @@ Result<void> RegisterType::set(int chamber, const SetPoint &wanted)
 
 std::unique_ptr<Driver> makeType29(const Setup &setup)
 {
-    const Driver::Manners manners{.takesOpenValues = true, .mainLink = {.knowsComPortAsAddress = true}};
+    const Driver::Manners manners{.mainLink = {.knowsComPortAsAddress = true}};
     return std::make_unique<RegisterType>(setup, manners, type29);
 }
 

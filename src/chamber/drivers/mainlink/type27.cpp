@@ -10,7 +10,7 @@ class Type27 final : public MainLinkDriver
 {
 public:
     explicit Type27(const Setup &setup)
-        : MainLinkDriver(setup, {.takesOpenValues = true, .mainLink = {.knowsComPortAsAddress = true}})
+        : MainLinkDriver(setup, {.switchesOutputs = true, .mainLink = {.knowsComPortAsAddress = true}})
     {}
 
     Result<Reading> read(int chamber) override;
@@ -67,7 +67,8 @@ Result<void> Type27::SetDIG(int chamber, quint16 outputs, quint16 mask)
 
 Result<void> Type27::set(int chamber, const SetPoint &wanted)
 {
-    keepConstant(chamber);
+    if (!wanted.isEmpty())
+        keepConstant(chamber);
     Result<void> taken;
     if (wanted.celsius)
         taken = tell(chamber, ",TEMP,S" + platform::formatFixed(*wanted.celsius, 1));

@@ -10,7 +10,7 @@ using namespace frames;
 class Type41 final : public MainLinkDriver
 {
 public:
-    explicit Type41(const Setup &setup) : MainLinkDriver(setup, {.takesOpenValues = true})
+    explicit Type41(const Setup &setup) : MainLinkDriver(setup, {})
     {
         for (const int chamber : chambers())
             m_lastValid[chamber] = {.celsius = 25, .humidity = 70};

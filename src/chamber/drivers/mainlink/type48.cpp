@@ -38,7 +38,7 @@ private:
     std::map<int, Unit> m_units;
 };
 
-Type48::Type48(const Setup &setup) : RtuDriver(setup, {.takesOpenValues = true})
+Type48::Type48(const Setup &setup) : RtuDriver(setup, {})
 {
     for (const int chamber : chambers()) {
         const QString section = formats::chamberSection(chamber);

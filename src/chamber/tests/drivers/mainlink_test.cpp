@@ -113,10 +113,10 @@ TEST(MainLinkTypes, KeepTheRulesOfTheirChambers)
     };
     const QString chart = "Error: Temperature setpoint must be at least ";
     for (const Case &each : {
-             Case{27, {}, {}, "1,MODE,CONSTANT\r\n"},
+             Case{27, 25, {}, "1,MODE,CONSTANT\r\n"},
              Case{27, 25, {}, "1,RELAY, ON, 1\r\n"},
              Case{27, 25, {}, "1,RELAY, OFF, 2, 4, 5, 6, 7, 8, 9, 10, 11, 12\r\n"},
-             Case{29, {}, {}, QByteArray::fromHex("010600160001")},
+             Case{29, 25, {}, QByteArray::fromHex("010600160001")},
              Case{33, -12.5f, {}, "OUT_SP_00_-12.50\r\n"},
              Case{33, 0, {}, "OUT_SP_00_0.00\r\n"},
              Case{41,
@@ -144,6 +144,29 @@ TEST(MainLinkTypes, KeepTheRulesOfTheirChambers)
         if (each.heard.isEmpty()) {
             EXPECT_EQ(line->with([](MainLine &all) { return all.climateOf(1).wanted().celsius; }), 22);
         }
+    }
+}
+
+// Channels wait for each other by such a step.
+TEST(MainLinkTypes, StayAsTheyAreAtAStepWithoutASetPoint)
+{
+    for (const int type : {27, 29, 41, 48}) {
+        SCOPED_TRACE(type);
+        const auto line = must(Line::start(1, type, std::vector{1}));
+        const auto untouched = [&] {
+            return line->with([](MainLine &all) {
+                return std::pair(all.climateOf(1).isRunning(), all.climateOf(1).wanted().celsius);
+            });
+        };
+        const auto before = untouched();
+        ChamberBench bench({.type = type});
+        bench.share.extension(1).DigOut = 1;
+        bench.share.extension(1).DigOutMask = 0xFFFE; // the others are left alone
+        bench.set(1, {});
+        EXPECT_TRUE(bench.read(1)); // which has its turn behind the set point
+        EXPECT_EQ(untouched(), before);
+        EXPECT_FALSE(hasHeard(*line, "MODE"));
+        EXPECT_EQ(hasHeard(*line, "1,RELAY, ON, 1\r\n"), type == 27);
     }
 }
 
