@@ -1,4 +1,5 @@
 #include "chamber/core/links/httplink.h"
+#include "chamber/core/links/udplink.h"
 #include "chamber/core/logfile.h"
 #include "chamber/core/modbus/rtu.h"
 #include "chamber/core/modbus/tcp.h"
@@ -41,6 +42,29 @@ TEST_F(Links, ALateReplyNeverAnswersTheNextRequest)
     unit->with([](auto &peer) { peer.powerCycle(); });
     EXPECT_FALSE(link.ask("fourth\r\n", upTo("\r\n")));
     EXPECT_FALSE(link.isConnected());
+}
+
+TEST_F(Links, GatewaysMayShareAPortButProgramsNoGateway)
+{
+    constexpr quint16 port = 6767;
+    const auto gateway = [](int number) {
+        return ChamberBench::onUdp<TextUnit>(number, port, "\r\n", [number](TextUnit &, const QByteArray &) {
+            return QByteArray::number(number);
+        });
+    };
+    const auto first = gateway(1), second = gateway(2);
+    UdpLink one(wire), two(wire);
+    must(one.open(address, port, port));
+    must(two.open(platform::addressText(ChamberBench::addressOf(2)), port, port));
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_EQ(must(one.ask("?\r\n", 10s)), "1");
+        EXPECT_EQ(must(two.ask("?\r\n", 10s)), "2");
+    }
+    UdpLink other(wire);
+    EXPECT_FALSE(other.open(address, port, port));
+    one.close();
+    must(other.open(address, port, port));
+    EXPECT_EQ(must(other.ask("?\r\n", 10s)), "1");
 }
 
 TEST_F(Links, ADriverThatEndsWaitsForNoReply)

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "chamber/core/links/wire.h"
-#include "platform/network/udpsocket.h"
+#include "platform/network/socket.h"
+#include "platform/processes/instancelock.h"
 
 namespace chamber {
 
@@ -13,10 +14,10 @@ public:
 
     explicit UdpLink(Wire wire) : m_wire(std::move(wire)) {}
 
-    // From `localPort`, or from any free one. Where the peer is on this machine and holds the same port, only
-    // the address that faces it is bound.
-    Result<void> open(const QString &address, quint16 port, std::optional<quint16> localPort = {});
-    void close() { m_socket.reset(); }
+    // From `localPort`, which the links to other chambers may have too. One program at a time speaks with
+    // each.
+    Result<void> open(const QString &address, quint16 port, quint16 localPort);
+    void close();
 
     Result<void> send(QByteArrayView datagram);
     Result<QByteArray> await(std::chrono::milliseconds limit, const IsReply &isReply = {});
@@ -25,9 +26,14 @@ public:
                            const IsReply &isReply = {});
 
 private:
+    Result<void> openSocket();
+    void dropArrivals();
+
     Wire m_wire;
     platform::Endpoint m_peer;
-    std::optional<platform::UdpSocket> m_socket;
+    quint16 m_localPort = 0;
+    std::optional<platform::InstanceLock> m_lock;
+    std::optional<platform::Socket> m_socket;
 };
 
 } // namespace chamber

@@ -8,22 +8,19 @@ namespace chamber {
 class UdpPort
 {
 public:
-    UdpPort(quint16 port, std::stop_token stop) : m_port(port), m_stop(std::move(stop)) {}
+    UdpPort(quint16 port, Wire wire) : m_port(port), m_wire(std::move(wire)) {}
 
     // The chamber's reply, never another one's. One exchange at a time with each address.
     Result<QByteArray> ask(const platform::Endpoint &chamber, QByteArrayView request,
                            std::chrono::milliseconds limit, const UdpLink::IsReply &isReply);
 
 private:
-    Result<void> send(const platform::Endpoint &chamber, QByteArrayView request);
-    std::optional<QByteArray> takeReply(quint32 address, const UdpLink::IsReply &isReply);
-    void collect();
+    UdpLink &linkTo(quint32 address);
 
     quint16 m_port;
-    std::stop_token m_stop;
-    std::mutex m_mutex;
-    std::optional<platform::UdpSocket> m_socket;
-    std::map<quint32, QByteArrayList> m_arrived; // by the address of each chamber that was asked
+    Wire m_wire;
+    std::mutex m_mutex; // for the map alone: each link belongs to one line
+    std::map<quint32, UdpLink> m_links;
 };
 
 } // namespace chamber

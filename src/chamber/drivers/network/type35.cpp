@@ -54,7 +54,7 @@ Type35::Type35(const Setup &setup)
                      .rereadsSettings = true})
 {
     TypeSettings &settings = setup.settings;
-    m_port.emplace(settings.number<quint16>(general, "ListeningPort", 8889), sharedWire().stop);
+    m_port.emplace(settings.number<quint16>(general, "ListeningPort", 8889), sharedWire());
     m_chambersPort = settings.number<quint16>(general, "SendPort", 8888);
     for (const int chamber : chambers()) {
         const QString section = formats::chamberSection(chamber);

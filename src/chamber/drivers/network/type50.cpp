@@ -107,7 +107,7 @@ Type50::Type50(const Setup &setup)
     m_chambersPort = settings.number<quint16>(general, "SendPort", usual);
     m_downloadPort =
         settings.number<quint16>(general, "DLSendPort", quint16(std::max(m_chambersPort, listeningPort) + 1));
-    m_port.emplace(listeningPort, sharedWire().stop);
+    m_port.emplace(listeningPort, sharedWire());
     for (const int chamber : chambers())
         readUnit(settings, chamber);
 }

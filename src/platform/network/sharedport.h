@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/network/socket.h"
+
+namespace platform {
+
+// A datagram socket that hears this device only, whatever port it sends from. Others, in other programs too,
+// may have the same local port for devices of their own: several of a kind often answer to one port number.
+SocketResult<Socket> openSharedPort(quint16 localPort, Endpoint peer);
+
+} // namespace platform
