@@ -212,6 +212,13 @@ void Chamber::forgetSilence()
     m_silentSince.reset();
 }
 
+void Chamber::forgetReading()
+{
+    const std::scoped_lock lock(m_mutex);
+    m_reading.reset();
+    m_isReadingNew = false;
+}
+
 bool Chamber::takeSignOfLife()
 {
     const std::scoped_lock lock(m_mutex);

@@ -72,6 +72,7 @@ public:
     // Since when nothing has come from it although it was asked.
     std::optional<Clock::time_point> silentSince() const;
     void forgetSilence();
+    void forgetReading();
     // Whether anything has come from it since the last call.
     bool takeSignOfLife();
     // Shows the last reading until it is `validFor` older than the first turn that brought none.

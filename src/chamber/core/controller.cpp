@@ -65,8 +65,14 @@ void Controller::startDriver()
         return;
     }
     m_range = driver->range();
-    for (const int number : driver->chambers())
-        m_host->chamber(number).forgetSilence();
+    for (int number = 1; number <= records::sharedChambers; ++number) {
+        Chamber &chamber = m_host->chamber(number);
+        const bool isOurs = number >= range().first && number <= range().last;
+        if (isOurs)
+            chamber.forgetSilence();
+        if (!isOurs || !driver->serves(number)) // nobody asks it
+            chamber.forgetReading();
+    }
     m_service = std::make_unique<Service>(*m_host, std::move(driver));
 }
 

@@ -186,6 +186,16 @@ TEST_F(Orders, AChangedSettingsFileMakesANewDriverAndLosesNoOrder)
     EXPECT_TRUE(bench.read(5));
 }
 
+TEST(Settings, LeaveAChamberThatIsSwitchedOffWithoutAReading)
+{
+    const auto chamber = ChamberBench::onTcp<simulator::ModbusUnit>(1, 502);
+    ChamberBench bench({.type = 31});
+    ASSERT_TRUE(bench.read(1));
+    putFile(bench.systemFolder + "\\EVType31.ini", "[Chamber_001]\nActive=0\n");
+    EXPECT_TRUE(eventually([&] { return !bench.controller->statusOf(1).reading; }));
+    EXPECT_FALSE(bench.read(1, 200ms));
+}
+
 TEST(Settings, AreLeftAloneWhileSomebodyWritesThem)
 {
     Host host({.systemFolder = "C:\\Trevik\\System\\Lab1", .type = 31}, must(ChamberShare::open()));
