@@ -2,7 +2,6 @@
 
 #include "formation/core/files/channellists.h"
 #include "formation/core/files/combining.h"
-#include "formation/core/files/startlist.h"
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/results/unprocessed.h"
 #include "formation/core/supervision/layouts.h"
@@ -24,45 +23,6 @@ Result<std::vector<ChannelConfig>> configure(const TShellSettings &settings,
     return SetCombConfig(settings.SystemPath, layout, settings.MaxChannels).and_then([&] {
         return ReadTesterConfig(settings.SystemPath, settings.MaxChannels);
     });
-}
-
-// The trays that ran when the shell ended run on.
-QStringList GetFormStatus(const TShellSettings &settings, SystemState &state)
-{
-    QStringList problems;
-    for (Tray &tray : state.trays) {
-        const std::optional<ActiveTray> active = findActiveTray(settings.SystemPath, tray.place.TrayPosNo);
-        if (!active)
-            continue;
-        tray.run = active->run;
-        if (!active->problem.isEmpty())
-            problems << active->problem;
-        for (size_t offset = 0; offset < std::min(active->cells.size(), size_t(tray.place.Channels));
-             ++offset) {
-            const size_t channel = tray.place.StartChannel + offset;
-            if (channel >= state.cells.size())
-                break;
-            const formats::TFormCellStatus &stored = active->cells[offset];
-            state.cells[channel].VSafeMaxCheckState = VoltageCheck(stored.VSafeMaxCheckState);
-            state.cells[channel].VSafeMinCheckState = VoltageCheck(stored.VSafeMinCheckState);
-            state.cells[channel].CellState = stored.CellState;
-        }
-    }
-    return problems;
-}
-
-std::vector<std::pair<TrayPlace, std::vector<CellStart>>> findUnstarted(const TShellSettings &settings,
-                                                                        const SystemState &state)
-{
-    std::vector<std::pair<TrayPlace, std::vector<CellStart>>> unstarted;
-    for (size_t tray = 0; tray < state.trays.size(); ++tray) {
-        const Tray &running = state.trays[tray];
-        if (running.run.TestName.isEmpty())
-            continue;
-        const QString name = formats::formationFileName(running.run.TestName, running.place.TrayPosNo);
-        unstarted.emplace_back(state.places[tray], readStartList(settings, name));
-    }
-    return unstarted;
 }
 
 void readMarks(const QString &systemFolder, SystemState &state)
@@ -177,20 +137,18 @@ Result<std::unique_ptr<FormationSystem>> FormationSystem::open(const TShellSetti
     parts->configs = *configs;
     SystemState state;
     state.cells.resize(size_t(settings.MaxChannels) + 1);
-    parts->state = withLayout(std::move(state), layout);
-    const QStringList problems = GetFormStatus(settings, parts->state);
-    readMarks(settings.SystemPath, parts->state);
-
-    parts->supervision.post([shell = parts.get(), settings, configs = std::move(*configs),
-                             state = parts->state, unstarted = findUnstarted(settings, parts->state)] {
+    state = withLayout(std::move(state), layout);
+    readMarks(settings.SystemPath, state);
+    const std::vector<ActiveTray> active = findActiveTrays(settings, layout);
+    parts->supervision.post([shell = parts.get(), settings, configs = std::move(*configs), state, active] {
         shell->supervisor =
             std::make_unique<Supervisor>(shell->tester, shell->ports(), settings, configs, state);
         shell->supervisor->raise(memshare::CombinedChannels);
-        for (const auto &[place, cells] : unstarted)
-            shell->supervisor->hold(place, cells);
+        shell->supervisor->takeRuns(active);
     });
-    for (const QString &problem : problems)
-        parts->toUi([shell = parts.get(), problem] { shell->log(problem); });
+    for (const ActiveTray &tray : active)
+        takeRun(state, tray);
+    parts->state = std::move(state);
     return std::unique_ptr<FormationSystem>(new FormationSystem(std::move(parts)));
 }
 
@@ -298,13 +256,14 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
 {
     Parts *parts = m_parts.get();
     const auto answer = [=](const Result<void> &outcome) { parts->toUi([=] { done(outcome); }); };
-    const auto set = [=](Supervisor &supervisor, const Result<std::vector<ChannelConfig>> &configs) {
+    const auto set = [=](Supervisor &supervisor, const Result<std::vector<ChannelConfig>> &configs,
+                         const std::vector<ActiveTray> &active) {
         if (!configs) {
             supervisor.keepLayout();
             return answer(failure(configs.error()));
         }
         parts->toUi([=] { parts->configs = *configs; });
-        supervisor.setLayout(layout, *configs);
+        supervisor.setLayout(layout, *configs, active);
         supervisor.raise(memshare::CombinedChannels);
         parts->toUi([=] {
             parts->settings.SystemLayoutName = layout.SystemLayoutName;
@@ -319,7 +278,9 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
             const Result<void> stored =
                 file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout) : Result<void>();
             const auto configs = stored.and_then([&] { return configure(settings, layout); });
-            parts->supervise([=](Supervisor &owner) { set(owner, configs); });
+            // Without a sound layout the shell didn't know the trays that run.
+            const std::vector<ActiveTray> active = findActiveTrays(settings, layout);
+            parts->supervise([=](Supervisor &owner) { set(owner, configs, active); });
         });
     });
 }

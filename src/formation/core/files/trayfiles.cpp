@@ -94,6 +94,37 @@ void addRegime(formats::FormationFile &file, const TrayStart &start)
         file.regimeProcedures += procedure.toUpper() + u'\t';
 }
 
+ActiveTray readActiveTray(const QString &folder, const QString &name, int TrayPosNo)
+{
+    ActiveTray tray;
+    tray.run.TestName = name.chopped(formats::formationFileName({}, TrayPosNo).size());
+    const Result<formats::FormationFile> file = formats::readFormationFile(folder + u'\\' + name);
+    if (!file) {
+        tray.problem = QString("%1: %2").arg(name, file.error());
+        return tray;
+    }
+    const formats::TFormFileHdr &header = file->header;
+    tray.run = {.TestName = tray.run.TestName,
+                .ProcName = file->ProcName,
+                .ProcDesc = file->ProcDesc,
+                .ProcSteps = file->stepCount(),
+                .TrayBarcode = file->TrayBarcode,
+                .RegimeName = file->RegimeName,
+                .RegimeStep = header.RegimeStep,
+                .Weight = header.CellWeight,
+                .Volume = header.CellVolume,
+                .Length = header.CellLength,
+                .Thickness = header.CellThickness,
+                .Width = header.CellWidth,
+                .LoadDateTime = header.LoadDateTime,
+                .StartDateTime = header.StartDateTime,
+                .MfgCode = file->MfgCode,
+                .CellType = file->CellType,
+                .Comment = file->Comment};
+    tray.cells = file->cellStatus;
+    return tray;
+}
+
 bool hasDataFiles(const TShellSettings &settings, const QString &testName)
 {
     const QString active = settings.SystemPath + "\\Active";
@@ -194,40 +225,23 @@ StartOutcome storeNewTray(const TShellSettings &settings, const formats::Formati
     return stored ? StartOutcome() : StartOutcome{StartResult::Failed, stored.error()};
 }
 
-std::optional<ActiveTray> findActiveTray(const QString &systemFolder, int TrayPosNo)
+std::vector<ActiveTray> findActiveTrays(const TShellSettings &settings, const formats::TSystemLayout &layout)
 {
-    const QString folder = activeFormationFolder(systemFolder);
-    const QStringList names = platform::findFiles(folder, "*.Tray" + formats::trayNumberExtension(TrayPosNo));
-    if (names.isEmpty())
-        return std::nullopt;
-    const QString name = names.first();
-    ActiveTray tray;
-    tray.run.TestName = name.chopped(formats::formationFileName({}, TrayPosNo).size());
-    const Result<formats::FormationFile> file = formats::readFormationFile(folder + u'\\' + name);
-    if (!file) {
-        tray.problem = QString("%1: %2").arg(name, file.error());
-        return tray;
+    const QString folder = activeFormationFolder(settings.SystemPath);
+    std::vector<ActiveTray> active;
+    for (int column = 1; column <= layout.TrayColumns; ++column) {
+        for (int row = 1; row <= layout.TrayRows; ++row) {
+            const int number = layout.at(column, row).TrayPosNo;
+            const QStringList names =
+                platform::findFiles(folder, "*.Tray" + formats::trayNumberExtension(number));
+            if (number == 0 || names.isEmpty())
+                continue;
+            ActiveTray &tray = active.emplace_back(readActiveTray(folder, names.first(), number));
+            tray.place = {column, row};
+            tray.unstarted = readStartList(settings, names.first());
+        }
     }
-    const formats::TFormFileHdr &header = file->header;
-    tray.run = {.TestName = tray.run.TestName,
-                .ProcName = file->ProcName,
-                .ProcDesc = file->ProcDesc,
-                .ProcSteps = file->stepCount(),
-                .TrayBarcode = file->TrayBarcode,
-                .RegimeName = file->RegimeName,
-                .RegimeStep = header.RegimeStep,
-                .Weight = header.CellWeight,
-                .Volume = header.CellVolume,
-                .Length = header.CellLength,
-                .Thickness = header.CellThickness,
-                .Width = header.CellWidth,
-                .LoadDateTime = header.LoadDateTime,
-                .StartDateTime = header.StartDateTime,
-                .MfgCode = file->MfgCode,
-                .CellType = file->CellType,
-                .Comment = file->Comment};
-    tray.cells = file->cellStatus;
-    return tray;
+    return active;
 }
 
 Result<void> finishFormationFile(const QString &systemFolder, const QString &fileName,

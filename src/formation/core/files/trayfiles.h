@@ -29,13 +29,15 @@ Result<ComposedTray> composeTray(const TShellSettings &settings, const formats::
 StartOutcome storeNewTray(const TShellSettings &settings, const formats::FormationFile &file,
                           const QString &testName, const std::vector<CellStart> &cells);
 
-// A tray that was running when the shell ended.
+// A tray that was running before the shell knew its place: when the last shell ended, or without a layout.
 struct ActiveTray {
+    TrayPlace place;
     TrayRun run; // only TestName when the file can't be read
     std::vector<formats::TFormCellStatus> cells;
+    std::vector<CellStart> unstarted;
     QString problem;
 };
-std::optional<ActiveTray> findActiveTray(const QString &systemFolder, int TrayPosNo);
+std::vector<ActiveTray> findActiveTrays(const TShellSettings &settings, const formats::TSystemLayout &layout);
 
 // Hands the formation file over to be graded.
 Result<void> finishFormationFile(const QString &systemFolder, const QString &fileName,

@@ -35,4 +35,24 @@ SystemState withLayout(SystemState before, const formats::TSystemLayout &layout)
     return changed;
 }
 
+bool takeRun(SystemState &state, const ActiveTray &active)
+{
+    const auto place = std::ranges::find(state.places, active.place);
+    if (place == state.places.end())
+        return false;
+    Tray &tray = state.trays[size_t(place - state.places.begin())];
+    if (!tray.run.TestName.isEmpty())
+        return false;
+    tray.run = active.run;
+    for (int channel = tray.place.StartChannel; const formats::TFormCellStatus &stored : active.cells) {
+        if (!tray.place.has(channel) || channel >= std::ssize(state.cells))
+            break;
+        Cell &cell = state.cells[size_t(channel++)];
+        cell.VSafeMaxCheckState = VoltageCheck(stored.VSafeMaxCheckState);
+        cell.VSafeMinCheckState = VoltageCheck(stored.VSafeMinCheckState);
+        cell.CellState = stored.CellState;
+    }
+    return true;
+}
+
 } // namespace formation

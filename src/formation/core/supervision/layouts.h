@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formation/core/model.h"
+#include "formation/core/files/trayfiles.h"
 #include "platform/result.h"
 
 namespace formation {
@@ -11,5 +11,8 @@ Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayo
 
 // The trays of a layout, each with the run that its place had in `before`.
 SystemState withLayout(SystemState before, const formats::TSystemLayout &layout);
+
+// Gives a tray the run that its formation file tells of. False when it already has one.
+bool takeRun(SystemState &state, const ActiveTray &active);
 
 } // namespace formation

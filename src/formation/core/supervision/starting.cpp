@@ -2,6 +2,7 @@
 
 #include "formation/core/files/startlist.h"
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/supervision/layouts.h"
 #include "platform/processes/instancelock.h"
 
 namespace formation {
@@ -80,6 +81,17 @@ void Supervisor::started(TrayPlace place, TrayRun run, std::vector<CellStart> ce
     if (!work.isHeld)
         closeContacts(*index);
     publish();
+}
+
+void Supervisor::takeRuns(const std::vector<ActiveTray> &active)
+{
+    for (const ActiveTray &tray : active) {
+        if (!takeRun(m_state, tray))
+            continue;
+        if (!tray.problem.isEmpty())
+            m_ports.log(tray.problem);
+        hold(tray.place, tray.unstarted);
+    }
 }
 
 void Supervisor::hold(TrayPlace place, std::vector<CellStart> cells)

@@ -74,7 +74,8 @@ Result<void> Supervisor::acceptLayout(const formats::TSystemLayout &layout)
     return checked;
 }
 
-void Supervisor::setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs)
+void Supervisor::setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs,
+                           const std::vector<ActiveTray> &active)
 {
     m_isLayoutChanging = false;
     SystemState changed = withLayout(m_state, layout);
@@ -86,6 +87,7 @@ void Supervisor::setLayout(const formats::TSystemLayout &layout, std::vector<Cha
     m_work = std::move(work);
     m_state = std::move(changed);
     m_configs = std::move(configs);
+    takeRuns(active);
     setSettings(m_settings);
     UpdateStatus();
 }

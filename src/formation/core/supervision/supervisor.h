@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formation/core/files/commandfiles.h"
+#include "formation/core/files/trayfiles.h"
 #include "formation/core/formationsystem.h"
 #include "formation/core/supervision/checks.h"
 #include "formation/core/supervision/launches.h"
@@ -41,7 +41,8 @@ public:
     void setSettings(const TShellSettings &settings);
     // First the layout is accepted; no tray starts from then on until it is set, or given up.
     Result<void> acceptLayout(const formats::TSystemLayout &layout);
-    void setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs);
+    void setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs,
+                   const std::vector<ActiveTray> &active = {});
     void keepLayout() { m_isLayoutChanging = false; }
 
     void suspend(const Target &target);
@@ -51,8 +52,8 @@ public:
     bool prepareStart(TrayPlace place);
     void start(TrayPlace place, const TrayStart &start, const std::function<void(StartOutcome)> &done);
 
-    // What a shell that ended too early has left to start waits for a resume.
-    void hold(TrayPlace place, std::vector<CellStart> cells);
+    // Watches trays that ran before. What a shell that ended too early has left to start waits for a resume.
+    void takeRuns(const std::vector<ActiveTray> &active);
 
     void mark(const std::vector<FormationSystem::Mark> &marks);
     void clearFaults(const std::vector<int> &channels);
@@ -121,6 +122,7 @@ private:
     void run(size_t tray);
     void startCells(size_t tray);
     void started(TrayPlace place, TrayRun run, std::vector<CellStart> cells);
+    void hold(TrayPlace place, std::vector<CellStart> cells);
 
     void copyStopped();
     void copied(Stop &stop, int channel, const Result<void> &copy);

@@ -101,6 +101,25 @@ TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
     EXPECT_EQ(tray().run.TestName, "CELLS1");
 }
 
+TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
+{
+    open();
+    start();
+    tester.publishAll(1, 8, ChannelState::Active);
+    const formats::TSystemLayout sound = std::exchange(lab.layout, {});
+    open();
+    ASSERT_FALSE(system->state().trayAt({1, 1}));
+    std::optional<Result<void>> outcome;
+    system->applyLayout(sound, FormationSystem::LayoutFile::IsStored,
+                        [&](const Result<void> &answer) { outcome = answer; });
+    ASSERT_TRUE(test::eventually([&] { return outcome.has_value(); }));
+    test::must(*outcome);
+    EXPECT_EQ(tray().run.TestName, "CELLS1");
+    EXPECT_EQ(tray().run.ProcName, "Form.000");
+    system->StopFormation(Target::of(TrayPlace{1, 1}));
+    EXPECT_TRUE(test::eventually([&] { return !platform::fileExists(lab.activeFile("CELLS1.Tray.001")); }));
+}
+
 TEST_F(RunningSystem, SendsItsLastCommandsBeforeItEnds)
 {
     tester.publishAll(1, 16, ChannelState::Active);
