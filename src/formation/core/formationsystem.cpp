@@ -18,9 +18,10 @@ using namespace std::chrono_literals;
 
 // Combines the channels as the layout wants it and reads what the tester then has.
 Result<std::vector<ChannelConfig>> configure(const TShellSettings &settings,
-                                             const formats::TSystemLayout &layout)
+                                             const formats::TSystemLayout &layout,
+                                             const std::vector<ChannelRange> &kept)
 {
-    return SetCombConfig(settings.SystemPath, layout, settings.MaxChannels).and_then([&] {
+    return SetCombConfig(settings.SystemPath, layout, settings.MaxChannels, kept).and_then([&] {
         return ReadTesterConfig(settings.SystemPath, settings.MaxChannels);
     });
 }
@@ -130,7 +131,11 @@ Result<std::unique_ptr<FormationSystem>> FormationSystem::open(const TShellSetti
     Result<TesterLink> tester = TesterLink::open(settings.MaxChannels);
     if (!tester)
         return failure(tester.error());
-    auto configs = configure(settings, layout);
+    // The layout is that of the last shell, unless its file was damaged meanwhile.
+    std::vector<ChannelRange> kept;
+    if (hasActiveTrays(settings.SystemPath))
+        kept = {{1, settings.MaxChannels + 1}};
+    auto configs = configure(settings, layout, kept);
     if (!configs)
         return failure(configs.error());
     auto parts = std::make_unique<Parts>(settings, std::move(events), *tester);
@@ -277,7 +282,8 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
             const QString path = formats::systemLayoutPath(settings.SystemPath, layout.SystemLayoutName);
             const Result<void> stored =
                 file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout) : Result<void>();
-            const auto configs = stored.and_then([&] { return configure(settings, layout); });
+            const auto configs = stored.and_then(
+                [&] { return configure(settings, layout, channelsInUse(settings.SystemPath, layout)); });
             // Without a sound layout the shell didn't know the trays that run.
             const std::vector<ActiveTray> active = findActiveTrays(settings, layout);
             parts->supervise([=](Supervisor &owner) { set(owner, configs, active); });

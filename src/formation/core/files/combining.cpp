@@ -33,6 +33,20 @@ std::vector<int> wantedFollowers(const formats::TSystemLayout &layout, int chann
     return followers;
 }
 
+void keep(const ChannelRange &range, const std::vector<StoredCombChan> &groups, std::vector<int> &followers)
+{
+    const int end = std::min(range.end - 1, int(groups.size()));
+    for (int master = range.first - 1; master < end; ++master) {
+        const int stored = groups[size_t(master)].NumBlocked;
+        if (stored <= 0)
+            continue;
+        const auto first = followers.begin() + master;
+        std::fill_n(first, std::min<qsizetype>(stored + 1, followers.end() - first), 0);
+        *first = stored;
+        master += stored;
+    }
+}
+
 void setCurrents(CdParm &side, float Imax, float Ilim, float maxV)
 {
     side.Imax = Imax;
@@ -128,7 +142,8 @@ Result<void> storeGroups(const QString &path, const std::vector<StoredCombChan> 
 
 } // namespace
 
-Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLayout &layout, int channels)
+Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLayout &layout, int channels,
+                           const std::vector<ChannelRange> &kept)
 {
     const QString parmsFile = systemFolder + "\\ChData.cfg", groupsFile = systemFolder + "\\CombCh.cfg";
     Combination now;
@@ -141,7 +156,9 @@ Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLa
     if (!parms || !groups)
         return parms ? groups : parms;
 
-    const std::vector<int> followers = wantedFollowers(layout, int(now.parms.size()));
+    std::vector<int> followers = wantedFollowers(layout, int(now.parms.size()));
+    for (const ChannelRange &range : kept)
+        keep(range, now.groups, followers);
     std::vector<size_t> undone, combined;
     for (size_t master = 0; master < followers.size(); ++master) {
         if (const int stored = now.groups[master].NumBlocked;

@@ -125,6 +125,19 @@ ActiveTray readActiveTray(const QString &folder, const QString &name, int TrayPo
     return tray;
 }
 
+// `extension`: of the formation file.
+ChannelRange channelsOf(const formats::TSystemLayout &layout, const QString &extension)
+{
+    for (int column = 1; column <= layout.TrayColumns; ++column) {
+        for (int row = 1; row <= layout.TrayRows; ++row) {
+            const formats::TTrayPos &place = layout.at(column, row);
+            if (place.inUse() && formats::trayNumberExtension(place.TrayPosNo) == extension)
+                return {place.StartChannel, place.endChannel()};
+        }
+    }
+    return {1, std::numeric_limits<int>::max()};
+}
+
 bool hasDataFiles(const TShellSettings &settings, const QString &testName)
 {
     const QString active = settings.SystemPath + "\\Active";
@@ -242,6 +255,19 @@ std::vector<ActiveTray> findActiveTrays(const TShellSettings &settings, const fo
         }
     }
     return active;
+}
+
+std::vector<ChannelRange> channelsInUse(const QString &systemFolder, const formats::TSystemLayout &layout)
+{
+    const QString folder = activeFormationFolder(systemFolder);
+    std::vector<ChannelRange> ranges;
+    for (const QString &name : platform::findFiles(folder, "*.Tray.*")) {
+        const auto file = formats::readFormationFile(folder + u'\\' + name);
+        const int first = file && !file->cellStatus.empty() ? file->header.TrayFirstChan : 0;
+        ranges.push_back(first > 0 ? ChannelRange{first, first + int(file->cellStatus.size())}
+                                   : channelsOf(layout, platform::extensionOf(name)));
+    }
+    return ranges;
 }
 
 Result<void> finishFormationFile(const QString &systemFolder, const QString &fileName,

@@ -15,6 +15,13 @@ QString stoppedDataFolder(const QString &systemFolder);
 
 bool hasActiveTrays(const QString &systemFolder);
 
+struct ChannelRange {
+    int first = 0, end = 0; // `end` is behind the last one
+};
+// Of the trays that run, as their formation files say. For one that can't be read the layout tells, or else
+// any channel may be in use.
+std::vector<ChannelRange> channelsInUse(const QString &systemFolder, const formats::TSystemLayout &layout);
+
 // The formation file of a tray that is about to start, whole but for the states of its cells. Without a grade
 // profile that can be read the cells get no grade, and `warning` says so.
 struct ComposedTray {

@@ -22,7 +22,8 @@ protected:
     void combine(quint16 others)
     {
         lab.layout.at(1, 1).Combined = others;
-        test::must(SetCombConfig(lab.settings.SystemPath, lab.layout, FormationLaboratory::channels));
+        test::must(SetCombConfig(lab.settings.SystemPath, lab.layout, FormationLaboratory::channels,
+                                 channelsInUse(lab.settings.SystemPath, lab.layout)));
     }
 
     records::ChParm parm(int channel) const
@@ -79,6 +80,29 @@ TEST_F(Files, SplitChannelsAndKeepTheirCalibration)
     combine(0);
     EXPECT_THAT(currents(), ElementsAre(2, 2, 2, 2, 2, 2, 2, 2, 2));
     EXPECT_EQ(float(parm(1).chg.Vslope), 1.5);
+}
+
+// A layout file may be damaged while cells charge with several channels each.
+TEST_F(Files, KeepTheChannelsOfARunningTrayCombined)
+{
+    lab.layout.at(2, 1).Combined = 1;
+    combine(1);
+    formats::FormationFile file;
+    file.header.TrayFirstChan = 1;
+    file.cellStatus.resize(8);
+    const QString running = test::putFile(lab.activeFile("A.Tray.001"), formats::encodeFormationFile(file));
+    lab.layout.at(2, 1).Combined = 0;
+    combine(0);
+    EXPECT_THAT(currents(), ElementsAre(4, 2, 4, 2, 4, 2, 4, 2, 2));
+
+    test::putFile(running, "damaged");
+    combine(0);
+    lab.layout = {};
+    combine(0);
+    EXPECT_THAT(currents(), ElementsAre(4, 2, 4, 2, 4, 2, 4, 2, 2));
+    test::must(platform::removeFile(running));
+    combine(0);
+    EXPECT_THAT(currents(), ElementsAre(2, 2, 2, 2, 2, 2, 2, 2, 2));
 }
 
 TEST_F(Files, KeepTheSettingsWithinTheirBounds)

@@ -103,11 +103,15 @@ TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
 
 TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
 {
+    lab.layout.at(1, 1).Combined = lab.layout.at(2, 1).Combined = 1;
     open();
     start();
     tester.publishAll(1, 8, ChannelState::Active);
+    const QString groups = lab.settings.SystemPath + "\\CombCh.cfg";
+    const QByteArray combined = test::contentOf(groups);
     const formats::TSystemLayout sound = std::exchange(lab.layout, {});
     open();
+    EXPECT_EQ(test::contentOf(groups), combined);
     ASSERT_FALSE(system->state().trayAt({1, 1}));
     std::optional<Result<void>> outcome;
     system->applyLayout(sound, FormationSystem::LayoutFile::IsStored,
