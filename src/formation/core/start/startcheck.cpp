@@ -30,6 +30,18 @@ std::optional<QString> checkLineFields(const StartInfo &info)
     return std::nullopt;
 }
 
+// The tester would store the data under another name, and nobody would find them.
+std::optional<QString> checkStoredName(const QString &name)
+{
+    if (name != name.trimmed())
+        return "The file name must not begin or end with a blank.";
+    if (name.compare("Random", Qt::CaseInsensitive) == 0)
+        return "The tester makes up a name for \"Random\". Enter another file name, or press \"Auto name\".";
+    if (!platform::fitsAnsi(name))
+        return QString("The file name \"%1\" has letters that the tester can't store.").arg(name);
+    return std::nullopt;
+}
+
 std::optional<double> numberIn(QString text)
 {
     return platform::parseFloat(text.replace(u',', u'.'));
@@ -45,6 +57,8 @@ std::optional<StartRefusal> checkStart(const TShellSettings &settings, const Sta
         return StartRefusal{"Invalid test procedure.", StartField::Procedure};
     if (settings.ForceOper && platform::trim(request.info.operatorName).isEmpty())
         return StartRefusal{"You must enter an Operator Name.", StartField::Procedure};
+    if (const auto refusal = checkStoredName(request.fileName))
+        return StartRefusal{*refusal, StartField::FileName};
     if (!platform::isPlainFileName(request.fileName) || request.fileName.size() > longestName)
         return StartRefusal{"Incorrect data file name format.", StartField::FileName};
     const QString result = formats::formationFileName(request.fileName, request.TrayPosNo) + ".XML";

@@ -32,6 +32,9 @@ TEST_F(Start, ChecksWhatTheOperatorGave)
     EXPECT_EQ(refusal(1, QString(25, u'x'), {}), "");
     for (const QString &name : {QString(26, u'x'), QString(), QString("..\\x"), QString("x*")})
         EXPECT_EQ(refusal(1, name, {}), badName);
+    // The tester would store the data under another name.
+    for (const QString &name : {QString("x "), QString("RANDOM"), QString("\u96fb\u6c60")})
+        EXPECT_NE(refusal(1, name, {}), "") << name.toStdString();
     EXPECT_EQ(refusal(2, "x", line), "");
     EXPECT_EQ(refusal(2, "x", {.cellType = "A"}), "You must enter a Cell Type.");
     EXPECT_EQ(refusal(2, "x", by(" ")), "You must enter an Operator Name.");

@@ -209,6 +209,7 @@ TrayStart TStartForm::trayStart() const
 bool TStartForm::checkInput()
 {
     if (!m_checks.leaveField())
+    FileNameEdit->setText(FileNameEdit->text().trimmed()); // as the tester does
         return false;
     const auto refusal = checkStart(m_shell.settings(), {.procedure = ProcEdit->text(),
                                                          .fileName = FileNameEdit->text(),
