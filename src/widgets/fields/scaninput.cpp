@@ -92,7 +92,8 @@ ScanInput::ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers)
       m_handlers(std::move(handlers)),
       m_keys({.slowKeyMs = slowKeyMs,
               .quietMs = m_handlers.textBegins ? quietMs : patientMs,
-              .forgetMs = forgetMs})
+              .forgetMs = forgetMs,
+              .pauseMs = quietMs})
 {
     constexpr std::chrono::milliseconds interval(lookMs);
     window.installEventFilter(this);

@@ -61,10 +61,15 @@ void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
 {
     if (gap > m_times.forgetMs)
         clear();
-    m_fastKeyCount = gap < m_times.slowKeyMs && !m_buffer.isEmpty() ? m_fastKeyCount + 1 : 0;
-    m_duration = m_buffer.isEmpty() ? 0 : m_duration + gap;
+    const bool begins = m_buffer.isEmpty() || gap > m_times.pauseMs;
+    if (begins)
+        m_begin = m_buffer.size();
+    m_duration = begins ? 0 : m_duration + gap;
+    m_fastKeyCount = gap < m_times.slowKeyMs && !begins ? m_fastKeyCount + 1 : 0;
     m_buffer += character;
     m_lastKeyTick = now;
+    if (m_fastKeyCount == leastFastKeys) // a key that was touched before the scan is no part of it
+        m_buffer.remove(0, std::exchange(m_begin, 0));
 }
 
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)

@@ -12,9 +12,10 @@ class QWidget;
 namespace widgets {
 
 struct ScannerTimes {
-    quint32 slowKeyMs = 100; // from key to key, a person
-    quint32 quietMs = 500;   // behind a code
-    quint32 forgetMs = 500;  // behind what is no code
+    quint32 slowKeyMs = 100;    // from key to key, a person
+    quint32 quietMs = 500;      // behind a code
+    quint32 forgetMs = 500;     // behind what is no code
+    quint32 pauseMs = forgetMs; // before a burst that is a code of its own
 };
 
 // Tells a scanner's burst from typing: at least five keys in a row less than 100 ms apart, then half a second
@@ -54,7 +55,8 @@ private:
     quint32 m_lastKeyTick = 0;
     quint32 m_lastKeyStamp = 0; // by the window system's clock
     int m_fastKeyCount = 0;
-    quint32 m_duration = 0; // from the first key to the last
+    qsizetype m_begin = 0;  // of what follows the last pause
+    quint32 m_duration = 0; // from there to the last key
 };
 
 // For scanners that send every character twice: "SSTTOOPP" gives "STOP", any other text stays.

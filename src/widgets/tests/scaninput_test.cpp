@@ -66,6 +66,16 @@ TEST_F(Scans, KeepWhatIsTypedByHandUntilEnterOrEscape)
     EXPECT_EQ(codes, QStringList("Y8"));
 }
 
+TEST_F(Scans, BeginBehindAPause)
+{
+    for (const char *code : {"CELL-7\r", "CELL-8"}) {
+        test::scanSeveral(window, {"x", code}, 10, 900);
+        EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+        EXPECT_EQ(codes, QStringList(QString(code).trimmed()));
+        codes.clear();
+    }
+}
+
 TEST_F(Scans, AnswerNoQuestion)
 {
     installMessageBoxes();
