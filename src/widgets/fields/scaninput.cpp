@@ -98,14 +98,27 @@ ScanInput::ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers)
     constexpr std::chrono::milliseconds interval(lookMs);
     window.installEventFilter(this);
     previewKeys(window, [this](const QKeyEvent &key) { return take(key); });
-    m_timer.callOnTimeout(this, [this] {
-        const quint32 now = platform::tick32();
-        if (now - std::exchange(m_lastLook, now) > 2 * lookMs)
-            return; // the thread was held up, and so were keys
-        if (const std::optional<QString> code = m_keys.takeCode(averageGap()))
-            hand(*code);
-    });
+    m_timer.callOnTimeout(this, &ScanInput::look);
     m_timer.start(interval);
+}
+
+void ScanInput::awaitPause()
+{
+    m_awaitsPause = true;
+    m_noisyUntil = platform::tick32();
+}
+
+void ScanInput::look()
+{
+    const quint32 now = platform::tick32();
+    const bool wasHeldUp = now - std::exchange(m_lastLook, now) > 2 * lookMs; // and so were keys
+    if (m_awaitsPause) {
+        if (wasHeldUp || !static_cast<QWidget *>(parent())->isActiveWindow())
+            m_noisyUntil = now;
+        m_awaitsPause = now - m_noisyUntil <= patientMs;
+    } else if (const std::optional<QString> code = wasHeldUp ? std::nullopt : m_keys.takeCode(averageGap())) {
+        hand(*code);
+    }
 }
 
 void ScanInput::guardAllWindows()
@@ -128,6 +141,10 @@ void ScanInput::clear()
 
 bool ScanInput::take(const QKeyEvent &key)
 {
+    if (m_awaitsPause) {
+        m_noisyUntil = platform::tick32();
+        return true;
+    }
     if (isEnter(key))
         return takeEnter();
     if (key.key() == Qt::Key_Escape)

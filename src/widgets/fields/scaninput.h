@@ -28,6 +28,10 @@ public:
     // `forgetMs`: how long an unfinished text waits for its next key.
     ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers);
 
+    // For a window that may open while somebody scans: it takes no key before there is a first pause, or the
+    // rest of a code would pass for a whole one.
+    void awaitPause();
+
     // In all other windows too a scan presses no button and answers no question.
     static void guardAllWindows();
 
@@ -37,6 +41,7 @@ protected:
 private:
     bool take(const QKeyEvent &key);
     bool takeText(const QKeyEvent &key);
+    void look();
     bool takeEnter();
     void clear();
     quint32 averageGap() const;
@@ -47,6 +52,8 @@ private:
     QTimer m_timer;
     quint32 m_lastCode = 0; // when it was taken
     quint32 m_lastLook = 0; // for a code without Enter
+    bool m_awaitsPause = false;
+    quint32 m_noisyUntil = 0; // the last key before that pause, or when one may have come unseen
 };
 
 } // namespace widgets

@@ -76,6 +76,23 @@ TEST_F(Scans, BeginBehindAPause)
     }
 }
 
+// A code whose first keys went to another window.
+TEST_F(Scans, AreNotTakenByHalves)
+{
+    window.findChild<ScanInput *>()->awaitPause();
+    for (int key = 0; key < 5; ++key) {
+        test::scan(window, "6");
+        test::processEventsFor(std::chrono::milliseconds(50));
+    }
+    test::scan(window, "789\r");
+    EXPECT_TRUE(test::eventually([&] {
+        test::processEventsFor(std::chrono::milliseconds(500));
+        test::scan(window, "T17.TRAY\r");
+        return !codes.isEmpty();
+    }));
+    EXPECT_EQ(codes.first(), "T17.TRAY");
+}
+
 TEST_F(Scans, AnswerNoQuestion)
 {
     installMessageBoxes();

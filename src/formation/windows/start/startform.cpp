@@ -69,10 +69,11 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     FileNameEdit->setFocus();
 
     constexpr quint32 forgetMs = 1000;
-    new widgets::ScanInput(*this, forgetMs,
-                           {.scanned = [this](const QString &code) { processBarcode(code); },
-                            .textBegins = [this] { noteFields(); },
-                            .isCode = [](const QString &text) { return isCode(text); }});
+    auto *scans = new widgets::ScanInput(*this, forgetMs,
+                                         {.scanned = [this](const QString &code) { processBarcode(code); },
+                                          .textBegins = [this] { noteFields(); },
+                                          .isCode = [](const QString &text) { return isCode(text); }});
+    scans->awaitPause();
 }
 
 QWidget *TStartForm::makeSettings()
@@ -208,8 +209,8 @@ TrayStart TStartForm::trayStart() const
 
 bool TStartForm::checkInput()
 {
-    if (!m_checks.leaveField())
     FileNameEdit->setText(FileNameEdit->text().trimmed()); // as the tester does
+    if (!m_checks.leaveField())
         return false;
     const auto refusal = checkStart(m_shell.settings(), {.procedure = ProcEdit->text(),
                                                          .fileName = FileNameEdit->text(),

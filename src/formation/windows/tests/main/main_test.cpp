@@ -57,6 +57,16 @@ protected:
     std::unique_ptr<TMainForm> window;
 };
 
+// The start dialog takes no key before there is a first pause.
+void typeOnceItListens(QWidget &dialog, const QString &field, const QString &text)
+{
+    EXPECT_TRUE(test::eventually([&] {
+        test::processEventsFor(std::chrono::milliseconds(500));
+        test::type(dialog, field, text);
+        return test::child<QLineEdit>(dialog, field).text() == text;
+    }));
+}
+
 TEST_F(MainStatus, StartsAScannedTray)
 {
     lab.settings.BarcodeType = 4;
@@ -67,6 +77,8 @@ TEST_F(MainStatus, StartsAScannedTray)
     open();
     ASSERT_TRUE(becomesReady(2));
     test::onceOpen("StartForm", [&](QWidget &dialog) {
+        test::scan(dialog, "7.TRAY\r"); // the end of a code that began in the main window
+        typeOnceItListens(dialog, "FileNameEdit", "Lot 7 ");
         test::type(dialog, "CommentEdit", "by hand");
         test::processEventsFor(std::chrono::milliseconds(1100));
         test::scan(dialog, "T17.TRAY\r");
@@ -82,6 +94,7 @@ TEST_F(MainStatus, StartsAScannedTray)
     ASSERT_TRUE(test::eventually([&] { return platform::fileExists(command); }));
     EXPECT_TRUE(test::contentOf(command).endsWith("\r\nB-2\r\n"));
     EXPECT_TRUE(test::eventually([&] { return tray(2).run.TrayBarcode == u"T17.TRAY"; }));
+    EXPECT_EQ(tray(2).run.TestName, "Lot 7");
     EXPECT_EQ(tray(2).run.Comment, "by hand\tOperator: ");
     EXPECT_TRUE(test::eventually([] { return platform::fileExists("C:\\Codes\\Trays\\T17.0.TRAY_BC"); }));
 }
@@ -94,6 +107,7 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
     test::processEventsFor(std::chrono::milliseconds(500));
     EXPECT_FALSE(test::openWindow("StartForm"));
     test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "CommentEdit", "x");
         test::scan(dialog, "4006381333931\r"); // a label that means nothing here
         test::processEventsFor(std::chrono::milliseconds(300));
         EXPECT_TRUE(dialog.isVisible());
