@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "utilities/problemreport/core/archive.h"
+#include "utilities/problemreport/core/secrets.h"
 
 #include <QTimeZone>
 
@@ -21,6 +22,15 @@ QByteArray textFile(const QStringList &lines)
     return platform::encodeLines(lines, fits ? platform::TextEncoding::Ansi : platform::TextEncoding::Utf8);
 }
 
+using Content = decltype(ArchiveEntry::content);
+
+Result<Content> systemFile(const QString &path)
+{
+    if (mayHoldSecrets(path))
+        return platform::readFile(path).map(withoutSecrets);
+    return File::open(path, File::Mode::Read);
+}
+
 Result<void> addSystemFiles(std::vector<ArchiveEntry> &entries, const QString &folder,
                             const ReportWatch &watch)
 {
@@ -28,15 +38,15 @@ Result<void> addSystemFiles(std::vector<ArchiveEntry> &entries, const QString &f
     for (const QString &name : platform::findFiles(folder, "*")) {
         watch.showStatus("Collecting System Files... " + name);
         const QString path = folder + u'\\' + name;
-        Result<File> file = File::open(path, File::Mode::Read);
-        if (!file && platform::isMissing(path)) // the tester has removed it meanwhile
+        Result<Content> content = systemFile(path);
+        if (!content && platform::isMissing(path)) // the tester has removed it meanwhile
             continue;
-        if (!file)
-            return failure(file.error());
+        if (!content)
+            return failure(content.error());
         const Result<platform::DateTime> written = platform::fileTime(path);
         entries.push_back({.name = "System Files\\" + name,
                            .written = written.value_or(platform::now()),
-                           .content = *std::move(file)});
+                           .content = *std::move(content)});
     }
     return {};
 }

@@ -6,6 +6,7 @@
 #include "testing/windows/tables.h"
 #include "testing/windows/windows.h"
 #include "utilities/problemreport/core/archive.h"
+#include "utilities/problemreport/core/secrets.h"
 #include "utilities/problemreport/windows/reportproblemform.h"
 #include "widgets/program.h"
 
@@ -44,7 +45,8 @@ protected:
         widgets::applyLook();
         test::must(formats::writeRootConfig({"C:\\Trevik", "Lab1"}));
         put("System.ini",
-            "[TvkProblemReport]\r\nSupportEmail=help@trevik.example\r\nSupportPhone=555 0100\r\n");
+            "[TvkProblemReport]\r\nSupportEmail=help@trevik.example\r\nSupportPhone=555 0100\r\n"
+            "[Passwords]\r\nMaster=olm\r\n");
         put("Tester_ID.txt",
             "Trevik tester identity\r\n\r\nCustomer: <Volta Lab>\r\n"
             "System Type: Series 4\tJob#: J77\tS/N: <S-9>\r\n"
@@ -125,6 +127,7 @@ TEST_F(ProblemReport, PacksProblemDataAndConfiguration)
     EXPECT_EQ(entries[2], "Data Files\\Cell (2).001 10 8"); // in the place of the removed file
     EXPECT_TRUE(entries[3].startsWith("Data Files\\Cell (2).txt "));
     EXPECT_EQ(entries[4], "Data Files\\Cell.001 5 8");
+    EXPECT_EQ(linesIn(archive, "System Files\\System.ini").last(), "Master=");
     EXPECT_EQ(linesIn(archive, "Data Files\\Cell.txt"),
               QStringList({"File name: Cell.001", "Record:    12", "Note:      Voltage drops"}));
     EXPECT_EQ(linesIn(archive, "Problem.txt"), QStringList({"[Customer]",
@@ -203,6 +206,21 @@ TEST_F(ProblemReport, AttachesFiveDifferentFiles)
     const test::FileAnswers chooser({"C:\\DATA\\1.001"});
     test::click(*window, "AddFileBtn");
     EXPECT_EQ(person.seen().last(), "File already added");
+}
+
+TEST(ConfigurationFiles, LoseTheirSecretsAndNothingElse)
+{
+    const QByteArray content = "; damaged: \xFF\x01\rMaster=kept\r\n [passwords]\r\nMaster =%\r\n;Old=%\n\n"
+                               "[TvkNotify]\r\nSMTPHost=mail\r\nSMTPPassword=%\r\nPASSCODE=%\r\n"
+                               "[User12]\r\nUserID=ann\r\nPasswordKey=%\r\n[Other]\r\nPasscode=kept";
+    const auto with = [&](const char *secret) { return QByteArray(content).replace('%', secret); };
+    EXPECT_EQ(withoutSecrets(with("[o=l]m")), with(""));
+    for (const auto encoding : {platform::TextEncoding::Utf8, platform::TextEncoding::Utf16BigEndian}) {
+        const auto encoded = [&](const char *secret) {
+            return platform::encodeLines({"[Passwords]", QString("Master=") + secret}, encoding);
+        };
+        EXPECT_EQ(withoutSecrets(encoded("olm")), encoded(""));
+    }
 }
 
 TEST(ReportArchive, TakesAGrowingFileAsItWas)

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QString>
+
+namespace problemreport {
+
+// A configuration file as it may leave the laboratory: without the values of passwords and keys. All else
+// stays byte for byte, since the file may be damaged, and that is what the report is about.
+bool mayHoldSecrets(const QString &path);
+QByteArray withoutSecrets(const QByteArray &content);
+
+} // namespace problemreport
