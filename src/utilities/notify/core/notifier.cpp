@@ -2,6 +2,7 @@
 
 #include "platform/processes/programversion.h"
 #include "utilities/notify/core/report.h"
+#include "utilities/sysevents/core/eventlog.h"
 
 namespace notify {
 namespace {
@@ -41,12 +42,28 @@ void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
     const EventKind event{int(typeAndSlot / records::sysEventSlots), int(id)};
     if (event.SysEventType != records::procedureEvents && !std::ranges::count(m_settings.Events, event))
         return;
-    m_events.push_back(int(typeAndSlot % records::sysEventSlots));
+    const int slot = int(typeAndSlot % records::sysEventSlots);
+    if (!std::ranges::count(m_events, slot))
+        m_events.push_back(slot);
     m_lastEvent = Clock::now();
 }
 
 void Notifier::tick(Clock::time_point now)
 {
+void Notifier::takeRecentEvents()
+{
+    constexpr double twoMinutes = 2.0 / 1440;
+    const auto log = sysevents::EventLog::read(m_settings.SystemPath + "\\SysEvent.log");
+    if (!log)
+        return; // there is none yet, or the first report says so
+    const platform::DateTime now = platform::now();
+    for (int row = 0; row < int(log->records().size()); ++row) {
+        const records::TSysEventStruct &record = log->records()[row];
+        if (std::abs(now - record.TimeStamp) < twoMinutes)
+            takeEvent(record.SysEventType * records::sysEventSlots + log->slotOfRow(row), record.SysEventID);
+    }
+}
+
     if (m_silentSeconds <= silenceLimit && m_silentSeconds++ == silenceLimit && hasWatchdog())
         reportSilentTester();
     // What comes while a mail server doesn't answer goes into one report, or the latest alarm would wait

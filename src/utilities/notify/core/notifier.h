@@ -29,6 +29,9 @@ public:
     void takeWatchdog() { m_silentSeconds = 0; }
     void tick(Clock::time_point now = Clock::now()); // every second
     double
+    // What the log has of the last two minutes: the tester starts a notifier some seconds after its first
+    // alarms. Better told twice than never.
+    void takeRecentEvents();
     quietShare(Clock::time_point now = Clock::now()) const; // of the time before a report; 0 without events
 
 private:

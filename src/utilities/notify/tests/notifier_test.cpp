@@ -112,6 +112,21 @@ TEST_F(Notified, NoEventIsDroppedWhileManyCome)
     EXPECT_EQ(mails.next().count("Code [0:66]"), 120);
 }
 
+TEST_F(Notified, TheAlarmsFromBeforeItsStartAreInTheLog)
+{
+    std::vector log{test::eventOf(0, 66, 0), test::eventOf(0, 64, 0), test::eventOf(0, 75, 0)};
+    for (const auto &[slot, minutes] : {std::pair(0, 0), std::pair(1, 4), std::pair(2, 1)})
+        log[slot].TimeStamp = platform::now() - minutes / 1440.0;
+    test::putLog(log, 0); // the ring has wrapped
+    start();
+    notifier->takeRecentEvents();
+    event(0, log[0]); // its broadcast was still on the way
+    notifier->tick(Notifier::Clock::now() + 10s);
+    const QString mail = mails.next();
+    EXPECT_EQ(mail.count("Code ["), 2) << mail.toStdString();
+    EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]"));
+}
+
 TEST_F(Notified, WhatComesWhileTheMailServerIsSilentWaitsForOneReport)
 {
     settings.SMTPPort = 2525;

@@ -45,7 +45,8 @@ Result<void> TNotifyMainForm::listen()
     };
     return add(records::sysEventsMessage,
                [this](qint64 event, qint64 id) { m_notifier.takeEvent(event, id); })
-        .and_then([&] { return add("TvkTest32WD", [this](qint64, qint64) { m_notifier.takeWatchdog(); }); });
+        .and_then([&] { return add("TvkTest32WD", [this](qint64, qint64) { m_notifier.takeWatchdog(); }); })
+        .map([this] { m_notifier.takeRecentEvents(); });
 }
 
 void TNotifyMainForm::tick()

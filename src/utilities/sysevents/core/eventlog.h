@@ -20,6 +20,7 @@ public:
     bool isBackup() const;
     const std::vector<records::TSysEventStruct> &records() const { return m_records; }
     std::optional<int> rowOfSlot(int slot) const; // the place in the file, by which the engine names a record
+    int slotOfRow(int row) const { return (m_firstSlot + row) % int(m_records.size()); }
     // What the engine has written beside the record into WinEvent.txt; it may have several lines.
     QString additionalText(int row) const;
 
