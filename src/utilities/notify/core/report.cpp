@@ -11,11 +11,6 @@ Q_LOGGING_CATEGORY(lcNotify, "trevik.notify")
 
 using records::TSysEventStruct;
 
-bool isAddressCharacter(QChar c)
-{
-    return (c.unicode() < 0x80 && c.isLetterOrNumber()) || QStringView(u"!#$%&'*+-./=?^_`{|}~").contains(c);
-}
-
 } // namespace
 
 TAddDetails ReadDetailFile(const QString &systemPath, int slot)
@@ -66,19 +61,6 @@ QString brokerText(const TSysEventStruct &record, const TAddDetails &details, co
     add("TimeStamp", platform::formatDateTime(u"yyyy-MM-dd'T'HH:mm:ss", record.TimeStamp));
     lines.append("}");
     return lines.join("\r\n");
-}
-
-QString addressIn(const QString &text)
-{
-    const qsizetype at = text.indexOf('@');
-    if (at <= 0)
-        return {};
-    qsizetype begin = at, end = at + 1;
-    while (begin > 0 && isAddressCharacter(text[begin - 1]))
-        --begin;
-    while (end < text.size() && isAddressCharacter(text[end]))
-        ++end;
-    return begin < at && end > at + 1 ? text.sliced(begin, end - begin) : QString();
 }
 
 TSSLEmail mailFrom(const Settings &settings)

@@ -19,9 +19,6 @@ TAddDetails ReadDetailFile(const QString &systemPath, int slot);
 QString brokerText(const records::TSysEventStruct &record, const TAddDetails &details,
                    const QString &systemId);
 
-// The mail address around the first "@"; empty without one.
-QString addressIn(const QString &text);
-
 // Ready but for subject, text and recipient.
 TSSLEmail mailFrom(const Settings &settings);
 

@@ -50,12 +50,27 @@ QByteArray filePart(const QString &path, const QByteArray &content)
            + quotedName(platform::fileNameOf(path)) + "\r\n\r\n" + base64Lines(content);
 }
 
+bool isAddressCharacter(QChar c)
+{
+    return (c.unicode() < 0x80 && c.isLetterOrNumber()) || QStringView(u"!#$%&'*+-./=?^_`{|}~").contains(c);
+}
+
+QString withoutName(const QString &entry)
+{
+    const QString text = entry.simplified(), address = addressIn(text);
+    const bool hasName = text.contains(u' ') || text.contains(u'<');
+    return hasName && !address.isEmpty() ? address : text; // a server may know more than addresses
+}
+
 QStringList addressesOf(const QString &list)
 {
     QStringList addresses;
-    for (const QString &address : list.split(u',', Qt::SkipEmptyParts)) {
-        if (const QString plain = address.simplified(); !plain.isEmpty())
-            addresses.append(plain);
+    for (const QString &entry : list.split(u',', Qt::SkipEmptyParts)) {
+        const QString address = withoutName(entry);
+        const bool isPartOfName =
+            list.contains(u'@') && !entry.contains(u'@'); // "Lee, Ann <ann@lab.example>"
+        if (!address.isEmpty() && !isPartOfName)
+            addresses.append(address);
     }
     return addresses;
 }
@@ -93,6 +108,19 @@ using List = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
 
 } // namespace
 
+QString addressIn(const QString &text)
+{
+    const qsizetype at = text.indexOf('@');
+    if (at <= 0)
+        return {};
+    qsizetype begin = at, end = at + 1;
+    while (begin > 0 && isAddressCharacter(text[begin - 1]))
+        --begin;
+    while (end < text.size() && isAddressCharacter(text[end]))
+        ++end;
+    return begin < at && end > at + 1 ? text.sliced(begin, end - begin) : QString();
+}
+
 void TSSLEmail::AddAttachment(const QString &path)
 {
     if (platform::fileExists(path))
@@ -102,8 +130,9 @@ void TSSLEmail::AddAttachment(const QString &path)
 QByteArray TSSLEmail::message() const
 {
     QByteArray head = "Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1()
-                      + "\r\nFrom: " + quotedName(edSenderName) + " <" + headerText(edSenderEmail)
-                      + ">\r\nReply-To: " + headerText(edSenderEmail)
+                      + "\r\nFrom: " + quotedName(edSenderName) + " <"
+                      + headerText(withoutName(edSenderEmail))
+                      + ">\r\nReply-To: " + headerText(withoutName(edSenderEmail))
                       + "\r\nTo: " + addressesOf(edToEmail).join(", ").toUtf8() + "\r\n";
     if (!edCCEmail.isEmpty())
         head += "Cc: " + addressesOf(edCCEmail).join(", ").toUtf8() + "\r\n";
@@ -152,7 +181,7 @@ Result<void> TSSLEmail::SendEmail()
         curl_easy_setopt(curl, CURLOPT_USERNAME, edUserName.toUtf8().constData());
         curl_easy_setopt(curl, CURLOPT_PASSWORD, edPassword.toUtf8().constData());
     }
-    curl_easy_setopt(curl, CURLOPT_MAIL_FROM, edSenderEmail.simplified().toUtf8().constData());
+    curl_easy_setopt(curl, CURLOPT_MAIL_FROM, withoutName(edSenderEmail).toUtf8().constData());
     curl_easy_setopt(curl, CURLOPT_MAIL_RCPT, recipients.get());
     curl_easy_setopt(curl, CURLOPT_UPLOAD, 1L);
     curl_easy_setopt(curl, CURLOPT_READFUNCTION, readMessage);

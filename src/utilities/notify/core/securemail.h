@@ -8,6 +8,9 @@
 
 namespace notify {
 
+// The mail address around the first "@"; empty without one.
+QString addressIn(const QString &text);
+
 // One mail through an SMTP server. With TLS it goes only to a server whose certificate is vouched for: on
 // port 587 after STARTTLS, on any other with TLS from the first byte.
 class TSSLEmail
@@ -19,8 +22,9 @@ public:
     bool edSSLConnection = true;
     std::chrono::milliseconds connectLimit{30'000};
 
+    // Addresses may come with a name, as in "Ann Lee <ann@lab.example>".
     QString edSenderName, edSenderEmail;
-    QString edToEmail, edCCEmail, edBCCEmail; // addresses with commas between them
+    QString edToEmail, edCCEmail, edBCCEmail; // with commas between them
     QString edSubject;
     QStringList edBody;
 

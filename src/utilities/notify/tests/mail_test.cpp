@@ -32,6 +32,12 @@ TEST(Mail, ReachesTheServerAsItWasWritten)
     test::must(mail.SendEmail());
     EXPECT_TRUE(server.next().endsWith("attached log.txt: content\n"));
 
+    mail.edSenderEmail = "Trevik tester <tester@lab.example>";
+    mail.edToEmail = "Lee, Ann <ann@lab.example>";
+    test::must(mail.SendEmail());
+    EXPECT_TRUE(
+        server.next().startsWith("to: ann@lab.example\nfrom: \"Lab \\\"1\\\"\" <tester@lab.example>\n"));
+
     mail.edToEmail = "refused@lab.example";
     const auto refused = mail.SendEmail();
     ASSERT_FALSE(refused);
