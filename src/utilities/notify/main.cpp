@@ -17,7 +17,7 @@ int fail(const QString &reason)
 
 int run()
 {
-    const auto lock = platform::InstanceLock::tryAcquire("TREVIK_NOTIFIER_MUTEX");
+    auto lock = platform::InstanceLock::tryAcquire("TREVIK_NOTIFIER_MUTEX");
     if (!lock)
         return fail(lock.error());
     if (!*lock) {
@@ -29,7 +29,7 @@ int run()
     if (!settings)
         return fail(settings.error());
     notify::TNotifyMainForm window(*settings, remarks);
-    if (const auto listening = window.listen(); !listening)
+    if (const auto listening = window.listen(*std::move(lock)); !listening)
         return fail(listening.error());
     widgets::showFirst(window);
     return QApplication::exec();

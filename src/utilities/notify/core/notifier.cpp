@@ -27,14 +27,16 @@ bool hasWatchdog()
 Notifier::Notifier(Settings settings, std::function<void(const QStringList &)> show)
     : m_settings(std::move(settings)), m_show(std::move(show))
 {
-    m_courier.setMaxThreadCount(1);
+    m_brokerCourier.setMaxThreadCount(1);
+    m_mailCourier.setMaxThreadCount(1);
 }
 
 Notifier::~Notifier()
 {
     if (!m_events.empty())
         report();
-    m_courier.waitForDone();
+    m_brokerCourier.waitForDone();
+    m_mailCourier.waitForDone();
 }
 
 void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
@@ -48,8 +50,6 @@ void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
     m_lastEvent = Clock::now();
 }
 
-void Notifier::tick(Clock::time_point now)
-{
 void Notifier::takeRecentEvents()
 {
     constexpr double twoMinutes = 2.0 / 1440;
@@ -64,11 +64,11 @@ void Notifier::takeRecentEvents()
     }
 }
 
+void Notifier::tick(Clock::time_point now)
+{
     if (m_silentSeconds <= silenceLimit && m_silentSeconds++ == silenceLimit && hasWatchdog())
         reportSilentTester();
-    // What comes while a mail server doesn't answer goes into one report, or the latest alarm would wait
-    // behind all others.
-    const bool isCourierFree = m_courier.activeThreadCount() == 0;
+    const bool isCourierFree = m_brokerCourier.activeThreadCount() == 0;
     if (!m_events.empty() && isCourierFree
         && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
         report();
@@ -81,25 +81,46 @@ double Notifier::quietShare(Clock::time_point now) const
 
 void Notifier::report()
 {
-    post([events = std::exchange(m_events, {})](Reporter &reporter) { reporter.reportEvents(events); });
+    m_brokerCourier.start([this, reporter = reporter(), events = std::exchange(m_events, {})] {
+        const QString published = reporter.publish(events);
+        {
+            const std::lock_guard lock(m_mailing);
+            m_unmailed.insert(m_unmailed.end(), events.begin(), events.end());
+            m_published = published;
+        }
+        m_mailCourier.start([this, reporter] { mail(reporter); });
+    });
+}
+
+// What comes while a mail server doesn't answer goes into one report, or the latest alarm would wait behind
+// all others.
+void Notifier::mail(Reporter reporter)
+{
+    std::unique_lock lock(m_mailing);
+    const std::vector<int> events = std::exchange(m_unmailed, {});
+    const QString published = m_published;
+    lock.unlock();
+    if (!events.empty())
+        reporter.reportEvents(events, published);
 }
 
 void Notifier::reportSilentTester()
 {
     constexpr double secondsPerDay = 86'400;
     const platform::DateTime since = platform::now() - silenceLimit / secondsPerDay;
-    post([since](Reporter &reporter) { reporter.reportSilentTester(since); });
+    m_brokerCourier.start([this, since, reporter = reporter()] {
+        const QString published = reporter.publishSilence(since);
+        m_mailCourier.start(
+            [since, published, reporter] { Reporter(reporter).reportSilentTester(since, published); });
+    });
 }
 
-void Notifier::post(const std::function<void(Reporter &)> &work)
+Reporter Notifier::reporter()
 {
-    m_courier.start([this, settings = m_settings, work] {
-        Reporter reporter(settings, m_broker, [this](const QStringList &lines) {
-            QMetaObject::invokeMethod(
-                this, [this, lines] { m_show(lines); }, Qt::QueuedConnection);
-        });
-        work(reporter);
-    });
+    return {m_settings, m_broker, [this](const QStringList &lines) {
+                QMetaObject::invokeMethod(
+                    this, [this, lines] { m_show(lines); }, Qt::QueuedConnection);
+            }};
 }
 
 } // namespace notify

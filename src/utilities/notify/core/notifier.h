@@ -7,12 +7,15 @@
 
 #include <chrono>
 #include <functional>
+#include <mutex>
 
 namespace notify {
 
+class Reporter;
+
 // Collects the tester's events and has them reported once it has been quiet for 10 seconds; tells too when
-// the tester itself falls silent. Mail and broker are served on a thread of their own, one report after the
-// other.
+// the tester itself falls silent. Broker and mail have a thread each, so that a mail server that hangs keeps
+// no alarm from the broker.
 class Notifier : public QObject
 {
 public:
@@ -26,18 +29,19 @@ public:
     RabbitMQ &broker() { return m_broker; }
 
     void takeEvent(qint64 typeAndSlot, qint64 id); // as the engine broadcasts it
-    void takeWatchdog() { m_silentSeconds = 0; }
-    void tick(Clock::time_point now = Clock::now()); // every second
-    double
     // What the log has of the last two minutes: the tester starts a notifier some seconds after its first
     // alarms. Better told twice than never.
     void takeRecentEvents();
+    void takeWatchdog() { m_silentSeconds = 0; }
+    void tick(Clock::time_point now = Clock::now()); // every second
+    double
     quietShare(Clock::time_point now = Clock::now()) const; // of the time before a report; 0 without events
 
 private:
     void report();
+    void mail(Reporter reporter);
     void reportSilentTester();
-    void post(const std::function<void(class Reporter &)> &work);
+    Reporter reporter();
 
     Settings m_settings;
     const std::function<void(const QStringList &)> m_show;
@@ -45,7 +49,10 @@ private:
     Clock::time_point m_lastEvent;
     int m_silentSeconds = 0;
     RabbitMQ m_broker;
-    QThreadPool m_courier;
+    std::mutex m_mailing;
+    std::vector<int> m_unmailed; // the slots of events that the broker has, or nobody
+    QString m_published;         // what became of their way to the broker
+    QThreadPool m_brokerCourier, m_mailCourier;
 };
 
 } // namespace notify

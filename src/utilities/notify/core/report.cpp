@@ -11,6 +11,11 @@ Q_LOGGING_CATEGORY(lcNotify, "trevik.notify")
 
 using records::TSysEventStruct;
 
+Result<sysevents::EventLog> readLog(const Settings &settings)
+{
+    return sysevents::EventLog::read(settings.SystemPath + "\\SysEvent.log");
+}
+
 } // namespace
 
 TAddDetails ReadDetailFile(const QString &systemPath, int slot)
@@ -99,10 +104,32 @@ void Reporter::add(const QString &line)
     m_show(m_lines);
 }
 
-void Reporter::reportEvents(const std::vector<int> &slotsOfLog)
+QString Reporter::publish(const std::vector<int> &slotsOfLog) const
+{
+    if (!m_settings.RabbitMQ.Enabled)
+        return {};
+    const auto log = readLog(m_settings);
+    for (const int slot : slotsOfLog) {
+        if (const std::optional<int> row = log ? log->rowOfSlot(slot) : std::nullopt)
+            queueForBroker(log->records()[*row], ReadDetailFile(m_settings.SystemPath, slot));
+    }
+    return updateBroker();
+}
+
+QString Reporter::publishSilence(platform::DateTime since) const
+{
+    if (!m_settings.RabbitMQ.Enabled)
+        return {};
+    TSysEventStruct record{.TimeStamp = since};
+    record.Info.Brd = record.Info.Chan = records::noBoardOrChannel;
+    queueForBroker(record, {});
+    return updateBroker();
+}
+
+void Reporter::reportEvents(const std::vector<int> &slotsOfLog, const QString &published)
 {
     begin(slotsOfLog.size());
-    const auto log = sysevents::EventLog::read(m_settings.SystemPath + "\\SysEvent.log");
+    const auto log = readLog(m_settings);
     if (!log)
         add(log.error());
     for (const int slot : slotsOfLog) {
@@ -111,8 +138,6 @@ void Reporter::reportEvents(const std::vector<int> &slotsOfLog)
             continue;
         const TSysEventStruct &record = log->records()[*row];
         const QString line = platform::dateTimeText(record.TimeStamp) + ": " + events::SysEventText(record);
-        if (m_settings.RabbitMQ.Enabled)
-            queueForBroker(record, ReadDetailFile(m_settings.SystemPath, slot));
         if (record.SysEventType == records::procedureEvents) {
             const QString note = line + ": " + log->additionalText(*row);
             add(note);
@@ -121,38 +146,33 @@ void Reporter::reportEvents(const std::vector<int> &slotsOfLog)
             m_lines.append(line);
         }
     }
-    updateBroker();
-    SendAlarmMail();
+    SendAlarmMail(published);
 }
 
-void Reporter::reportSilentTester(platform::DateTime since)
+void Reporter::reportSilentTester(platform::DateTime since, const QString &published)
 {
     begin(1);
     add(platform::dateTimeText(since) + ": TvkTest32 has stopped responding.");
-    if (m_settings.RabbitMQ.Enabled) {
-        TSysEventStruct record{.TimeStamp = since};
-        record.Info.Brd = record.Info.Chan = records::noBoardOrChannel;
-        queueForBroker(record, {});
-    }
-    updateBroker();
-    SendAlarmMail();
+    SendAlarmMail(published);
 }
 
-void Reporter::queueForBroker(const TSysEventStruct &record, const TAddDetails &details)
+void Reporter::queueForBroker(const TSysEventStruct &record, const TAddDetails &details) const
 {
     m_broker.addMessage(brokerText(record, details, m_settings.SystemID));
 }
 
-void Reporter::updateBroker()
+QString Reporter::updateBroker() const
 {
-    if (!m_settings.RabbitMQ.Enabled || m_broker.waiting().isEmpty())
-        return;
+    if (m_broker.waiting().isEmpty())
+        return {};
     const SendResult result = m_broker.SendMessages(m_settings.RabbitMQ);
-    add(result == SendResult::Sent ? "RabbitMQ updated" : resultText(result));
+    return result == SendResult::Sent ? "RabbitMQ updated" : resultText(result);
 }
 
-void Reporter::SendAlarmMail()
+void Reporter::SendAlarmMail(const QString &published)
 {
+    if (!published.isEmpty())
+        add(published);
     sendMails("Alarm from TREVIK tester " + m_settings.SystemID, m_settings.EmailAdresses);
 }
 

@@ -22,22 +22,27 @@ QString brokerText(const records::TSysEventStruct &record, const TAddDetails &de
 // Ready but for subject, text and recipient.
 TSSLEmail mailFrom(const Settings &settings);
 
-// Writes reports and sends them to everybody who is to know. It may wait long for mail server and broker.
+// Writes reports and sends them to everybody who is to know: first to the broker, then by mail. Either may
+// take long.
 class Reporter
 {
 public:
     // `show` gets the whole report each time it has grown.
     Reporter(Settings settings, RabbitMQ &broker, std::function<void(const QStringList &)> show);
 
-    void reportEvents(const std::vector<int> &slotsOfLog);
-    void reportSilentTester(platform::DateTime since);
+    // What became of it, for the report; empty without a broker.
+    QString publish(const std::vector<int> &slotsOfLog) const;
+    QString publishSilence(platform::DateTime since) const;
+
+    void reportEvents(const std::vector<int> &slotsOfLog, const QString &published);
+    void reportSilentTester(platform::DateTime since, const QString &published);
 
 private:
     void begin(qsizetype events);
     void add(const QString &line);
-    void queueForBroker(const records::TSysEventStruct &record, const TAddDetails &details);
-    void updateBroker();
-    void SendAlarmMail();
+    void queueForBroker(const records::TSysEventStruct &record, const TAddDetails &details) const;
+    QString updateBroker() const;
+    void SendAlarmMail(const QString &published);
     void SendStepNoteMail(const QString &text);
     void sendMails(const QString &subject, const QStringList &recipients);
 

@@ -7,6 +7,7 @@
 #include "utilities/notify/core/report.h"
 #include "utilities/notify/tests/broker.h"
 #include "utilities/notify/tests/mailserver.h"
+#include "utilities/notify/windows/notifymainform.h"
 #include "utilities/sysevents/tests/logfile.h"
 
 namespace notify {
@@ -127,25 +128,59 @@ TEST_F(Notified, TheAlarmsFromBeforeItsStartAreInTheLog)
     EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]"));
 }
 
-TEST_F(Notified, WhatComesWhileTheMailServerIsSilentWaitsForOneReport)
+// A mail server that takes connections and says nothing.
+class WithASilentMailServer : public Notified
 {
-    settings.SMTPPort = 2525;
-    auto silent = platform::Socket::open(platform::Socket::Kind::Tcp);
-    ASSERT_TRUE(silent && silent->listen({0x7F000001, 2525}, 5));
+protected:
+    WithASilentMailServer()
+    {
+        settings.SMTPPort = 2525;
+        EXPECT_TRUE(silent && silent->listen({0x7F000001, 2525}, 5));
+    }
+
+    platform::SocketResult<platform::Socket> silent = platform::Socket::open(platform::Socket::Kind::Tcp);
+};
+
+TEST_F(WithASilentMailServer, TheBrokerStillHasEachAlarmAndTheNextMailHasThemAll)
+{
+    SimulatedBroker broker;
+    settings.RabbitMQ = {true, "127.0.0.1", "guest", "secret", "/", "alarms"};
     start();
-    const std::vector log(2, test::eventOf(0, 66, 0));
-    test::putLog(log, 1);
-    event(0, log[0]);
-    notifier->tick(Notifier::Clock::now() + 10s);
-    EXPECT_EQ(notifier->quietShare(), 0);
-    event(1, log[1]);
-    notifier->tick(Notifier::Clock::now() + 10s);
-    EXPECT_EQ(notifier->quietShare(Notifier::Clock::now() + 10s), 1);
+    const std::vector log(3, test::eventOf(0, 66, 0));
+    test::putLog(log, 2);
+    for (int slot = 0; slot < 3; ++slot) {
+        event(slot, log[slot]);
+        EXPECT_TRUE(test::eventually([&] {
+            notifier->tick(Notifier::Clock::now() + 10s);
+            return notifier->quietShare() == 0;
+        }));
+        EXPECT_EQ(broker.texts().size(), 1);
+    }
+    EXPECT_TRUE(test::eventually([&] { return shown.filter("Code [0:66]").size() == 1; }));
     silent->shutDown();
-    EXPECT_TRUE(test::eventually([&] {
-        notifier->tick(Notifier::Clock::now() + 10s);
-        return notifier->quietShare(Notifier::Clock::now() + 10s) == 0;
-    }));
+    EXPECT_TRUE(test::eventually([&] { return shown.filter("Code [0:66]").size() == 2; }));
+}
+
+TEST_F(WithASilentMailServer, ANotifierThatClosesMakesRoomForTheNext)
+{
+    constexpr char lockName[] = "TREVIK_NOTIFIER_MUTEX";
+    auto lock = test::must(platform::InstanceLock::tryAcquire(lockName));
+    auto window = std::make_unique<TNotifyMainForm>(settings, QStringList());
+    std::vector log(1, test::eventOf(0, 66, 0));
+    log[0].TimeStamp = platform::now();
+    test::putLog(log, 0);
+    must(window->listen(std::move(lock)));
+    bool isFree = false;
+    std::jthread next([&] {
+        for (int attempt = 0; attempt < 1000 && !isFree; ++attempt) {
+            std::this_thread::sleep_for(10ms);
+            isFree = !platform::InstanceLock::isHeld(lockName);
+        }
+        silent->shutDown();
+    });
+    window.reset(); // waits for its last report
+    next.join();
+    EXPECT_TRUE(isFree);
 }
 
 TEST(NotifierSettings, KeepTheirSecretsFromReadersOfTheFile)

@@ -37,8 +37,9 @@ TNotifyMainForm::TNotifyMainForm(Settings settings, const QStringList &remarks)
     m_timer.start(std::chrono::seconds(1));
 }
 
-Result<void> TNotifyMainForm::listen()
+Result<void> TNotifyMainForm::listen(std::optional<platform::InstanceLock> lock)
 {
+    m_lock = std::move(lock);
     const auto add = [this](const char *name, platform::BroadcastListener::Handler handler) {
         return platform::BroadcastListener::listen(name, std::move(handler))
             .map([this](const platform::BroadcastListener &listener) { m_listeners.push_back(listener); });

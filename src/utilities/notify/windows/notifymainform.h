@@ -3,6 +3,7 @@
 #include "utilities/notify/core/notifier.h"
 
 #include "platform/processes/broadcast.h"
+#include "platform/processes/instancelock.h"
 
 #include <QMainWindow>
 #include <QTimer>
@@ -20,7 +21,9 @@ class TNotifyMainForm : public QMainWindow
 public:
     TNotifyMainForm(Settings settings, const QStringList &remarks);
 
-    Result<void> listen(); // to the tester
+    // To the tester. The lock goes when the window no longer listens: its last reports may take minutes, and
+    // another notifier must hear what comes meanwhile.
+    Result<void> listen(std::optional<platform::InstanceLock> lock = {});
 
 private:
     void tick();
@@ -30,6 +33,8 @@ private:
     QProgressBar *m_progress;
     Notifier m_notifier;
     QTimer m_timer;
+    // The last members: they end before the notifier, which waits for its reports.
+    std::optional<platform::InstanceLock> m_lock;
     std::vector<platform::BroadcastListener> m_listeners;
 };
 
