@@ -4,6 +4,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
+#include "records/channelnumbers.h"
 
 #include <QStringBuilder>
 
@@ -177,7 +178,7 @@ QString valueNamed(QStringView name, const records::TSysEventStruct &record, qin
     if (name == u"Brd") return decimal(info.Brd);
     if (name == u"Brd1") return decimal(info.Brd + 1);
     if (name == u"Chan") return decimal(info.Chan);
-    if (name == u"Chan1") return decimal(info.Chan + channelNumberOffset + 1);
+    if (name == u"Chan1") return decimal(records::shownNumber(info.Chan, channelNumberOffset));
     if (name == u"hex2(P1)") return digits(p1, 16, 2);
     if (name == u"hex2(P2)") return digits(p2, 16, 2);
     if (name == u"hex2(P3)") return digits(p3, 16, 2);

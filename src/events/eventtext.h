@@ -7,8 +7,10 @@
 namespace events {
 
 // The sentence for a record, the same in every program. It ends in " Code [type:code]", and for an unknown
-// event that is all of it. Channels count from 1, or as the main window shows them with that tester's offset.
-QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumberOffset = 0);
+// event that is all of it. People read the channels as the main window shows them, with that tester's offset;
+// what programs read has them from 1, without it.
+QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumberOffset);
+inline constexpr qint64 forPrograms = 0;
 
 // A record's board or channel, which count from 0, in a list of events: "-" without one.
 QString numberFromOne(quint16 index);

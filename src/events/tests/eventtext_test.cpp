@@ -17,7 +17,7 @@ QString textOf(const Event &event)
         .SysEventType = event.type,
         .SysEventID = event.code};
     platform::setField(record.Info.UserID, u" a{P1}");
-    return events::SysEventText(record);
+    return events::SysEventText(record, events::forPrograms);
 }
 
 TEST(EventText, FillsInTheRecordsValues)

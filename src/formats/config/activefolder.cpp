@@ -3,13 +3,14 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
+#include "records/channelnumbers.h"
 
 namespace formats {
 
 QString ActiveFolder::extensionOf(int channel) const
 {
     if (const qint64 offset = settings.ChannelNumberOffset; offset > 0)
-        return QString::asprintf("%06lld", channel + offset + 1);
+        return QString::asprintf("%06lld", records::shownNumber(channel, offset));
     const int type = settings.SystemType;
     return QString::asprintf(type == 1 || type == 3 ? "%04d" : "%03d", channel + 1);
 }
@@ -25,7 +26,7 @@ std::optional<int> ActiveFolder::channelOf(const QString &fileName) const
     const auto number = platform::parseInt(platform::extensionOf(fileName).mid(1));
     if (!number)
         return std::nullopt;
-    return int(qint64(*number) - settings.ChannelNumberOffset - 1);
+    return int(records::channelOfShown(*number, settings.ChannelNumberOffset));
 }
 
 QString ActiveFolder::folderOf(int channel) const

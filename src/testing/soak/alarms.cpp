@@ -79,7 +79,7 @@ QStringList Alarms::findLost()
         const QString time = platform::formatDateTime(u"<yyyy-MM-dd'T'HH:mm:ss>", record.TimeStamp);
         return std::ranges::any_of(published, [&](const QByteArray &text) {
             return text.contains(time.toUtf8())
-                   && text.contains('<' + events::SysEventText(record).toUtf8() + '>');
+                   && text.contains('<' + events::SysEventText(record, events::forPrograms).toUtf8() + '>');
         });
     };
     QStringList lost;
@@ -91,7 +91,7 @@ QStringList Alarms::findLost()
             if (!isReported)
                 continue;
             ++m_arrived;
-            const QString text = events::SysEventText(event.record);
+            const QString text = events::SysEventText(event.record, events::forPrograms);
             const QString time = platform::dateTimeText(event.record.TimeStamp);
             if (!m_mails.contains(time + ": " + text))
                 lost << QString("mail of %1 at %2 s: %3").arg(time).arg(event.at).arg(text);

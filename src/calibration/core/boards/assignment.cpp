@@ -229,11 +229,11 @@ Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &presen
             return failure(
                 QString("Channel %1 holds a test. End it in the tester program before the number of "
                         "channels changes.")
-                    .arg(channel + 1));
+                    .arg(tester.shownNumber(channel)));
         if (tester.isCombined(channel))
             return failure(
                 QString("Channel %1 is combined. Uncombine it before the number of channels changes.")
-                    .arg(channel + 1));
+                    .arg(tester.shownNumber(channel)));
     }
     if (last < 0 || last >= tester.positionsPerBoard())
         return failure(QString("A board of this system has no position %1.").arg(last));
@@ -264,7 +264,7 @@ Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &presen
 Result<void> checkAssignment(const Tester &tester, const Assignment &assignment)
 {
     std::map<std::pair<int, int>, int> channels;
-    for (int channel = 1; const auto &[board, position] : assignment) {
+    for (int channel = tester.shownNumber(0); const auto &[board, position] : assignment) {
         if (board < 0 || board >= tester.settings.ChanContBrd || position < 0
             || position >= tester.positionsPerBoard())
             return failure(QString("Channel %1: the tester has no board %2 with a position %3.")

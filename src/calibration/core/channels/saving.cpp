@@ -8,7 +8,7 @@ std::vector<int> channelsIn(const Tester &tester, const QString &list)
 {
     std::vector<int> channels;
     for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        if (formats::rangeHolds(list.toLatin1(), channel + 1))
+        if (formats::rangeHolds(list.toLatin1(), tester.shownNumber(channel)))
             channels.push_back(channel);
     }
     return channels;
@@ -17,7 +17,7 @@ std::vector<int> channelsIn(const Tester &tester, const QString &list)
 Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, SetRights rights)
 {
     for (const int channel : channels) {
-        const QString name = QString("Channel %1 ").arg(channel + 1);
+        const QString name = QString("Channel %1 ").arg(tester.shownNumber(channel));
         if (!rights.hasController && !rights.isPrivileged)
             return failure(name + "has Status No Controller. Settings not saved.");
         if (tester.PosData[channel].Stat == records::ChannelState::Blocked && !rights.isPrivileged)

@@ -6,7 +6,7 @@
 // "Set" and "Reset": into the files first, and then to the boards.
 namespace calibration {
 
-// From 0, of a list such as "1-4,9" or "all".
+// Of a list that a person types, such as "1-4,9" or "all".
 std::vector<int> channelsIn(const Tester &tester, const QString &list);
 
 // Why the channels' settings can't be changed now; the first reason counts. A privileged operator can change

@@ -135,7 +135,7 @@ Result<Shared> prepare(const Session &session, const Target &target)
     if (!(calibration->fullScale > 0))
         return failure(
             QString("Channel %1 has no maximum current for %2. Set it in the tab \"Channel Settings\".")
-                .arg(target.channel + 1)
+                .arg(session.tester.shownNumber(target.channel))
                 .arg(calibration->name()));
     const CalibrationPoints &points = session.settings.calibration;
     for (std::size_t index = 0; const QString &text : {points.eccElcHigh, points.eccElcLow}) {

@@ -54,7 +54,7 @@ Result<void> FastCalibration::start(std::function<void()> ended)
 void FastCalibration::askChannels()
 {
     const CalibrateOptions &options = m_session.settings.calibrate;
-    const QString shown = QString::number(m_session.channel + 1);
+    const QString shown = QString::number(m_session.tester.shownNumber(m_session.channel));
     const bool prompts = m_session.settings.prompts.calibrationStart;
     const bool isSingle = !options.groupChannels && !options.allChannels;
     if (isSingle && !prompts)
@@ -180,10 +180,11 @@ void FastCalibration::hold(const Target &target, double amperes, ControlType con
 {
     const double full = GetMaxCurrent(m_session.tester, target.channel, fullRange, target.charges);
     const double word = std::nearbyint(std::abs(amperes) / full * fullWord);
+    const int number = m_session.tester.shownNumber(target.channel);
     if (!(full > 0) || !(word <= fullWord))
-        return m_run.fail(QString("Channel %1 can't give %2 A.").arg(target.channel + 1).arg(amperes));
+        return m_run.fail(QString("Channel %1 can't give %2 A.").arg(number).arg(amperes));
     m_run.status(2, "Set Point: " + platform::shownNumber(u"0.0000##", amperes));
-    m_run.status(3, QString("Setting Current for channel %1").arg(target.channel + 1));
+    m_run.status(3, QString("Setting Current for channel %1").arg(number));
     const Output output{.charges = target.charges, .control = control, .value = quint32(word)};
     m_run.SetChannelOutput(target.channel, output);
     if (isFirst) {

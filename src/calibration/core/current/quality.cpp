@@ -66,7 +66,7 @@ Result<quint32> wordFor(const Tester &tester, const Target &target, double count
     const double word = std::nearbyint((counts - constants.offset) / constants.slope);
     if (!std::isfinite(word))
         return failure(QString("Channel %1 has no valid constants in range %2. Calibrate it first.")
-                           .arg(target.channel + 1)
+                           .arg(tester.shownNumber(target.channel))
                            .arg(target.range));
     return quint32(std::clamp(word, 0.0, fullWord));
 }
@@ -86,7 +86,8 @@ void measureNoise(Run &run, QualityTest test, const Target &target)
     const Word word = target.isVoltage() ? Word::RawVoltage : Word::RawCurrent;
     CollectRawSamples(run, target.channel, word, [=, &run](const std::optional<double> &deviation) {
         if (!deviation)
-            return run.fail(QString("Channel %1 doesn't report itself.").arg(target.channel + 1));
+            return run.fail(QString("Channel %1 doesn't report itself.")
+                                .arg(run.session.tester.shownNumber(target.channel)));
         store(run, test, target, *deviation);
     });
 }

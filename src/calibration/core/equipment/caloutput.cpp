@@ -16,7 +16,7 @@ void CalOutput::SetCalOutput(Sequence &steps, int channel, bool charges, int ran
         const double word = std::nearbyint(std::abs(amperes) / full * fullWord);
         if (!(full > 0) || !(word <= fullWord))
             return done(failure(QString("Channel %1 can't give %2 A in range %3, whose full scale is %4 A.")
-                                    .arg(channel + 1)
+                                    .arg(m_tester.shownNumber(channel))
                                     .arg(amperes)
                                     .arg(range)
                                     .arg(full)));

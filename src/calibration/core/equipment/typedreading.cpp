@@ -11,10 +11,11 @@ using platform::Button;
 
 constexpr auto pingInterval = 1000ms;
 
-QString captionOf(const TypedReading &reading)
+QString captionOf(const Tester &tester, const TypedReading &reading)
 {
     constexpr const char *kinds[] = {"Discharge", "Charge", "Shunt", "ECC", "ELC"};
-    QString caption = QString("Channel: %1, %2").arg(reading.channel + 1).arg(kinds[int(reading.kind)]);
+    QString caption =
+        QString("Channel: %1, %2").arg(tester.shownNumber(reading.channel)).arg(kinds[int(reading.kind)]);
     if (reading.range > 0)
         caption += QString(", Range: %1").arg(reading.range);
     return caption + QString(", %1").arg(reading.point);
@@ -42,7 +43,7 @@ void InputMeterReading(Session &session, Sequence &steps, const TypedReading &re
         steps.then([ping] { ping->start(pingInterval); });
     ask(steps,
         {.text = promptOf(reading),
-         .title = captionOf(reading),
+         .title = captionOf(session.tester, reading),
          .buttons = {Button::Ok, Button::Cancel},
          .input = platform::localized(platform::formatGeneral(reading.setValue, 6))},
         [=, &session, &steps](const platform::Answer &answer) {

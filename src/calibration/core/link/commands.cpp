@@ -53,8 +53,8 @@ Result<void> Commands::checkChannel(int channel) const
         return failure(
             "There is no link to the boards. Set the network adapter and start this program again.");
     if (m_tester.holdsTest(channel))
-        return failure(
-            QString("Channel %1 holds a test. End it in the tester program first.").arg(channel + 1));
+        return failure(QString("Channel %1 holds a test. End it in the tester program first.")
+                           .arg(m_tester.shownNumber(channel)));
     if (!m_tester.mayPoll(m_tester.boardOf(channel)))
         return failure(QString("A test may still run on the board with address %1. Start the tester program "
                                "first: it fetches "

@@ -134,17 +134,18 @@ QStringList suspectedOf(const QStringList &present, const QStringList &old)
     return suspected;
 }
 
-QString notCalibrated(const SlopeLine &line)
+QString notCalibrated(const Tester &tester, const SlopeLine &line)
 {
     const QStringList &fields = line.fields;
+    const QString number = QString::number(tester.shownNumber(line.target.channel));
     return line.target.isVoltage()
                ? QString(
                      "Channel %1 %2 Voltage New Value appears not to have been calibrated during the most "
                      "recent session. Do you want to quit Outlier check to first Calibrate?")
-                     .arg(fields[0], fields[2])
+                     .arg(number, fields[2])
                : QString("Channel %1 Range %2 %3 appears not to have been calibrated during the most recent "
                          "session. Do you want to quit Outlier check to first Calibrate?")
-                     .arg(fields[0], fields[3], fields[2]);
+                     .arg(number, fields[3], fields[2]);
 }
 
 struct Change {
@@ -259,7 +260,7 @@ Result<QString> IdentifyOutliers(const Tester &tester, const std::function<bool(
     if (!present)
         return failure(present.error());
     for (const SlopeLine &line : *present) {
-        if ((line.offset == 0 || line.slope == 1) && quits(notCalibrated(line)))
+        if ((line.offset == 0 || line.slope == 1) && quits(notCalibrated(tester, line)))
             return QString();
     }
     const auto save = [&](const char *name, const QStringList &lines) {
@@ -278,8 +279,13 @@ Result<QString> IdentifyOutliers(const Tester &tester, const std::function<bool(
     if (suspected.isEmpty())
         return QString("Outlier check is complete.  No outliers found.");
     return save("Outliers-Suspected.txt", suspected).map([&] {
-        return "Outlier check is complete. Suspected outliers:\n\n"
-               + QString(suspected.join(u'\n')).replace("\t", "  ")
+        QStringList shown;
+        for (const QString &line : suspected) {
+            QStringList fields = line.split(u'\t');
+            fields[1] = QString::number(tester.shownNumber(fields[1].toInt() - 1));
+            shown << fields.join("  ");
+        }
+        return "Outlier check is complete. Suspected outliers:\n\n" + shown.join(u'\n')
                + "\n\nView Old, Present, and Suspected outliers in\n"
                + tester.paths().inSystem("Outliers-Old.txt") + " and\n"
                + tester.paths().inSystem("Outliers-Present.txt") + " and\n"

@@ -33,7 +33,7 @@ std::vector<QStringList> entriesOf(const Tester &tester, const char *name)
     for (const QString &line : platform::readLines(pathOf(tester, name)).value_or(QStringList())) {
         QStringList fields = line.split(u'\t');
         const int channel = fields.front().section(u' ', 1, 1).toInt();
-        fields.front() = QString("Channel %1").arg(channel);
+        fields.front() = QString("Channel %1").arg(tester.shownNumber(channel - 1));
         if (channel >= 1 && channel <= tester.channelCount() && (entries.empty() || entries.back() != fields))
             entries.push_back(fields);
     }

@@ -30,22 +30,22 @@ QStringList summaryTitles()
     return titles << "Start Time";
 }
 
-QStringList cellsOf(const SummaryRow &row)
+QStringList cellsOf(const SummaryRow &row, int channelNumber)
 {
     const QString action = row.phase == Phase::Calibrate ? "Calibrat" : "Verify";
     const QString done = row.phase == Phase::Calibrate ? "Calibrated" : "Verified";
-    QStringList cells{QString::number(row.target.channel + 1),
-                      row.target.isVoltage() ? "All" : rangeText(row.target), ModeName(row.target.charges),
-                      row.isDone ? done : action + "ing", row.passed ? (*row.passed ? "Pass" : "Fail") : ""};
+    QStringList cells{QString::number(channelNumber), row.target.isVoltage() ? "All" : rangeText(row.target),
+                      ModeName(row.target.charges), row.isDone ? done : action + "ing",
+                      row.passed ? (*row.passed ? "Pass" : "Fail") : ""};
     for (const SummaryRow::Point &point : row.points)
         cells << point.tolerance << point.error << point.percentError;
     return cells << row.started.toString("HH:mm:ss");
 }
 
-QStringList cellsOf(const ReadingRow &row)
+QStringList cellsOf(const ReadingRow &row, int channelNumber)
 {
     const auto number = [](double value) { return platform::shownNumber(u"0.00######", value); };
-    return {QString::number(row.target.channel + 1),
+    return {QString::number(channelNumber),
             row.target.isExternal() ? (row.target.charges ? "ECC" : "ELC") : ModeName(row.target.charges),
             rangeText(row.target),
             number(row.command),

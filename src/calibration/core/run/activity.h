@@ -44,8 +44,9 @@ struct Activity {
 };
 
 // The 15 and the 6 cells of a row.
-QStringList cellsOf(const SummaryRow &row);
-QStringList cellsOf(const ReadingRow &row);
+// A window names the channel by another number than a file.
+QStringList cellsOf(const SummaryRow &row, int channelNumber);
+QStringList cellsOf(const ReadingRow &row, int channelNumber);
 QStringList summaryTitles();
 
 } // namespace calibration

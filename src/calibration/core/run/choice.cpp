@@ -29,8 +29,8 @@ Result<ChosenChannels> chooseChannels(const Session &session, const QString &lis
     for (const int channel : channelsIn(session.tester, list)) {
         const auto checked = session.commands.checkChannel(channel);
         if (session.tester.isCombined(channel))
-            leftOut
-                << QString("Channel %1 is combined. Uncombine channels before calibrating.").arg(channel + 1);
+            leftOut << QString("Channel %1 is combined. Uncombine channels before calibrating.")
+                           .arg(session.tester.shownNumber(channel));
         else if (!checked)
             leftOut << checked.error();
         else

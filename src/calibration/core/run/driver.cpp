@@ -149,7 +149,7 @@ void CalibrationRun::askChannels()
                 takeChannels(answer.input);
             });
     };
-    const QString shown = QString::number(m_session.channel + 1);
+    const QString shown = QString::number(m_session.tester.shownNumber(m_session.channel));
     if (options().allChannels)
         takeChannels("all");
     else if (options().groupChannels)
@@ -187,7 +187,9 @@ void CalibrationRun::initialize()
     for (const int channel : plan().channels) {
         if (std::exchange(board, tester.boardOf(channel)) != tester.boardOf(channel))
             emptyBoard(tester.boardOf(channel), 0);
-        m_run.steps.then([=, this] { m_run.status(3, QString("Channel Number: %1").arg(channel + 1)); });
+        m_run.steps.then([=, this, number = tester.shownNumber(channel)] {
+            m_run.status(3, QString("Channel Number: %1").arg(number));
+        });
         m_run.SetChannelOutput(channel, {.charges = false});
         m_run.steps.pause(500ms);
         m_run.switchOff(channel);
@@ -252,7 +254,8 @@ void CalibrationRun::promptChannel(int channel)
 {
     m_session.channel = channel;
     if (std::exchange(m_previous.channel, channel) != channel)
-        prompt(&OperatorPrompts::channelChange, QString("Connect to Channel: %1").arg(channel + 1));
+        prompt(&OperatorPrompts::channelChange,
+               QString("Connect to Channel: %1").arg(m_session.tester.shownNumber(channel)));
 }
 
 void CalibrationRun::promptMode(bool charges)
@@ -539,7 +542,7 @@ void CalibrationRun::conclude(Run::Ending ending)
         if (isComplete && m_session.savesActivity) {
             QList<QStringList> rows{summaryTitles()};
             for (const SummaryRow &row : m_run.activity.summary)
-                rows << cellsOf(row);
+                rows << cellsOf(row, row.target.channel + 1);
             if (const auto saved = saveActivity(tester, rows); !saved)
                 tellAfter(saved.error(), Severity::Error);
         }

@@ -54,7 +54,9 @@ void Run::finish(Ending ending)
     std::ranges::stable_partition(
         m_driven, [this](int channel) { return session.tester.boardOf(channel) != m_silentBoard; });
     for (const int channel : std::exchange(m_driven, {})) {
-        m_rest.then([=, this] { status(0, QString("Stopping Channel %1").arg(channel + 1)); });
+        m_rest.then([=, this] {
+            status(0, QString("Stopping Channel %1").arg(session.tester.shownNumber(channel)));
+        });
         await<Result<void>>(
             m_rest, [=, this](const Done &off) { session.commands.stop(channel, off); },
             [=](const Result<void> &off) {
@@ -221,7 +223,7 @@ void Run::showTarget(const Target &target, const QString &action)
 {
     status(1, "Control Type: " + action);
     status(2, "Mode: " + ModeName(target.charges));
-    status(3, QString("Channel: %1").arg(target.channel + 1));
+    status(3, QString("Channel: %1").arg(session.tester.shownNumber(target.channel)));
     const bool hasRange = !target.isVoltage() && !target.isExternal();
     status(4, hasRange ? QString("Range: %1").arg(target.range) : "Range: ");
 }

@@ -136,7 +136,7 @@ QString CheckForDefaults(const Tester &tester)
     QStringList numbers;
     for (int channel = 0; channel < tester.channelCount(); ++channel) {
         if (hasDefaultSlope(tester.ChParms[channel], tester.boardTypeOf(channel).brdType))
-            numbers << QString::number(channel + 1);
+            numbers << QString::number(tester.shownNumber(channel));
     }
     return numbers.join(", ");
 }

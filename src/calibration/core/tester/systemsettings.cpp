@@ -41,6 +41,7 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
         };
         settings.SystemType = read(system, u"SystemType", 0);
         settings.MaxChannels = read(hardware, u"Max_Channels", 8);
+        settings.ChannelNumberOffset = read(system, u"ChannelNumberOffset", 0);
         settings.ChanContBrd = read(hardware, u"Channel_Controller_Boards", 1);
         settings.AddInputBrd = read(hardware, u"Auxiliary_Input_Boards", 0);
         for (const QStringView key : {u"Smart_Battery_Boards", u"SMB2_Boards", u"SMB3_Boards"})

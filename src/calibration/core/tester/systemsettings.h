@@ -10,6 +10,7 @@ namespace calibration {
 struct SystemSettings {
     int SystemType = 0;
     int MaxChannels = 8;
+    int ChannelNumberOffset = 0;
     int ChanContBrd = 1; // controller boards
     int AddInputBrd = 0; // boards for auxiliary inputs, numbered after them
     int otherBoards = 0; // of any kind, numbered after both

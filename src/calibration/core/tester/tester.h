@@ -3,11 +3,12 @@
 #include "calibration/core/tester/recordtable.h"
 #include "calibration/core/tester/systemsettings.h"
 #include "metrology/calblock.h"
+#include "records/channelnumbers.h"
 #include "records/combination.h"
 #include "records/devices/auxiliary.h"
 
-// The tester as its files describe it. Channels and boards count from 0 here, and the operator reads channels
-// from 1.
+// The tester as its files describe it. Channels and boards count from 0 here, and the operator reads the
+// channels' shownNumber(). Files have it without the offset.
 namespace calibration {
 
 struct Paths {
@@ -46,6 +47,14 @@ public:
     RecordTable<records::AIextThermParam> AIextThermParams; // AIextTherm.cfg
 
     int channelCount() const { return settings.MaxChannels; }
+    int shownNumber(int channel) const
+    {
+        return int(records::shownNumber(channel, settings.ChannelNumberOffset));
+    }
+    int channelOfShown(int number) const
+    {
+        return int(records::channelOfShown(number, settings.ChannelNumberOffset));
+    }
     int positionsPerBoard() const;
     int boardOf(int channel) const { return ExtParams[channel].BrdNr; }
     std::vector<int> channelsOf(int board) const;

@@ -25,7 +25,7 @@ Result<VoltageRange> sharedRange(const Tester &tester, std::span<const Target> t
     for (const Target &target : targets) {
         const VoltageRange own = voltageRangeOf(tester, target.channel);
         shared = {std::max(shared.min, own.min), std::min(shared.max, own.max)};
-        numbers << QString::number(target.channel + 1);
+        numbers << QString::number(tester.shownNumber(target.channel));
     }
     numbers.removeDuplicates();
     if (shared.span() > 0)

@@ -1,6 +1,7 @@
 #include "calibration/core/channels/manualrun.h"
 #include "calibration/core/channels/saving.h"
 #include "calibration/tests/core/bench.h"
+#include "platform/files/inichange.h"
 
 using namespace calibration;
 using namespace test;
@@ -92,6 +93,18 @@ TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
     bench.setState(2, ChannelState::Suspended);
     EXPECT_FALSE(checkSet(bench.session->tester, channels, {.isPrivileged = true}));
     EXPECT_FALSE(checkSet(bench.session->tester, {0}, {.hasController = false}));
+}
+
+TEST(ChannelNumbers, AreTypedAsTheMainWindowShowsThem)
+{
+    CalibrationBench bench;
+    must(platform::changeIni(sample::sysPath + "\\System.ini", [](platform::IniFile &ini) {
+        ini.writeInt(u"System_Settings", u"ChannelNumberOffset", 100);
+    }));
+    bench.load();
+    EXPECT_THAT(channelsIn(bench.session->tester, "3,103-104"), testing::ElementsAre(2, 3));
+    bench.setState(2, ChannelState::Suspended);
+    EXPECT_TRUE(checkSet(bench.session->tester, {2}).error().startsWith("Channel 103 holds a test"));
 }
 
 TEST(AValueByHand, BecomesTheBoardsWord)

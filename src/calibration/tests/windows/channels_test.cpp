@@ -1,9 +1,12 @@
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
+#include "platform/files/inichange.h"
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>
+#include <QSpinBox>
+#include <QTabWidget>
 
 using namespace calibration;
 using namespace test;
@@ -47,6 +50,27 @@ TEST_F(ChannelPage, RunsAChannelByHand)
     click(window, "StartStopMaintenance");
     EXPECT_FALSE(isRunning());
     EXPECT_THAT(user.seen(), testing::ElementsAre("Value cannot exceed channel maximum, try again."));
+}
+
+TEST(TheChannelPage, TakesTheNumberThatTheTesterShows)
+{
+    CalibrationBench bench;
+    must(platform::changeIni(sample::sysPath + "\\System.ini", [](platform::IniFile &ini) {
+        ini.writeInt(u"System_Settings", u"ChannelNumberOffset", 100);
+    }));
+    bench.load();
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    auto &number = child<QSpinBox>(window, "ChannelNr");
+    EXPECT_EQ(number.value(), 101);
+    number.setValue(103);
+    EXPECT_EQ(bench.session->channel, 2);
+    number.setValue(100);
+    EXPECT_EQ(number.value(), 116);
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
+    EXPECT_EQ(child<QSpinBox>(window, "ChannelNo").value(), 116);
+    bench.session->link.clear();
 }
 
 TEST_F(ChannelPage, LeavesNoChannelRunningWhenTheProgramEnds)

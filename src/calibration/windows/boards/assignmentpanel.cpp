@@ -39,7 +39,8 @@ AssignmentPanel::AssignmentPanel(Session &session) : QGroupBox("Channel Assignme
             .choices = [=](int row) { return numbersTo(lastOf(row)); }};
     };
     m_model = new widgets::TableModel(
-        {{.title = "Chan. no.", .cell = [](int row) { return QString::number(row + 1); }},
+        {{.title = "Chan. no.",
+          .cell = [this](int row) { return QString::number(m_session.tester.shownNumber(row)); }},
          column("Brd. addr.", &ChannelPlace::board,
                 [this](int) { return m_session.tester.settings.ChanContBrd - 1; }),
          column("Brd. pos.", &ChannelPlace::position, [this](int row) {

@@ -12,7 +12,7 @@ using records::ChannelState;
 std::optional<bool> askAbout(const Tester &tester, int channel, bool isSilent, const StateTexts &texts)
 {
     const ChannelState state = tester.PosData[channel].Stat;
-    const QString name = QString("Channel %1 ").arg(channel + 1);
+    const QString name = QString("Channel %1 ").arg(tester.shownNumber(channel));
     if (isSilent) {
         const records::ExtParam &place = tester.ExtParams[channel];
         return platform::confirmCarefully(
@@ -37,7 +37,7 @@ bool mayChange(const Tester &tester, const std::vector<int> &channels, const std
         using enum ChannelState;
         if (!platform::isOneOf(tester.PosData[channel].Stat, Available, Blocked, NotApplicable, Suspended,
                                Completed)) {
-            warn(QString("Channel %1 is not available. ").arg(channel + 1) + texts.ofRefusal);
+            warn(QString("Channel %1 is not available. ").arg(tester.shownNumber(channel)) + texts.ofRefusal);
             return false;
         }
     }

@@ -86,7 +86,9 @@ CalibrateTab::~CalibrateTab()
 
 QWidget *CalibrateTab::makeHead()
 {
-    m_channelNo = widgets::spinBox("ChannelNo", 1, session().tester.channelCount(), 1);
+    const Tester &tester = session().tester;
+    m_channelNo = widgets::spinBox("ChannelNo", tester.shownNumber(0),
+                                   tester.shownNumber(tester.channelCount() - 1), tester.shownNumber(0));
     m_channelNo->setWrapping(true);
     connect(m_channelNo, &QSpinBox::valueChanged, this, &CalibrateTab::showChannel);
     QLabel *caption = widgets::label("ChannelNoLabel", "C&hannel:");
@@ -121,8 +123,10 @@ QTableView *CalibrateTab::makeReadings()
         columns.push_back({.title = title,
                            .cell =
                                [this, index](int row) {
-                                   return widgets::Cell(
-                                       cellsOf(session().run.activity.readings[std::size_t(row)])[index]);
+                                   const ReadingRow &reading =
+                                       session().run.activity.readings[std::size_t(row)];
+                                   return widgets::Cell(cellsOf(
+                                       reading, session().tester.shownNumber(reading.target.channel))[index]);
                                },
                            .widest = "0.00000000"});
         ++index;
@@ -133,14 +137,16 @@ QTableView *CalibrateTab::makeReadings()
 
 void CalibrateTab::enter()
 {
-    m_channelNo->setMaximum(session().tester.channelCount());
-    m_channelNo->setValue(session().channel + 1);
-    showChannel(session().channel + 1);
+    const Tester &tester = session().tester;
+    m_channelNo->setMaximum(tester.shownNumber(tester.channelCount() - 1));
+    const int number = tester.shownNumber(session().channel);
+    m_channelNo->setValue(number);
+    showChannel(number);
 }
 
 void CalibrateTab::showChannel(int number)
 {
-    session().channel = number - 1;
+    session().channel = session().tester.channelOfShown(number);
     const records::ExtParam &place = session().tester.ExtParams[session().channel];
     m_place->setText(QString("Board %1, position %2").arg(place.BrdNr + 1).arg(place.BrdPos + 1));
     if (!session().run.isRunning())
@@ -207,7 +213,7 @@ void CalibrateTab::showState()
 
 void CalibrateTab::showRun()
 {
-    m_channelNo->setValue(session().channel + 1);
+    m_channelNo->setValue(session().tester.shownNumber(session().channel));
     m_constants->showChannel();
     m_readings->refresh(int(session().run.activity.readings.size()));
     m_readingsView->scrollToBottom();

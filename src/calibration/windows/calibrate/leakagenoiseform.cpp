@@ -16,7 +16,9 @@ TLeakageNoiseForm::TLeakageNoiseForm(Session &session, QWidget *parent)
     : Dialog("TLeakageNoiseForm", "Noise and Leakage Test", parent),
       m_session(session),
       m_test(widgets::choice("TestCombo", {"Current Noise", "Current Leakage", "Voltage Noise"})),
-      m_channel(widgets::spinBox("Channel", 1, session.tester.channelCount(), session.channel + 1)),
+      m_channel(widgets::spinBox("Channel", session.tester.shownNumber(0),
+                                 session.tester.shownNumber(session.tester.channelCount() - 1),
+                                 session.tester.shownNumber(session.channel))),
       m_position(widgets::spinBox("CalBoxIndex", 1, 8, 1))
 {
     auto *fields = add(new widgets::Form);
@@ -38,13 +40,13 @@ TLeakageNoiseForm::~TLeakageNoiseForm()
 void TLeakageNoiseForm::start()
 {
     const QPointer form = this;
-    const auto started =
-        startQualityTest(m_session, QualityTest(m_test->currentIndex()), m_channel->value() - 1,
-                         m_position->value(), [form, isRunning = m_isRunning] {
-                             *isRunning = false;
-                             if (form)
-                                 form->showState();
-                         });
+    const auto started = startQualityTest(m_session, QualityTest(m_test->currentIndex()),
+                                          m_session.tester.channelOfShown(m_channel->value()),
+                                          m_position->value(), [form, isRunning = m_isRunning] {
+                                              *isRunning = false;
+                                              if (form)
+                                                  form->showState();
+                                          });
     if (!started)
         return warn(started.error());
     *m_isRunning = true;

@@ -13,7 +13,8 @@ std::vector<widgets::Column> columnsOf(Session &session)
     std::vector<widgets::Column> columns;
     for (int index = 0; const QString &title : summaryTitles()) {
         const auto cell = [&session, index](int row) {
-            return widgets::Cell(cellsOf(session.run.activity.summary[std::size_t(row)])[index]);
+            const SummaryRow &each = session.run.activity.summary[std::size_t(row)];
+            return widgets::Cell(cellsOf(each, session.tester.shownNumber(each.target.channel))[index]);
         };
         const bool isWord = title == u"Mode" || title == u"Action";
         columns.push_back({.title = title, .cell = cell, .widest = isWord ? "Calibrating" : "0.000E-00"});

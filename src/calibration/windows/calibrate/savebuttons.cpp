@@ -16,7 +16,7 @@ using platform::Button;
 
 std::optional<QString> InputChannelGroup(const Session &session)
 {
-    const QString shown = QString::number(session.channel + 1);
+    const QString shown = QString::number(session.tester.shownNumber(session.channel));
     if (session.settings.calibrate.allChannels)
         return "all";
     if (session.settings.calibrate.groupChannels)

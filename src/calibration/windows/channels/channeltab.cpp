@@ -77,7 +77,8 @@ QWidget *ChannelTab::makeHead()
 {
     // Beyond either end it wraps around.
     constexpr int highestTyped = 9999;
-    m_channelNr = widgets::spinBox("ChannelNr", 0, highestTyped, 1);
+    const int first = tester().shownNumber(0);
+    m_channelNr = widgets::spinBox("ChannelNr", first - 1, first + highestTyped, first);
     connect(m_channelNr, &QSpinBox::valueChanged, this, [this](int number) { ChannelNrChange(number); });
     m_place = widgets::label("CtrlBdNr");
     m_onSet = new widgets::RadioGroup(
@@ -99,7 +100,7 @@ void ChannelTab::showSettings()
         m_run->showSettings(session().settings.channel);
     }
     session().channel = firstFreeChannel(tester()).value_or(0);
-    m_channelNr->setValue(session().channel + 1);
+    m_channelNr->setValue(tester().shownNumber(session().channel));
     showChannel();
 }
 
@@ -112,7 +113,7 @@ void ChannelTab::storeSettings()
 void ChannelTab::enter()
 {
     refresh();
-    m_channelNr->setValue(session().channel + 1);
+    m_channelNr->setValue(tester().shownNumber(session().channel));
     m_run->showSettings(session().settings.channel);
     showChannel();
     m_run->setReading(session().link.isOpen());
@@ -130,14 +131,15 @@ void ChannelTab::leave()
 void ChannelTab::ChannelNrChange(int number)
 {
     const int count = tester().channelCount();
-    const int wanted = number > count ? 0 : number < 1 ? count - 1 : number - 1;
+    const int typed = tester().channelOfShown(number);
+    const int wanted = typed >= count ? 0 : typed < 0 ? count - 1 : typed;
     const int step = wanted < session().channel ? -1 : 1;
     int channel = wanted;
     for (int tried = 0; tried < count && tester().PosData[channel].Stat == ChannelState::Blocked; ++tried)
         channel = (channel + step + count) % count;
     session().channel = channel;
-    if (number != channel + 1)
-        return m_channelNr->setValue(channel + 1);
+    if (typed != channel)
+        return m_channelNr->setValue(tester().shownNumber(channel));
     showChannel();
 }
 
@@ -163,7 +165,7 @@ void ChannelTab::showUse()
 std::optional<std::vector<int>> ChannelTab::askChannels()
 {
     const QString question = "Are you sure you want to SET the channel settings for ";
-    const QString number = QString::number(session().channel + 1);
+    const QString number = QString::number(tester().shownNumber(session().channel));
     QString list = number, whom = "channel " + number + " ?";
     if (m_onSet->current() == 1) {
         list = platform::askText("Group of Channels", "Enter Group of Channels to Save").value_or(QString());

@@ -21,7 +21,8 @@ constexpr std::array<Field, 4> fields{{{"ISlopeEdit", "I &slope:", &records::Ext
 } // namespace
 
 TEPCmaintForm::TEPCmaintForm(Session &session, QWidget *parent)
-    : Dialog("TEPCmaintForm", QString("EPC Maintenance, channel %1").arg(session.channel + 1), parent),
+    : Dialog("TEPCmaintForm",
+             QString("EPC Maintenance, channel %1").arg(session.tester.shownNumber(session.channel)), parent),
       m_session(session),
       m_channel(session.channel),
       m_volts(widgets::textField("EPCValueEdit", "0"))

@@ -226,7 +226,7 @@ void RunPanel::start(const ManualSetting &setting)
                                 + (isExternal        ? control
                                    : setting.charges ? "Charge"
                                                      : "Discharge"));
-    Q_EMIT statusChanged(3, QString("Channel: %1").arg(setting.channel + 1));
+    Q_EMIT statusChanged(3, QString("Channel: %1").arg(m_session.tester.shownNumber(setting.channel)));
     Q_EMIT statusChanged(4, QString("Range: %1").arg(setting.range));
 }
 

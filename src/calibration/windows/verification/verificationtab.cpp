@@ -60,7 +60,7 @@ VerificationTab::VerificationTab(Session &session)
       m_displayVoltage(widgets::radioButton("DisplayVoltage", "Voltage")),
       m_preCal(widgets::radioButton("PreCalVerifyRadio", "Pre-Calibration Values")),
       m_postCal(widgets::radioButton("PostCalVerifyRadio", "Post Calibration Values")),
-      m_grids(new VerifyGrids)
+      m_grids(new VerifyGrids(session.tester))
 {
     auto *content = new QVBoxLayout(this);
     content->addWidget(widgets::row({widgets::group("Verify Points", makePoints()),

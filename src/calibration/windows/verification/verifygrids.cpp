@@ -9,7 +9,7 @@ namespace calibration {
 class VerifyGrids::Rows final : public QAbstractTableModel
 {
 public:
-    explicit Rows(VerifyGrid grid) : m_grid(grid) {}
+    Rows(const Tester &tester, VerifyGrid grid) : m_tester(tester), m_grid(grid) {}
 
     void show(const VerifyDisplay &display, const std::vector<GradedRecord> &graded)
     {
@@ -44,11 +44,14 @@ public:
             return {};
         if (m_rows.empty())
             return index.column() == 0 ? placeholderOf(m_grid) : QVariant();
-        return cellOf(m_display, m_grid, *m_rows[std::size_t(index.row())], index.column());
+        const GradedRecord &row = *m_rows[std::size_t(index.row())];
+        return index.column() == 0 ? QString::number(m_tester.shownNumber(row.target.channel))
+                                   : cellOf(m_display, m_grid, row, index.column());
     }
     bool isEmpty() const { return m_rows.empty(); }
 
 private:
+    const Tester &m_tester;
     const VerifyGrid m_grid;
     VerifyDisplay m_display;
     QStringList m_titles;
@@ -58,6 +61,8 @@ private:
 class VerifyGrids::Summary final : public QAbstractTableModel
 {
 public:
+    explicit Summary(const Tester &tester) : m_tester(tester) {}
+
     void show(std::vector<QStringList> rows)
     {
         beginResetModel();
@@ -81,20 +86,25 @@ public:
     }
     QVariant data(const QModelIndex &index, int role) const override
     {
-        return role == Qt::DisplayRole ? m_rows[std::size_t(index.row() + 1)][index.column()] : QVariant();
+        constexpr int rowsPerChannel = 2;
+        if (role != Qt::DisplayRole)
+            return {};
+        return index.column() == 0 ? QString::number(m_tester.shownNumber(index.row() / rowsPerChannel))
+                                   : m_rows[std::size_t(index.row() + 1)][index.column()];
     }
 
 private:
+    const Tester &m_tester;
     std::vector<QStringList> m_rows; // the titles first
 };
 
-VerifyGrids::VerifyGrids() : m_summary(new Summary)
+VerifyGrids::VerifyGrids(const Tester &tester) : m_summary(new Summary(tester))
 {
     setObjectName("PageControl2");
     for (const auto &[grid, name, title] : {std::tuple(VerifyGrid::All, "VerifyGrid", "All Channels"),
                                             {VerifyGrid::Passing, "PassingChsGrid", "Passing Channels"},
                                             {VerifyGrid::Failed, "FailedChsGrid", "Failed Channels"}}) {
-        m_grids.push_back(new Rows(grid));
+        m_grids.push_back(new Rows(tester, grid));
         m_views.push_back(widgets::tableView(name, m_grids.back()));
         m_views.back()->horizontalHeader()->setResizeContentsPrecision(0); // only what is seen
         addTab(m_views.back(), title);

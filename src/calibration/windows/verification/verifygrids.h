@@ -15,7 +15,7 @@ class VerifyGrids : public QTabWidget
     Q_OBJECT
 
 public:
-    VerifyGrids();
+    explicit VerifyGrids(const Tester &tester);
 
     void show(const VerifyDisplay &display, std::vector<GradedRecord> graded,
               std::vector<QStringList> summary);

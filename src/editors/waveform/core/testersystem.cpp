@@ -9,6 +9,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
+#include "records/channelnumbers.h"
 #include "records/position.h"
 
 #include <QLoggingCategory>
@@ -174,7 +175,7 @@ Result<void> LoadLegacyChanSpecs(TesterSystem &system)
 
 Result<TChanSpec> TesterSystem::specOf(int channelNumber) const
 {
-    const qint64 index = qint64(channelNumber) - 1 - ChannelNumberOffset;
+    const qint64 index = records::channelOfShown(channelNumber, ChannelNumberOffset);
     if (SystemChanSpecs.empty())
         return failure("No spec found");
     if (index >= channels)
@@ -231,7 +232,7 @@ Result<std::optional<int>> channelThatNeeds(const TesterSystem &system, const QS
         const QString played = platform::trimmedText(position.ProcName);
         if (!playing && runs && played.compare(name, Qt::CaseInsensitive) == 0
             && !hasOwnCopy(system, played, index))
-            playing = index + 1 + system.ChannelNumberOffset;
+            playing = int(records::shownNumber(index, system.ChannelNumberOffset));
     };
     return formats::readRecords<records::PositionData>(system.SystemFolder + "\\Position.dat", mostChannels,
                                                        look)

@@ -7,6 +7,7 @@
 #include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/channelnumbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/busycursor.h"
@@ -131,7 +132,7 @@ void TMainForm::showPreferences()
     m_specPanel->setMerging(Merging(std::clamp(preferences->compression, 0, lastChoice)));
     if (!preferences->savedChannel)
         return;
-    const int number = *preferences->savedChannel + 1 + m_system.ChannelNumberOffset;
+    const int number = int(records::shownNumber(*preferences->savedChannel, m_system.ChannelNumberOffset));
     if (const Result<TChanSpec> saved = m_system.specOf(number)) {
         m_specTexts.ShowChanSpec(*saved);
         m_specPanel->refreshSpec(number);

@@ -106,7 +106,8 @@ Result<void> appendToTextLog(const TSysEventStruct &record, const QString &freeT
                       {platform::formatDateTime(u"MM/dd/yyyy  hh:mm:ss.zzz  AP", record.TimeStamp),
                        events::numberFromOne(record.Info.Brd), events::numberFromOne(record.Info.Chan),
                        platform::trimmedText(record.Info.UserID), QString::number(record.SysEventType),
-                       QString::number(record.SysEventID), events::SysEventText(record), freeText});
+                       QString::number(record.SysEventID), events::SysEventText(record, events::forPrograms),
+                       freeText});
 }
 
 Result<void> WriteSysEventDetailFile(int slot, const TSysEventStruct &record)

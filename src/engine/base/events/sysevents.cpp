@@ -75,7 +75,8 @@ void writeFiles(const TSysEventStruct &record, const QString &freeText)
 {
     const auto check = [&](const auto &result) {
         if (!result)
-            qCWarning(lcEvents).noquote() << result.error() << events::SysEventText(record) << freeText;
+            qCWarning(lcEvents).noquote()
+                << result.error() << events::SysEventText(record, events::forPrograms) << freeText;
     };
     const Result<int> slot = appendToEventLog(record);
     check(slot);
@@ -100,7 +101,8 @@ void WriteSysEventRecord(const SysEvent &event)
     if (platform::folderExists(shared().paths.SysPath))
         writeFiles(record, event.WinErrorStr);
     else
-        qCWarning(lcEvents).noquote() << events::SysEventText(record) << event.WinErrorStr;
+        qCWarning(lcEvents).noquote()
+            << events::SysEventText(record, events::forPrograms) << event.WinErrorStr;
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "frontend/startup/state/state.h"
 
+#include "records/channelnumbers.h"
+
 namespace frontend {
 
 State &state()
@@ -15,15 +17,13 @@ QString systemFile(QStringView name)
 
 int shownNumber(int channel)
 {
-    return channel + settings().ChannelNumberOffset + 1;
+    return int(records::shownNumber(channel, settings().ChannelNumberOffset));
 }
 
 std::optional<int> channelOfShownNumber(qint64 number)
 {
-    const qint64 first = shownNumber(0);
-    if (number < first || number >= first + channelCount())
-        return std::nullopt;
-    return int(number - first);
+    const qint64 channel = records::channelOfShown(number, settings().ChannelNumberOffset);
+    return channel >= 0 && channel < channelCount() ? std::optional(int(channel)) : std::nullopt;
 }
 
 ChannelState stateOf(int channel)

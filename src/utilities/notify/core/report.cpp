@@ -52,7 +52,7 @@ QString brokerText(const TSysEventStruct &record, const TAddDetails &details, co
     add("Event Type", QString::number(record.SysEventType));
     add("Event ID", QString::number(record.SysEventID));
     add("SystemID", systemId);
-    add("Details", events::SysEventText(record));
+    add("Details", events::SysEventText(record, events::forPrograms));
     add("Channel", QString::number(record.Info.Chan + 1));
     add("RF1", details.RF1);
     add("RF2", details.RF2);
@@ -137,7 +137,8 @@ void Reporter::reportEvents(const std::vector<int> &slotsOfLog, const QString &p
         if (!row)
             continue;
         const TSysEventStruct &record = log->records()[*row];
-        const QString line = platform::dateTimeText(record.TimeStamp) + ": " + events::SysEventText(record);
+        const QString line = platform::dateTimeText(record.TimeStamp) + ": "
+                             + events::SysEventText(record, log->channelNumberOffset());
         if (record.SysEventType == records::procedureEvents) {
             const QString note = line + ": " + log->additionalText(*row);
             add(note);

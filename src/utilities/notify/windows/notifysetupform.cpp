@@ -24,7 +24,7 @@ QString eventName(const EventKind &event)
         .TimeStamp = now, .SysEventType = event.SysEventType, .SysEventID = event.SysEventID};
     record.Info.Dates[0] = record.Info.Dates[1] = now;
     platform::setField(record.Info.UserID, u"");
-    return events::SysEventText(record).section(" Code [", 0, 0).trimmed();
+    return events::SysEventText(record, events::forPrograms).section(" Code [", 0, 0).trimmed();
 }
 
 QLineEdit *filled(QLineEdit *field, const QString &text)

@@ -2,6 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "platform/files/inifile.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 
@@ -38,6 +39,9 @@ Result<EventLog> EventLog::read(const QString &path)
     return platform::readFile(path).map([&](const QByteArray &content) {
         EventLog log;
         log.m_path = path;
+        log.m_channelNumberOffset = platform::IniFile::load(platform::folderOf(path) + "\\System.ini")
+                                        .value_or(platform::IniFile())
+                                        .readInt(u"System_Settings", u"ChannelNumberOffset", 0);
         const int count =
             int(std::max<qint64>(content.size() - records::sysEventOffset(0), 0) / records::sysEventSize);
         qint32 newest = -1;

@@ -18,6 +18,7 @@ public:
 
     const QString &path() const { return m_path; } // empty until a log was read
     bool isBackup() const;
+    qint64 channelNumberOffset() const { return m_channelNumberOffset; } // of the tester whose log it is
     const std::vector<records::TSysEventStruct> &records() const { return m_records; }
     std::optional<int> rowOfSlot(int slot) const; // the place in the file, by which the engine names a record
     int slotOfRow(int row) const { return (m_firstSlot + row) % int(m_records.size()); }
@@ -32,6 +33,7 @@ private:
     void loadAddInfo();
 
     QString m_path;
+    qint64 m_channelNumberOffset = 0;
     std::vector<records::TSysEventStruct> m_records;
     int m_firstSlot = 0;                      // of the oldest record
     std::map<int, QString> m_additionalTexts; // by row

@@ -72,7 +72,7 @@ QString cellOf(const EventLog &log, int row, int column)
     case Code:
         return QString::number(record.SysEventID);
     case Event:
-        return events::SysEventText(record);
+        return events::SysEventText(record, log.channelNumberOffset());
     case AddInfo:
         return log.additionalText(row);
     default:

@@ -57,6 +57,12 @@ TEST(EventLog, GivesEachRecordItsOwnText)
     }
 }
 
+TEST(EventTable, NamesTheChannelThatTheMainWindowShows)
+{
+    putFile("C:\\Trevik\\System\\Lab1\\System.ini", "[System_Settings]\r\nChannelNumberOffset=100\r\n");
+    EXPECT_TRUE(cellOf(logOf({eventOf(7, 1, 1, 2)}), 0, Event).startsWith("Channel 103 started."));
+}
+
 TEST(EventTable, FindsInBothDirectionsAndWrapsBehindTheEmptyRow)
 {
     const EventLog log = logOf({eventOf(0, 5, 1, 2), eventOf(1, 6, 2, 3), eventOf(1, 7, 3, 2)});

@@ -152,7 +152,8 @@ QString TStatsTypeForm::textOf(qint64 place, qint64 count) const
         .SysEventID = int(place)};
     platform::setField(record.Info.UserID, u"");
     return QString("Error ID %1: \"%2\" has %3 events.")
-        .arg(QString::number(place), events::SysEventText(record), QString::number(count));
+        .arg(QString::number(place), events::SysEventText(record, events::forPrograms),
+             QString::number(count));
 }
 
 TStatsTimeForm::TStatsTimeForm(const EventLog &shown)
