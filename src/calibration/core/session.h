@@ -16,9 +16,10 @@ struct Session {
     Tester tester;
     Settings settings;
     BoardLink link;
-    Commands commands{tester, link};
+    SwitchedOn switchedOn{tester};
+    Commands commands{tester, link, switchedOn};
     CalOutput output{tester, commands};
-    CalibrationEquipment equipment{settings.equipment, link};
+    CalibrationEquipment equipment{settings.equipment, link, switchedOn};
     Meter meter{settings, tester};
     Sequence equipmentSteps; // what goes on without a window or a run
 

@@ -10,13 +10,6 @@ constexpr auto readingInterval = 1000ms, loggingInterval = 10ms, pollInterval = 
 constexpr auto longestAnswer = 5000ms;
 constexpr int pollsForAReading = 17;
 
-QString statusOf(const Answer &answer, bool isRunning)
-{
-    if (!answer.hasCome())
-        return "Status: Controller Not Responding";
-    return isRunning ? "Status: Active" : "Status: Idle";
-}
-
 } // namespace
 
 ManualRun::ManualRun(Tester &tester, Commands &commands, Listener listener)
@@ -48,8 +41,9 @@ Result<void> ManualRun::start(const ManualSetting &setting)
             return;
         // It may have heard the order all the same.
         m_isRunning = false;
-        m_commands.stop(m_setting.channel,
-                        [this, driven](const Result<void> &) { m_listener.ended(driven); });
+        m_commands.stop(m_setting.channel, [this, driven](const Result<void> &stopped) {
+            m_listener.ended(stopped ? driven : stopped);
+        });
     });
     return {};
 }
@@ -58,6 +52,13 @@ void ManualRun::stop()
 {
     m_isRunning = false;
     m_commands.stop(m_setting.channel, [this](const Result<void> &stopped) { m_listener.ended(stopped); });
+}
+
+QString ManualRun::status() const
+{
+    return m_isRunning                                ? "Status: Active"
+           : m_commands.isStopping(m_setting.channel) ? "Status: Stopping"
+                                                      : "Status: Idle";
 }
 
 void ManualRun::pollAfter(std::chrono::milliseconds pause)
@@ -86,7 +87,7 @@ void ManualRun::take(int board, const Answer &answer)
     if (answer.outcome == Outcome::WantsFirmware)
         return loadFirmware(board);
     m_hasController = answer.hasCome();
-    m_listener.changed(statusOf(answer, m_isRunning));
+    m_listener.changed(answer.hasCome() ? status() : "Status: Controller Not Responding");
     const auto reading = m_commands.readingIn(answer, board);
     const bool isShown = reading && reading->channel == m_setting.channel;
     if (isShown)

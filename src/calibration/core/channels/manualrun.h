@@ -33,6 +33,7 @@ public:
     Result<void> start(const ManualSetting &setting);
     void stop();
     bool isRunning() const { return m_isRunning; }
+    QString status() const; // of the shown channel
 
     // Whether the shown channel's board answered its last poll.
     bool hasController() const { return m_hasController; }

@@ -6,6 +6,20 @@ namespace calibration {
 
 using namespace std::chrono_literals;
 
+namespace {
+
+constexpr char sourceName[] = "Auto V Source", relaysName[] = "AutoCalibrator";
+
+} // namespace
+
+CalibrationEquipment::CalibrationEquipment(const EquipmentSettings &settings, BoardLink &link,
+                                           SwitchedOn &switchedOn)
+    : relays(link), m_settings(settings), m_switchedOn(switchedOn)
+{
+    source.switched = [this](bool isOn) { m_switchedOn.note(sourceName, isOn); };
+    relays.switched = [this](bool isOn) { m_switchedOn.note(relaysName, isOn); };
+}
+
 bool CalibrationEquipment::isAutoCalibrator() const
 {
     return m_settings.equipment == Equipment::AutoCalibrator
@@ -120,6 +134,20 @@ void CalibrationEquipment::rest(Sequence &steps, Done done)
         break;
     }
     steps.then([done = std::move(done)] { done({}); });
+}
+
+int CalibrationEquipment::switchOffLeft(
+    Sequence &steps, const std::function<void(const QString &name, const Result<void> &isOff)> &take)
+{
+    const bool hasSource = m_switchedOn.holds(sourceName), hasRelays = m_switchedOn.holds(relaysName);
+    if (hasSource) {
+        const Done done = [take](const Result<void> &isOff) { take(sourceName, isOff); };
+        openThen(steps, source, VoltageSource::address, done,
+                 [=, this, &steps] { source.SetVolt(steps, 0, done); });
+    }
+    if (hasRelays)
+        relays.rest(steps, [take](const Result<void> &isOff) { take(relaysName, isOff); });
+    return int(hasSource) + int(hasRelays);
 }
 
 void CalibrationEquipment::release(Sequence &steps, Done done)

@@ -2,6 +2,7 @@
 
 #include "calibration/core/equipment/modularcalibrator.h"
 #include "calibration/core/equipment/relaycalibrator.h"
+#include "calibration/core/link/switchedon.h"
 
 namespace calibration {
 
@@ -10,9 +11,7 @@ namespace calibration {
 class CalibrationEquipment
 {
 public:
-    CalibrationEquipment(const EquipmentSettings &settings, BoardLink &link)
-        : relays(link), m_settings(settings)
-    {}
+    CalibrationEquipment(const EquipmentSettings &settings, BoardLink &link, SwitchedOn &switchedOn);
 
     bool isAutoCalibrator() const;
 
@@ -28,6 +27,10 @@ public:
     void rest(Sequence &steps, Done done);
     // After a channel was run by hand.
     void release(Sequence &steps, Done done);
+    // Whatever gives a voltage and was left on by a program that was killed, also if the operator has chosen
+    // another equipment since. Says how many they are; `take` is told of each.
+    int switchOffLeft(Sequence &steps,
+                      const std::function<void(const QString &name, const Result<void> &isOff)> &take);
 
     // Also for their own windows.
     RelayCalibrator relays;
@@ -39,6 +42,7 @@ private:
                   std::function<void()> next);
 
     const EquipmentSettings &m_settings;
+    SwitchedOn &m_switchedOn;
     bool m_usesSource = false; // since the last rest
 };
 

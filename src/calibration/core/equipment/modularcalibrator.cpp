@@ -37,6 +37,10 @@ void ModularCalibrator::connectShunt(Sequence &steps, int location, int position
 void VoltageSource::SetVolt(Sequence &steps, double volts, Done done)
 {
     constexpr double tolerance = 0.01; // of what it reads back
+    steps.then([=, this] {
+        if (volts != 0 && switched)
+            switched(true);
+    });
     request(
         steps, "TvkVoltage", {{"FClass", 1}, {"FNum", 0}, {"Vset", volts}},
         [volts](const QJsonObject &answer) {
@@ -44,7 +48,9 @@ void VoltageSource::SetVolt(Sequence &steps, double volts, Done done)
                        <= tolerance
                    && !answer["status"].toString().contains("error", Qt::CaseInsensitive);
         },
-        [this, done](const Result<QJsonObject> &answer) {
+        [=, this](const Result<QJsonObject> &answer) {
+            if (answer && volts == 0 && switched)
+                switched(false);
             if (answer && batteryIsLow
                 && (*answer)["status"].toString().contains("battery", Qt::CaseInsensitive))
                 batteryIsLow();

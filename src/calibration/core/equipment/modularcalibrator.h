@@ -31,6 +31,7 @@ public:
     void SetVolt(Sequence &steps, double volts, Done done);
 
     std::function<void()> batteryIsLow;
+    std::function<void(bool isOn)> switched; // before it goes on, and once it is off
 };
 
 } // namespace calibration

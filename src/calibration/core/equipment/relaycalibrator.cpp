@@ -62,6 +62,15 @@ void RelayCalibrator::prepare(Sequence &steps, Done done)
     PortOutput(steps, outputs, std::move(done));
 }
 
+void RelayCalibrator::connect(Sequence &steps, const Outputs &outputs, Done done)
+{
+    steps.then([this] {
+        if (switched)
+            switched(true);
+    });
+    PortOutput(steps, outputs, std::move(done));
+}
+
 void RelayCalibrator::connectShunt(Sequence &steps, int shunt, int position, bool hasSupply, Done done)
 {
     constexpr int shunts = 4, shuntStep = 8;
@@ -69,7 +78,7 @@ void RelayCalibrator::connectShunt(Sequence &steps, int shunt, int position, boo
     latch(outputs, Mode, 128, switchingTime);
     latch(outputs, Path, (shunts - shunt) * shuntStep + positionCode(position), switchingTime);
     latch(outputs, Connection, hasSupply ? 6 : 22);
-    PortOutput(steps, outputs, std::move(done));
+    connect(steps, outputs, std::move(done));
 }
 
 void RelayCalibrator::connectSource(Sequence &steps, int position, double volts, Done done, bool hasSupply)
@@ -80,14 +89,18 @@ void RelayCalibrator::connectSource(Sequence &steps, int position, double volts,
           switchingTime);
     latch(outputs, Path, positionCode(position), switchingTime);
     latch(outputs, Connection, hasSupply ? 11 : 27, switchingTime);
-    PortOutput(steps, outputs, std::move(done));
+    connect(steps, outputs, std::move(done));
 }
 
 void RelayCalibrator::rest(Sequence &steps, Done done)
 {
     Outputs outputs;
     latch(outputs, Connection, 0);
-    PortOutput(steps, outputs, std::move(done));
+    PortOutput(steps, outputs, [this, done = std::move(done)](const Result<void> &rested) {
+        if (rested && switched)
+            switched(false);
+        done(rested);
+    });
 }
 
 } // namespace calibration

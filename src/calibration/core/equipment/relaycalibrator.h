@@ -29,8 +29,11 @@ public:
     void rest(Sequence &steps, Done done);
 
     std::function<void(const QString &output)> sent; // for a window that lists them
+    std::function<void(bool isOn)> switched;         // before it connects anything, and once it is at rest
 
 private:
+    void connect(Sequence &steps, const std::vector<Output> &outputs, Done done);
+
     BoardLink &m_link;
 };
 

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 using boards::ChannelCommand, boards::MsgType;
 using platform::isOneOf;
 
-constexpr auto stopRest = 65ms, settleTime = 100ms;
+constexpr auto stopRest = 65ms, settleTime = 100ms, stopInterval = 1000ms;
 constexpr quint8 dischargeFlag = 16;
 constexpr quint8 selectCommand = 136; // the channel that the board measures for a calibration
 constexpr int fullRange = 4, rangeStep = 0x11;
@@ -46,6 +46,12 @@ struct Commands::Chain {
     std::size_t next = 0;
     Result<void> outcome{};
 };
+
+Commands::Commands(const Tester &tester, BoardLink &link, SwitchedOn &switchedOn)
+    : m_tester(tester), m_link(link), m_switchedOn(switchedOn)
+{
+    m_repeats.callOnTimeout([this] { repeatStops(); });
+}
 
 Result<void> Commands::checkChannel(int channel) const
 {
@@ -79,13 +85,88 @@ void Commands::stop(int channel, Done done)
             done(checked);
         return;
     }
+    if (const QString place = placeNameOf(channel); m_switchedOn.holds(place)) {
+        m_unstopped.insert(place); // also if the link forgets the orders
+        if (!m_repeats.isActive())
+            m_repeats.start(stopInterval);
+    }
+    run(
+        m_tester.boardOf(channel), stopRequests(channel),
+        [=, this, drives = m_drives[placeNameOf(channel)]](const Result<void> &stopped) {
+            const auto outcome = noteStop(channel, drives, stopped);
+            if (done)
+                done(outcome);
+        },
+        AfterFailure::GoOn);
+}
+
+std::vector<Request> Commands::stopRequests(int channel) const
+{
     std::vector<Request> requests;
     if (m_tester.settings.SystemType == 4)
         requests.push_back(
             {.message = channelRequest(placeOf(channel), ChannelCommand::Maintenance), .rest = 1s});
     for (const auto command : {ChannelCommand::Maintenance, ChannelCommand::Terminate, ChannelCommand::Stop})
         requests.push_back({.message = channelRequest(placeOf(channel), command), .rest = stopRest});
-    run(m_tester.boardOf(channel), std::move(requests), std::move(done), AfterFailure::GoOn);
+    return requests;
+}
+
+Result<void> Commands::noteStop(int channel, int drives, const Result<void> &stopped)
+{
+    const QString place = placeNameOf(channel);
+    if (drives != m_drives[place])
+        return stopped; // it was driven anew meanwhile
+    if (stopped) {
+        m_unstopped.erase(place);
+        m_switchedOn.note(place, false);
+        return stopped;
+    }
+    if (!isStopping(channel))
+        return stopped;
+    return failure(
+        QString("CHANNEL %1 MAY STILL BE ON. %2").arg(m_tester.shownNumber(channel)).arg(stopped.error()));
+}
+
+// A silent board is asked for one channel only: it keeps the others waiting.
+void Commands::repeatStops()
+{
+    if (m_unstopped.empty())
+        return m_repeats.stop();
+    for (int channel = 0; channel < m_tester.channelCount(); ++channel) {
+        const int board = m_tester.boardOf(channel);
+        const auto asked = m_knocks.find(board);
+        if (!isStopping(channel) || !checkChannel(channel) || isLoading(board)
+            || (asked != m_knocks.end() && asked->second == m_link.generation()))
+            continue;
+        m_knocks[board] = m_link.generation();
+        Request request = stopRequests(channel).front();
+        request.attempts = 1;
+        request.rest = 0ms;
+        request.answered = [this, board](const Answer &answer) {
+            m_knocks.erase(board);
+            for (const int each : answer.hasCome() ? m_tester.channelsOf(board) : std::vector<int>()) {
+                if (isStopping(each))
+                    stop(each);
+            }
+        };
+        m_link.send(std::move(request));
+    }
+}
+
+std::vector<int> Commands::drivenChannels() const
+{
+    std::vector<int> channels;
+    for (int channel = 0; channel < m_tester.channelCount(); ++channel) {
+        if (m_switchedOn.holds(placeNameOf(channel)))
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+void Commands::leaveToTester(int channel)
+{
+    m_unstopped.erase(placeNameOf(channel));
+    m_switchedOn.note(placeNameOf(channel), false);
 }
 
 void Commands::drive(int channel, const Output &output, Done done)
@@ -105,6 +186,10 @@ void Commands::drive(int channel, const Output &output, Done done)
     boards::put<quint32>(message, valueOffset, output.value);
     boards::put<quint8>(message, rangeOffset, quint8((fullRange - output.range) * rangeStep));
     requests.push_back({.message = message});
+    const QString place = placeNameOf(channel);
+    ++m_drives[place];
+    m_unstopped.erase(place);
+    m_switchedOn.note(place, true);
     run(m_tester.boardOf(channel), std::move(requests), std::move(done));
 }
 
@@ -202,11 +287,16 @@ Result<std::vector<MsgType>> Commands::firmwareOf(int board) const
     });
 }
 
+bool Commands::isLoading(int board) const
+{
+    const auto running = m_downloads.find(board);
+    return running != m_downloads.end() && running->second.generation == m_link.generation();
+}
+
 void Commands::loadFirmware(int board, Done done)
 {
-    if (const auto running = m_downloads.find(board);
-        running != m_downloads.end() && running->second.generation == m_link.generation())
-        return running->second.waiting.push_back(std::move(done));
+    if (isLoading(board))
+        return m_downloads.at(board).waiting.push_back(std::move(done));
     const auto frames = firmwareOf(board);
     if (!frames)
         return done(failure(frames.error()));
@@ -346,6 +436,12 @@ boards::Place Commands::placeOf(int channel) const
 {
     const records::ExtParam &place = m_tester.ExtParams[channel];
     return {m_tester.settings.SystemType, place.BrdNr, place.BrdPos};
+}
+
+QString Commands::placeNameOf(int channel) const
+{
+    const records::ExtParam &place = m_tester.ExtParams[channel];
+    return QString("Board %1, position %2").arg(place.BrdNr).arg(place.BrdPos);
 }
 
 // The board knows one set of constants, and gets that of the range.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "calibration/core/link/boardlink.h"
+#include "calibration/core/link/switchedon.h"
 
 // Orders to the channels and their boards. A channel that holds a test gets nothing at all, and a board on
 // which one may still run isn't even polled.
@@ -35,15 +36,22 @@ public:
     // Told once, unless the link is cleared before.
     using Done = std::function<void(const Result<void> &)>;
 
-    Commands(const Tester &tester, BoardLink &link) : m_tester(tester), m_link(link) {}
+    Commands(const Tester &tester, BoardLink &link, SwitchedOn &switchedOn);
 
     // Why the channel gets no orders.
     Result<void> checkChannel(int channel) const;
     // Why the board as a whole gets none.
     Result<void> checkBoard(int board) const;
 
-    // Off, whatever it does. Goes on after a missed answer, and names the board in the end.
+    // Off, whatever it does. Goes on after a missed answer, and names the board in the end. A channel that
+    // was driven gets its stop again each second, until the board answers.
     void stop(int channel, Done done = {});
+    // Its board hasn't confirmed that yet.
+    bool isStopping(int channel) const { return m_unstopped.contains(placeNameOf(channel)); }
+    // That this program, or one that was killed, has driven and not switched off since.
+    std::vector<int> drivenChannels() const;
+    // A test drives it now.
+    void leaveToTester(int channel);
     // With its safe voltages first. Ends at the first order that isn't answered.
     void drive(int channel, const Output &output, Done done);
     // Which channel the board measures for a calibration. Only system types 1 and 2 need to be told.
@@ -80,15 +88,26 @@ private:
     void run(int board, std::vector<Request> requests, Done done, AfterFailure after = AfterFailure::End);
     void sendNext(const std::shared_ptr<Chain> &chain);
     boards::Place placeOf(int channel) const;
+    QString placeNameOf(int channel) const;
+    std::vector<Request> stopRequests(int channel) const;
+    Result<void> noteStop(int channel, int drives, const Result<void> &stopped);
+    void repeatStops();
     void choose(int channel, quint8 position, bool isSelected, const Done &done);
     Request rangeCalibration(int channel, int range) const;
     void addCalibration(std::vector<Request> &requests, int channel) const;
     Request configurationOf(int board) const;
     Result<std::vector<boards::MsgType>> firmwareOf(int board) const;
+    bool isLoading(int board) const;
     void awaitLoader(int board, int attempts, const Done &done);
 
     const Tester &m_tester;
     BoardLink &m_link;
+    SwitchedOn &m_switchedOn;
+    // By their places, since the channels may be assigned anew.
+    std::map<QString, int> m_drives;     // how often each was driven
+    std::set<QString> m_unstopped;       // whose stop isn't answered yet
+    QTimer m_repeats;                    // of their stops
+    std::map<int, int> m_knocks;         // by board, in which generation of the link it was asked
     std::map<int, Download> m_downloads; // by board, until it has all blocks
 };
 

@@ -58,12 +58,7 @@ void Run::finish(Ending ending)
             status(0, QString("Stopping Channel %1").arg(session.tester.shownNumber(channel)));
         });
         await<Result<void>>(
-            m_rest, [=, this](const Done &off) { session.commands.stop(channel, off); },
-            [=](const Result<void> &off) {
-                note(off.map_error([&](const QString &reason) {
-                    return QString("CHANNEL %1 MAY STILL BE ON. %2").arg(channel + 1).arg(reason);
-                }));
-            });
+            m_rest, [=, this](const Done &off) { session.commands.stop(channel, off); }, note);
     }
     if (const auto untold = std::exchange(m_untold, {}); !untold.empty())
         await<Result<void>>(

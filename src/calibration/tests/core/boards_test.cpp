@@ -1,3 +1,4 @@
+#include "calibration/core/start/leftovers.h"
 #include "calibration/tests/core/bench.h"
 #include "platform/files/inichange.h"
 
@@ -35,6 +36,41 @@ TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
 
     must(obeyed([&](auto done) { commands.stop(3, done); }));
     EXPECT_EQ(bench.board->status(3).RF1 & records::modeCodeMask, simulator::Idle);
+}
+
+// The program was killed while it drove two channels, and the tester has started a test on one of them since.
+TEST_P(EverySystem, SwitchesOffWhatWasLeftOnAndSparesATest)
+{
+    CalibrationBench bench({.channels = 16, .systemType = GetParam(), .temperatures = false});
+    const auto drive = [&](int channel) {
+        must(obeyed([&](auto done) {
+            bench.session->commands.drive(channel, {.control = ControlType::ConstantCurrent, .value = 0x8000},
+                                          done);
+        }));
+    };
+    const auto isOn = [&](int position) {
+        return bench.board->with(
+            [&](simulator::Board &each) { return each.channel(position).isMaintained(); });
+    };
+    const auto startAgain = [&] {
+        bench.load();
+        QString told;
+        switchOffLeftovers(*bench.session, [&](const QString &text) { told = text; });
+        EXPECT_TRUE(eventually([&] { return !told.isEmpty(); }));
+        return told;
+    };
+    drive(1);
+    drive(3);
+    bench.setState(1, ChannelState::Suspended);
+    EXPECT_TRUE(startAgain().endsWith("Switched off now: channel 4."));
+    EXPECT_FALSE(isOn(3));
+    EXPECT_TRUE(isOn(1));
+
+    drive(5);
+    bench.board->setFaults({.silent = true});
+    EXPECT_TRUE(startAgain().startsWith("CHANNEL 6 MAY STILL BE ON."));
+    bench.board->setFaults({});
+    EXPECT_TRUE(eventually([&] { return !isOn(5); }));
 }
 
 TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)

@@ -182,6 +182,27 @@ TEST_F(RunByHand, IsWatchedAlsoAfterACalibrationWasStopped)
     EXPECT_TRUE(eventually([&] { return std::abs(readings.amperes - 2) < 0.1; }));
 }
 
+TEST_F(RunByHand, IsToldToStopUntilItsBoardAnswers)
+{
+    const auto isOn = [this] {
+        return bench.board->with([](simulator::Board &each) { return each.channel(2).isMaintained(); });
+    };
+    run.setReading(true);
+    must(run.start({.channel = 2, .control = ControlType::ConstantCurrent, .value = 2}));
+    EXPECT_TRUE(eventually(isOn));
+    bench.board->setFaults({.silent = true});
+    run.stop();
+    EXPECT_EQ(run.status(), "Status: Stopping");
+    EXPECT_TRUE(eventually([&] { return !outcomes.empty(); }));
+    EXPECT_TRUE(outcomes.front().error().startsWith("CHANNEL 3 MAY STILL BE ON."));
+
+    run.show({.channel = 5});
+    bench.board->setFaults({});
+    EXPECT_TRUE(eventually([&] { return !isOn(); }));
+    run.show({.channel = 2});
+    EXPECT_TRUE(eventually([&] { return run.status() == u"Status: Idle"; }));
+}
+
 TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
 {
     bench.setState(5, ChannelState::Completed);

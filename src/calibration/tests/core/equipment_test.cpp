@@ -1,5 +1,6 @@
 #include "calibration/core/channels/ranges.h"
 #include "calibration/core/equipment/typedreading.h"
+#include "calibration/core/start/leftovers.h"
 #include "calibration/tests/core/bench.h"
 #include "simulator/calibrators/rig.h"
 #include "simulator/meter/serialmeter.h"
@@ -122,6 +123,24 @@ TEST_F(CalibrationEquipmentTest, PutsAVoltageOnAChannel)
         must(rest());
         EXPECT_TRUE(eventually([&] { return bench.board->status(0).voltage > 40000; }));
     }
+}
+
+// The next start doesn't know that equipment any more, as nobody had saved the settings.
+TEST_F(CalibrationEquipmentTest, IsSwitchedOffAfterTheProgramWasKilled)
+{
+    settings().equipment.equipment = Equipment::AutoVSource;
+    must(selectVoltage(2.5));
+    bench.load();
+    QString told;
+    switchOffLeftovers(session(), [&](const QString &text) { told = text; });
+    EXPECT_TRUE(eventually([&] { return !told.isEmpty(); }));
+    EXPECT_TRUE(told.endsWith("Switched off now: Auto V Source.")) << told.toStdString();
+    EXPECT_EQ(rig->source->with([](const auto &device) { return device.volts; }), 0);
+
+    told.clear();
+    bench.load();
+    switchOffLeftovers(session(), [&](const QString &text) { told = text; });
+    EXPECT_TRUE(told.isEmpty());
 }
 
 TEST_F(CalibrationEquipmentTest, NamesTheDeviceThatDoesNotObey)

@@ -238,8 +238,8 @@ void RunPanel::showRunning(bool isRunning)
     m_accuracy->clear();
     if (!isRunning) {
         m_setValue->setText("0000");
-        for (int panel = 0;
-             const char *text : {"Status: Idle", "Control Type: ", "Mode: ", "Channel: ", "Range: "})
+        Q_EMIT statusChanged(0, m_run.status());
+        for (int panel = 1; const char *text : {"Control Type: ", "Mode: ", "Channel: ", "Range: "})
             Q_EMIT statusChanged(panel++, text);
     }
     Q_EMIT runningChanged(isRunning);

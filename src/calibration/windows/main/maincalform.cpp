@@ -3,6 +3,7 @@
 #include "boards/windows/setnetform.h"
 #include "calibration/core/channels/ranges.h"
 #include "calibration/core/channels/saving.h"
+#include "calibration/core/start/leftovers.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/boards/dlform.h"
 #include "calibration/windows/calibrate/calibratetab.h"
@@ -50,6 +51,20 @@ QString systemTypeName(const Tester &tester)
     default:
         return "Unknown system";
     }
+}
+
+// How an order ends. Keys and mouse wait for that.
+Result<void> outcomeOf(const std::function<void(Done)> &order)
+{
+    std::optional<Result<void>> outcome;
+    QEventLoop loop;
+    order([&](const Result<void> &told) {
+        outcome = told;
+        loop.quit();
+    });
+    if (!outcome)
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+    return outcome.value_or(Result<void>());
 }
 
 } // namespace
@@ -152,6 +167,9 @@ void TMainCalForm::start(const QStringList &faults)
         inform("In Rivevozuvir, Range 1 chg is used for Charge and Range 4 chg is used for Discharge.");
     openLink();
     m_panels[0]->setText("Status: Idle");
+    switchOffLeftovers(m_session, [](const QString &text) {
+        platform::notify({.text = text, .severity = platform::Severity::Warning});
+    });
     m_tabs[std::size_t(m_current)]->enter();
     if (m_session.settings.equipment.AutoDownloadEnabled && m_session.link.isOpen())
         QTimer::singleShot(100ms, this, &TMainCalForm::downloadAtStart);
@@ -288,27 +306,25 @@ void TMainCalForm::restEquipment()
 {
     if (!m_session.link.isOpen())
         return;
-    QEventLoop loop;
     m_session.equipmentSteps.clear();
-    m_session.equipment.rest(m_session.equipmentSteps, [&](const Result<void> &rested) {
-        if (!rested)
-            complain(rested.error());
-        loop.quit();
-    });
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    const auto rested =
+        outcomeOf([this](const Done &done) { m_session.equipment.rest(m_session.equipmentSteps, done); });
+    if (!rested)
+        complain(rested.error());
 }
 
-// A channel that was driven by hand is off before the link closes.
+// Whatever was driven by hand is off before the link closes. What can't be reached is tried at the next
+// start.
 void TMainCalForm::shutDown()
 {
-    if (m_session.commands.checkChannel(m_session.channel)) {
-        QEventLoop loop;
-        m_session.commands.stop(m_session.channel, [&](const Result<void> &stopped) {
-            if (!stopped)
-                complain(stopped.error());
-            loop.quit();
-        });
-        loop.exec(QEventLoop::ExcludeUserInputEvents);
+    std::vector<int> channels = m_session.commands.drivenChannels();
+    if (std::ranges::find(channels, m_session.channel) == channels.end()
+        && m_session.commands.checkChannel(m_session.channel))
+        channels.push_back(m_session.channel);
+    for (const int channel : channels) {
+        const auto stopped = outcomeOf([&](const Done &done) { m_session.commands.stop(channel, done); });
+        if (!stopped)
+            complain(stopped.error());
     }
     restEquipment();
     while (m_session.link.isOpen() && !m_session.link.isIdle())
