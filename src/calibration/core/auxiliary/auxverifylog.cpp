@@ -32,6 +32,32 @@ qsizetype linesBefore(const Tester &tester, int board)
     return lines;
 }
 
+// Without what doesn't change a value.
+bool haveSameEquation(const records::AiPanelParam &one, const records::AiPanelParam &other)
+{
+    const auto equationOf = [](const records::AiPanelParam &panel) {
+        return std::tuple(+panel.Kind, +panel.SubType, +panel.Linearisation,
+                          platform::bytesOf(panel)
+                              .sliced(offsetof(records::AiPanelParam, Constants), sizeof panel.Constants)
+                              .toByteArray());
+    };
+    return equationOf(one) == equationOf(other);
+}
+
+bool haveSameConstants(const records::AiParam &one, const records::AiParam &other)
+{
+    const auto constantsOf = [](const records::AiParam &input) {
+        return std::array<double, 6>{input.RGE.high,   input.RGE.low,        input.Cal.slope,
+                                     input.Cal.offset, double(input.ConstB), double(input.ConstC)};
+    };
+    return constantsOf(one) == constantsOf(other);
+}
+
+QString constantsPath(const Tester &tester)
+{
+    return tester.paths().inSystem("VerifyAux.cfg");
+}
+
 QString beginningOf(const AuxVerification &verification, int input)
 {
     return QString("%1\t%2\t%3\t")
@@ -132,11 +158,42 @@ Result<void> logAuxVerification(const Tester &tester, const AuxVerification &ver
                     .arg(verification.place.panel + 1));
         *line = lineOf(tester, verification, input);
     }
-    return platform::replaceLines(pathOf(tester), *lines).and_then([&] {
-        return formats::updateRecords<records::AiBoardParam>(
-            tester.paths().inSystem("VerifyAux.cfg"), {board, 1},
-            [&](int, records::AiBoardParam &stored) { stored = tester.AiBoardParams[board]; });
-    });
+    const auto written = platform::replaceLines(pathOf(tester), *lines);
+    if (!written || verification.type == VerifyType::PreCal)
+        return written;
+    return formats::updateRecords<records::AiBoardParam>(
+        constantsPath(tester), {board, 1}, [&](int, records::AiBoardParam &stored) {
+            const records::AiPanelParam &present =
+                tester.AiBoardParams[board].Panel[verification.place.panel];
+            records::AiPanelParam &verified = stored.Panel[verification.place.panel];
+            if (!haveSameEquation(verified, present)) {
+                verified = present; // the other inputs were verified with another one
+                std::ranges::fill(verified.Input, records::AiParam{});
+            }
+            for (const AuxVerification::Input &input : verification.inputs)
+                verified.Input[input.number] = present.Input[input.number];
+        });
+}
+
+AuxVerifiedConstants::AuxVerifiedConstants(const Tester &tester) : m_tester(tester)
+{
+    std::ignore = formats::readRecords<records::AiBoardParam>(
+        constantsPath(tester), tester.AiBoardParams.count(),
+        [this](int, const records::AiBoardParam &board) { m_boards.push_back(board); });
+}
+
+bool AuxVerifiedConstants::areInForce(qsizetype line, int panel, int input) const
+{
+    int board = 0;
+    while (board + 1 < m_tester.AiBoardParams.count() && line >= linesBefore(m_tester, board + 1))
+        ++board;
+    if (board >= int(m_boards.size()) || panel < 0 || panel >= records::auxPanelsPerBoard || input < 0
+        || input >= records::auxInputsPerPanel)
+        return true; // nobody knows
+    const records::AiPanelParam &verified = m_boards[std::size_t(board)].Panel[panel],
+                                &present = m_tester.AiBoardParams[board].Panel[panel];
+    return haveSameEquation(verified, present)
+           && haveSameConstants(verified.Input[input], present.Input[input]);
 }
 
 } // namespace calibration

@@ -27,7 +27,21 @@ struct AuxVerification {
     std::vector<Input> inputs;
     bool isISO = false;
 };
-// Replaces their lines, and keeps the constants that led to the values.
+// Replaces their lines, and keeps the constants that led to the values as left.
 Result<void> logAuxVerification(const Tester &tester, const AuxVerification &verification);
+
+// "VerifyAux.cfg": the constants with which each input was last verified as left.
+class AuxVerifiedConstants
+{
+public:
+    explicit AuxVerifiedConstants(const Tester &tester);
+
+    // Whether the input of that line of the log still has them. The lines don't name the board.
+    bool areInForce(qsizetype line, int panel, int input) const;
+
+private:
+    const Tester &m_tester;
+    std::vector<records::AiBoardParam> m_boards; // that were ever verified
+};
 
 } // namespace calibration

@@ -168,7 +168,7 @@ arrangedFiles(const Tester &tester, const Sources &sources,
         return add("FRAAssign.cfg",
                    [&](const QByteArray &stored) { return renumberedAnalyzers(stored, sources); });
     });
-    for (const char *name : {"Current Verify Log.txt", "Voltage Verify Log.txt"}) {
+    for (const char *name : {"Current Verify Log.txt", "Voltage Verify Log.txt", "Verified Constants.txt"}) {
         added = added.and_then([&] {
             return add(name,
                        [&](const QByteArray &stored) { return renumberedVerifications(stored, sources); });

@@ -7,6 +7,7 @@ namespace calibration {
 
 Result<SavedConstants> storeNewConstants(Session &session, const std::vector<Target> &targets)
 {
+    session.verifyData.noteConstants(session.tester); // before they are replaced
     SavedConstants saved;
     for (const Target &target : targets) {
         const auto found = session.newConstants.find(target);

@@ -1,5 +1,6 @@
 #include "calibration/core/reports/certificate.h"
 
+#include "calibration/core/auxiliary/auxverifylog.h"
 #include "calibration/core/reports/consolidatedlog.h"
 #include "platform/texts/numbers.h"
 
@@ -108,13 +109,13 @@ bool hasNoReading(const VerifyParam::Point &point)
     return point.MeasVal == untouched.MeasVal && point.ChVal == untouched.ChVal;
 }
 
-QStringList pointRow(const Criterion &criterion, const Target &target, const VerifyParam &record,
-                     std::size_t index)
+QStringList pointRow(const Criterion &criterion, int channelNumber, const Target &target,
+                     const VerifyParam &record, std::size_t index)
 {
     const VerifyParam::Point &point = record.points[index];
     const auto value = [](double each) { return platform::shownNumber(u"0.0000#####", each); };
     const bool isMissing = hasNoReading(point);
-    QStringList row{QString::number(target.channel + 1), ModeName(target.charges)};
+    QStringList row{QString::number(channelNumber), ModeName(target.charges)};
     if (!target.isVoltage())
         row << QString::number(target.range);
     row << QString::number(index + 1);
@@ -147,10 +148,32 @@ Section pointSection(const Tester &tester, const Settings &settings, const Advan
         const Criterion criterion = criterionFor(tester, settings.verification, advanced, type, target);
         for (std::size_t index = 0; index < record->points.size(); ++index) {
             if (!isSwitchedOff(record->points[index]))
-                section.rows.push_back(pointRow(criterion, target, *record, index));
+                section.rows.push_back(
+                    pointRow(criterion, tester.shownNumber(target.channel), target, *record, index));
         }
     }
     return section;
+}
+
+// Of what was verified with constants that were replaced since.
+void noteReplaced(const QStringList &names, QStringList &notes)
+{
+    if (!names.isEmpty())
+        notes << QString(
+                     "The certificate doesn't say how these were left, since their calibration was replaced "
+                     "after it was verified: %1. Verify them again.")
+                     .arg(names.join(", "));
+}
+
+QStringList replacedChannels(const Tester &tester, const VerifyData &all, const VerifyData &inForce)
+{
+    QStringList names;
+    for (const auto &[key, record] : all.all()) {
+        if (!inForce.find(key.first, key.second))
+            names << QString("channel %1").arg(tester.shownNumber(key.second.channel));
+    }
+    names.removeDuplicates();
+    return names;
 }
 
 // The log has a line for each input, and that of one that was never verified has the date 0.
@@ -171,8 +194,11 @@ Section auxiliarySection(const Tester &tester, QStringList &notes)
         return section;
     }
     constexpr qsizetype withoutUncertainties = 11;
+    const AuxVerifiedConstants constants(tester);
     int damaged = 0;
-    for (const QString &line : lines->sliced(std::min<qsizetype>(1, lines->size()))) {
+    QStringList replaced;
+    for (qsizetype number = 1; number < lines->size(); ++number) {
+        const QString &line = lines->at(number);
         QStringList fields = line.split(u'\t');
         if (fields.size() < withoutUncertainties || fields.size() > section.columns.size()) {
             damaged += line.isEmpty() ? 0 : 1;
@@ -180,11 +206,17 @@ Section auxiliarySection(const Tester &tester, QStringList &notes)
         }
         if (fields[auxDate].trimmed() == u"30 Dec 1899")
             continue;
-        fields[0] = nameOf(fields[0].startsWith(u"Post") ? VerifyType::PostCal : VerifyType::PreCal);
+        const bool isAsLeft = fields[0].startsWith(u"Post");
+        if (isAsLeft && !constants.areInForce(number, fields[1].toInt() - 1, fields[2].toInt() - 1)) {
+            replaced << QString("input %1 of panel %2").arg(fields[2], fields[1]);
+            continue;
+        }
+        fields[0] = nameOf(isAsLeft ? VerifyType::PostCal : VerifyType::PreCal);
         while (fields.size() < section.columns.size())
             fields << "-";
         section.rows.push_back(fields);
     }
+    noteReplaced(replaced, notes);
     if (damaged > 0)
         notes << QString(
                      "%1 lines of \"Auxiliary Verify Log.txt\" are damaged, and the certificate lacks them.")
@@ -195,11 +227,13 @@ Section auxiliarySection(const Tester &tester, QStringList &notes)
 } // namespace
 
 Result<Certificate> certificateOf(const Tester &tester, const Settings &settings,
-                                  const AdvancedVerify &advanced, const VerifyData &data)
+                                  const AdvancedVerify &advanced, const VerifyData &all)
 {
-    if (const auto checked = checkCertificationDate(settings.report, data); !checked)
+    const VerifyData data = all.inForce(tester);
+    if (const auto checked = checkCertificationDate(tester, settings.report, data); !checked)
         return failure(checked.error());
     Certificate certificate{{unitSection(settings, data)}, {}};
+    noteReplaced(replacedChannels(tester, all, data), certificate.notes);
     const auto add = [&](const Section &section) {
         if (!section.rows.empty())
             certificate.sections.push_back(section);
@@ -221,7 +255,9 @@ Result<Certificate> certificateOf(const Tester &tester, const Settings &settings
     }
     add(inputs);
     if (certificate.sections.size() == withoutPoints)
-        return failure("Nothing has been verified yet, so there is nothing to certify.");
+        return failure((QStringList("Nothing has been verified yet, so there is nothing to certify.")
+                        + certificate.notes)
+                           .join("\r\n"));
     if (!settings.report.accreditationNumber.isEmpty())
         certificate.sections.front().rows.push_back(
             {"Accredited Points", "Only those with an expanded uncertainty."});

@@ -12,11 +12,12 @@ struct Certificate {
         std::vector<QStringList> rows;
     };
     std::vector<Section> sections;
-    QStringList notes; // for the operator: what of the logs couldn't be read
+    QStringList notes; // for the operator: what it lacks
 };
 
-// Refuses one without any verified point, or that is dated before its last one.
+// What was left so is true of the constants in force only. Refuses a certificate without any verified point,
+// or that is dated before its last one.
 Result<Certificate> certificateOf(const Tester &tester, const Settings &settings,
-                                  const AdvancedVerify &advanced, const VerifyData &data);
+                                  const AdvancedVerify &advanced, const VerifyData &all);
 
 } // namespace calibration

@@ -165,7 +165,8 @@ QDate dateOf(const VerifyParam &record)
     return QLocale::c().toDate(record.Date, "d MMMM yyyy");
 }
 
-Result<void> checkCertificationDate(const ReportSettings &report, const VerifyData &data)
+Result<void> checkCertificationDate(const Tester &tester, const ReportSettings &report,
+                                    const VerifyData &data)
 {
     const QDate date = certificationDate(report);
     if (!date.isValid())
@@ -176,7 +177,7 @@ Result<void> checkCertificationDate(const ReportSettings &report, const VerifyDa
                 QString("The certificate is dated %1, but channel %2 was verified on %3. Correct the "
                         "certificate's date.")
                     .arg(QLocale::c().toString(date, "d MMMM yyyy"))
-                    .arg(key.second.channel + 1)
+                    .arg(tester.shownNumber(key.second.channel))
                     .arg(record->Date));
     }
     return {};
@@ -230,9 +231,10 @@ Result<QStringList> consolidatedHeader(const Tester &tester, const Settings &set
     });
 }
 
-Result<void> UpdateConsolidatedLog(const Tester &tester, const Settings &settings, const VerifyData &data)
+Result<void> UpdateConsolidatedLog(const Tester &tester, const Settings &settings, const VerifyData &all)
 {
-    const auto path = checkCertificationDate(settings.report, data).and_then([&] {
+    const VerifyData data = all.inForce(tester);
+    const auto path = checkCertificationDate(tester, settings.report, data).and_then([&] {
         return consolidatedLogPath(tester, settings.report);
     });
     auto lines = consolidatedHeader(tester, settings);
@@ -252,7 +254,7 @@ Result<void> UpdateConsolidatedLog(const Tester &tester, const Settings &setting
 
 Result<void> rewriteConsolidatedHeader(const Tester &tester, const Settings &settings)
 {
-    return checkCertificationDate(settings.report, {})
+    return checkCertificationDate(tester, settings.report, {})
         .and_then([&] { return consolidatedLogPath(tester, settings.report); })
         .and_then([&](const QString &path) {
             return platform::readLines(path).and_then([&](const QStringList &lines) -> Result<void> {

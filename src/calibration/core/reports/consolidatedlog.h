@@ -9,7 +9,8 @@ namespace calibration {
 QDate certificationDate(const ReportSettings &report);
 QDate dateOf(const VerifyParam &record);
 // A certificate can't be older than what it certifies.
-Result<void> checkCertificationDate(const ReportSettings &report, const VerifyData &data);
+Result<void> checkCertificationDate(const Tester &tester, const ReportSettings &report,
+                                    const VerifyData &data);
 // Nobody has measured there, so no certificate names it.
 bool isSwitchedOff(const VerifyParam::Point &point);
 
@@ -18,7 +19,7 @@ Result<QString> consolidatedLogPath(const Tester &tester, const ReportSettings &
 Result<QStringList> consolidatedHeader(const Tester &tester, const Settings &settings);
 
 // Nothing is saved unless all of it can be made.
-Result<void> UpdateConsolidatedLog(const Tester &tester, const Settings &settings, const VerifyData &data);
+Result<void> UpdateConsolidatedLog(const Tester &tester, const Settings &settings, const VerifyData &all);
 // For a file that exists; its points stay.
 Result<void> rewriteConsolidatedHeader(const Tester &tester, const Settings &settings);
 

@@ -91,7 +91,8 @@ std::vector<GradedRecord> gradeVerifications(const Tester &tester, const Verific
     for (const auto &[key, record] : data.all()) {
         const auto &[type, target] = key;
         if (type != display.type || target.isVoltage() != display.isVoltage
-            || !tester.ExtParams.has(target.channel))
+            || !tester.ExtParams.has(target.channel)
+            || (type == VerifyType::PostCal && !isInForce(tester, target, *record)))
             continue;
         const Criterion criterion = criterionFor(tester, points, advanced, type, target);
         graded.push_back({target, record, passes(criterion, target, *record)});
@@ -191,7 +192,8 @@ int copySkippedRecords(const Tester &tester, const AdvancedVerify &advanced, Ver
     for (const auto &[key, record] : before.all()) {
         const auto &[type, target] = key;
         const auto board = std::size_t(tester.boardOf(target.channel));
-        if (type != VerifyType::PreCal || board >= advanced.VerSets.size())
+        if (type != VerifyType::PreCal || board >= advanced.VerSets.size()
+            || !isInForce(tester, target, *record))
             continue;
         const TVerSet &set = advanced.VerSets[board];
         const Criterion criterion{.percent = target.isVoltage() ? set.VSkip : set.CSkip,

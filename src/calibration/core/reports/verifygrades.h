@@ -16,7 +16,7 @@ struct GradedRecord {
     std::shared_ptr<const VerifyParam> record;
     bool passes = false;
 };
-// By channel, range and direction.
+// By channel, range and direction. What was left so is true of the constants in force only.
 std::vector<GradedRecord> gradeVerifications(const Tester &tester, const VerificationPoints &points,
                                              const AdvancedVerify &advanced, const VerifyData &data,
                                              const VerifyDisplay &display);

@@ -1,5 +1,8 @@
 #include "calibration/core/results/verifydata.h"
 
+#include "calibration/core/constants/constants.h"
+#include "platform/texts/numbers.h"
+
 namespace calibration {
 
 QString TodayDateText()
@@ -41,6 +44,54 @@ const VerifyParam *VerifyData::find(VerifyType type, const Target &target) const
 void VerifyData::replace(VerifyType type, const Target &target, VerifyParam record)
 {
     m_records[{type, target}] = std::make_shared<const VerifyParam>(std::move(record));
+}
+
+bool VerifyData::noteConstants(const Tester &tester)
+{
+    bool hasNoted = false;
+    for (const auto &[key, record] : m_records) {
+        if (!record->constants.isEmpty() || !tester.ChParms.has(key.second.channel))
+            continue;
+        noteConstants(key, constantsText(tester, key.second));
+        hasNoted = true;
+    }
+    return hasNoted;
+}
+
+void VerifyData::noteConstants(const Key &key, const QString &constants)
+{
+    const auto found = m_records.find(key);
+    if (found == m_records.end())
+        return;
+    VerifyParam noted = *found->second;
+    noted.constants = constants;
+    found->second = std::make_shared<const VerifyParam>(std::move(noted));
+}
+
+VerifyData VerifyData::inForce(const Tester &tester) const
+{
+    VerifyData kept = *this;
+    std::erase_if(kept.m_records, [&](const auto &each) {
+        const auto &[type, target] = each.first;
+        return type == VerifyType::PostCal && !isInForce(tester, target, *each.second);
+    });
+    return kept;
+}
+
+QString constantsText(const Tester &tester, const Target &target)
+{
+    constexpr int digitsOfAFloat = 9;
+    const SlopeOffset constants = slopeOffsetOf(tester, target);
+    QStringList texts;
+    for (const double value :
+         {constants.slope, constants.offset, constants.outputSlope, constants.outputOffset})
+        texts << platform::formatGeneral(value, digitsOfAFloat);
+    return texts.join(u' ');
+}
+
+bool isInForce(const Tester &tester, const Target &target, const VerifyParam &record)
+{
+    return record.constants.isEmpty() || record.constants == constantsText(tester, target);
 }
 
 } // namespace calibration

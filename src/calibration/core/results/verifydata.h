@@ -2,6 +2,7 @@
 
 #include "calibration/core/equipment/shunts.h"
 #include "calibration/core/results/target.h"
+#include "calibration/core/tester/tester.h"
 
 #include <map>
 #include <memory>
@@ -30,6 +31,7 @@ struct VerifyParam {
         bool operator==(const UsedShunt &) const = default;
     };
     std::array<UsedShunt, 3> shunts; // of the points, as a smaller current may need another one
+    QString constants;               // constantsText() while it was measured; empty when nobody knows
 };
 
 // A new record with today's date, the operator and the meter. Fill in its points, and store it when all of
@@ -48,6 +50,13 @@ public:
 
     const VerifyParam *find(VerifyType type, const Target &target) const;
     void replace(VerifyType type, const Target &target, VerifyParam record);
+    // Records without a note are taken for verifications of the constants in force. Says whether there were
+    // any.
+    bool noteConstants(const Tester &tester);
+    void noteConstants(const Key &key, const QString &constants);
+
+    // Without what was left so with other constants than those in force.
+    VerifyData inForce(const Tester &tester) const;
 
     // In the order of the logs.
     const std::map<Key, std::shared_ptr<const VerifyParam>> &all() const { return m_records; }
@@ -55,5 +64,11 @@ public:
 private:
     std::map<Key, std::shared_ptr<const VerifyParam>> m_records;
 };
+
+// Slope and offset in force, and what else was calibrated.
+QString constantsText(const Tester &tester, const Target &target);
+// Whether the target still has the constants that were verified. A new calibration replaces them, and so does
+// a person here or in the tester program.
+bool isInForce(const Tester &tester, const Target &target, const VerifyParam &record);
 
 } // namespace calibration

@@ -28,6 +28,8 @@ constexpr char voltageTitles[] = "Verify Type\tChannel\tPoint\tMode\tChannel Val
                                  "Calibration Due Date\tMeter Comment 1\t"
                                  "Meter Comment 2\tComb.Exp.Unc.(V)";
 
+constexpr char constantsFile[] = "Verified Constants.txt";
+
 QString nameOf(VerifyLog log)
 {
     return log == VerifyLog::Current ? currentLog : voltageLog;
@@ -101,12 +103,15 @@ QString valuesOfVoltage(const VerifyParam::Point &point, double fullScale)
            + (fullScale == 0 ? "100" : platform::shownNumber(difference / fullScale * 100, 6));
 }
 
+QString typeText(VerifyType type)
+{
+    return type == VerifyType::PreCal ? "Pre-Calibration" : asLeft;
+}
+
 void addLines(QString &content, const VerifyData::Key &key, const VerifyParam &record)
 {
     const Target &target = key.second;
-    const QString beginning = QString("%1\t%2\t")
-                                  .arg(key.first == VerifyType::PreCal ? "Pre-Calibration" : asLeft)
-                                  .arg(target.channel + 1)
+    const QString beginning = QString("%1\t%2\t").arg(typeText(key.first)).arg(target.channel + 1)
                               + (target.isVoltage() ? QString() : QString("%1\t").arg(target.range));
     const QString common = target.isVoltage() ? commonOfVoltage(record) : commonOfCurrent(record);
     QString shunt;
@@ -264,6 +269,7 @@ int readVerifyLog(const QStringList &lines, VerifyLog log, int channelCount, Ver
 struct VerifyLogs::Writer {
     std::mutex mutex; // of all below
     std::map<VerifyLog, std::pair<QString, VerifyData>> waiting;
+    VerifyData newest;
     bool isWriting = false;
     QString fault;
 
@@ -286,6 +292,34 @@ Result<void> extendVerifyCfg(const QString &path, const VerifyData &data)
         });
 }
 
+// Begins as the logs do, so that the channels are renumbered in the same way.
+Result<void> writeConstants(const QString &folder, const VerifyData &data)
+{
+    QStringList lines{"Verify Type\tChannel\tRange\tMode\tSlope, Offset and Output"};
+    for (const auto &[key, record] : data.all())
+        lines << QStringList{typeText(key.first), QString::number(key.second.channel + 1),
+                             QString::number(key.second.range), ModeName(key.second.charges),
+                             record->constants}
+                     .join(u'\t');
+    return platform::replaceLines(folder + u'\\' + constantsFile, lines);
+}
+
+Result<void> readConstants(const QString &folder, VerifyData &data)
+{
+    const QString path = folder + u'\\' + constantsFile;
+    if (platform::isMissing(path))
+        return {};
+    return platform::readLines(path).map([&](const QStringList &lines) {
+        for (const QString &line : lines) {
+            const QStringList fields = line.split(u'\t');
+            const Target target{fields.value(1).toInt() - 1, fields.value(3) == ModeName(true),
+                                fields.value(2).toInt()};
+            data.noteConstants({fields[0] == asLeft ? VerifyType::PostCal : VerifyType::PreCal, target},
+                               fields.value(4));
+        }
+    });
+}
+
 Result<void> writeLog(const QString &folder, const VerifyData &data, VerifyLog log)
 {
     return platform::replaceFile(folder + u'\\' + nameOf(log) + ".txt", verifyLogOf(data, log)).and_then([&] {
@@ -300,8 +334,14 @@ void VerifyLogs::Writer::writeAll()
     std::unique_lock lock(mutex);
     while (!waiting.empty()) {
         const auto next = waiting.extract(waiting.begin());
+        const bool isLast = waiting.empty();
+        const VerifyData all = newest;
         lock.unlock();
-        const auto written = writeLog(next.mapped().first, next.mapped().second, next.key());
+        const QString &folder = next.mapped().first;
+        auto written = writeLog(folder, next.mapped().second, next.key());
+        // Behind both logs: a verification that lost its note in a power cut only has to be repeated.
+        if (written && isLast)
+            written = writeConstants(folder, all);
         lock.lock();
         if (!written)
             fault = written.error();
@@ -333,6 +373,13 @@ QStringList VerifyLogs::load(VerifyData &data)
                      + (copied ? QString(" \"%1_Damaged.txt\" is a copy of the log as it was.").arg(name)
                                : u' ' + copied.error());
     }
+    // From now on it shows when the constants of an old verification are replaced.
+    const QString &folder = m_tester.paths().SystemPath;
+    const auto noted = readConstants(folder, data).and_then([&] {
+        return data.noteConstants(m_tester) ? writeConstants(folder, data) : Result<void>();
+    });
+    if (!noted)
+        notes << noted.error();
     return notes;
 }
 
@@ -349,6 +396,8 @@ void VerifyLogs::write(const VerifyData &data, VerifyLog log)
                 .arg(nameOf(log));
         return;
     }
+    m_writer->newest = data;
+    m_writer->newest.noteConstants(m_tester);
     m_writer->waiting[log] = {m_tester.paths().SystemPath, data};
     if (!std::exchange(m_writer->isWriting, true))
         m_writing = std::async(std::launch::async, [writer = m_writer] { writer->writeAll(); });

@@ -6,7 +6,8 @@
 #include <set>
 
 // "Current Verify Log.txt" and "Voltage Verify Log.txt": all verifications, and the only place that keeps
-// them. Other programs read them too.
+// them. Other programs read them too. Their lines have no room for the constants that were verified, which
+// "Verified Constants.txt" has.
 namespace calibration {
 
 enum class VerifyLog { Current, Voltage };

@@ -243,6 +243,7 @@ void Run::changed() const
 
 void Run::store(VerifyType type, const Target &target, VerifyParam record)
 {
+    record.constants = constantsText(session.tester, target);
     session.verifyData.replace(type, target, std::move(record));
     session.verifyLogs.write(session.verifyData,
                              target.isVoltage() ? VerifyLog::Voltage : VerifyLog::Current);

@@ -1,3 +1,4 @@
+#include "calibration/core/auxiliary/auxverifylog.h"
 #include "calibration/core/reports/certificate.h"
 #include "calibration/core/reports/consolidatedlog.h"
 #include "calibration/core/reports/slopechecks.h"
@@ -130,6 +131,64 @@ TEST_F(Reports, RefuseACertificateThatWouldSayTooMuch)
     session.settings.report.calibrationDate = "9 Sep 2026";
     session.settings.report.unitSerialNumber = "..\\SN7";
     EXPECT_FALSE(UpdateConsolidatedLog(session.tester, session.settings, data));
+}
+
+// Whoever replaces the constants: this program, also one that was killed before the verification, or the
+// tester.
+TEST(ACertificate, DoesNotNameConstantsThatWereReplaced)
+{
+    CalibrationBench bench;
+    const Target charge{0, true, fullRange}, discharge{0, false, fullRange};
+    const auto rowsAsLeft = [&] {
+        Session &session = *bench.session;
+        session.settings.report.calibrationDate = "9 Sep 2026";
+        EXPECT_THAT(session.loadVerifications(), testing::IsEmpty());
+        const Certificate certificate =
+            must(certificateOf(session.tester, session.settings, {}, session.verifyData));
+        for (const Certificate::Section &section : certificate.sections) {
+            if (section.title == u"Current - As Left")
+                return section.rows.size();
+        }
+        return std::size_t(0);
+    };
+    for (const Target &target : {charge, discharge})
+        bench.session->run.store(VerifyType::PostCal, target, verified({5, 5, 5}));
+    bench.session->verifyLogs.waitUntilIdle();
+    const QByteArray log = contentOf(sample::sysPath + "\\Current Verify Log.txt");
+    bench.load();
+    EXPECT_EQ(rowsAsLeft(), 6u);
+    const float slope = bench.session->tester.ChParms[0].chg.Islope3;
+    const auto change = [&](float value) {
+        must(bench.session->tester.ChParms.change(
+            0, [&](records::ChParm &channel) { channel.chg.Islope3 = value; }));
+    };
+    change(slope + 0.01f);
+    EXPECT_EQ(rowsAsLeft(), 3u);
+    bench.load();
+    EXPECT_EQ(rowsAsLeft(), 3u);
+    change(slope);
+    EXPECT_EQ(rowsAsLeft(), 6u);
+    EXPECT_EQ(contentOf(sample::sysPath + "\\Current Verify Log.txt"), log); // others read its dates
+}
+
+TEST(ACertificate, DoesNotNameInputsWhoseCalibrationWasReplaced)
+{
+    CalibrationBench bench{{.channels = 16}}; // the first panel has thermocouples
+    Session &session = *bench.session;
+    session.settings.report.calibrationDate = QLocale::c().toString(QDate::currentDate(), "d MMM yyyy");
+    must(CreateAuxiliaryLog(session.tester, false));
+    must(logAuxVerification(session.tester, {.inputs = {{.number = 0}, {.number = 1}}}));
+    const auto inputs = [&] {
+        const Certificate certificate = must(certificateOf(session.tester, session.settings, {}, {}));
+        EXPECT_EQ(certificate.sections.back().title, "Auxiliary Inputs");
+        return certificate.sections.back().rows.size();
+    };
+    EXPECT_EQ(inputs(), 2u);
+    must(session.tester.AiBoardParams.change(
+        0, [](records::AiBoardParam &board) { board.Panel[0].Input[1].Cal.slope = 1.01f; }));
+    EXPECT_EQ(inputs(), 1u);
+    must(logAuxVerification(session.tester, {.inputs = {{.number = 1}}}));
+    EXPECT_EQ(inputs(), 2u);
 }
 
 TEST_F(Reports, GradeStoredReadingsByTodaysCriteria)
