@@ -114,7 +114,7 @@ void FastCalibration::pollBoard()
 
 void FastCalibration::askForShunt()
 {
-    m_session.meter.SetMeterLocal(m_run.steps);
+    m_session.meter.SetMeterLocal(m_run.steps, [] { return true; });
     const auto dialog = std::make_shared<std::shared_ptr<void>>(); // the steps own it
     await<std::optional<double>>(
         m_run.steps, [=, this](const auto &take) { *dialog = m_askShunt(take); },

@@ -303,18 +303,28 @@ void Meter::ACAL(Sequence &steps, Done done)
     });
 }
 
-void Meter::SetMeterLocal(Sequence &steps)
+void Meter::SetMeterLocal(Sequence &steps, const std::function<bool()> &mayAsk)
 {
-    steps.then([this, &steps] {
+    steps.then([=, this, &steps] {
         if (!IsOpen())
             return;
         if (model() != MeterModel::HP34410A)
             return send("SYST:LOC");
-        if (m_settings.prompts.meterToLocal)
-            ask(steps,
-                {.text = "Press 'Local' [Shift] on Meter front panel when finished.\r\n\r\nDisable this "
-                         "message in 'Calibration Settings' Tab, 'Operator Prompts' ",
-                 .severity = Severity::Information});
+        if (!m_settings.prompts.meterToLocal || !mayAsk())
+            return;
+        const auto question = std::make_shared<platform::Question>(); // the last step owns it
+        const auto isAnswered = std::make_shared<bool>(false);
+        question->ask(
+            {.text = "Press 'Local' [Shift] on Meter front panel when finished.\r\n\r\nDisable this message "
+                     "in 'Calibration Settings' Tab, 'Operator Prompts' ",
+             .severity = Severity::Information},
+            [isAnswered](const platform::Answer &) { *isAnswered = true; });
+        steps.until([=] {
+            if (!*isAnswered && mayAsk())
+                return false;
+            question->withdraw();
+            return true;
+        });
     });
 }
 

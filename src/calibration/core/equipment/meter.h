@@ -41,7 +41,8 @@ public:
 
     // Compensates its temperature, which takes it up to 13 s.
     void ACAL(Sequence &steps, Done done);
-    void SetMeterLocal(Sequence &steps);
+    // The operator is asked to do it where the meter can't, for as long as he may be asked.
+    void SetMeterLocal(Sequence &steps, const std::function<bool()> &mayAsk);
     // For somebody who adjusts a reference and looks at its display.
     void showVoltage() { send("MEAS:VOLT:DC?"); }
 

@@ -31,6 +31,12 @@ void Run::stop()
         finish(Ending::Stopped);
 }
 
+void Run::quit()
+{
+    m_asksNobody = m_state != State::Idle;
+    stop();
+}
+
 void Run::fail(const QString &reason)
 {
     if (!isRunning())
@@ -71,9 +77,9 @@ void Run::finish(Ending ending)
         await<Result<void>>(
             m_rest, [=, this](const Done &done) { session.commands.releaseCalChannel(*selected, done); },
             note);
-    if (plan.isAutomatic)
-        session.meter.SetMeterLocal(m_rest);
     m_rest.then([=, this] { session.equipment.rest(m_rest, note); });
+    if (plan.isAutomatic)
+        session.meter.SetMeterLocal(m_rest, [this] { return !m_asksNobody; });
     m_rest.until([this] { return session.verifyLogs.isIdle(); });
     m_rest.then([=, this] { note(session.verifyLogs.takeOutcome()); });
     m_rest.then([this] {
@@ -253,6 +259,7 @@ void Run::enter(State state)
 {
     m_state = state;
     if (state == State::Idle) {
+        m_asksNobody = false;
         for (int panel = 1; const char *text : {"Control Type:", "Mode: ", "Channel: ", "Range: ", ""})
             status(panel++, text);
     }

@@ -58,6 +58,7 @@ public:
     // `begin` adds the first steps. `ended` is told when everything is at rest.
     Result<void> start(const RunPlan &runPlan, std::function<void()> begin, Take<Ending> ended = {});
     void stop();
+    void quit();                      // the same before the program closes: nobody is asked any more
     void fail(const QString &reason); // names it to the operator
     State state() const { return m_state; }
     bool isRunning() const { return m_state == State::Running; }
@@ -110,6 +111,7 @@ private:
     void enter(State state);
 
     State m_state = State::Idle;
+    bool m_asksNobody = false;
     Ending m_ending = Ending::Complete;
     QString m_reason;
     Take<Ending> m_ended;

@@ -1,5 +1,6 @@
 #include "calibration/tests/core/runbench.h"
 #include "platform/bytes.h"
+#include "platform/question.h"
 
 #include <QRegularExpression>
 
@@ -39,6 +40,31 @@ public:
         }
     }
 };
+
+// "Set Meter to Local" is a question that nobody can answer while the window closes.
+TEST(VoltageCalibration, RestsBeforeItAsksForTheMeterAndAsksNobodyWhenTheProgramCloses)
+{
+    VoltageRun run;
+    run.session().settings.meter.model = MeterModel::HP34410A;
+    run.session().settings.prompts.meterToLocal = true;
+    const auto volts = [&] { return run.rig->source->with([](const auto &source) { return source.volts; }); };
+    run.start();
+    ASSERT_TRUE(eventually([&] { return volts() != 0; }, 60s));
+
+    std::optional<double> whenAsked;
+    bool isTakenAway = false;
+    platform::setQuestionHook([&](const platform::Message &, const auto &) -> std::function<void()> {
+        whenAsked = volts();
+        return [&] { isTakenAway = true; };
+    });
+    run.session().run.stop();
+    EXPECT_TRUE(eventually([&] { return whenAsked.has_value(); }));
+    EXPECT_EQ(whenAsked, 0);
+    run.session().run.quit();
+    EXPECT_TRUE(eventually([&] { return run.session().run.state() == Run::State::Idle; }));
+    EXPECT_TRUE(isTakenAway);
+    platform::setQuestionHook({});
+}
 
 // Reads each message, and sets and reads a source as it says.
 class Engineer

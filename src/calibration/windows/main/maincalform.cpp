@@ -270,7 +270,7 @@ bool TMainCalForm::mayStop()
     Run &run = m_session.run;
     if (run.isRunning() && !confirm("Do you want to Stop Process?"))
         return false;
-    run.stop();
+    run.quit();
     while (run.state() != Run::State::Idle)
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
     return true;
