@@ -30,6 +30,8 @@ Result<double> GetVerifyPointCurrent(const Tester &tester, const VerificationPoi
     if (!isRange(range))
         return 0;
     const VerificationPoints::Points &row = points.ranges[std::size_t(range - 1)];
+    if (GetSkippedPoints(row)[std::size_t(point)])
+        return 0;
     const QString &text = *textsOf(row)[std::size_t(point)];
     const auto value = numberIn(text);
     if (!value)

@@ -10,6 +10,7 @@ namespace calibration {
 double GetMaxCurrent(const Tester &tester, int channel, int range, bool charges);
 
 enum class VerifyPoint { Low, Mid, High };
+// 0 for one that is switched off.
 Result<double> GetVerifyPointCurrent(const Tester &tester, const VerificationPoints &points, int channel,
                                      int range, bool charges, VerifyPoint point);
 

@@ -100,9 +100,11 @@ Result<double> commandedVoltage(const Tester &tester, const VerificationPoints::
             return failure(QString("\"%1\" is no number. Correct the voltage verify points.").arg(text));
         return points.valueType == 0 ? *value * (limits.maxV - limits.minV) / 100 + limits.minV : *value;
     };
-    return voltsAt(*texts[point]).map([&](double volts) {
-        return agree(measured, volts) ? volts : voltsAt(*texts[texts.size() - 1 - point]).value_or(volts);
-    });
+    const QString &first = *texts[point], &fromOtherEnd = *texts[texts.size() - 1 - point];
+    if (first.trimmed().isEmpty()) // it is switched off now
+        return voltsAt(fromOtherEnd).value_or(measured);
+    return voltsAt(first).map(
+        [&](double volts) { return agree(measured, volts) ? volts : voltsAt(fromOtherEnd).value_or(volts); });
 }
 
 QString currentRow(const VerifyData::Key &key, const VerifyParam &record, std::size_t index)

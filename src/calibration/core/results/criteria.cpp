@@ -36,6 +36,18 @@ std::optional<Criterion> skipCriterionFor(const Tester &tester, const AdvancedVe
                      .TesterCmdFS = advanced.TesterCmdFS};
 }
 
+bool areTooStrict(const VerificationPoints &points)
+{
+    constexpr double smallest = 0.02;
+    const auto isBelow = [](const VerificationPoints::Criteria &criteria) {
+        const auto limit = numberIn(criteria.limit);
+        return limit && *limit < smallest;
+    };
+    return points.current.type == Criterion::OfFullScale
+           && points.voltageCriteria.type == Criterion::OfFullScale
+           && (isBelow(points.current) || isBelow(points.voltageCriteria));
+}
+
 double VerifyDeviation(const Criterion &criterion, const Target &target, const VerifyParam::Point &point)
 {
     const bool isOfCommand = !target.isVoltage() && criterion.kind != Criterion::OfReading;

@@ -33,6 +33,9 @@ Criterion criterionFor(const Tester &tester, const VerificationPoints &points, c
 std::optional<Criterion> skipCriterionFor(const Tester &tester, const AdvancedVerify &advanced,
                                           const Target &target);
 
+// No channel reads as exactly as these limits of full scale demand.
+bool areTooStrict(const VerificationPoints &points);
+
 // The largest deviation that passes.
 double toleranceOf(const Criterion &criterion, double fullScale, const VerifyParam::Point &point);
 // What is no number doesn't pass.

@@ -440,15 +440,32 @@ LoadedSettings loadSettings(const QString &systemFolder)
     LoadedSettings loaded;
     Settings &settings = loaded.settings;
     const bool isService = isServiceInstallation(systemFolder);
-    if (auto ini = existing(systemFolder + u'\\' + operatorFile, loaded.notes)) {
-        exchangeOperatorFile(Keys(*ini, Keys::Way::Read), settings, isService);
-        settings.operatorDate = readOperatorDate(*ini, loaded.notes);
+    const auto ofOperator = existing(systemFolder + u'\\' + operatorFile, loaded.notes);
+    if (IniFile ini = ofOperator.value_or(IniFile()); ofOperator) {
+        exchangeOperatorFile(Keys(ini, Keys::Way::Read), settings, isService);
+        settings.operatorDate = readOperatorDate(ini, loaded.notes);
     }
     if (auto ini = existing(systemFolder + u'\\' + serviceFile, loaded.notes))
         exchangeServiceFile(Keys(*ini, Keys::Way::Read), settings);
     if (settings.meter.model == MeterModel::FL8846A && !platform::fileExists(systemFolder + "\\Fluke.txt"))
         settings.meter.model = MeterModel::None;
+    // Nobody has said yet what the meter reads: the current itself, unless there is a shunt.
+    for (Shunt &shunt : std::span(settings.equipment.shunts).first(ofOperator ? 0 : rangeCount))
+        shunt.readsShunt = numberIn(shunt.Value).value_or(0) > 0;
     return loaded;
+}
+
+void beginSettings(int systemType, Settings &settings)
+{
+    const auto range4 = std::size_t(rangeCount - 1);
+    if (systemType == 3)
+        settings.prompts.currentMeasureDelay =
+            std::max(settings.prompts.currentMeasureDelay, shortestCurrentDelay);
+    if (systemType != 7)
+        return;
+    settings.calibration.high[range4] = "12";
+    settings.calibration.low[range4] = "6";
+    settings.verification.ranges[range4] = {.high = "15", .mid = "5", .low = "1"}; // % of full scale
 }
 
 Result<void> saveSettings(const QString &systemFolder, const Settings &settings)

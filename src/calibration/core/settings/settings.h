@@ -147,6 +147,10 @@ struct LoadedSettings {
 // Each file that exists. What is in neither has its default.
 LoadedSettings loadSettings(const QString &systemFolder);
 
+// What a window begins with, whatever is stored, on the system types that need it.
+void beginSettings(int systemType, Settings &settings);
+inline constexpr int shortestCurrentDelay = 1000; // ms, on system type 3
+
 // Both files where there are both, each as a whole; keys that we don't know survive. A file that can't be
 // read is not written.
 Result<void> saveSettings(const QString &systemFolder, const Settings &settings);

@@ -1,4 +1,5 @@
 #include "calibration/core/channels/ranges.h"
+#include "calibration/core/equipment/setpoints.h"
 #include "calibration/core/equipment/typedreading.h"
 #include "calibration/core/start/leftovers.h"
 #include "calibration/tests/core/bench.h"
@@ -269,6 +270,18 @@ TEST(TheShuntTable, IsSortedForTheModularAutoCalibratorOnly)
     EXPECT_THAT(ohmsOf(Equipment::AutoCalibrator), testing::ElementsAre(0.001, 1, 0.1, 0.01));
     equipment.shunts[2].Value = "x";
     EXPECT_FALSE(LoadShuntTable(equipment));
+}
+
+TEST(VerifyPoints, ThatAreEmptyAreSwitchedOffInAmperes)
+{
+    const CalibrationBench bench;
+    VerificationPoints points;
+    points.ranges[3] = {"", "2", " ", 1};
+    for (const auto &[point, amperes] :
+         {std::pair(VerifyPoint::High, 0.0), {VerifyPoint::Mid, 2.0}, {VerifyPoint::Low, 0.0}})
+        EXPECT_EQ(must(GetVerifyPointCurrent(bench.session->tester, points, 0, 4, true, point)), amperes);
+    points.ranges[3].valueType = 0;
+    EXPECT_FALSE(GetVerifyPointCurrent(bench.session->tester, points, 0, 4, true, VerifyPoint::High));
 }
 
 } // namespace

@@ -119,6 +119,14 @@ TEST(TheSettings, OfTheServiceInstallationCountWithoutTheOperators)
     EXPECT_EQ(loaded.equipment.equipment, Equipment::AutoCalibrator);
 }
 
+TEST(TheSettings, ReadTheCurrentItselfUntilSomebodyHasNamedAShunt)
+{
+    const Settings first = loadSettings(systemFolder).settings;
+    EXPECT_EQ(first.equipment.shunts[3].readsShunt, 0);
+    putFile(inSystem("Calibrate.ini"), "");
+    EXPECT_EQ(loadSettings(systemFolder).settings.equipment.shunts[3].readsShunt, 1);
+}
+
 TEST(TheSettings, OfOlderVersionsAreUnderstood)
 {
     putFile(inSystem("Calibrate.ini"),

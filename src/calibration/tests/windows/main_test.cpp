@@ -3,6 +3,9 @@
 #include "testing/windows/windows.h"
 
 #include <QLabel>
+#include <QLineEdit>
+#include <QSpinBox>
+#include <QTabWidget>
 
 using namespace calibration;
 using namespace test;
@@ -44,6 +47,44 @@ TEST(TheMainWindow, ClosesWithASilentBoardAndNamesIt)
     EXPECT_TRUE(window.close());
     EXPECT_EQ(user.seen().last(),
               "The board with address 0 did not answer. Check its power and its network cable.");
+}
+
+class TheMainWindowOfType : public testing::TestWithParam<int>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(Settings, TheMainWindowOfType, testing::Values(3, 7));
+
+TEST_P(TheMainWindowOfType, BeginsWithWhatThatTypeNeeds)
+{
+    CalibrationBench bench{{.channels = 8, .systemType = GetParam(), .temperatures = false}};
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    QStringList texts;
+    for (const char *name : {"Range4HiCurrent", "Range4LowCurrent", "R4HEdit", "R4MEdit", "R4LEdit"})
+        texts << child<QLineEdit>(window, name).text();
+    EXPECT_EQ(texts.join(u' '), GetParam() == 7 ? "12 6 15 5 1" : "75 6.25 95 50 2");
+    EXPECT_EQ(child<QSpinBox>(window, "MeasDlySpinEdit").value(), GetParam() == 3 ? 1000 : 200);
+    bench.session->link.clear();
+}
+
+TEST(TheMainWindow, KeepsTheVerificationTabWithCriteriaThatNoChannelCanMeet)
+{
+    CalibrationBench bench;
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    auto &pages = child<QTabWidget>(window, "PageControl1");
+    pages.setCurrentIndex(4);
+    type(window, "CurrentPassingEdit", "0.01"); // % of full scale
+    pages.setCurrentIndex(2);
+    EXPECT_EQ(pages.currentIndex(), 4);
+    EXPECT_EQ(user.seen().last(), "Criteria exceeds channel reading");
+    type(window, "CurrentPassingEdit", "0.02");
+    pages.setCurrentIndex(2);
+    EXPECT_EQ(pages.currentIndex(), 2);
+    bench.session->link.clear();
 }
 
 TEST(TheMainWindow, OpensWithoutALink)

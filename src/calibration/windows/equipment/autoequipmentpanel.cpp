@@ -204,6 +204,8 @@ void AutoEquipmentPanel::choose(Equipment kind)
         m_session.equipment.rest(m_steps, [](const Result<void> &) {}); // the old one may be gone already
     equipment.equipment = kind;
     m_session.ChangesMade = true;
+    for (int index = 0; m_session.equipment.isAutoCalibrator() && index < usualRows; ++index)
+        m_rows[std::size_t(index)].reads->setCurrentIndex(1);
     if (kind == Equipment::AutoCalibrator && m_session.link.isOpen())
         prepareAutoCalibrator();
     showChoice();
@@ -231,8 +233,6 @@ bool AutoEquipmentPanel::askAddress()
 void AutoEquipmentPanel::prepareAutoCalibrator()
 {
     m_usesExternal->setChecked(false);
-    for (int index = 0; index < usualRows; ++index)
-        m_rows[std::size_t(index)].reads->setCurrentIndex(1);
     using enum RelayCalibrator::Port;
     m_session.equipment.relays.PortOutput(m_steps, {{Data, 128}, {Control, 6}, {Control, 7}},
                                           [](const Result<void> &sent) {

@@ -163,10 +163,11 @@ QWidget *EquipmentTab::makePrompts()
     auto *numbers = new widgets::Form;
     numbers->add("&Retries:", m_live.whole("seRetries", 0, mostRetries,
                                            [](Settings &all) -> int & { return all.prompts.retries; }));
-    numbers->add("&I Meas. Delay:",
-                 m_live.whole("MeasDlySpinEdit", 0, longestDelay,
-                              [](Settings &all) -> int & { return all.prompts.currentMeasureDelay; }),
-                 "ms");
+    numbers->add(
+        "&I Meas. Delay:",
+        m_live.whole("MeasDlySpinEdit", session().tester.settings.SystemType == 3 ? shortestCurrentDelay : 0,
+                     longestDelay, [](Settings &all) -> int & { return all.prompts.currentMeasureDelay; }),
+        "ms");
     session().voltageMeasureDelay = usualVoltageDelay(session().tester);
     auto *voltageDelay = widgets::spinBox("VDelaySpinEdit", 0, longestDelay, session().voltageMeasureDelay);
     connect(voltageDelay, &QSpinBox::valueChanged, this,

@@ -154,6 +154,7 @@ void TMainCalForm::start(const QStringList &faults)
 {
     LoadedSettings loaded = loadSettings(m_session.tester.paths().SystemPath);
     m_session.settings = std::move(loaded.settings);
+    beginSettings(m_session.tester.settings.SystemType, m_session.settings);
     m_session.ChangesMade = true;
     for (Tab *tab : m_tabs) {
         if (tab)

@@ -25,6 +25,7 @@ public:
     void showSettings() override;
     void refresh() override { showSettings(); }
     void enter() override { regrade(); }
+    bool mayLeave() override;
 
 private:
     QWidget *makePoints();
@@ -238,6 +239,14 @@ void VerificationTab::showSettings()
     (showsVoltage ? m_displayVoltage : m_displayCurrent)->setChecked(true);
     (showsPostCal ? m_postCal : m_preCal)->setChecked(true);
     regrade();
+}
+
+bool VerificationTab::mayLeave()
+{
+    if (!areTooStrict(settings()))
+        return true;
+    warn("Criteria exceeds channel reading");
+    return false;
 }
 
 void VerificationTab::chooseDisplay()
