@@ -117,6 +117,7 @@ struct RecordStore {
     std::map<SeriesKey, Series> series;
     SharedList<Section> sections; // those with records
     SharedList<Trace> traces;     // those that were asked for and have samples
+    SharedList<quint32> losses;   // the records before which others can't be read
 
     const Section &sectionOf(quint32 record) const;
     const formats::TScopeTrace *traceOf(quint32 record) const;

@@ -255,6 +255,8 @@ void StoreFiller::takePoint()
         each.series.take(quint32(m_store.records.size()), each.source.valueOf(*this, each.part));
     if (m_plan.scopeTraces)
         takeTrace();
+    if (m_reader.followsLoss())
+        m_store.losses.append(quint32(m_store.records.size()));
     m_store.records.append(record);
     if (m_store.records.size() % positionInterval == 0 && m_store.file.offersScopeTraces())
         notePosition();

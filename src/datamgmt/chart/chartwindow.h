@@ -56,7 +56,8 @@ private:
     AutoColors m_colors;
     int ListNum = 0; // of files that were ever added
     ChartView *m_view;
-    std::set<int> m_toldProblems;                  // files whose failure an automatic refresh has told
+    std::set<int> m_toldProblems; // files whose failure an automatic refresh has told
+    std::set<QString> m_toldDamages;
     PlotPtr m_lastPlot = std::make_shared<Plot>(); // of the last load that was finished
 
     std::shared_ptr<ChartReader> m_reader; // belongs to the thread while a load runs

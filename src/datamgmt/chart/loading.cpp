@@ -151,6 +151,10 @@ void ChartWindow::takeOutcome(LoadOutcome outcome, bool isAutomatic)
         if (!isAutomatic || !m_toldProblems.contains(file))
             sentences << sentence;
     }
+    for (const auto &[file, sentence] : outcome.damages) {
+        if (m_content.file(file) && m_toldDamages.insert(sentence).second)
+            sentences << sentence;
+    }
     m_toldProblems = std::move(failed);
     m_lastPlot = withLost(*outcome.plot, m_toldProblems);
     m_view->setPlot(m_lastPlot);

@@ -149,6 +149,25 @@ TEST(TimeCurves, ACallAfterARestBelongsToNoHalfCycle)
     EXPECT_THAT(minutes, ElementsAre(1, 2, 1, 1, 2));
 }
 
+// Five hours of a steady charge that nobody has seen.
+TEST_F(TimeChart, HasAGapWhereRecordsCantBeRead)
+{
+    constexpr qsizetype record = 264, damaged = 20 * record;
+    QByteArray bytes = contentOf(active + "Cell7.012");
+    bytes.replace(bytes.size() - 100 * record, damaged, QByteArray(damaged, 'x'));
+    must(chart().AddFile(putFile(active + "Cell8.013", bytes)));
+    settle();
+    const Series voltage = series().at(2);
+    const auto behind = std::ranges::find(*voltage.records, 221U);
+    ASSERT_NE(behind, voltage.records->end());
+    EXPECT_TRUE(std::isnan(voltage.y->at(size_t(behind - voltage.records->begin()) - 1)));
+    EXPECT_EQ(std::ranges::count_if(*voltage.y, [](double y) { return std::isnan(y); }), 1);
+    refresh();
+    EXPECT_THAT(user.seen(), ElementsAre("Cell8.013 is damaged: its records 201 to 220 can't be read. The "
+                                         "curves have a gap there."));
+    lookAt(*window, "TimeChartWithAGap");
+}
+
 TEST(TimeCurves, InputsAreShownInTheUnitOfTheirAxis)
 {
     const auto input = [](const char *unit) {

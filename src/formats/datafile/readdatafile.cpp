@@ -96,6 +96,11 @@ int TReadDataFile::GetNoBugs() const
     return m_reader ? m_reader->NoBugs : 0;
 }
 
+bool TReadDataFile::followsLoss() const
+{
+    return m_reader && m_reader->FollowsLoss;
+}
+
 int TReadDataFile::GetProgress() const
 {
     return m_reader ? m_reader->Progress : 0;

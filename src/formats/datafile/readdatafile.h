@@ -78,6 +78,7 @@ public:
     Result<void> SaveFWProcedureToFile(const QString &FName);
 
     // The current data point.
+    bool followsLoss() const; // records before it can't be read
     ReadCode GetAuxData(int AUXnum, float &AUXval);
     float GetR950AuxValue(qint16 index, quint16 BitsX); // from 1
     ReadCode GetSMBData(int SMBnum, quint16 &SMBval, float &SMBvalFloat, QString &SMBvalStr) const;

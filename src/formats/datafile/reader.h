@@ -61,8 +61,9 @@ public:
     TWFData WFData;
     QString SMBHeaderString;
     bool AddInitPresent = false;
-    bool Outdated = false; // what was read later has shown that something was delivered too early
-    int Progress = 0;      // per cent of the file
+    bool FollowsLoss = false; // see TReadDataFile
+    bool Outdated = false;    // what was read later has shown that something was delivered too early
+    int Progress = 0;         // per cent of the file
     // Asked now and then by what may read on for long. After a no it ends as at the end of the data, and the
     // next call goes on from there.
     std::function<bool()> GoOn;

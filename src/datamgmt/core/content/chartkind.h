@@ -32,6 +32,7 @@ struct LoadOutcome {
         QString sentence;
     };
     std::vector<Problem> problems; // files that couldn't be read; the window keeps their former curves
+    std::vector<Problem> damages;  // of files that were read all the same; each is told once
     // By file: how many parts its curves have by now. New ones look like their curve.
     std::map<int, size_t> partCounts;
     std::set<int> withNewInputs; // files that have more inputs than curves for them

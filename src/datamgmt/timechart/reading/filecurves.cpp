@@ -3,6 +3,7 @@
 #include "datamgmt/timechart/reading/curvevalues.h"
 #include "datamgmt/timechart/reading/pulselines.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 
 #include <chrono>
 
@@ -252,6 +253,24 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
     collectSeries(file.id);
     m_wasWhole = true;
     return true;
+}
+
+QString FileCurves::damage() const
+{
+    constexpr qsizetype most = 5;
+    if (!m_records || m_records->filler.store().losses.isEmpty())
+        return {};
+    const datastore::RecordStore &store = m_records->filler.store();
+    QStringList lost;
+    for (qsizetype i = 0; i < std::min(store.losses.size(), most); ++i) {
+        const quint32 next = store.losses[i], first = next == 0 ? 1 : store.records[next - 1].RecNum + 1,
+                      last = store.records[next].RecNum - 1;
+        lost << QString::number(first) + (last > first ? QString(" to %1").arg(last) : QString());
+    }
+    if (store.losses.size() > most)
+        lost << "others";
+    return QString("%1 is damaged: its records %2 can't be read. The curves have a gap there.")
+        .arg(platform::fileNameOf(m_name), lost.join(", "));
 }
 
 bool FileCurves::hasNewInputs(const TDataFileRec &file) const

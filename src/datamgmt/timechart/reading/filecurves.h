@@ -25,6 +25,7 @@ public:
     const std::vector<Series> &series() const { return m_series; }
     const RecordPlaces &places() const { return m_places; }
     bool hasNewInputs(const TDataFileRec &file) const; // more than the chart offers
+    QString damage() const; // a sentence on what can't be read; empty for a whole file
     ScopeTraces scopeTracesIn(ShownRange part, const std::function<bool()> &goOn) const;
 
 private:

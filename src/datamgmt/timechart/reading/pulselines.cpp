@@ -108,6 +108,7 @@ private:
 
     void breakLines(const PlacedRecord &at)
     {
+        m_begun = {};
         m_main.addGap(at.X, at.record->RecNum);
         if (m_hasTwoLevels)
             m_first.addGap(at.X, at.record->RecNum);

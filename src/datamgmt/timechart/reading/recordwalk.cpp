@@ -103,13 +103,22 @@ void RecordWalk::place(PlacedRecord &at)
     const bool turnsAtCentre = m_options.layout == IndividualCentred
                                && m_options.quantity != TimeXQuantity::Time
                                && (m_startsCharge || m_startsDischarge);
-    at.startsLine = isIndividual && !m_wasLeftOut && m_next > 0 && (at.X < m_lastX || turnsAtCentre);
+    const bool startsAnew = isIndividual && (at.X < m_lastX || turnsAtCentre);
+    at.startsLine = (followsLoss() || startsAnew) && !m_wasLeftOut && m_next > 0;
 
     m_wasLeftOut = at.isLeftOut;
     m_last = &record;
     m_lastEnergy = at.Energy;
     m_lastX = at.X;
     ++m_next;
+}
+
+bool RecordWalk::followsLoss()
+{
+    if (m_nextLoss == m_store.losses.size() || m_store.losses[m_nextLoss] != m_next)
+        return false;
+    ++m_nextLoss;
+    return true;
 }
 
 // In seconds. Where a layout begins at 0 again, the time since the record before counts already.

@@ -62,6 +62,7 @@ private:
     void place(PlacedRecord &at);
     double timeOf(const datastore::Record &record);
     double counterPlace(double counter, double last);
+    bool followsLoss();
     void filter() { m_isLeftOut = !m_cycles.holds(m_record->countedCycle()); }
 
     const datastore::RecordStore &m_store;
@@ -69,6 +70,7 @@ private:
     const RecordOptions m_options;
     const formats::CycleRange m_cycles;
     quint32 m_next = 0;
+    qsizetype m_nextLoss = 0;
 
     // Of the record at hand.
     const datastore::Record *m_record = nullptr;

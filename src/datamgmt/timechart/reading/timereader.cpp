@@ -79,6 +79,8 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
         if (results[i]) {
             if (files[i].second->file->hasNewInputs(*files[i].first))
                 outcome.withNewInputs.insert(file);
+            if (const QString damage = files[i].second->file->damage(); !damage.isEmpty())
+                outcome.damages.push_back({file, damage});
             continue;
         }
         outcome.problems.push_back({file, results[i].error()});

@@ -39,6 +39,7 @@ void TTvkTest32Data::InitData()
     m_smb = {};
     m_can = {};
     m_stream = {};
+    m_walk.takeSkip();
 }
 
 ReadCode TTvkTest32Data::LoadNextHeader()

@@ -118,6 +118,7 @@ QString GetTT32ModeString(int RF1, int RF2, int Flags)
 
 ReadCode TTvkTest32Data::LoadNextTimeData()
 {
+    FollowsLoss = false;
     if (m_stream.pulse.pending()) {
         m_stream.pulse.deliverNext(AllTimeData.TimeData);
         return Delivered;
@@ -181,6 +182,7 @@ RecordFacts TTvkTest32Data::recordFacts() const
 
 bool TTvkTest32Data::readRecord()
 {
+    const i32 before = m_stream.DataPoint.chInfo.Rec_Number;
     for (;;) {
         const RecordWalk::Found found = m_walk.next(m_stream.DataPoint);
         if (m_walk.takeLoss())
@@ -191,6 +193,8 @@ bool TTvkTest32Data::readRecord()
             break;
         LoadHeader(*m_walk.nextHeader());
     }
+    // A record that was torn may have been written again.
+    FollowsLoss |= m_walk.takeSkip() && m_stream.DataPoint.chInfo.Rec_Number > before + 1;
     forEachEntry(m_walk.extensionBlock(),
                  [this](int type, QByteArrayView data) { applyExtension(type, data); });
     return true;

@@ -62,6 +62,7 @@ RecordWalk::Found RecordWalk::next(dtType &point)
         if (m_limitKind == Limit::Header) {
             const qint64 left = m_limit - position() - recordSize;
             m_lost |= left > 0 && left < recordSize; // a crash tore the last record
+            m_skipped |= left > 0;
             return Found::NextHeader;
         }
         if (!pushLimit()) {
@@ -120,8 +121,10 @@ bool RecordWalk::resynchronise(qint64 position, const dtType &record)
         m_searched = end - recordSize + 1;
         found = findUntagged(position + recordSize);
     }
-    if (found)
+    if (found) {
         m_correction += *found - position;
+        m_skipped = true;
+    }
     return found.has_value();
 }
 

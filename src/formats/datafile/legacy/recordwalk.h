@@ -33,6 +33,8 @@ public:
     qint64 position() const { return m_dataStart + m_recIndex * recordSize + m_correction; }
     // Whether bytes were given up as no record since the last call.
     bool takeLoss() { return std::exchange(m_lost, false); }
+    // Whether it has passed bytes that are no record since the last call.
+    bool takeSkip() { return std::exchange(m_skipped, false); }
 
     static constexpr qint64 recordSize = sizeof(records::dtType);
 
@@ -68,7 +70,7 @@ private:
     Limit m_limitKind = Limit::EndOfFile;
     qint64 m_refutedLink = 0; // one that was seen to lead into the section's own records
     qint64 m_searched = 0;    // no record begins between the walk's place and this one
-    bool m_lost = false;
+    bool m_lost = false, m_skipped = false;
     std::vector<char> m_block;
 };
 

@@ -94,6 +94,28 @@ TEST(LegacyRecords, EveryWholeRecordIsFoundOnce)
     }
 }
 
+// Numbers also leap where none was lost: behind a spectrum.
+TEST(LegacyRecords, TheOneBehindLostOnesIsKnown)
+{
+    const auto behindLosses = [](const FileBuilder &content) {
+        std::vector<int> numbers;
+        TReadDataFile file(content.save());
+        for (TTimeData point; file.LoadNextTimeData(point) == Delivered;) {
+            if (file.followsLoss())
+                numbers.push_back(int(point.RecNum));
+        }
+        return numbers;
+    };
+    const QByteArray damaged(10 * 264, 'x');
+    EXPECT_THAT(
+        behindLosses(
+            FileBuilder().records(1, 3).append(damaged).records(14, 15).append(damaged).section().records(
+                26, 27)),
+        ElementsAre(14, 26));
+    EXPECT_THAT(behindLosses(FileBuilder().records(1, 3).tear(100).records(4, 5).records(9, 9)),
+                ElementsAre());
+}
+
 TEST(LegacyRecords, TheHeaderBehindATornRecordKnowsTheLastWholeOne)
 {
     TReadDataFile file(FileBuilder().records(1, 3).tear(100).section().save());
