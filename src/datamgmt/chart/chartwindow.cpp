@@ -1,6 +1,7 @@
 #include "datamgmt/chart/chartwindow.h"
 
 #include "datamgmt/chart/dialogs/settingscommands.h"
+#include "datamgmt/chart/loadingnote.h"
 #include "datamgmt/chart/output/outputcommands.h"
 #include "datamgmt/chart/placing/placingcommands.h"
 #include "datamgmt/frame/boxes.h"
@@ -17,6 +18,7 @@ ChartWindow::ChartWindow(Shell &shell, std::unique_ptr<const ChartKind> kind)
       m_kind(std::move(kind)),
       m_content{.settings = m_kind->newSettings()},
       m_view(new ChartView(m_content, *m_kind)),
+      m_loadingNote(new LoadingNote(m_view)),
       m_reader(m_kind->makeReader())
 {
     auto *layout = new QVBoxLayout(this);

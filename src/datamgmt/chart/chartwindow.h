@@ -8,6 +8,8 @@
 
 namespace datamgmt {
 
+class LoadingNote;
+
 // A window with a chart of several data files. What the kinds do differently is in their ChartKind; one with
 // commands of its own derives from this.
 class ChartWindow : public ChildWindow
@@ -56,6 +58,7 @@ private:
     AutoColors m_colors;
     int ListNum = 0; // of files that were ever added
     ChartView *m_view;
+    LoadingNote *m_loadingNote;
     std::set<int> m_toldProblems; // files whose failure an automatic refresh has told
     std::set<QString> m_toldDamages;
     PlotPtr m_lastPlot = std::make_shared<Plot>(); // of the last load that was finished

@@ -1,4 +1,5 @@
 #include "datamgmt/chart/chartwindow.h"
+#include "datamgmt/chart/loadingnote.h"
 #include "datamgmt/frame/boxes.h"
 
 namespace datamgmt {
@@ -55,6 +56,7 @@ void ChartWindow::fileHasMoved(int id, const QString &place)
 void ChartWindow::startLoad(bool isAutomatic)
 {
     m_loadIsAsked = false;
+    m_loadingNote->begin();
     dropUnfittingCurves();
     ChartContent asked = m_content;
     asked.settings.XUseDataPtTime |= shell().GeneralSettings.UseTimeStamp;
@@ -71,8 +73,14 @@ void ChartWindow::startLoad(bool isAutomatic)
                 ticket.post([this, id = file.id, place = *place] { fileHasMoved(id, place); });
             }
         }
+        std::atomic<int> told = 0;
         const LoadProgress progress{
-            .goOn = [&](int) { return ticket.isWanted(); },
+            .goOn =
+                [&](int percent) {
+                    if (told.exchange(percent) != percent)
+                        ticket.post([this, percent] { m_loadingNote->tell(percent); });
+                    return ticket.isWanted();
+                },
             .show =
                 [&](const PlotPtr &soFar) {
                     ticket.post([this, soFar] { m_view->setPlot(withLost(*soFar, m_toldProblems)); });
@@ -85,6 +93,7 @@ void ChartWindow::startLoad(bool isAutomatic)
         return outcome;
     };
     m_loads.start(work, [this, isAutomatic](LoadOutcome outcome) {
+        m_loadingNote->end();
         takeOutcome(std::move(outcome), isAutomatic);
         loadingEnded();
     });

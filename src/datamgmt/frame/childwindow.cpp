@@ -48,18 +48,18 @@ void ChildWindow::showFileName(const QString &chartFile, bool isOpened)
         QString("%1:    %2").arg(isOpened ? openedCaption() : m_caption, platform::fileNameOf(chartFile)));
 }
 
-void ChildWindow::whenComplete(std::function<void()> call)
+void ChildWindow::whenComplete(const QString &command, std::function<void()> call)
 {
     if (!isLoading())
         return call();
-    m_whenComplete.push_back(std::move(call));
+    m_whenComplete.push_back({std::move(call), m_shell.noteWaiting(command)});
 }
 
 void ChildWindow::loadingEnded()
 {
     // They may open dialogs; whoever tells us still has work to do.
-    for (const auto &call : std::exchange(m_whenComplete, {}))
-        QMetaObject::invokeMethod(this, call, Qt::QueuedConnection);
+    for (const WaitingCall &waiting : std::exchange(m_whenComplete, {}))
+        QMetaObject::invokeMethod(this, waiting.call, Qt::QueuedConnection);
     Q_EMIT completed();
 }
 

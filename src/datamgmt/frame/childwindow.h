@@ -60,9 +60,10 @@ public:
     virtual Result<QString> locateFile(int index) = 0;
     // Reads the files again. An automatic refresh shows no box that waits for an answer.
     virtual void refresh(bool isAutomatic = false) = 0;
-    // While files still load. Whoever prints, exports or draws a window waits for whenComplete.
+    // While files still load. Whoever prints, exports or draws a window waits for whenComplete, and says what
+    // waits: "Printing".
     virtual bool isLoading() const = 0;
-    void whenComplete(std::function<void()> call);
+    void whenComplete(const QString &command, std::function<void()> call);
     // A placing or drag is under way; automatic refreshes wait.
     virtual bool isPlacing() const { return false; }
     // Into `target` of a page or picture.
@@ -144,7 +145,7 @@ private:
     QAction *m_autoRefresh = nullptr;
     QTimer Timer1;
     int AutoRefInt = 0; // s
-    std::vector<std::function<void()>> m_whenComplete;
+    std::vector<WaitingCall> m_whenComplete;
 };
 
 } // namespace datamgmt

@@ -3,6 +3,8 @@
 #include "datamgmt/core/files/chartfile.h"
 #include "datamgmt/core/settings/generalsettings.h"
 
+#include <memory>
+
 class QAction;
 
 namespace printing {
@@ -35,6 +37,12 @@ enum class ShellCommand {
     Count,
 };
 
+// What is done once all data files are read, and the note that it waits.
+struct WaitingCall {
+    std::function<void()> call;
+    std::shared_ptr<void> note;
+};
+
 // What a child window may ask of the main window.
 class Shell
 {
@@ -54,6 +62,8 @@ public:
 
     virtual QAction *command(ShellCommand command) = 0;
     virtual void showReadOut(const QString &text) = 0; // in the status bar
+    // Says beside it that this command waits for data files, as long as the note is kept.
+    virtual std::shared_ptr<void> noteWaiting(const QString &command) = 0;
     virtual void refreshAll(bool isAutomatic = false) = 0;
     virtual QSize clientSize() const = 0; // the room of the child windows
     virtual int childCount() const = 0;

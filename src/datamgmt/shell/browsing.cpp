@@ -104,7 +104,7 @@ void TMainForm::printNextOfBatch()
     m_batch->findings.unreadableFiles += report->unreadableFiles;
     m_batch->findings.badLines = report->badLines; // the template's, so always the same
     const bool isWhole = report->missingFiles.isEmpty() && report->unreadableFiles.isEmpty();
-    whenAllComplete([this, isWhole] {
+    whenAllComplete("Printing", [this, isWhole] {
         if (isWhole && !PrintAll())
             return m_batch.reset();
         QTimer::singleShot(0, this, &TMainForm::printNextOfBatch);

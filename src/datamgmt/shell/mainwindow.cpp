@@ -16,7 +16,10 @@
 namespace datamgmt {
 
 TMainForm::TMainForm(std::vector<WindowKind> kinds)
-    : m_kinds(std::move(kinds)), m_area(new QMdiArea), m_readOut(widgets::label("ReadOut"))
+    : m_kinds(std::move(kinds)),
+      m_area(new QMdiArea),
+      m_readOut(widgets::label("ReadOut")),
+      m_waitingNote(widgets::label("WaitingNote"))
 {
     GeneralSettings = GetIni();
     setObjectName("MainForm");
@@ -24,6 +27,7 @@ TMainForm::TMainForm(std::vector<WindowKind> kinds)
     setCentralWidget(m_area);
     m_readOut->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     statusBar()->addWidget(m_readOut, 1);
+    statusBar()->addPermanentWidget(m_waitingNote);
     makeCommands();
     makeMenus();
     showMenusOfActiveWindow();
@@ -64,6 +68,18 @@ void TMainForm::start(const QStringList &arguments)
 void TMainForm::showReadOut(const QString &text)
 {
     m_readOut->setText(text);
+}
+
+std::shared_ptr<void> TMainForm::noteWaiting(const QString &command)
+{
+    const auto show = [this] { m_waitingNote->setText(m_waiting.isEmpty() ? QString() : m_waiting.last()); };
+    const QString note = command + " waits until all data files are read.";
+    m_waiting << note;
+    show();
+    return {this, [this, note, show](void *) {
+                m_waiting.removeOne(note);
+                show();
+            }};
 }
 
 QList<ChildWindow *> TMainForm::childWindows(QMdiArea::WindowOrder order) const
@@ -121,9 +137,9 @@ bool TMainForm::isLoading() const
     return std::ranges::any_of(childWindows(), &ChildWindow::isLoading);
 }
 
-void TMainForm::whenAllComplete(std::function<void()> call)
+void TMainForm::whenAllComplete(const QString &command, std::function<void()> call)
 {
-    m_whenAllComplete.push_back(std::move(call));
+    m_whenAllComplete.push_back({std::move(call), isLoading() ? noteWaiting(command) : nullptr});
     callWhenAllComplete();
 }
 
@@ -131,8 +147,10 @@ void TMainForm::callWhenAllComplete()
 {
     if (isLoading())
         return;
-    for (const auto &call : std::exchange(m_whenAllComplete, {}))
-        call();
+    for (WaitingCall &waiting : std::exchange(m_whenAllComplete, {})) {
+        waiting.note.reset();
+        waiting.call();
+    }
 }
 
 void TMainForm::refreshAll(bool isAutomatic)

@@ -31,6 +31,7 @@ public:
 
     QAction *command(ShellCommand command) override { return m_commands[size_t(command)]; }
     void showReadOut(const QString &text) override;
+    std::shared_ptr<void> noteWaiting(const QString &command) override;
     void refreshAll(bool isAutomatic = false) override;
     QSize clientSize() const override { return m_area->viewport()->size(); }
     int childCount() const override { return int(childWindows().size()); }
@@ -47,7 +48,8 @@ private:
     childWindows(QMdiArea::WindowOrder order = QMdiArea::StackingOrder) const; // back to front
     void closeChildWindows();
     bool isLoading() const;
-    void whenAllComplete(std::function<void()> call); // also if a window closes meanwhile
+    void whenAllComplete(const QString &command,
+                         std::function<void()> call); // also if a window closes meanwhile
     void callWhenAllComplete();
     void New1Click();
     std::vector<WindowKind>::const_iterator askKind(); // the end: none
@@ -94,8 +96,9 @@ private:
     std::array<QAction *, size_t(ShellCommand::Count)> m_commands{};
     QMdiArea *m_area;
     QMenu *m_fileMenu = nullptr, *m_windowMenu = nullptr, *m_helpMenu = nullptr; // without a child window
-    QLabel *m_readOut;
-    std::vector<std::function<void()>> m_whenAllComplete;
+    QLabel *m_readOut, *m_waitingNote;
+    QStringList m_waiting; // the notes
+    std::vector<WaitingCall> m_whenAllComplete;
     struct Batch {
         QString Template;
         QStringList filesLeft;

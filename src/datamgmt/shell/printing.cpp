@@ -25,7 +25,7 @@ void TMainForm::Print1Click()
     if (!printer().runPrintDialog(1, this))
         return;
     storePrinterSettings();
-    whenAllComplete([this] { TMainForm::PrintAll(); });
+    whenAllComplete("Printing", [this] { TMainForm::PrintAll(); });
 }
 
 bool TMainForm::PrintAll()
@@ -35,7 +35,7 @@ bool TMainForm::PrintAll()
 
 void TMainForm::PrintPreView()
 {
-    whenAllComplete([this] {
+    whenAllComplete("The preview", [this] {
         const QSize page = QSize(printer().PageWidth(), printer().PageHeight())
                                .scaled(screen()->availableSize() * 4 / 5, Qt::KeepAspectRatio);
         // Drawn larger, or the thin lines would fall between the pixels.

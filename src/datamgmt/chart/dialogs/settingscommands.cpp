@@ -82,7 +82,8 @@ void showTable(ChartWindow &window, int id)
 void DataScopefromChart1Click(ChartWindow &window)
 {
     if (const std::optional<int> file = window.pickFile("Select a data file"))
-        window.whenComplete([&window, id = window.content().files[*file].id] { showTable(window, id); });
+        window.whenComplete("The table",
+                            [&window, id = window.content().files[*file].id] { showTable(window, id); });
 }
 
 } // namespace

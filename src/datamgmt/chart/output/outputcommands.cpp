@@ -14,8 +14,9 @@ void printThis(ChartWindow &window)
 {
     if (!window.shell().printer().runPrintDialog(1, &window))
         return;
-    window.whenComplete(
-        [&window] { printPage([&](QPainter &painter, QSize page) { window.paintOnPage(painter, page); }); });
+    window.whenComplete("Printing", [&window] {
+        printPage([&](QPainter &painter, QSize page) { window.paintOnPage(painter, page); });
+    });
 }
 
 void saveAsPicture(ChartWindow &window)
@@ -29,7 +30,7 @@ void saveAsPicture(ChartWindow &window)
                                    .filterIndex = &kind});
     if (!path)
         return;
-    window.whenComplete([&window, path = *path, kind] {
+    window.whenComplete("The picture", [&window, path = *path, kind] {
         const auto draw = [&](QPainter &painter, QSize size) { window.paint(painter, {{}, size}, size); };
         succeeded(savePicture(path, kind, draw, window.size()));
     });

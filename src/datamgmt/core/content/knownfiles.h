@@ -2,6 +2,8 @@
 
 #include "datamgmt/core/content/chartcontent.h"
 
+#include <atomic>
+#include <functional>
 #include <map>
 
 namespace datamgmt {
@@ -28,5 +30,28 @@ std::vector<std::pair<const TDataFileRec *, Known *>> filesToRead(const ChartCon
     }
     return files;
 }
+
+// Makes one progress of those of several files that are read side by side.
+class SharedProgress
+{
+public:
+    using GoOn = std::function<bool(int percent)>;
+
+    SharedProgress(size_t files, GoOn goOn) : m_percents(files), m_goOn(std::move(goOn)) {}
+
+    // For the thread that reads this file.
+    GoOn of(size_t file)
+    {
+        return [this, file](int percent) {
+            const int grown = percent - std::exchange(m_percents[file], percent);
+            return m_goOn(int((m_sum += grown) / qint64(m_percents.size())));
+        };
+    }
+
+private:
+    std::vector<int> m_percents;
+    std::atomic<qint64> m_sum = 0;
+    const GoOn m_goOn;
+};
 
 } // namespace datamgmt

@@ -56,11 +56,13 @@ LoadOutcome EachFileReader::load(const ChartContent &content, const ShownRanges 
     const auto files = filesToRead(
         content, m_files, [this](KnownFile &known, const QString &path) { known.file = m_open(path); });
     std::vector<Result<bool>> results(files.size(), false);
+    SharedProgress done(files.size(), progress.goOn);
     std::mutex showing;
     size_t left = files.size();
     platform::forEachOf(files.size(), [&](size_t i) {
         const auto &[file, known] = files[i];
-        results[i] = known->file->readOn(*file, progress.goOn);
+        results[i] = known->file->readOn(*file, done.of(i));
+        done.of(i)(100); // also of one that can't be read
         KnownFile now;
         if (results[i].value_or(false)) {
             FilePlot plot = known->file->plot(*file, content.settings, part);

@@ -18,9 +18,13 @@ double signedCurrent(const TTimeData &point)
 
 Result<bool> FileCyclesReader::readOn(bool withStepEnds, const GoOn &goOn)
 {
+    const int passes = withStepEnds ? 2 : 1;
+    const auto inPass = [&](int pass) {
+        return [&goOn, passes, pass](int percent) { return goOn((100 * pass + percent) / passes); };
+    };
     const Result<bool> read =
         m_halfCycles.readOn([this](TReadDataFile &reader) { begin(reader); },
-                            [this](TReadDataFile &reader) { return takeHalfCycle(reader); }, goOn);
+                            [this](TReadDataFile &reader) { return takeHalfCycle(reader); }, inPass(0));
     if (!withStepEnds) {
         m_points = GrowingFile(name());
         m_cycles.stepEnds = {};
@@ -33,7 +37,7 @@ Result<bool> FileCyclesReader::readOn(bool withStepEnds, const GoOn &goOn)
             m_last = {};
             m_cycleStart = 0;
         },
-        [this](TReadDataFile &reader) { return takePoints(reader); }, goOn);
+        [this](TReadDataFile &reader) { return takePoints(reader); }, inPass(1));
 }
 
 void FileCyclesReader::begin(const TReadDataFile &reader)

@@ -40,20 +40,21 @@ void StatisticsWindow::makeMenus()
                           addItem(menu, "SavethischartasMetafile1", "Save this chart as &Metafile",
                                   [] { tell("Not available yet."); });
                           addItem(menu, "Saveastext1", "Save as text",
-                                  [this] { whenComplete([this] { Saveastext1Click(); }); });
+                                  [this] { whenComplete("Saving", [this] { Saveastext1Click(); }); });
                       },
                   .afterPreview =
                       [this](QMenu *menu) {
                           addItem(menu, "Print2", "Print &this chart",
-                                  [this] { whenComplete([this] { Print2Click(); }); });
+                                  [this] { whenComplete("Printing", [this] { Print2Click(); }); });
                       }});
     findChild<QAction *>("AutoRefresh1")->setToolTip("Set time intervals to auto refresh the grid.");
     QMenu *options = addMenu("Options1", "&Options");
     addItem(options, "Options2", "&Options", [this] { Options2Click(); });
     addFileItems(options, {.afterSorting =
                                [this](QMenu *menu) {
-                                   addItem(menu, "Copytoclipboard1", "Copy to clipboard",
-                                           [this] { whenComplete([this] { Copytoclipboard1Click(); }); });
+                                   addItem(menu, "Copytoclipboard1", "Copy to clipboard", [this] {
+                                       whenComplete("Copying", [this] { Copytoclipboard1Click(); });
+                                   });
                                    menu->addSeparator();
                                },
                            .afterDataScope = {}});

@@ -145,7 +145,8 @@ Result<RecordOptions> FileCurves::recordOptions(const TDataFileRec &file, const 
     if (options.layout != CycleLayout::IndividualCentred
         || (!byCapacity && quantity != TimeXQuantity::Energy))
         return options;
-    return m_cycles.readOn(false, goOn).transform([&](bool) {
+    const auto ahead = [&](int) { return goOn(0); };
+    return m_cycles.readOn(false, ahead).transform([&](bool) {
         options.chargeTotals = chargeTotals(m_cycles.cycles(), byCapacity ? &formats::THalfCycleData::Capacity
                                                                           : &formats::THalfCycleData::Energy);
         return options;

@@ -54,6 +54,7 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
         known.file = std::make_unique<FileCurves>(path, known.series);
     });
     std::vector<Result<bool>> results(files.size(), false);
+    SharedProgress done(files.size(), progress.goOn);
     std::mutex showing;
     size_t left = files.size();
     platform::forEachOf(files.size(), [&](size_t i) {
@@ -62,11 +63,12 @@ LoadOutcome TimeReader::load(const ChartContent &content, const ShownRanges &sho
             known->series = known->file->series();
             known->places = known->file->places();
         };
-        results[i] = known->file->update(*file, settings, progress.goOn, [&] {
+        results[i] = known->file->update(*file, settings, done.of(i), [&] {
             const std::scoped_lock lock(showing);
             take();
             progress.show(plotOf(content, part));
         });
+        done.of(i)(100); // also of one that can't be read
         const std::scoped_lock lock(showing);
         if (results[i].value_or(false))
             take();

@@ -133,7 +133,7 @@ void exportShown(ChartWindow &window)
 
 void exportData(ChartWindow &window)
 {
-    window.whenComplete([&window] { exportShown(window); });
+    window.whenComplete("The export", [&window] { exportShown(window); });
 }
 
 } // namespace datamgmt
