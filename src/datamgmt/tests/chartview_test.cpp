@@ -231,6 +231,31 @@ TEST_F(Chart, AxesAndLegendStayWhereTheyWereDragged)
     lookAt(view, "DraggedAxes");
 }
 
+TEST_F(Chart, StaysAsItIsWhileItIsPrintedInAnotherShape)
+{
+    TChartSettings &settings = content.settings;
+    settings.LegendUseCusPos = true;
+    settings.LegendCusLeftPos = 450;
+    settings.LegendCusTopPos = 300;
+    apply();
+    const TChartSettings before = settings;
+    const QList<double> values = valuesAt(middle);
+    QImage paper(500, 1000, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    {
+        QPainter painter(&paper);
+        view.paint(painter, paper.rect());
+    }
+    EXPECT_EQ(settings, before);
+    EXPECT_EQ(valuesAt(middle), values);
+    // The legend's corner is in the middle there too.
+    const auto isFrame = [&](QPoint place) { return paper.pixelColor(place).lightness() < 160; };
+    int width = 0;
+    while (isFrame({252 + width, 501}) || isFrame({252 + width, 500}) || isFrame({252 + width, 499}))
+        ++width;
+    EXPECT_GT(width, 50);
+}
+
 TEST_F(Chart, TellsTheRecordBehindAClick)
 {
     QSignalSpy clicks(&view, &ChartView::seriesClicked);

@@ -49,6 +49,27 @@ TEST_F(PrintingClient, PrintsAChartWhereItStandsInTheMainWindow)
     EXPECT_GT(page.placeOf("Time/h").left(), page.pageSize().width() / 2);
 }
 
+TEST_F(PrintingClient, LettersKeepTheirShapeOnPaper)
+{
+    start({putCell("Cell 1234567890 of lot 7.001")});
+    window->resize(1200, 600); // the page is higher than wide
+    activeChild()->parentWidget()->showMaximized();
+    const QString path = charts + "Chart.pdf";
+    const auto former = widgets::setFileChooser([&](const widgets::FileRequest &request) {
+        *request.filterIndex = int(request.filters.indexOf("PDF files (*.pdf)"));
+        return QStringList(path);
+    });
+    choose("SavethischartasMetafile1");
+    widgets::setFileChooser(former);
+    confirmPrinting();
+    choose("Print2");
+    const Pdf page = printed(1);
+    keepPicture(page.picture(1, 80), "PrintedWideChart");
+    const auto shapeOf = [](const QRectF &word) { return word.width() / word.height(); };
+    EXPECT_NEAR(shapeOf(page.placeOf("Time/h")), shapeOf(Pdf(path).placeOf("Time/h")), 0.2);
+    EXPECT_TRUE(page.text(1).contains("Cell 1234567890 of lot 7.001")) << page.text(1).toStdString();
+}
+
 TEST_F(PrintingClient, PrintsSavedWindowsAsTheyOverlapInAMainWindowOfAnotherSize)
 {
     start();

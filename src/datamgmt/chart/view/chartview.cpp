@@ -99,17 +99,31 @@ void ChartView::updateSeries(const std::vector<SeriesItem *> &former)
 
 void ChartView::paint(QPainter &painter, const QRect &target)
 {
+    if (target.isEmpty())
+        return;
+    const QSizeF screen = m_canvas->size();
+    const double shape = double(target.width()) / target.height(),
+                 height = std::sqrt(screen.width() * screen.height() / shape);
+    const QSize size = QSizeF(height * shape, height).toSize().expandedTo({1, 1});
+    // Laying it out notes places in the settings.
+    const TChartSettings settings = m_content.settings;
+    m_content.settings.LegendCusLeftPos = qRound(settings.LegendCusLeftPos * size.width() / screen.width());
+    m_content.settings.LegendCusTopPos = qRound(settings.LegendCusTopPos * size.height() / screen.height());
     QPicture picture;
     {
         QCPPainter recorder(&picture);
         recorder.setModes(QCPPainter::pmVectorized | QCPPainter::pmNoCaching);
         m_overlay->setVisible(false);
-        m_canvas->toPainter(&recorder, m_canvas->width(), m_canvas->height());
+        m_canvas->toPainter(&recorder, size.width(), size.height());
         m_overlay->setVisible(true);
     }
+    m_content.settings = settings;
+    for (const auto phase :
+         {QCPLayoutElement::upPreparation, QCPLayoutElement::upMargins, QCPLayoutElement::upLayout})
+        m_canvas->plotLayout()->update(phase);
     painter.save();
     painter.translate(target.topLeft());
-    painter.scale(double(target.width()) / m_canvas->width(), double(target.height()) / m_canvas->height());
+    painter.scale(double(target.width()) / size.width(), double(target.height()) / size.height());
     playPicture(painter, picture);
     painter.restore();
 }

@@ -38,7 +38,7 @@ public:
     void place(TLine line); // the same from the press of the button to its release
     bool isBusy() const;    // a placing or drag is under way
 
-    // As it looks on the screen, stretched into `target`.
+    // In the shape of `target`, with as many pixels as on the screen, which stays as it is.
     void paint(QPainter &painter, const QRect &target);
 
 Q_SIGNALS:
