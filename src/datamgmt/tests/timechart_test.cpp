@@ -149,6 +149,28 @@ TEST(TimeCurves, ACallAfterARestBelongsToNoHalfCycle)
     EXPECT_THAT(minutes, ElementsAre(1, 2, 1, 1, 2));
 }
 
+TEST(TimeCurves, ACycleRangeLeavesOutWhatComesBeforeTheFirstCycle)
+{
+    legacy::FileBuilder file;
+    int number = 0;
+    for (const int mode : {4, 4, 1, 1, 2, 2, 1, 1, 2, 2})
+        file.add({.number = ++number, .mode = mode, .seconds = number * 60.0});
+    const QString path = file.save();
+    const auto shown = [&](const char *cycles) {
+        TChartSettings settings = TimeChartKind().newSettings();
+        settings.XCapRangeStr = cycles;
+        const Series voltage = seriesOf(path, TimeCurve::V, 0, "Voltage/V", settings).at(0);
+        std::vector<int> records;
+        for (size_t i = 0; i < voltage.x->size(); ++i) {
+            if (!std::isnan(voltage.y->at(i)))
+                records.push_back(int(voltage.records->at(i)));
+        }
+        return records;
+    };
+    EXPECT_THAT(shown("1"), ElementsAre(1, 2, 3, 4, 5, 6));
+    EXPECT_THAT(shown("2"), ElementsAre(7, 8, 9, 10));
+}
+
 // Five hours of a steady charge that nobody has seen.
 TEST_F(TimeChart, HasAGapWhereRecordsCantBeRead)
 {

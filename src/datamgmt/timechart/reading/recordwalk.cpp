@@ -73,6 +73,9 @@ void RecordWalk::place(PlacedRecord &at)
     at.Energy = record.Energy == 0 ? m_lastEnergy : record.Energy / m_options.basis;
     at.Current = record.Current / m_options.basis * m_currentSign;
 
+    // What comes before the first charge or discharge belongs to a cycle too.
+    if (m_next == 0 && m_options.quantity != TimeXQuantity::Cycle)
+        filter();
     const bool isIndividual =
         m_options.layout >= IndividualFrom0 && m_options.quantity <= TimeXQuantity::Energy;
     switch (m_options.quantity) {
@@ -99,7 +102,7 @@ void RecordWalk::place(PlacedRecord &at)
     at.lastRecNum = m_last->RecNum;
 
     at.isLeftOut = m_isLeftOut || (isIndividual && m_rests);
-    at.beginsGap = at.isLeftOut && !m_wasLeftOut;
+    at.beginsGap = at.isLeftOut && !m_wasLeftOut && m_next > 0;
     const bool turnsAtCentre = m_options.layout == IndividualCentred
                                && m_options.quantity != TimeXQuantity::Time
                                && (m_startsCharge || m_startsDischarge);
