@@ -256,6 +256,18 @@ TEST_F(Chart, StaysAsItIsWhileItIsPrintedInAnotherShape)
     EXPECT_GT(width, 50);
 }
 
+TEST_F(Chart, KeepsItsRoomBesideALongName)
+{
+    content.settings.LegendON = false;
+    apply();
+    const int alone = view.plotSize().width();
+    content.settings.LegendON = true;
+    content.files[0].curves[0].Legend = QString(200, u'n');
+    apply();
+    EXPECT_GT(view.plotSize().width(), alone - view.width() / 3 - 60); // with its icon and frame
+    lookAt(view, "ChartWithALongName");
+}
+
 TEST_F(Chart, TellsTheRecordBehindAClick)
 {
     QSignalSpy clicks(&view, &ChartView::seriesClicked);

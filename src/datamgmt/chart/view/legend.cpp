@@ -57,6 +57,7 @@ void Legend::arrange(const TChartSettings &settings, QSize room)
     int widest = 0;
     for (const SeriesItem *entry : m_entries)
         widest = std::max(widest, metrics.horizontalAdvance(entry->name()));
+    widest = std::min(widest, parentPlot()->viewport().width() / 3);
     const QSize inside = room - QSize(2 * border, 2 * border);
     m_cell = {std::min(iconWidth + 2 * gap + widest, inside.width()), metrics.height() + 1};
 
