@@ -122,6 +122,35 @@ Files smartBatteryFiles(const Laboratory &lab)
             {"SMB4Setup.cfg", smartBatterySetup(smartBatteryChannels)}};
 }
 
+// What "KVEL Graph" opens. A test that has just begun has no cycle yet, but a voltage and a current.
+QByteArray chartTemplate()
+{
+    constexpr char charts[] = R"(*********Trevik Template File*********
+Version	1.0
+Created:	
+
+Time Chart	1
+	Chart settings
+		Left	0
+		Top	0
+		Width	500
+		Height	1000
+	Curve	1
+		DataFileName	TEMPLATE
+
+Cycle Chart	2
+	Chart settings
+		Left	500
+		Top	0
+		Width	500
+		Height	1000
+	Curve	1
+		DataFileName	TEMPLATE
+
+)";
+    return QByteArray(charts).replace("\n", "\r\n");
+}
+
 // Only a simulated board runs these.
 Files firmware()
 {
@@ -212,6 +241,9 @@ Result<void> layOut(const Laboratory &laboratory)
         .and_then([&] { return laboratory.systemType == 1 ? formationProcedureFiles() : procedureFiles(); })
         .and_then([](const Files &procedures) { return add(rootPath + "\\Procedur", procedures); })
         .and_then([&] { return add(sysPath, systemFiles(laboratory)); })
+        .and_then([] {
+            return add(sysPath + "\\KVEL", {{"Default.QCT", chartTemplate()}});
+        })
         .and_then(
             [&] { return add(sysPath, laboratory.smartBatteries ? smartBatteryFiles(laboratory) : Files()); })
         .and_then([&] { return laboratory.devices ? addDeviceFiles() : Result<void>(); })

@@ -1,6 +1,7 @@
 #include "datamgmt/frame/backgroundwork.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "printing/tests/support/printing.h"
+#include "sample/laboratory.h"
 
 using namespace test;
 using testing::ElementsAre;
@@ -16,6 +17,17 @@ TEST_F(Client, ShowsTheFileThatTheTesterNames)
     EXPECT_THAT(children().first()->fileNames(), ElementsAre(active + inBlockFolder));
     EXPECT_THAT(user.seen(), ElementsAre());
     lookAt(*window, "TimeChart");
+}
+
+TEST_F(Client, ShowsVoltageCurrentAndCyclesInTheSampleLaboratory)
+{
+    must(platform::removeFile(charts + "Default.QCT"));
+    must(sample::layOut({}));
+    start({putCell("Cell7.012"), "Default.QCT"});
+    ASSERT_EQ(children().size(), 2);
+    EXPECT_EQ(activeChild()->kind, "Time Chart");
+    EXPECT_THAT(user.seen(), ElementsAre());
+    lookAt(*window, "SampleCharts");
 }
 
 TEST_F(Client, SavesAllWindowsInOneFileAndOpensThemAgain)
