@@ -13,8 +13,6 @@ namespace engine::exec {
 struct TActiveStep {
     int StepType = 0; // start::StepKind
     int Mode = 0;     // start::LimitMode
-    float ValueF = 0;
-    QString ValueS; // a value that is no number; the name of a waveform
 };
 
 // An end condition that the PC evaluates.

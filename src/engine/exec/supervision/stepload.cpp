@@ -86,18 +86,6 @@ void readCompiledLimits(Pass &pass)
     data.LastSetTime = 0;
 }
 
-void readModeAndValue(THandleProcData &data)
-{
-    TActiveStep &step = data.ActiveStep;
-    const bool isWaveform = step.StepType == StepKind::Waveform;
-    const QString text =
-        isWaveform ? start::StepDisplayName(data.TestStep) : platform::trimmedText(data.TestStep.Value);
-    const std::optional<double> number = isWaveform ? std::nullopt : platform::parseFloat(text);
-    step.Mode = stepModeOf(data.TestStep.Mode);
-    step.ValueF = float(number.value_or(0));
-    step.ValueS = number ? QString() : text;
-}
-
 void prepareFormula(Pass &pass)
 {
     THandleProcData &data = pass.data;
@@ -216,7 +204,7 @@ void loadStep(Pass &pass)
     data.ActiveStep.StepType = type == StepKind::Unknown ? StepKind::None : type;
     if (type != StepKind::Unknown) {
         armFrontPorch(pass);
-        readModeAndValue(data);
+        data.ActiveStep.Mode = stepModeOf(data.TestStep.Mode);
         data.StepFormula = {};
         prepareByType(pass);
     }
