@@ -56,10 +56,12 @@ Result<SetPointValues> SetPointFormula::evaluate(ItemSource &source, bool inPuls
             return failure("The set point is too large.");
 
         const auto value = float(*result);
+        // Below 0 it would pass for one that is not given, and the last one would flow on.
+        const float currentOrPower = std::max(value, 0.0f);
         if (statement.target.startsWith(u'I'))
-            (mainIsOpen && values.I == notGiven ? values.I : values.Extra) = value;
+            (mainIsOpen && values.I == notGiven ? values.I : values.Extra) = currentOrPower;
         else if (statement.target.startsWith(u'P'))
-            (mainIsOpen && values.P == notGiven ? values.P : values.Extra) = value;
+            (mainIsOpen && values.P == notGiven ? values.P : values.Extra) = currentOrPower;
         else if (statement.target.startsWith(u'V'))
             values.V = value;
         else if (statement.target.startsWith(u'R'))

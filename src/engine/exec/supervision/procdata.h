@@ -87,9 +87,6 @@ struct TSetPoints {
     qint32 SMBChgSetFailCount = 0;
 };
 
-// What the board runs in place of a function whose CAN signals allow no current.
-enum class Held { No, WithoutEnds, WithEnds };
-
 struct TT5CurrentAdjust {
     quint16 ILim = 0;
     qint64 ErrorSum = 0;
@@ -121,7 +118,7 @@ struct TLoadedStep {
     std::vector<TActiveEnd> ActiveEnd;
     std::vector<TActiveRep> ActiveRep;
     formats::SetPointFormula StepFormula;
-    Held held = Held::No;
+    bool isHeld = false;         // without current, until the function's CAN signals have come
     bool keepsSetPoints = false; // those of an earlier run of the program, until there are others
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;

@@ -38,7 +38,7 @@ void noteSent(Pass &pass)
     pass.data.LastdlAlg = pass.data.dlAlg;
     pass.data.LastExtraLim = pass.data.ExtraLim;
     pass.data.LastSetTime = pass.status.test_time;
-    pass.data.held = Held::No;
+    pass.data.isHeld = false;
 }
 
 void stop(Pass &pass, ProblemBit problem)
@@ -85,15 +85,15 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
 {
     LimitWords words(pass.channel);
     words.set(values);
-    if (words.changed() && start::isPulse(pass.data.ActiveStep.StepType)) {
-        sendPulseLevels(pass);
-    } else if (words.changed()) {
-        sendLimits(pass, words, pass.data.StepFormula.setStep());
-    } else if (words.outOfRange()) {
+    if (words.outOfRange() && !words.changed()) {
         reportStepFault(pass, StepEvent::SetPointOutOfRange, pass.data.SetPoints.S);
         stop(pass, ProblemBit::SetPointOutOfRange);
-    } else if (pass.data.held != Held::No) {
-        holdCurrent(pass, Held::WithEnds);
+    } else if (!words.changed() && !pass.data.isHeld) {
+        return;
+    } else if (start::isPulse(pass.data.ActiveStep.StepType)) {
+        sendPulseLevels(pass);
+    } else {
+        sendLimits(pass, words, pass.data.StepFormula.setStep());
     }
 }
 
@@ -146,7 +146,7 @@ Calculation calculate(Pass &pass, ChannelItems &items)
 void followFormula(Pass &pass, ChannelItems &items)
 {
     if (pass.data.StepFormula.setStep() <= lastSettableStep && awaitsCanSetPoint(pass.channel))
-        return holdCurrent(pass, Held::WithoutEnds);
+        return holdCurrent(pass);
     const Calculation result = calculate(pass, items);
     const bool isRest = pass.data.ActiveStep.StepType == StepKind::Rest;
     if (isRest && link::isOneOf(result.verdict, Verdict::Failed, Verdict::Suspend))

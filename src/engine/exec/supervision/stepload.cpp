@@ -194,7 +194,7 @@ void loadStep(Pass &pass)
     data.TestStep = rows.legacy[step + 1];
     data.TestStepStr = rows.text[step + 1];
     readCompiledLimits(pass);
-    data.held = Held::No;
+    data.isHeld = false;
     data.keepsSetPoints = pass.hasBegunEarlier;
     data.HdrPtr = pass.position.HdrPtr;
     data.Step = quint16(step);

@@ -141,6 +141,7 @@ TEST(SetPointFormula, SortsItsStatementsIntoSetPoints)
     const Case cases[] = {
         {"I=2;V=4.5;", false, {2, 4.5, -1, -1, -1}},
         {"I=2;I=3", true, {2, -1, -1, -1, 3}},
+        {"I=2-3;I=3", true, {0, -1, -1, -1, 3}},
         {"P=5;R=1;P=6;SETSTEP=7", false, {-1, -1, 5, 1, 6}, 7},
         {"Z=1;SETSTEP=X", false, {-1, -1, -1, -1, -1}},
         {";I=3", true, {-1, -1, -1, -1, 3}},

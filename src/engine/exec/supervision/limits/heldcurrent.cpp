@@ -29,19 +29,18 @@ void leaveOutEnds(const Pass &pass, dlAlgParam &step)
     }
 }
 
-bool sendWithoutCurrent(Pass &pass, Held how)
+bool sendWithoutCurrent(const Pass &pass)
 {
     const THandleProcData &data = pass.data;
     if (start::isPulse(data.ActiveStep.StepType))
         return link::SetActivePulse(pass.channel, data.Step, pulseLevelsOf(data.dlAlg), 0, 0);
     dlAlgParam step = data.dlAlg;
     step.ILim = 0;
-    if (const int other = data.StepFormula.setStep() - 1; other >= 0)
+    if (const int other = data.StepFormula.setStep() - 1; other >= 0 && other != data.Step)
         return writeEntry(pass.channel, start::firstStepAddress, other, step)
                && writeEntry(pass.channel, rawCurrentTable, other, quint16())
                && writeEntry(pass.channel, calibratedCurrentTable, other, quint16());
-    if (how == Held::WithoutEnds)
-        leaveOutEnds(pass, step);
+    leaveOutEnds(pass, step);
     return writeEntry(pass.channel, start::firstStepAddress, data.Step, step);
 }
 
@@ -50,17 +49,16 @@ bool sendWithoutCurrent(Pass &pass, Held how)
 bool mustHoldCurrent(const Pass &pass)
 {
     const THandleProcData &data = pass.data;
-    return !data.StepFormula.isEmpty() && !data.LastdlAlg && data.held == Held::No && !data.keepsSetPoints
+    return !data.StepFormula.isEmpty() && !data.LastdlAlg && !data.isHeld && !data.keepsSetPoints
            && awaitsCanSetPoint(pass.channel);
 }
 
-void holdCurrent(Pass &pass, Held how)
+void holdCurrent(Pass &pass)
 {
-    if (pass.data.held == how || pass.data.keepsSetPoints)
+    if (pass.data.isHeld || pass.data.keepsSetPoints)
         return;
     pass.EndFired = true;
-    if (sendWithoutCurrent(pass, how))
-        pass.data.held = how;
+    pass.data.isHeld = sendWithoutCurrent(pass);
 }
 
 } // namespace engine::exec

@@ -10,7 +10,7 @@ namespace engine::exec {
 bool mustHoldCurrent(const Pass &pass);
 
 // Holds it once, until set points are sent. Without its ends, since one on a low current would take the
-// channel to the next step; and with them once a signal has come that sets no current.
-void holdCurrent(Pass &pass, Held how);
+// channel to the next step.
+void holdCurrent(Pass &pass);
 
 } // namespace engine::exec

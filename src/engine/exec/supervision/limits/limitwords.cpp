@@ -187,7 +187,7 @@ void LimitWords::set(const formats::SetPointValues &values)
         const double span = double(m_parameters.maxV) - m_parameters.minV;
         store(offsetof(dlAlgParam, RLim), std::optional(EncodeResistanceLimit(span, fullScale(), values.R)));
     }
-    if (isPulse && values.Extra > 0)
+    if (isPulse && values.Extra >= 0)
         setLowLevel(values.Extra);
 }
 
