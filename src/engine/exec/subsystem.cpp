@@ -41,7 +41,7 @@ void enterCalls()
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
     calls.noteTestTakenUp = noteTestTakenUp;
     calls.noteChannelReset = noteChannelReset;
-    calls.noteChannelReloaded = [](int channel) { procData(channel).LastdlAlg.reset(); };
+    calls.noteChannelReloaded = noteChannelReloaded;
     calls.TestStartEvent = TestStartEvent;
     calls.TestSuspendEvent = TestSuspendEvent;
     calls.TestResumeEvent = TestResumeEvent;

@@ -57,8 +57,16 @@ void ClearProcData(int channel)
 void noteTestTakenUp(int channel)
 {
     procData(channel).takenUpFrom = base::shared().status[channel];
+    procData(channel).keepsSetPoints = true;
     if (base::shared().positions[channel].Stat != records::ChannelState::Active)
         base::runningStep(channel).run = {};
+}
+
+void noteChannelReloaded(int channel)
+{
+    THandleProcData &data = procData(channel);
+    data.LastdlAlg.reset();
+    data.isHeld = data.keepsSetPoints = false;
 }
 
 void noteChannelReset(int channel)

@@ -119,7 +119,7 @@ struct TLoadedStep {
     std::vector<TActiveRep> ActiveRep;
     formats::SetPointFormula StepFormula;
     bool isHeld = false;         // without current, until the function's CAN signals have come
-    bool keepsSetPoints = false; // those of an earlier run of the program, until there are others
+    bool keepsSetPoints = false; // its board does, from an earlier run of the program
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;
 };
@@ -150,6 +150,8 @@ void InitProcDataArray();
 void ClearProcData(int channel);
 // The channel's status is the last record of its test, which an earlier run of the program has begun.
 void noteTestTakenUp(int channel);
+// Its board has the procedure anew, and no longer what was set since.
+void noteChannelReloaded(int channel);
 // A user library hears of no step start or end in the seconds after this.
 void noteChannelReset(int channel);
 

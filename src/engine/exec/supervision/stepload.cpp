@@ -195,7 +195,7 @@ void loadStep(Pass &pass)
     data.TestStepStr = rows.text[step + 1];
     readCompiledLimits(pass);
     data.isHeld = false;
-    data.keepsSetPoints = pass.hasBegunEarlier;
+    data.keepsSetPoints &= pass.isResumption();
     data.HdrPtr = pass.position.HdrPtr;
     data.Step = quint16(step);
     data.Cycle = pass.status.cycle & link::cycleMask;

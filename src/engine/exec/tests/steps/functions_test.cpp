@@ -135,6 +135,9 @@ TEST_F(Functions, GetNoCurrentUntilTheirCanSignalHasCome)
     advance();
     evaluate();
     EXPECT_EQ(currentAndEnds(), std::pair(13107, 64));
+    exec::noteChannelReloaded(0);
+    evaluate();
+    EXPECT_EQ(currentAndEnds(), std::pair(0, 96)) << "It would begin with the step's initial value again.";
 }
 
 TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
