@@ -333,6 +333,36 @@ TEST_F(CanSetPoints, OfAWaveformAreWaitedFor)
     expectToWait(Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:SOC|IDis:Limit|IThr:0.1"), "\x52", 1);
 }
 
+// A resume gives the board its procedure anew.
+TEST_F(CanSetPoints, OfAnotherStepAreWaitedForAndOutliveASuspension)
+{
+    canTiming().silence = 1h;
+    switchOn();
+    carry(0, {{768, "\x01"}});
+    startOn(0, {rest().end("StepTime", " = ", "0:0:1", "002"),
+                Step("Chg Func", "Current ", "0|CAN_SOC+40.5|3"), charge("2"), endStep()});
+    const auto isSet = [&](quint16 code) {
+        constexpr int firstStep = 1024;
+        return eventually([&] {
+            return platform::valueAt<std::array<records::dlAlgParam, 3>>(
+                       board.memory(7, firstStep, 3 * sizeof(records::dlAlgParam)))[2]
+                       .ILim
+                   == code;
+        });
+    };
+    const auto flows = [&] { return eventually([&] { return std::abs(amperes() - 1) < 0.01; }); };
+    ASSERT_TRUE(isSet(0));
+    carry(0, {{256, "\x01"}});
+    ASSERT_TRUE(isSet(13107)); // of 5 A
+    ChForceStepDLL(7);
+    ASSERT_TRUE(flows()) << amperes();
+    ChStopDLL(7, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(7, ChannelState::Suspended));
+    ResumePosDLL(7, 0);
+    ASSERT_TRUE(tester.reaches(7, ChannelState::Active));
+    EXPECT_TRUE(flows()) << amperes();
+}
+
 TEST_F(Can, ATestWhoseCurrentWaitsForASignalInVainIsStopped)
 {
     switchOn();
