@@ -34,12 +34,16 @@ RunningSteps &sized()
     return *state;
 }
 
-// The time at which the program last looked is news only along with something else.
+// The time at which the program last looked is news only along with something else, such as another visit.
 bool hasChanged(int channel)
 {
     constexpr std::size_t head = offsetof(RunningStep, procedure);
-    const auto partsOf = [](const RunningStep &record) { return platform::bytesOf(record).sliced(head); };
-    return partsOf(state->present[channel]) != partsOf(state->stored[channel]);
+    const RunningStep &present = state->present[channel], &stored = state->stored[channel];
+    const auto visitOf = [](const RunningStep &record) {
+        return std::pair(record.Step, record.test_time - record.step_time);
+    };
+    return visitOf(present) != visitOf(stored)
+           || platform::bytesOf(present).sliced(head) != platform::bytesOf(stored).sliced(head);
 }
 
 Result<void> storeChanged(RecordRange range)

@@ -211,6 +211,8 @@ void loadStep(Pass &pass)
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);
+    if (!data.ActiveRep.empty()) // what they have set is stored too, and must not be set again
+        base::storeRunningStep(pass.channel);
     if (!pass.isResumption() && isLibraryStep(data))
         StepStartEvent(pass.channel, step, pass.status.test_time, FromFunctionStep);
 

@@ -10,6 +10,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
@@ -51,6 +52,22 @@ void takeUpStop(int channel)
                       records::ChannelState::ShutDown, records::ChannelState::PowerFail)
         && link::runs(link::modeOf(status)) && !link::mustStand(channel))
         status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Suspended));
+}
+
+// Not every step records its begin. One that has recorded nothing yet would pass for the step before it, and
+// a test for an ended one.
+void takeUpRun(int channel)
+{
+    records::VBchInfoType &status = base::shared().status[channel];
+    if (base::shared().positions[channel].Stat != records::ChannelState::Active)
+        return;
+    if (const records::RunningStep &known = base::runningStep(channel); known.test_time > status.test_time) {
+        status.Step = known.Step;
+        status.test_time = known.test_time;
+        status.step_time = known.step_time;
+    }
+    if (link::modeOf(status) == link::Mode::Idle)
+        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Rest));
 }
 
 // Only then it matters which of them has moved the charge.
@@ -99,6 +116,7 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
+            takeUpRun(channel);
             if (hasBegunStep(channel, *file))
                 neighbours::exec().noteTestTakenUp(channel);
             takeUpStop(channel);
