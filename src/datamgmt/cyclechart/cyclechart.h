@@ -11,7 +11,7 @@ inline CycleCurve typeOf(const TCurveSettings &curve)
 }
 
 // Values of each charge and discharge against the cycle number, or against another of them. The curves of a
-// file are the 50 values, its auxiliary inputs, and its user variables.
+// file are those of cycleCurves(), its auxiliary inputs, and its user variables.
 class CycleChartKind : public ChartKind
 {
 public:

@@ -3,69 +3,6 @@
 namespace datamgmt {
 namespace {
 
-using enum CycleCurve;
-
-// How a table heads a curve, and how when the values are specific. Those without the second name are never
-// specific.
-struct CurveName {
-    CycleCurve curve;
-    const char *name;
-    const char *specificName = nullptr;
-};
-
-constexpr CurveName curveNames[] = {
-    {CC, "Ch. Cap.", "Ch. S. Cap."},
-    {DC, "Dis. Cap.", "Dis. S. Cap."},
-    {CE, "Ch. E.", "Ch. S.E."},
-    {DE, "Dis. E.", "Dis. S.E."},
-    {CV, "Ch. mean V"},
-    {DV, "Dis. mean V"},
-    {CP, "Ch. mean P", "Ch. mean S.P."},
-    {DP, "Dis. mean P", "Dis. mean S.P."},
-    {CTT, "Ch. tot. T"},
-    {DTT, "Dis. tot. T"},
-    {CAT, "Ch. act. T"},
-    {DAT, "Dis. act. T"},
-    {CV0, "V end of Ch."},
-    {DV0, "V end of Dis."},
-    {CI0, "I end of Ch.", "S.I end of Ch."},
-    {DI0, "I end of Dis.", "S.I end of Dis."},
-    {CV1, "V 1st rest Ch."},
-    {DV1, "V 1st rest Dis."},
-    {CV2, "V last rest Ch."},
-    {DV2, "V last rest Dis."},
-    {CR1, "R 1st rest Ch.", "S.R 1st rest Ch."},
-    {DR1, "R 1st rest Dis.", "S.R 1st rest Dis."},
-    {CR2, "R last rest Ch.", "S.R last rest Ch."},
-    {DR2, "R last rest Dis.", "S.R last rest Dis."},
-    {Dcoef, "Dis coeff."},
-    {Deff, "Dis eff."},
-    {CFPR, "Ch 1st Pulse R", "Ch 1st Pulse S.R"},
-    {DFPR, "Dis 1st Pulse R", "Dis 1st Pulse S.R"},
-    {CMPR, "Ch mean Pulse R", "Ch mean Pulse S.R"},
-    {DMPR, "Dis mean Pulse R", "Dis mean Pulse S.R"},
-    {CLPR, "Ch last Pulse R", "Ch last Pulse S.R"},
-    {DLPR, "Dis last Pulse R", "Dis last Pulse S.R"},
-    {MCI, "Ch mean I", "Ch. mean S.I"},
-    {MDI, "Dis mean I", "Dis mean S.I"},
-    {MCR, "Ch mean R", "Ch. mean S.R."},
-    {MDR, "Dis mean R", "Dis. mean S.R."},
-    {MCS, "Ch m cond", "Ch. m. S.Cond."},
-    {MDS, "Dis m cond", "Dis. m. S.Cond."},
-    {CF, "Ch m F", "Ch m F"},
-    {DF, "Dis m F", "Dis m F"},
-    {FDCIR, "1st DCIR", "1st S.DCIR"},
-    {MDCIR, "Mean DCIR", "Mean S.DCIR"},
-    {LDCIR, "Last DCIR", "Last S.DCIR"},
-    {FACIMP, "1st AC imp", "1st S. AC Imp"},
-    {MACIMP, "Mean AC imp", "Mean S. AC Imp"},
-    {LACIMP, "Last AC imp", "Last S. AC Imp"},
-    {Ccoef, "Ch coeff."},
-    {Ceff, "Ch eff."},
-    {FADR, "Fade rate"},
-    {DCRES, "DC resistance"},
-};
-
 QString unitOf(const CycleYChoice &choice)
 {
     const QString unit = nameAndUnit(choice.title).second;
@@ -80,13 +17,13 @@ std::pair<QString, QString> headOf(const TCurveSettings &curve, const CycleYChoi
                                    const TChartSettings &settings)
 {
     const QString unit = unitOf(choice);
-    const auto known = std::ranges::find(curveNames, typeOf(curve), &CurveName::curve);
-    if (known == std::end(curveNames))
-        return {QString(typeOf(curve) == VARiable ? "VAR%1" : "AUX%1").arg(curve.Number), unit};
-    if (!settings.PlotSpecific || !known->specificName)
-        return {known->name, unit};
+    const CycleCurveInfo &info = infoOf(typeOf(curve));
+    if (!settings.PlotSpecific || !info.specificHeading) {
+        const QString heading = info.heading;
+        return {curve.Number > 0 ? heading + QString::number(curve.Number) : heading, unit};
+    }
     const char *const sign = choice.quantity == CycleQuantity::Resistance ? "*" : "/";
-    return {known->specificName, unit.chopped(1) + sign + basisUnit(settings) + u']'};
+    return {info.specificHeading, unit.chopped(1) + sign + basisUnit(settings) + u']'};
 }
 
 // As many decimals as the unit needs.

@@ -6,8 +6,19 @@
 namespace datamgmt {
 namespace {
 
-// All variables have their place there, whatever the data file carries.
-constexpr int fixedCurves = 50, arrayCurves = fixedCurves + mostVariables;
+// All variables have their place there, whatever the data file carries: behind the first 50 curves, and
+// before those that came later.
+constexpr size_t firstCurves = 50;
+
+bool isVariable(size_t place)
+{
+    return place >= firstCurves && place < firstCurves + mostVariables;
+}
+
+size_t curvesInFile()
+{
+    return cycleCurves().size() + mostVariables;
+}
 
 // Files written before the coefficients changed their names have them in each other's place.
 CycleCurve typeAt(size_t place, CycleCurve read)
@@ -60,10 +71,17 @@ size_t auxCurvesOf(const TDataFileRec &file)
     return size_t(std::min(file.NumOfAux, mostAuxInputs));
 }
 
-// The variables come directly behind the fixed curves there. `place` is from 0.
+size_t indexOfAux(size_t place)
+{
+    return cycleCurves().size() + place;
+}
+
+// `place` is from 0.
 size_t indexOf(size_t place, const TDataFileRec &file)
 {
-    return place < fixedCurves ? place : place + auxCurvesOf(file);
+    if (isVariable(place))
+        return indexOfAux(auxCurvesOf(file)) + place - firstCurves;
+    return place < firstCurves ? place : place - mostVariables;
 }
 
 } // namespace
@@ -91,16 +109,17 @@ void CycleChartKind::writeCurves(SectionWriter &writer, const TChartSettings &se
                                  const TDataFileRec &file, SaveMode mode) const
 {
     fileKeys().write(writer, file);
-    for (int number = 1; number <= arrayCurves; ++number) {
-        writeCurve(writer, file.curves[indexOf(size_t(number - 1), file)], {}, number, mode, settings);
-        if (number > fixedCurves)
-            writer.key("VarNum", number, QString::number(number - fixedCurves));
+    for (size_t place = 0; place < curvesInFile(); ++place) {
+        const TCurveSettings &curve = file.curves[indexOf(place, file)];
+        writeCurve(writer, curve, {}, int(place) + 1, mode, settings);
+        if (isVariable(place))
+            writer.key("VarNum", int(place) + 1, QString::number(curve.Number));
     }
     massKeys(mode).write(writer, file);
     const int auxCount = int(auxCurvesOf(file));
     writer.key("NumOfAux", QString::number(auxCount));
     for (int number = 1; number <= auxCount; ++number) {
-        writeCurve(writer, file.curves[size_t(fixedCurves + number - 1)], auxPrefix, number, mode, settings);
+        writeCurve(writer, file.curves[indexOfAux(size_t(number - 1))], auxPrefix, number, mode, settings);
         writer.key("AuxNum", number, QString::number(number));
     }
 }
@@ -115,18 +134,18 @@ bool CycleChartKind::readCurveLine(const SectionLine &line, TDataFileRec &file, 
     // What the test got since the chart was saved isn't shown as in the file before it.
     if (line.key == u"NumOfAux" && mode == SaveMode::Chart) {
         for (int place = std::max(line.field(0).toInt(), 0); place < int(auxCurvesOf(file)); ++place)
-            file.curves[size_t(fixedCurves + place)].Plotted = false;
+            file.curves[indexOfAux(size_t(place))].Plotted = false;
         return true;
     }
 
     const bool isAux = line.key.startsWith(QLatin1StringView(auxPrefix));
-    const std::optional<size_t> place = line.element(isAux ? mostAuxInputs : arrayCurves);
+    const std::optional<size_t> place = line.element(isAux ? mostAuxInputs : curvesInFile());
     if (!place)
         return line.fields.size() < 2; // no curve's, or that of none
     if (isAux && *place >= auxCurvesOf(file))
         return true;
-    TCurveSettings &curve = file.curves[isAux ? fixedCurves + *place : indexOf(*place, file)];
-    if (line.key == u"DataType" && *place < fixedCurves)
+    TCurveSettings &curve = file.curves[isAux ? indexOfAux(*place) : indexOf(*place, file)];
+    if (line.key == u"DataType" && !isVariable(*place))
         curve.CurveType = int(typeAt(*place + 1, cycleCurveOf(line.field(1))));
     const QString key = isAux ? line.key.sliced(std::strlen(auxPrefix)) : line.key;
     return curveKeys(mode, false).read(key, line.field(1), curve) != KeyTable<TCurveSettings>::Bad;

@@ -200,6 +200,29 @@ TEST_F(CycleChart, LooksTheSameWhenOpenedAgain)
     EXPECT_EQ(*series().at(0).y, y);
 }
 
+// Later curves stand behind the variables, whose places are 51 to 100.
+TEST_F(CycleChart, FindsTheCurvesOfAnOldChartInTheirPlaces)
+{
+    QString old = "**********Trevik Chart File**********\r\nVersion\t1.0\r\nCreated:\t\r\n\r\n"
+                  "Cycle Chart\t1\r\n\tChart settings\r\n\tCurve\t1\r\n\t\tDataFileName\t"
+                  + active + "Cell7.012\r\n";
+    for (const auto &[place, code] :
+         {std::pair(1, "CC"), {41, "Ccoef"}, {50, "DCRES"}, {51, "VARiable"}, {100, "VARiable"}})
+        old += QString("\t\tDataType\t%1\t%2\r\n\t\tLegend\t%1\tPlace %1\r\n").arg(place).arg(code);
+    FileAnswers answers({putFile(charts + "Old.QCF", old.toLatin1())});
+    choose("OpenChart1");
+    EXPECT_THAT(user.seen(), ElementsAre());
+
+    const TDataFileRec &file = chart().content().files.at(0);
+    QStringList found;
+    for (size_t index = 0; index < file.curves.size(); ++index) {
+        if (file.curves[index].Legend.startsWith("Place"))
+            found << file.curves[index].Legend + ": " + chart().chartKind().listText(file, index);
+    }
+    EXPECT_THAT(found, ElementsAre("Place 1: Charge capacity", "Place 41: Charge coefficient",
+                                   "Place 50: DC resistance", "Place 51: VAR1", "Place 100: VAR50"));
+}
+
 TEST_F(CycleChart, OpensThoughDamaged)
 {
     openDamaged("Cycle Chart");

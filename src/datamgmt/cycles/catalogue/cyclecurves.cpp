@@ -12,67 +12,88 @@ using Q = CycleQuantity;
 namespace {
 
 constexpr CycleCurveInfo curves[] = {
-    {CC, "CC", "Charge capacity", "CC of ", true, Q::Capacity},
-    {DC, "DC", "Discharge capacity", "DC of ", false, Q::Capacity},
-    {CE, "CE", "Charge energy", "CE of ", true, Q::Energy},
-    {DE, "DE", "Discharge energy", "DE of ", false, Q::Energy},
-    {CV, "CV", "Charge mean voltage", "CV of ", true, Q::Voltage},
-    {DV, "DV", "Discharge mean voltage", "DV of ", false, Q::Voltage},
-    {CP, "CP", "Charge mean power", "CP of ", true, Q::Power},
-    {DP, "DP", "Discharge mean power", "DP of ", false, Q::Power},
-    {CTT, "CTT", "Charge total time", "CTT of ", true, Q::Time},
-    {DTT, "DTT", "Discharge total time", "DTT of ", false, Q::Time},
-    {CAT, "CAT", "Charge active time", "CAT of ", true, Q::Time},
-    {DAT, "DAT", "Discharge active time", "DAT of ", false, Q::Time},
-    {CV0, "CV0", "V at end of charge", "CV0 of ", true, Q::Voltage},
-    {DV0, "DV0", "V at end of discharge", "DV0 of ", false, Q::Voltage},
-    {CI0, "CI0", "I at end of charge", "CI0 of ", true, Q::Current},
-    {DI0, "DI0", "I at end of discharge", "DI0 of ", false, Q::Current},
-    {CV1, "CV1", "V at 1st T-rest charge", "CV1 of ", true, Q::Voltage},
-    {DV1, "DV1", "V at 1st T-rest discharge", "DV1 of ", false, Q::Voltage},
-    {CV2, "CV2", "V at last T-rest charge", "CV2 of ", true, Q::Voltage},
-    {DV2, "DV2", "V at last T-rest discharge", "DV2 of ", false, Q::Voltage},
-    {CR1, "CR1", "R at 1st T-rest charge", "CR1 of ", true, Q::Resistance},
-    {DR1, "DR1", "R at 1st T-rest discharge", "DR1 of ", false, Q::Resistance},
-    {CR2, "CR2", "R at last T-rest charge", "CR2 of ", true, Q::Resistance},
-    {DR2, "DR2", "R at last T-rest discharge", "DR2 of ", false, Q::Resistance},
-    {Dcoef, "Dcoef", "Discharge coefficient", "Dcoef of ", true, Q::Ratio},
-    {Deff, "Deff", "Discharge efficiency", "Deff of ", true, Q::Ratio},
-    {CFPR, "CFPR", "Chg. 1st pulse R", "CFPR of ", true, Q::Resistance},
-    {DFPR, "DFPR", "Dis. 1st pulse R", "DFPR of ", false, Q::Resistance},
-    {CMPR, "CMPR", "Chg. mean pulse R", "CMPR of ", true, Q::Resistance},
-    {DMPR, "DMPR", "Dis. mean pulse R", "DMPR of ", false, Q::Resistance},
-    {CLPR, "CLPR", "Chg. last pulse R", "CLPR of ", true, Q::Resistance},
-    {DLPR, "DLPR", "Dis. last pulse R", "DLPR of ", false, Q::Resistance},
-    {MCI, "MCI", "Chg. mean current", "MCI of ", true, Q::Current},
-    {MDI, "MDI", "Dis. mean current", "MDI of ", false, Q::Current},
-    {MCR, "MCR", "Chg. mean R", "MCR of ", true, Q::Resistance},
-    {MDR, "MDR", "Dis. mean R", "MDR of ", false, Q::Resistance},
-    {MCS, "MCS", "Chg. mean cond.", "MCS of ", true, Q::Conductivity},
-    {MDS, "MDS", "Dis. mean cond.", "MDS of ", false, Q::Conductivity},
-    {CF, "CF", "Chg. capacitance", "CF of ", true, Q::Capacitance},
-    {DF, "DF", "Dis. capacitance", "DF of ", false, Q::Capacitance},
-    {Ccoef, "Ccoef", "Charge coefficient", "Ccoef of ", false, Q::Ratio},
-    {Ceff, "Ceff", "Charge efficiency", "Ceff of ", false, Q::Ratio},
-    {FDCIR, "FDCIR", "First DCIR", "1st DCIR of ", false, Q::Resistance},
-    {MDCIR, "MDCIR", "Mean DCIR", "Mean DCIR of ", false, Q::Resistance},
-    {LDCIR, "LDCIR", "Last DCIR", "Last DCIR of ", false, Q::Resistance},
-    {FACIMP, "FACIMP", "First AC imp.", "1st ACimp of ", false, Q::Resistance},
-    {MACIMP, "MACIMP", "Mean AC imp.", "Mean ACimp of ", false, Q::Resistance},
-    {LACIMP, "LACIMP", "Last AC imp.", "Last ACimp of ", false, Q::Resistance},
-    {FADR, "FADR", "Fade rate", "Fade rate of ", false, Q::Ratio},
-    {DCRES, "DCRES", "DC resistance", "DC R of ", false, Q::Resistance},
+    {CC, "CC", "Charge capacity", "CC of ", true, Q::Capacity, "Ch. Cap.", "Ch. S. Cap."},
+    {DC, "DC", "Discharge capacity", "DC of ", false, Q::Capacity, "Dis. Cap.", "Dis. S. Cap."},
+    {CE, "CE", "Charge energy", "CE of ", true, Q::Energy, "Ch. E.", "Ch. S.E."},
+    {DE, "DE", "Discharge energy", "DE of ", false, Q::Energy, "Dis. E.", "Dis. S.E."},
+    {CV, "CV", "Charge mean voltage", "CV of ", true, Q::Voltage, "Ch. mean V"},
+    {DV, "DV", "Discharge mean voltage", "DV of ", false, Q::Voltage, "Dis. mean V"},
+    {CP, "CP", "Charge mean power", "CP of ", true, Q::Power, "Ch. mean P", "Ch. mean S.P."},
+    {DP, "DP", "Discharge mean power", "DP of ", false, Q::Power, "Dis. mean P", "Dis. mean S.P."},
+    {CTT, "CTT", "Charge total time", "CTT of ", true, Q::Time, "Ch. tot. T"},
+    {DTT, "DTT", "Discharge total time", "DTT of ", false, Q::Time, "Dis. tot. T"},
+    {CAT, "CAT", "Charge active time", "CAT of ", true, Q::Time, "Ch. act. T"},
+    {DAT, "DAT", "Discharge active time", "DAT of ", false, Q::Time, "Dis. act. T"},
+    {CV0, "CV0", "V at end of charge", "CV0 of ", true, Q::Voltage, "V end of Ch."},
+    {DV0, "DV0", "V at end of discharge", "DV0 of ", false, Q::Voltage, "V end of Dis."},
+    {CI0, "CI0", "I at end of charge", "CI0 of ", true, Q::Current, "I end of Ch.", "S.I end of Ch."},
+    {DI0, "DI0", "I at end of discharge", "DI0 of ", false, Q::Current, "I end of Dis.", "S.I end of Dis."},
+    {CV1, "CV1", "V at 1st T-rest charge", "CV1 of ", true, Q::Voltage, "V 1st rest Ch."},
+    {DV1, "DV1", "V at 1st T-rest discharge", "DV1 of ", false, Q::Voltage, "V 1st rest Dis."},
+    {CV2, "CV2", "V at last T-rest charge", "CV2 of ", true, Q::Voltage, "V last rest Ch."},
+    {DV2, "DV2", "V at last T-rest discharge", "DV2 of ", false, Q::Voltage, "V last rest Dis."},
+    {CR1, "CR1", "R at 1st T-rest charge", "CR1 of ", true, Q::Resistance, "R 1st rest Ch.",
+     "S.R 1st rest Ch."},
+    {DR1, "DR1", "R at 1st T-rest discharge", "DR1 of ", false, Q::Resistance, "R 1st rest Dis.",
+     "S.R 1st rest Dis."},
+    {CR2, "CR2", "R at last T-rest charge", "CR2 of ", true, Q::Resistance, "R last rest Ch.",
+     "S.R last rest Ch."},
+    {DR2, "DR2", "R at last T-rest discharge", "DR2 of ", false, Q::Resistance, "R last rest Dis.",
+     "S.R last rest Dis."},
+    {Dcoef, "Dcoef", "Discharge coefficient", "Dcoef of ", true, Q::Ratio, "Dis coeff."},
+    {Deff, "Deff", "Discharge efficiency", "Deff of ", true, Q::Ratio, "Dis eff."},
+    {CFPR, "CFPR", "Chg. 1st pulse R", "CFPR of ", true, Q::Resistance, "Ch 1st Pulse R", "Ch 1st Pulse S.R"},
+    {DFPR, "DFPR", "Dis. 1st pulse R", "DFPR of ", false, Q::Resistance, "Dis 1st Pulse R",
+     "Dis 1st Pulse S.R"},
+    {CMPR, "CMPR", "Chg. mean pulse R", "CMPR of ", true, Q::Resistance, "Ch mean Pulse R",
+     "Ch mean Pulse S.R"},
+    {DMPR, "DMPR", "Dis. mean pulse R", "DMPR of ", false, Q::Resistance, "Dis mean Pulse R",
+     "Dis mean Pulse S.R"},
+    {CLPR, "CLPR", "Chg. last pulse R", "CLPR of ", true, Q::Resistance, "Ch last Pulse R",
+     "Ch last Pulse S.R"},
+    {DLPR, "DLPR", "Dis. last pulse R", "DLPR of ", false, Q::Resistance, "Dis last Pulse R",
+     "Dis last Pulse S.R"},
+    {MCI, "MCI", "Chg. mean current", "MCI of ", true, Q::Current, "Ch mean I", "Ch. mean S.I"},
+    {MDI, "MDI", "Dis. mean current", "MDI of ", false, Q::Current, "Dis mean I", "Dis mean S.I"},
+    {MCR, "MCR", "Chg. mean R", "MCR of ", true, Q::Resistance, "Ch mean R", "Ch. mean S.R."},
+    {MDR, "MDR", "Dis. mean R", "MDR of ", false, Q::Resistance, "Dis mean R", "Dis. mean S.R."},
+    {MCS, "MCS", "Chg. mean cond.", "MCS of ", true, Q::Conductivity, "Ch m cond", "Ch. m. S.Cond."},
+    {MDS, "MDS", "Dis. mean cond.", "MDS of ", false, Q::Conductivity, "Dis m cond", "Dis. m. S.Cond."},
+    {CF, "CF", "Chg. capacitance", "CF of ", true, Q::Capacitance, "Ch m F", "Ch m F"},
+    {DF, "DF", "Dis. capacitance", "DF of ", false, Q::Capacitance, "Dis m F", "Dis m F"},
+    {Ccoef, "Ccoef", "Charge coefficient", "Ccoef of ", false, Q::Ratio, "Ch coeff."},
+    {Ceff, "Ceff", "Charge efficiency", "Ceff of ", false, Q::Ratio, "Ch eff."},
+    {FDCIR, "FDCIR", "First DCIR", "1st DCIR of ", false, Q::Resistance, "1st DCIR", "1st S.DCIR"},
+    {MDCIR, "MDCIR", "Mean DCIR", "Mean DCIR of ", false, Q::Resistance, "Mean DCIR", "Mean S.DCIR"},
+    {LDCIR, "LDCIR", "Last DCIR", "Last DCIR of ", false, Q::Resistance, "Last DCIR", "Last S.DCIR"},
+    {FACIMP, "FACIMP", "First AC imp.", "1st ACimp of ", false, Q::Resistance, "1st AC imp", "1st S. AC Imp"},
+    {MACIMP, "MACIMP", "Mean AC imp.", "Mean ACimp of ", false, Q::Resistance, "Mean AC imp",
+     "Mean S. AC Imp"},
+    {LACIMP, "LACIMP", "Last AC imp.", "Last ACimp of ", false, Q::Resistance, "Last AC imp",
+     "Last S. AC Imp"},
+    {FADR, "FADR", "Fade rate", "Fade rate of ", false, Q::Ratio, "Fade rate"},
+    {DCRES, "DCRES", "DC resistance", "DC R of ", false, Q::Resistance, "DC resistance"},
 };
 
-// Behind their name and prefix stands a number.
+constexpr bool hasOrderOfRows()
+{
+    for (size_t place = 0; place < std::size(curves); ++place) {
+        if (curves[place].curve != CycleCurve(place))
+            return false;
+    }
+    return CycleCurve(std::size(curves)) == VARiable;
+}
+static_assert(hasOrderOfRows(), "CycleCurve must name the curves in the order of their rows.");
+
+// Behind their name, prefix and heading stands a number.
 constexpr CycleCurveInfo numbered[] = {
-    {VARiable, "VARiable", "VAR", "VAR", false, Q::Arbitrary},
-    {AV, "AV", "V AUX", " V of ", false, Q::Voltage},
-    {AT, "AT", "T AUX", " T of ", false, Q::Temperature},
-    {AP, "AP", "P AUX", " P of ", false, Q::Pressure},
-    {AZ, "AZ", "? AUX", " ? of ", false, Q::None},
-    {A0, "A0", "", "", false, Q::None},
-    {AI, "AI", "I AUX", " I of ", false, Q::Current},
+    {VARiable, "VARiable", "VAR", "VAR", false, Q::Arbitrary, "VAR"},
+    {AV, "AV", "V AUX", " V of ", false, Q::Voltage, "AUX"},
+    {AT, "AT", "T AUX", " T of ", false, Q::Temperature, "AUX"},
+    {AP, "AP", "P AUX", " P of ", false, Q::Pressure, "AUX"},
+    {AZ, "AZ", "? AUX", " ? of ", false, Q::None, "AUX"},
+    {A0, "A0", "", "", false, Q::None, "AUX"},
+    {AI, "AI", "I AUX", " I of ", false, Q::Current, "AUX"},
 };
 
 constexpr double kPaPerBar = 101.325, kPaPerPsi = 6.895;
@@ -149,7 +170,7 @@ const CycleCurveInfo &infoOf(CycleCurve curve)
 {
     if (curve >= VARiable)
         return numbered[size_t(curve) - size_t(VARiable)];
-    return *std::ranges::find(curves, curve, &CycleCurveInfo::curve);
+    return curves[size_t(curve)];
 }
 
 CycleCurve cycleCurveOf(QStringView code)

@@ -4,7 +4,7 @@
 
 #include <span>
 
-// What a cycle chart can show. Chart files keep the names of the curves, their places, and the indexes of the
+// What a cycle chart can show. Chart files keep the names of the curves, their order, and the indexes of the
 // quantities, so the lists only grow at their end.
 namespace datamgmt {
 
@@ -49,14 +49,14 @@ enum class CycleCurve : quint8 {
     MDS,
     CF,
     DF,
+    Ccoef,
+    Ceff,
     FDCIR,
     MDCIR,
     LDCIR,
     FACIMP,
     MACIMP,
     LACIMP,
-    Ccoef,
-    Ceff,
     FADR,
     DCRES,
     VARiable, // a user variable
@@ -92,8 +92,10 @@ struct CycleCurveInfo {
     const char *prefix;
     bool ofCharge; // taken from the charges, the others from all other half-cycles
     CycleQuantity quantity;
+    const char *heading;                   // in tables
+    const char *specificHeading = nullptr; // the same for specific values; those without one never are
 };
-// The 50 values that every half-cycle has, in their places in lists and chart files.
+// The values that every half-cycle has, in their order in lists.
 std::span<const CycleCurveInfo> cycleCurves();
 inline constexpr int mostVariables = 50, mostAuxInputs = 256;
 
