@@ -29,15 +29,26 @@ class PrivateHome : public testing::EmptyTestEventListener
     std::optional<QTemporaryDir> m_folder;
 };
 
+// Of the size that laboratories have; Qt's own is smaller and higher.
+QByteArray screenIn(const QTemporaryDir &folder)
+{
+    QFile description(folder.filePath("screen.json"));
+    if (!description.open(QIODevice::WriteOnly)
+        || description.write(R"({"screens": [{"name": "", "x": 0, "y": 0, "width": 1366, "height": 768}]})")
+               < 0)
+        qFatal("No screen for the tests: %s", qPrintable(description.errorString()));
+    return "offscreen:configfile=" + description.fileName().toLocal8Bit();
+}
+
 } // namespace
 
 int main(int argc, char **argv)
 {
     testing::InitGoogleTest(&argc, argv);
     test::keepLeftovers();
-    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
     const QTemporaryDir runtimeFolder; // Qt complains without one
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", screenIn(runtimeFolder));
     qputenv("XDG_RUNTIME_DIR", runtimeFolder.path().toLocal8Bit());
     const QApplication application(argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new PrivateHome);
