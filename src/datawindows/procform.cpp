@@ -35,11 +35,9 @@ TProcForm::TProcForm(formats::TReadDataFile &ReadDataFile, int SelStep, const QS
       m_procFolder(ProcFolder)
 {
     auto *form = add(new Form);
-    DataFileNameEdit = form->add("Data File Name", textField("DataFileNameEdit"));
-    ProcNameEdit = form->add("Test Procedure", textField("ProcNameEdit"));
-    ProcDescEdit = form->add("Test Procedure Description", textField("ProcDescEdit"));
-    for (QLineEdit *edit : {DataFileNameEdit, ProcNameEdit, ProcDescEdit})
-        edit->setReadOnly(true);
+    DataFileNameEdit = form->add("Data File Name", readOnlyField("DataFileNameEdit"));
+    ProcNameEdit = form->add("Test Procedure", readOnlyField("ProcNameEdit"));
+    ProcDescEdit = form->add("Test Procedure Description", readOnlyField("ProcDescEdit"));
     ProcStringGrid = add(SetUpProcGrid(), 1);
     SaveBtn = addButton("SaveBtn", "&Save", [this] { SaveBtnClick(); });
     addButton("PrintBtn", "&Print", [this] { tellFailure(printProcedure(m_table)); });

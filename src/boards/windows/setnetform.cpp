@@ -43,13 +43,13 @@ TSetNetForm::TSetNetForm(const QString &SysPath, QWidget *parent)
     : Dialog("TSetNetForm", "Trevik Network Adapter", parent),
       m_iniPath(SysPath + "\\System.ini"),
       m_adapters(listAdapters()),
-      m_chosen{textField("AdapterEdit"), textField("NameEdit"), textField("ANameEdit")}
+      m_chosen{readOnlyField("AdapterEdit"), readOnlyField("NameEdit"), readOnlyField("ANameEdit")}
 {
     QTableView *grid = makeGrid();
     auto *form = new Form;
-    form->add("Adapter ID:", m_chosen[Id])->setReadOnly(true);
-    form->add("Description:", m_chosen[Description])->setReadOnly(true);
-    form->add("Name:", m_chosen[Name])->setReadOnly(true);
+    form->add("Adapter ID:", m_chosen[Id]);
+    form->add("Description:", m_chosen[Description]);
+    form->add("Name:", m_chosen[Name]);
     add(group("Select Trevik Network Adapter", grid), 1);
     add(group("Selected adapter", form));
     addOkCancel([this] { return store(); });

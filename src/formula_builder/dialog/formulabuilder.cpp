@@ -125,8 +125,7 @@ TFunctionForm::TFunctionForm(QWidget *parent, const FormulaRequest &request)
 
 void TFunctionForm::addInitialValue()
 {
-    QLineEdit *mode = textField("ModeEdit", m_request.modeName);
-    mode->setReadOnly(true);
+    QLineEdit *mode = readOnlyField("ModeEdit", m_request.modeName);
     m_initialValue = textField("InitValEdit", m_request.initialValue);
     m_initialValue->setToolTip(initialValueHint);
     m_initialValue->installEventFilter(this);

@@ -82,8 +82,13 @@ QLineEdit *textField(const QString &name, const QString &text)
 
 QLineEdit *readOnlyField(const QString &name, const QString &text)
 {
-    QLineEdit *made = textField(name, text);
+    QLineEdit *made = textField(name);
     made->setReadOnly(true);
+    QPalette palette = made->palette();
+    palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+    made->setPalette(palette);
+    QObject::connect(made, &QLineEdit::textChanged, made, [made] { made->setCursorPosition(0); });
+    made->setText(text);
     return made;
 }
 

@@ -58,10 +58,8 @@ TTestCal::TTestCal(Session &session, QWidget *parent)
     : HandForm("TTestCal", "Auto Calibrator", session, parent)
 {
     auto *form = add(new widgets::Form);
-    QLineEdit *channel = form->add(
-        "Channel:",
-        widgets::textField("ChannelEdit", QString::number(session.tester.shownNumber(session.channel))));
-    channel->setReadOnly(true);
+    form->add("Channel:", widgets::readOnlyField(
+                              "ChannelEdit", QString::number(session.tester.shownNumber(session.channel))));
     m_connection =
         form->add("C&onnection:", widgets::choice("ConnectionCombo", {"Shunt S1", "Shunt S2", "Shunt S3",
                                                                       "Shunt S4", "Voltage source", "None"}));

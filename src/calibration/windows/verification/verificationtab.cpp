@@ -194,8 +194,7 @@ QWidget *VerificationTab::makeDisplay()
         group->addButton(second);
         connect(second, &QRadioButton::toggled, this, [this] { chooseDisplay(); });
     }
-    m_reportName = widgets::textField("ReportNameEdit");
-    m_reportName->setReadOnly(true);
+    m_reportName = widgets::readOnlyField("ReportNameEdit");
     m_reportName->setFocusPolicy(Qt::NoFocus);
     return widgets::row({widgets::label({}, "Display Mode:"), m_displayCurrent, m_displayVoltage, m_preCal,
                          m_postCal, widgets::stretch, widgets::label({}, "Report:"), m_reportName});

@@ -56,7 +56,7 @@ QComboBox *SettingsPage::oneOf(const QString &name, std::span<const int> values,
 SettingsPage::SettingsPage(stepped::Type type, Host &host)
     : m_type(type),
       m_host(host),
-      CEdit(textField("CEdit")),
+      CEdit(readOnlyField("CEdit")),
       CHEdit(spinBox("CHEdit", 1, 1, 1)),
       AddBtn(button("AddBtn", "Add", [this] { addChamber(); })),
       RemBtn(button("RemBtn", "Delete", [this] { removeChamber(); }))
@@ -74,7 +74,6 @@ QWidget *SettingsPage::makeGeneral()
 {
     static constexpr int dataBits[] = {7, 8}, stopBits[] = {1, 2};
     auto *form = new Form;
-    CEdit->setReadOnly(true);
     form->add("Chambers:", CEdit);
     if (isSerial()) {
         form->add("Baud rate:",
@@ -83,8 +82,7 @@ QWidget *SettingsPage::makeGeneral()
                   oneOf("BitsEdit", dataBits, [this]() -> int & { return m_settings.dataBits; }));
         form->add("Stop bits:", oneOf("BitEdit", stopBits, [this]() -> int & { return m_settings.stopBit; }));
     } else {
-        QLineEdit *port = form->add("Port:", textField("PrtEdit"));
-        port->setReadOnly(true);
+        QLineEdit *port = form->add("Port:", readOnlyField("PrtEdit"));
         m_showGeneral.push_back([this, port] { port->setText(QString::number(m_settings.port)); });
     }
     form->add(

@@ -93,7 +93,7 @@ TSMBbitsForm::TSMBbitsForm(TCurveSettings &curve, const QString &field, QWidget 
     : Dialog("SMBbitsForm", "Set SMB bits", parent)
 {
     constexpr int hexadecimal = 16;
-    add(textField("FieldEdit", field))->setReadOnly(true);
+    add(readOnlyField("FieldEdit", field));
     auto *grid = new QGridLayout;
     content()->addLayout(grid);
     std::vector<PartFields> bits;

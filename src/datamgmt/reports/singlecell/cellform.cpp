@@ -55,8 +55,7 @@ QWidget *TKVELReport010::makeInputGroup()
     m_title1 = form->add("Title line 1", widgets::textField("Title1Edit"));
     m_title2 = form->add("Title line 2", widgets::textField("Title2Edit"));
     m_serial = form->add("Serial", widgets::textField("SerialEdit"));
-    m_logo = widgets::textField("LogoEdit");
-    m_logo->setReadOnly(true);
+    m_logo = widgets::readOnlyField("LogoEdit");
     form->add("Company logo",
               widgets::row({m_logo, widgets::button("LogoBtn", "Browse", [this] { LogoEditClick(); })}));
     return form;

@@ -84,15 +84,14 @@ std::vector<widgets::Column> columnsOf(SignalRows &rows, const std::function<voi
 TTvkCANEditForm::TTvkCANEditForm(const QString &path)
     : Dialog("TvkCANEditForm", "TvkCAN Edit"),
       m_rootFolder(formats::readIncompleteRootConfig().value_or(formats::RootConfig()).rootFolder),
-      m_name(widgets::textField("ProfileEdit")),
+      m_name(widgets::readOnlyField("ProfileEdit")),
       m_description(widgets::textField("DescriptionEdit")),
       m_model(new widgets::TableModel(columnsOf(m_rows, [this] { Modified = true; }))),
       CANGrid(widgets::tableView("CANGrid", m_model))
 {
     setWindowFlags(Qt::Window);
     auto *form = new widgets::Form;
-    form->add("Profile:", m_name)->setReadOnly(true);
-    widgets::setColors(*m_name, palette().color(QPalette::Text), palette().color(QPalette::Window));
+    form->add("Profile:", m_name);
     form->add("Description:", m_description);
     add(form);
     add(CANGrid, 1);

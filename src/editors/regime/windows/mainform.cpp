@@ -29,7 +29,7 @@ QPushButton *command(const char *name, const char *caption, const char *hint, st
 Tb::Tb(Folders folders)
     : Dialog("RegimeForm", "Regime editor"),
       m_folders(std::move(folders)),
-      NameEdit(widgets::textField("NameEdit"))
+      NameEdit(widgets::readOnlyField("NameEdit"))
 {
     setWindowFlags(Qt::Window);
     add(widgets::row({
@@ -40,8 +40,7 @@ Tb::Tb(Folders folders)
         widgets::stretch,
     }));
     auto *form = new widgets::Form;
-    form->add("Regime file name:", NameEdit)->setReadOnly(true);
-    widgets::setColors(*NameEdit, palette().color(QPalette::Text), palette().color(QPalette::Window));
+    form->add("Regime file name:", NameEdit);
     add(form);
 
     // Behind the procedures comes an empty row, the place for the next.

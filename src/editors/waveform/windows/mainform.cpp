@@ -92,8 +92,7 @@ QWidget *TMainForm::summaryBox()
     grid->setContentsMargins({});
     for (const SummaryField &field : summaryOf({}, 0)) {
         const int index = int(m_summary.size());
-        QLineEdit *shown = widgets::textField(QString("Summary%1").arg(index));
-        shown->setReadOnly(true);
+        QLineEdit *shown = widgets::readOnlyField(QString("Summary%1").arg(index));
         grid->addWidget(widgets::label(QString("SummaryLabel%1").arg(index), field.caption), index % rows,
                         index / rows * 2);
         grid->addWidget(shown, index % rows, index / rows * 2 + 1);

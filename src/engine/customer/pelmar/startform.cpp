@@ -26,8 +26,7 @@ TPelmarStartForm::TPelmarStartForm(int ChannelToStart, QString &LastProcedure, Q
 {
     setWindowFlag(Qt::WindowStaysOnTopHint);
     auto *form = new Form;
-    m_procedure = form->add("Selected procedure", textField("ProcEdit"));
-    m_procedure->setReadOnly(true);
+    m_procedure = form->add("Selected procedure", readOnlyField("ProcEdit"));
     m_serial = form->add("Serial &number", textField("SerialEdit"));
     m_comment = form->add("C&omment", textField("CommentEdit"));
 

@@ -148,10 +148,8 @@ QWidget *TTvkCANForm::makeDetails()
     auto *form = new widgets::Form;
     CANPosSE = form->add("CAN position", widgets::spinBox("CANPosSE", 1, canGateways()->count(), 1));
     CANPosSE->setEnabled(canGateways()->count() > 1);
-    ProfEdit = form->add("Profile", widgets::textField("ProfEdit"));
-    CommentEdit = form->add("Description", widgets::textField("CommentEdit"));
-    ProfEdit->setReadOnly(true);
-    CommentEdit->setReadOnly(true);
+    ProfEdit = form->add("Profile", widgets::readOnlyField("ProfEdit"));
+    CommentEdit = form->add("Description", widgets::readOnlyField("CommentEdit"));
 
     const auto at = [this](int row) -> const TCANDataReq & {
         return base::arrays().canPositions[chosenPosition()].DataReq[std::size_t(row)];

@@ -14,9 +14,7 @@ using platform::formatMask;
 
 QLineEdit *addReading(Form &form, const QString &name, const QString &label)
 {
-    QLineEdit *box = form.add(label, textField(name));
-    box->setReadOnly(true);
-    return box;
+    return form.add(label, readOnlyField(name));
 }
 
 QString clockText(double seconds)
@@ -98,7 +96,7 @@ AnalyzerWindow::AnalyzerWindow(const QString &name, const QString &title)
 void AnalyzerWindow::showState(const QString &text, const QColor &ground)
 {
     StateEdit->setText(text);
-    StateEdit->setPalette({});
+    StateEdit->setPalette(CommentEdit->palette());
     if (ground.isValid())
         setColors(*StateEdit, Qt::black, ground);
 }

@@ -28,8 +28,7 @@ ScanListPage::ScanListPage(const QString &gridName, const QString &amountName, L
         }
     });
 
-    m_amount = widgets::textField(amountName);
-    m_amount->setReadOnly(true);
+    m_amount = widgets::readOnlyField(amountName);
     m_amount->setMaximumWidth(fontMetrics().horizontalAdvance("  1000.0%  "));
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(m_grid, 1);

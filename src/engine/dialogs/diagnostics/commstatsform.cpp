@@ -74,7 +74,6 @@ public:
         QPushButton *copy =
             button("CopyBtn", "Copy", [] { QGuiApplication::clipboard()->setText(commStatsText()); });
         copy->setToolTip("Copy to clipboard");
-        CaptureTimeEdit->setReadOnly(true);
         add(row({reset, copy, stretch, label("CaptureTimeLabel", "Capture time"), CaptureTimeEdit}));
 
         showAllColumns(*TotalGrid, rowsInView);
@@ -94,7 +93,7 @@ private:
         CaptureTimeEdit->setText(captureTimeText());
     }
 
-    QLineEdit *CaptureTimeEdit = textField("CaptureTimeEdit");
+    QLineEdit *CaptureTimeEdit = readOnlyField("CaptureTimeEdit");
     QTableView *TotalGrid = tableView("TotalGrid", new CounterModel);
     QTimer Timer;
 };

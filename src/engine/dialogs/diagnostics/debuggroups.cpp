@@ -83,7 +83,6 @@ class AutoReset : public Group
 public:
     AutoReset() : Group("Auto reset to lost current control")
     {
-        m_result->setReadOnly(true);
         layout()->addWidget(m_result);
         m_timer->setObjectName("AutoResetTimer");
         m_timer->callOnTimeout(this, [this] { m_guard.run([this] { tick(); }); });
@@ -117,7 +116,7 @@ private:
     QSpinBox *m_period = field("Period", spinBox("ResetPeriodSE", 5, 120, 10));
     QTimer *m_timer = new QTimer(this);
     QPushButton *m_switch = command("AutoResetBtn", "Start", [this] { setRunning(!m_timer->isActive()); });
-    QLineEdit *m_result = textField("ResetResultEdit");
+    QLineEdit *m_result = readOnlyField("ResetResultEdit");
     watchdogs::TickGuard m_guard{Place::DebugPanel};
 };
 

@@ -19,8 +19,7 @@ TT5DownloadForm::TT5DownloadForm() : Dialog("TT5DownloadForm", "T5DownloadForm")
     };
     CommProgressBar = addBar("Communication", "CommProgressBar");
     ControlProgressBar = addBar("Controller", "ControlProgressBar");
-    ActionEdit = form->add("Last action", widgets::textField("ActionEdit"));
-    ActionEdit->setReadOnly(true);
+    ActionEdit = form->add("Last action", widgets::readOnlyField("ActionEdit"));
     ActionEdit->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
 }
 

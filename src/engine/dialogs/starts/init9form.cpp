@@ -40,9 +40,8 @@ public:
     {
         setWindowFlag(Qt::WindowStaysOnTopHint);
         auto *form = new Form;
-        form->add("SystemID", textField("SystemIDEdit", base::shared().paths.SystemID))->setReadOnly(true);
-        QLineEdit *picked = form->add("Selected procedure", textField("ProcEdit"));
-        picked->setReadOnly(true);
+        form->add("SystemID", readOnlyField("SystemIDEdit", base::shared().paths.SystemID));
+        QLineEdit *picked = form->add("Selected procedure", readOnlyField("ProcEdit"));
         m_grid = add(procedureGrid(m_files, start::ProcFileDescription, picked), 1);
         add(form);
         add(group("Common data", makeCommonData()));

@@ -80,9 +80,7 @@ TShowAlgForm::TShowAlgForm(int TestChan) : Dialog("TShowAlgForm", "Functions sta
 void TShowAlgForm::addBox(Form &form, const QString &caption, const QString &name,
                           QString FunctionStatus::*text)
 {
-    QLineEdit *box = form.add(caption, textField(name));
-    box->setReadOnly(true);
-    m_boxes.emplace_back(box, text);
+    m_boxes.emplace_back(form.add(caption, readOnlyField(name)), text);
 }
 
 Column TShowAlgForm::textColumn(const QString &title, QStringList FunctionStatus::*texts)

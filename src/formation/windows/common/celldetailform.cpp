@@ -22,8 +22,7 @@ TCellDetailForm::TCellDetailForm(const formats::TTrayPos &place, QWidget *parent
                                         {"StateEdit", "State"},
                                         {"CycleEdit", "Cycle"},
                                         {"FaultStateEdit", "Fault state"}}) {
-        m_edits.push_back(form->add(caption, widgets::textField(name)));
-        m_edits.back()->setReadOnly(true);
+        m_edits.push_back(form->add(caption, widgets::readOnlyField(name)));
     }
     FaultClearCheckBox = form->add("", widgets::checkBox("FaultClearCheckBox", "Prbl/fault cleared"));
     FaultClearCheckBox->setEnabled(false);

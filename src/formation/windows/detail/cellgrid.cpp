@@ -83,13 +83,11 @@ int CellGrid::numberOf(const TrayCell &cell) const
 QWidget *CellGrid::description()
 {
     auto *form = new widgets::Form;
-    TrayNoEdit = form->add("Tray location", widgets::textField("TrayNoEdit"));
-    TrayLayoutEdit = form->add("Tray location layout", widgets::textField("TrayLayoutEdit"));
-    CombinedEdit = form->add("Combined", widgets::textField("CombinedEdit"));
-    for (QLineEdit *edit : {TrayNoEdit, TrayLayoutEdit, CombinedEdit}) {
-        edit->setReadOnly(true);
+    TrayNoEdit = form->add("Tray location", widgets::readOnlyField("TrayNoEdit"));
+    TrayLayoutEdit = form->add("Tray location layout", widgets::readOnlyField("TrayLayoutEdit"));
+    CombinedEdit = form->add("Combined", widgets::readOnlyField("CombinedEdit"));
+    for (QLineEdit *edit : {TrayNoEdit, TrayLayoutEdit, CombinedEdit})
         edit->setMinimumWidth(fontMetrics().horizontalAdvance("Tray 100; Ch. 1000-1255 "));
-    }
     return form;
 }
 

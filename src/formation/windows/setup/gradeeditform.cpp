@@ -15,11 +15,10 @@ namespace formation {
 TGradeEditForm::TGradeEditForm(const QString &folder, QWidget *parent)
     : Dialog("GradeEditForm", "Grade Editor", parent),
       m_folder(folder),
-      NameEdit(widgets::textField("NameEdit")),
+      NameEdit(widgets::readOnlyField("NameEdit")),
       DescEdit(widgets::textField("DescEdit")),
       GradeEdit(widgets::textField("GradeEdit"))
 {
-    NameEdit->setReadOnly(true);
     auto *profile = add(new widgets::Form);
     profile->add("Grade profile:", NameEdit);
     profile->add("&Description:", DescEdit);

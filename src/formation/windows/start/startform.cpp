@@ -79,8 +79,7 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
 QWidget *TStartForm::makeSettings()
 {
     const auto readOnly = [](const char *name, const QString &text = {}) {
-        QLineEdit *edit = widgets::textField(name, text);
-        edit->setReadOnly(true);
+        QLineEdit *edit = widgets::readOnlyField(name, text);
         edit->setFocusPolicy(Qt::ClickFocus);
         edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance("2026-12-31 23:59:59.999 M"));
         return edit;

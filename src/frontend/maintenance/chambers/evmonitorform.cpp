@@ -124,7 +124,7 @@ EVMonitorForm::EVMonitorForm(QWidget *parent)
       m_model(new TableModel(columnsOf(m_channels))),
       m_comms(new QPlainTextEdit)
 {
-    add(new Form)->add("Environmental chamber", textField("EVText", chamberAndLink()))->setReadOnly(true);
+    add(new Form)->add("Environmental chamber", readOnlyField("EVText", chamberAndLink()));
     QTableView *grid = tableView("EVGrid", m_model);
     grid->setMinimumWidth(grid->horizontalHeader()->length() + fontMetrics().height() * 2);
     m_comms->setObjectName("CommsMemo");

@@ -38,6 +38,7 @@ ViewSafetyForm::ViewSafetyForm(QWidget *parent) : Dialog("ViewSafetyForm", "Safe
         auto *field = m_specs[std::size_t(index)] =
             new controls::FloatEditX(QString("ChSpecs(%1)").arg(index));
         field->Edit1->setReadOnly(true);
+        widgets::setColors(*field->Edit1, palette().color(QPalette::Text), palette().color(QPalette::Window));
         field->setToolTip(side == 0 ? limits[row].dischargeHint : limits[row].chargeHint);
         grid->addWidget(field, row + 1, side + 1);
     }

@@ -20,12 +20,11 @@ namespace frontend::start {
 
 AdvancedPanel::AdvancedPanel(QWidget *archiveControls)
     : GroupBoxX("AdvancedStartFrame"),
-      ChannelEdit(widgets::textField("ChannelEdit")),
+      ChannelEdit(widgets::readOnlyField("ChannelEdit")),
       m_model(new StepModel(this)),
       AdvProcGrid(widgets::tableView("AdvProcGrid", m_model)),
       m_counters(new Counters)
 {
-    ChannelEdit->setReadOnly(true);
     ChannelEdit->setFocusPolicy(Qt::NoFocus);
     ChannelEdit->setFixedWidth(fontMetrics().horizontalAdvance("00000000"));
     AdvProcGrid->setShowGrid(false);

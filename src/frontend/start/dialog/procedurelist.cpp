@@ -75,8 +75,6 @@ QLineEdit *shownText(const QString &name)
 {
     QLineEdit *field = widgets::readOnlyField(name);
     field->setFocusPolicy(Qt::NoFocus);
-    widgets::setColors(*field, field->palette().color(QPalette::Text),
-                       field->palette().color(QPalette::Window));
     return field;
 }
 

@@ -31,7 +31,7 @@ TAdvancedStartForm::TAdvancedStartForm(int channel, QWidget *parent)
 QWidget *TAdvancedStartForm::testFields()
 {
     auto *form = new Form;
-    form->add("Test channel", textField("ChannelEdit", QString::number(m_channel + 1)))->setReadOnly(true);
+    form->add("Test channel", readOnlyField("ChannelEdit", QString::number(m_channel + 1)));
     TestNameEdit = form->add("Test Name", textField("TestNameEdit", "Random"));
     TestNameEdit->setMinimumWidth(
         fontMetrics().horizontalAdvance(QString(sizeof(TRestartData::TestName), u'0')));
@@ -39,8 +39,7 @@ QWidget *TAdvancedStartForm::testFields()
     CommentEdit = form->add("Comment", textField("CommentEdit"));
     CRateEdit = form->add("C-Rate", new NumberField("CRateEdit", {}, 1));
     EVChamberSE = form->add("EV Chamber", spinBox("EVChamberSE", 1, 10, 1));
-    ArchivedTestName = form->add("Archived Test Name", textField("ArchivedTestName"));
-    ArchivedTestName->setReadOnly(true);
+    ArchivedTestName = form->add("Archived Test Name", readOnlyField("ArchivedTestName"));
     Option0CB = form->add({}, checkBox("Option0CB", "Append to Archived test"));
     Option1CB = form->add({}, checkBox("Option1CB", "Use procedure from archived test"));
     Option2CB = form->add({}, checkBox("Option2CB", "Add shelf time"));

@@ -141,8 +141,7 @@ TFileTransferForm::TFileTransferForm(Direction direction, RemoteFiles &files, QW
     m_types = form->add("File type", direction == Send
                                          ? typeChoice(FileKind::Procedure, FileKind::Waveform)
                                          : typeChoice(FileKind::ActiveData, FileKind::SystemEventLog));
-    m_file = form->add("File", textField("FileEdit"));
-    m_file->setReadOnly(true);
+    m_file = form->add("File", readOnlyField("FileEdit"));
     auto *progress = add(new QProgressBar);
     progress->setObjectName("ProgressBar");
     progress->setValue(0);

@@ -85,9 +85,9 @@ QWidget *parameterGroup(FraSetup &setup, Bindings &bindings)
     form->add("Current range",
               bindings.list(
                   "CurrentRangeCB", [&] { return setup.currentRanges(); }, setup.currentRange));
-    QLineEdit *limit = form->add("Curr. Limit (± input.2dp) Amps",
-                                 textField("CurrLmtEdit", QString::number(FraSetup::parStatCurrentLimit)));
-    limit->setReadOnly(true);
+    QLineEdit *limit =
+        form->add("Curr. Limit (± input.2dp) Amps",
+                  readOnlyField("CurrLmtEdit", QString::number(FraSetup::parStatCurrentLimit)));
     QCheckBox *wrap =
         form->add({}, bindings.box("OpenCircuitBox", "Wrap Open-Circuit", setup.moduLab.wrapOpenCircuit));
     wrap->setToolTip("wrap the experiment step in Open-Circuit steps");

@@ -96,8 +96,7 @@ private:
 
     QWidget *synchronization()
     {
-        m_master = textField("MasterPath", m_edited.ProcMasterPath);
-        m_master->setReadOnly(true);
+        m_master = readOnlyField("MasterPath", m_edited.ProcMasterPath);
         m_master->setPlaceholderText("\\\\Server\\Trevik\\Procedur\\");
         m_syncMode = new RadioGroup(
             "SyncMode", "Procedure Sync Options",

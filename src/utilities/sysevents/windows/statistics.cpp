@@ -199,8 +199,7 @@ TStatsExeSuspForm::TStatsExeSuspForm(const EventLog &shown)
     constexpr const char *labels[] = {"Total number of events:", "First event longer than 10 sec:",
                                       "Longest event:", "Time of longest event:"};
     for (int i = 0; i < int(m_results.size()); ++i) {
-        m_results[i] = filters().add(labels[i], widgets::textField(QString("LabeledEdit%1").arg(i + 1)));
-        m_results[i]->setReadOnly(true);
+        m_results[i] = filters().add(labels[i], widgets::readOnlyField(QString("LabeledEdit%1").arg(i + 1)));
     }
     chart().setAxisTitle(widgets::Chart::Bottom, "Duration in 10's of seconds");
     chart().setAxisTitle(widgets::Chart::Left, "Count");

@@ -43,18 +43,17 @@ TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
       m_burst(scanQuietMs, [this](const QString &text) { m_scanGuard.run([&] { takeScan(text); }); })
 {
     constexpr int promptPoints = 20;
-    m_prompt = add(textField("CmdEdit"));
+    m_prompt = add(readOnlyField("CmdEdit"));
     m_prompt->setFocusPolicy(Qt::NoFocus);
     setEmphasis(*m_prompt, promptPoints);
     setColors(*m_prompt, Colors::red);
     m_prompt->setMinimumWidth(m_prompt->fontMetrics().horizontalAdvance(longestPrompt) + 2 * promptPoints);
     auto *form = add(new Form);
-    m_script = form->add("Test Script #", textField("PartNoEdit"));
+    m_script = form->add("Test Script #", readOnlyField("PartNoEdit"));
     m_part = form->add("Part #", textField("LOTEdit"));
-    m_procedure = form->add("Test procedure", textField("ProcEdit"));
+    m_procedure = form->add("Test procedure", readOnlyField("ProcEdit"));
     m_kanban = form->add("Kanban #", textField("ProcDescEdit"));
-    for (QLineEdit *scanned : {m_prompt, m_script, m_procedure, m_kanban})
-        scanned->setReadOnly(true);
+    m_kanban->setReadOnly(true); // keys reach it as a scan
     m_start = addButton(
         "StartBtn", "Start KANBAN", [this] { StartBtnClick(); }, QDialogButtonBox::AcceptRole);
     setEscapeButton(addButton(

@@ -39,8 +39,7 @@ QString captionOf(const Station &station)
 
 QLineEdit *shownField(Form &form, const QString &caption, const QString &name)
 {
-    QLineEdit *field = form.add(caption, textField(name));
-    field->setReadOnly(true);
+    QLineEdit *field = form.add(caption, readOnlyField(name));
     field->setFocusPolicy(Qt::NoFocus);
     return field;
 }
@@ -94,8 +93,7 @@ QWidget *TVESKForm::makeTestBox()
 {
     m_testButton =
         largeButton(*this, "TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
-    m_summary = textField("SumRepEdit");
-    m_summary->setReadOnly(true);
+    m_summary = readOnlyField("SumRepEdit");
     m_summary->setFocusPolicy(Qt::NoFocus);
     m_summary->setMinimumWidth(fontMetrics().horizontalAdvance("T00_000000_000000.XML_"));
     m_testTime = label("TestTimeLabel");

@@ -40,8 +40,8 @@ BalancerSetupWindow::BalancerSetupWindow(const BalancerSetup &setup, Save save)
         m_rows.push_back({board.OctetAddr, board.TestChan});
 
     auto *form = add(new widgets::Form);
-    form->add("IP address range", widgets::textField("IPEdit", m_range + "XXX"))->setReadOnly(true);
-    form->add("Port", widgets::textField("PortEdit", QString::number(setup.DestPort)))->setReadOnly(true);
+    form->add("IP address range", widgets::readOnlyField("IPEdit", m_range + "XXX"));
+    form->add("Port", widgets::readOnlyField("PortEdit", QString::number(setup.DestPort)));
     add(widgets::group("Cell Balance Boards", makeGrid()), 1);
 
     const auto saveAndClose = [this, save] {

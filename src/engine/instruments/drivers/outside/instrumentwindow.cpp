@@ -18,11 +18,11 @@ Form *formOf(const std::vector<WindowLook::Box> &boxes)
     constexpr int characters = 26;
     auto *form = new Form;
     for (const auto &[name, caption] : boxes) {
-        QLineEdit *box = addReading(*form, name, caption);
+        const bool isTyped = QString(name) == u"DCBiasEDit";
+        QLineEdit *box = isTyped ? form->add(caption, textField(name)) : addReading(*form, name, caption);
         box->setMinimumWidth(characters * box->fontMetrics().averageCharWidth());
-        if (box->objectName() != u"DCBiasEDit")
+        if (!isTyped)
             continue;
-        box->setReadOnly(false);
         for (QLabel *each : form->findChildren<QLabel *>()) {
             if (each->text() == caption)
                 each->setObjectName("BiasLbl");

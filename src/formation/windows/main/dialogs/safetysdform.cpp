@@ -13,13 +13,12 @@ TSafetySDForm::TSafetySDForm(Shell &shell, QWidget *parent)
     : Dialog("SafetySDForm", "Safety Shut Down", parent),
       m_shell(shell),
       DescMemo(new QPlainTextEdit),
-      DescEdit(widgets::textField("DescEdit"))
+      DescEdit(widgets::readOnlyField("DescEdit"))
 {
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
     widgets::makeAlarmWindow(*this);
     DescMemo->setObjectName("DescMemo");
     DescMemo->setReadOnly(true);
-    DescEdit->setReadOnly(true);
     DescEdit->setAlignment(Qt::AlignCenter);
     add(DescMemo, 1);
     add(DescEdit);

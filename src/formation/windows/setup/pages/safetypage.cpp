@@ -123,9 +123,8 @@ void SafetyPage::checkBox(QBoxLayout &group, const QString &name, const QString 
     connect(box, &QCheckBox::clicked, this, &SafetyPage::changed);
 }
 
-QLineEdit *SafetyPage::folder(const QString &name, QString TShellSettings::*setting)
+QLineEdit *SafetyPage::folder(QLineEdit *field, QString TShellSettings::*setting)
 {
-    QLineEdit *field = widgets::textField(name);
     field->setMinimumWidth(field->fontMetrics().horizontalAdvance("C:\\Trevik\\Barcodes\\Line 1"));
     m_fields.push_back({[=](const TShellSettings &settings) { field->setText(settings.*setting); },
                         [=](TShellSettings &settings) { settings.*setting = field->text(); }});
@@ -172,8 +171,8 @@ QWidget *SafetyPage::makeColors()
         grid->addWidget(square, line, 0, 2, 1);
         line += 2;
     }
-    VSHiEdit2 = widgets::textField("VSHiEdit2");
-    VSLoEdit2 = widgets::textField("VSLoEdit2");
+    VSHiEdit2 = widgets::readOnlyField("VSHiEdit2");
+    VSLoEdit2 = widgets::readOnlyField("VSLoEdit2");
     line = 1;
     for (QLineEdit *limit : std::initializer_list<QLineEdit *>{
              VSHiEdit2, voltage("VHiEdit", &TSafetySettings::VHi), voltage("VLEdit", &TSafetySettings::VL),
@@ -181,8 +180,6 @@ QWidget *SafetyPage::makeColors()
         grid->addWidget(limit, line, 1, 2, 1);
         line += 2;
     }
-    for (QLineEdit *copy : {VSHiEdit2, VSLoEdit2})
-        copy->setReadOnly(true);
     return widgets::group("Voltage color coding",
                           widgets::column({widgets::label("ColorHint", "Click on colors to change"), bands}));
 }
@@ -236,9 +233,8 @@ QWidget *SafetyPage::makeBarcodes()
         followBarcodeType();
         changed();
     });
-    ServerEdit = folder("ServerEdit", &TShellSettings::BarcodePath);
-    ServerEdit->setReadOnly(true);
-    XMLServerEdit = folder("XMLServerEdit", &TShellSettings::XMLPushPath);
+    ServerEdit = folder(widgets::readOnlyField("ServerEdit"), &TShellSettings::BarcodePath);
+    XMLServerEdit = folder(widgets::textField("XMLServerEdit"), &TShellSettings::XMLPushPath);
     ServerBtn = widgets::button("ServerBtn", "..", [this] { chooseFolder(ServerEdit); });
     XMLServerBtn = widgets::button("XMLServerBtn", "..", [this] { chooseFolder(XMLServerEdit); });
     for (QPushButton *browse : {ServerBtn, XMLServerBtn})
@@ -264,8 +260,7 @@ QWidget *SafetyPage::makeBarcodes()
 
 QWidget *SafetyPage::makeProcedures()
 {
-    ProcMasterEdit = folder("ProcMasterEdit", &TShellSettings::ProcMasterFolder);
-    ProcMasterEdit->setReadOnly(true);
+    ProcMasterEdit = folder(widgets::readOnlyField("ProcMasterEdit"), &TShellSettings::ProcMasterFolder);
     const auto stop = [this] {
         ProcMasterEdit->clear();
         changed();

@@ -46,7 +46,7 @@ private:
     QWidget *makeLevels();
     QWidget *makeBarcodes();
     QWidget *makeProcedures();
-    QLineEdit *folder(const QString &name, QString TShellSettings::*setting);
+    QLineEdit *folder(QLineEdit *field, QString TShellSettings::*setting);
     void addChecks();
 
     void chooseFolder(QLineEdit *folder);

@@ -16,9 +16,7 @@ ScramblePage::ScramblePage(Shell &shell) : m_shell(shell), ScrambleGrid(new Numb
 {
     auto *tray = new widgets::Form;
     const auto shown = [&](const QString &label, const QString &name) {
-        QLineEdit *field = tray->add(label, widgets::textField(name));
-        field->setReadOnly(true);
-        return field;
+        return tray->add(label, widgets::readOnlyField(name));
     };
     ScrambleTrayNameEdit = shown("Tray layout:", "ScrambleTrayNameEdit");
     ScrambleTrayColEdit = shown("Columns:", "ScrambleTrayColEdit");

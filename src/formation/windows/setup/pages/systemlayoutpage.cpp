@@ -74,8 +74,7 @@ SystemLayoutPage::SystemLayoutPage(Shell &shell)
 QWidget *SystemLayoutPage::makeSystemFields()
 {
     auto *system = new widgets::Form;
-    SysNameEdit = system->add("System layout:", widgets::textField("SysNameEdit"));
-    SysNameEdit->setReadOnly(true);
+    SysNameEdit = system->add("System layout:", widgets::readOnlyField("SysNameEdit"));
     SysColSpinEdit =
         system->add("&Columns:", widgets::spinBox("SysColSpinEdit", 1, TSystemLayout::maxSide, 4));
     SysRowSpinEdit = system->add("&Rows:", widgets::spinBox("SysRowSpinEdit", 1, TSystemLayout::maxSide, 4));
@@ -105,8 +104,7 @@ QWidget *SystemLayoutPage::makePlaceFields()
     SysStartChanSpinEdit =
         place->add("Start C&hannel:", widgets::spinBox("SysStartChanSpinEdit", 1, 65535, 1));
     SysChansSpinEdit = place->add("&Number of channels:", widgets::spinBox("SysChansSpinEdit", 0, 256, 0));
-    SysChansEdit = place->add("Channel range:", widgets::textField("SysChansEdit"));
-    SysChansEdit->setReadOnly(true);
+    SysChansEdit = place->add("Channel range:", widgets::readOnlyField("SysChansEdit"));
     SysTrayNameComboBox =
         place->add("Layout configuration &file:", widgets::choice("SysTrayNameComboBox", {}, -1));
     place->add({}, widgets::button("SystemDropPosBtn", "Clear &pos.", [this] {

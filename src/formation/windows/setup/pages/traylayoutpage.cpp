@@ -55,14 +55,12 @@ TrayLayoutPage::TrayLayoutPage(Shell &shell) : m_shell(shell), TrayGrid(new Numb
 QWidget *TrayLayoutPage::makeFields()
 {
     auto *tray = new widgets::Form;
-    TrayNameEdit = tray->add("Tray layout:", widgets::textField("TrayNameEdit"));
+    TrayNameEdit = tray->add("Tray layout:", widgets::readOnlyField("TrayNameEdit"));
     TrayColSpinEdit = tray->add("&Columns:", widgets::spinBox("TrayColSpinEdit", 0, TrayLayout::maxSide, 16));
     TrayRowSpinEdit = tray->add("&Rows:", widgets::spinBox("TrayRowSpinEdit", 0, TrayLayout::maxSide, 8));
-    TrayChansEdit = tray->add("No. of channels:", widgets::textField("TrayChansEdit"));
+    TrayChansEdit = tray->add("No. of channels:", widgets::readOnlyField("TrayChansEdit"));
     CombinedComboBox = tray->add("Co&mbined:", widgets::choice("CombinedComboBox", combinedTexts()));
     TrayNameEdit->setMinimumWidth(fontMetrics().horizontalAdvance("Tvk128FlatPack.QTD MM"));
-    for (QLineEdit *shown : {TrayNameEdit, TrayChansEdit})
-        shown->setReadOnly(true);
     auto *numbers = new widgets::Form;
     TrayEnterSpinEdit = numbers->add("Set &number:", widgets::spinBox("TrayEnterSpinEdit", 1, 256, 1));
     return widgets::column({tray, numbers, widgets::button("TrayAddBtn", "&Add", [this] { addNumber(); }),
