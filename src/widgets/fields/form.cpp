@@ -27,6 +27,8 @@ QString describe(const NumberRange &range)
 
 Form::Form(QWidget *parent) : QWidget(parent), m_grid(new QGridLayout(this))
 {
+    // The labels bring the gaps: the grid would keep one beside the fields of a form without units, too.
+    m_grid->setHorizontalSpacing(0);
     m_grid->setContentsMargins({});
     m_grid->setAlignment(Qt::AlignTop);
     m_grid->setColumnStretch(FieldColumn, 1);
@@ -38,12 +40,17 @@ void Form::addRow(const QString &label, QWidget *field, const QString &unit)
     if (label.isEmpty())
         return m_grid->addWidget(field, row, LabelColumn, 1, ColumnCount);
 
+    const int gap = style()->pixelMetric(QStyle::PM_LayoutHorizontalSpacing);
     QLabel *caption = widgets::label(field->objectName() + "Label", label);
     caption->setBuddy(field);
+    caption->setContentsMargins(0, 0, gap, 0);
     m_grid->addWidget(caption, row, LabelColumn);
     m_grid->addWidget(field, row, FieldColumn);
-    if (!unit.isEmpty())
-        m_grid->addWidget(widgets::label(field->objectName() + "Unit", unit), row, UnitColumn);
+    if (!unit.isEmpty()) {
+        QLabel *name = widgets::label(field->objectName() + "Unit", unit);
+        name->setContentsMargins(gap, 0, 0, 0);
+        m_grid->addWidget(name, row, UnitColumn);
+    }
 }
 
 QWidgetList Form::rowOf(QWidget *field) const

@@ -33,7 +33,7 @@ protected:
     {
         window.reset();
         window = std::make_unique<TMainForm>(path);
-        window->show();
+        window->showMaximized();
     }
 
     void chooseTab(int tab) { test::child<QTabWidget>(*window, "PageControl").setCurrentIndex(tab); }

@@ -15,13 +15,18 @@
 #include <QCloseEvent>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QScrollBar>
 #include <QSplitter>
 #include <QTabWidget>
 
 namespace waveform {
 namespace {
 
-using platform::Button;
+int widthOfColumns(const QTableView &table)
+{
+    return table.horizontalHeader()->length() + table.verticalScrollBar()->sizeHint().width()
+           + 2 * table.frameWidth();
+}
 
 } // namespace
 
@@ -37,7 +42,7 @@ TMainForm::TMainForm(const QString &path)
     auto *below = new QSplitter;
     below->addWidget(tableArea());
     below->addWidget(m_plot);
-    below->setSizes({785, 785});
+    below->setSizes({widthOfColumns(*below->findChild<QTableView *>("WFGrid")), 1}); // the rest
     below->setStretchFactor(1, 1);
     auto *areas = new QSplitter(Qt::Vertical);
     areas->addWidget(controls());

@@ -120,7 +120,9 @@ QWidget *TStartForm::makeInformation()
         m_info.emplace_back(value, form->add(caption + u':', widgets::textField(name), unit));
         return m_info.back().second;
     };
-    add("CellTypeEdit", "Cell type", &StartInfo::cellType);
+    const QString usualText(30, u'n');
+    add("CellTypeEdit", "Cell type", &StartInfo::cellType)
+        ->setMinimumWidth(fontMetrics().horizontalAdvance(usualText));
     for (const SizeField &size : sizeFields()) {
         QLineEdit *field = add(size.name, size.caption, size.value, size.unit);
         if (size.completions.empty()) {

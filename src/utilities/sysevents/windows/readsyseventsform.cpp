@@ -17,6 +17,7 @@
 #include <QAbstractTableModel>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QHeaderView>
 #include <QListWidget>
 #include <QMenu>
 #include <QVBoxLayout>
@@ -81,6 +82,7 @@ TReadSysEventsForm::TReadSysEventsForm() : m_model(new EventTableModel(m_log))
     constexpr int widths[] = {200, 60, 60, 80, 55, 50, 480, 150};
     for (int column = 0; column < int(std::size(widths)); ++column)
         m_table->setColumnWidth(column, widths[column]);
+    m_table->horizontalHeader()->setSectionResizeMode(Event, QHeaderView::Stretch);
     connect(m_table, &QTableView::clicked, this,
             [this](const QModelIndex &index) { rowClicked(index.row()); });
     auto *layout = new QVBoxLayout(this);
@@ -132,7 +134,7 @@ QWidget *TReadSysEventsForm::makeCommands()
 
 void TReadSysEventsForm::start(const QString &argument)
 {
-    widgets::giveFirstSize(*this, {1200, 700});
+    widgets::giveFirstSize(*this, {1360, 700});
     show();
     const QString path = platform::storedPath(argument);
     if (platform::extensionOf(path).compare(".log", Qt::CaseInsensitive) == 0 && platform::fileExists(path))
