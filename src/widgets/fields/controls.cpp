@@ -184,6 +184,8 @@ QColor readableOn(const QColor &ground, const QColor &text)
     if (contrastOf(ground, text) >= leastContrast)
         return text;
     const float far = contrastOf(ground, Qt::black) > contrastOf(ground, Qt::white) ? 0 : 1;
+    if (text == Qt::black || text == Qt::white) // a grey between them looks switched off
+        return far > 0 ? Qt::white : Qt::black;
     QColor shown = text;
     for (int step = 1; step <= steps && contrastOf(ground, shown) < goodContrast; ++step) {
         const auto moved = [&](float part) { return std::lerp(part, far, float(step) / steps); };

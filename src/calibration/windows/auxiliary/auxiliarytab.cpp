@@ -190,6 +190,7 @@ QWidget *AuxiliaryTab::makeFields()
         form->addWidget(field, 1, column++);
     }
     form->addWidget(widgets::button("btnCopyAux", "&Copy", [this] { btnCopyAuxClick(); }), 1, 4);
+    form->setRowStretch(2, 1);
     auto *content = new QWidget;
     content->setLayout(form);
     return widgets::group("Limits and unit", content);

@@ -196,8 +196,10 @@ QWidget *VerificationTab::makeDisplay()
     }
     m_reportName = widgets::readOnlyField("ReportNameEdit");
     m_reportName->setFocusPolicy(Qt::NoFocus);
-    return widgets::row({widgets::label({}, "Display Mode:"), m_displayCurrent, m_displayVoltage, m_preCal,
-                         m_postCal, widgets::stretch, widgets::label({}, "Report:"), m_reportName});
+    auto *line = new QFrame; // between two choices
+    line->setFrameStyle(QFrame::VLine | QFrame::Sunken);
+    return widgets::row({widgets::label({}, "Display Mode:"), m_displayCurrent, m_displayVoltage, line,
+                         m_preCal, m_postCal, widgets::stretch, widgets::label({}, "Report:"), m_reportName});
 }
 
 QWidget *VerificationTab::makeButtons()

@@ -16,6 +16,16 @@ namespace {
 const QStringList styles = {"Regular", "Bold", "Italic", "Bold Italic"};
 constexpr int customColor = 0; // the first entry of the colour list
 
+// No larger than the other pages need.
+class SmallList final : public QListWidget
+{
+    QSize sizeHint() const override
+    {
+        constexpr int characters = 26, rows = 8;
+        return {characters * fontMetrics().averageCharWidth(), rows * fontMetrics().lineSpacing()};
+    }
+};
+
 QIcon swatch(const QColor &color)
 {
     QPixmap pixmap(16, 16);
@@ -70,8 +80,7 @@ FontPage::FontPage(TGridSettings &settings)
 QWidget *FontPage::makeList(List &list, const QString &name, const QStringList &items,
                             std::function<void(const QString &)> chosen)
 {
-    list = {textField(name + "Box"), new QListWidget};
-    list.box->setReadOnly(true);
+    list = {readOnlyField(name + "Box"), new SmallList};
     list.box->setFocusPolicy(Qt::NoFocus);
     list.items->setObjectName(name + "List");
     list.items->addItems(items);

@@ -110,6 +110,8 @@ Bars countByCode(const EventLog &log, Period period, const EventRanges &wanted, 
             && formats::rangeHolds(codes, record.SysEventID))
             bars.count(record.SysEventID);
     }
+    if (!bars.counts.empty())
+        bars.first = bars.counts.begin()->first; // most types have no small codes
     return bars;
 }
 

@@ -15,6 +15,7 @@ struct Period {
 // Bars by their place. Those that count nothing are left out, but `length` has them.
 struct Bars {
     std::map<qint64, qint64> counts;
+    qint64 first = 0; // where the chart begins
     qint64 length = 0;
 
     void count(qint64 place)

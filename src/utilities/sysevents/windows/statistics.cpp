@@ -105,7 +105,8 @@ void StatisticsWindow::analyze()
     constexpr double half = 0.5;
     m_bars = m_chart->addCurve({.color = QColor(0x2a, 0x6f, 0xb0), .barWidth = 0.9});
     m_chart->append(*m_bars, points);
-    m_chart->setAxisRange(widgets::Chart::Bottom, -half, double(std::max<qint64>(bars.length, 1)) - half);
+    m_chart->setAxisRange(widgets::Chart::Bottom, double(bars.first) - half,
+                          double(std::max<qint64>(bars.length, 1)) - half);
 }
 
 TStatsChanForm::TStatsChanForm(const EventLog &shown)
