@@ -236,13 +236,13 @@ INSTANTIATE_TEST_SUITE_P(, OtherContacts,
 class ContactsOfTwoBoards : public CellContacts
 {
 protected:
-    static constexpr int onSecondBoard = 260;
+    static constexpr int onFirstBoard = 253, onSecondBoard = 260;
 
     ContactsOfTwoBoards() : CellContacts({contactsOfHalves, 253, {2, 6}}) {}
 
-    bool reaches(ChannelState state)
+    bool reaches(int channel, ChannelState state)
     {
-        return test::eventually([&] { return shell->state().cells[onSecondBoard].state == state; },
+        return test::eventually([&] { return shell->state().cells[size_t(channel)].state == state; },
                                 seconds(60));
     }
 };
@@ -254,13 +254,14 @@ TEST_F(ContactsOfTwoBoards, AreClosedWhereverACellIsDriven)
     EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
 
     board().with([](simulator::Board &each) { each.reset(); });
-    ASSERT_TRUE(reaches(ChannelState::Suspended));
+    ASSERT_TRUE(reaches(onSecondBoard, ChannelState::Suspended));
+    ASSERT_TRUE(reaches(onFirstBoard, ChannelState::Problem));
     takeDrivenOpen(); // until the tester heard of it
     shell->ResumeFormation(Target::of(second), true);
     ASSERT_TRUE(becomes(second, TrayStatus::Active));
 
     failPower(true);
-    ASSERT_TRUE(reaches(ChannelState::PowerFail));
+    ASSERT_TRUE(reaches(onSecondBoard, ChannelState::PowerFail));
     failPower(false);
     test::processEventsFor(seconds(3)); // the board tells of it
     board().setFaults({.silent = true});

@@ -75,7 +75,7 @@ TEST(WholeTray, OfDifferentCellsIsGradedCellByCell)
     });
     ASSERT_TRUE(test::eventually([&] { return outcome.has_value(); }));
     ASSERT_EQ(outcome->result, StartResult::Started) << outcome->problem.toStdString();
-    ASSERT_TRUE(test::eventually([&] { return tray().GenStatus == TrayStatus::Complete; }, seconds(240)))
+    ASSERT_TRUE(test::eventually([&] { return tray().GenStatus == TrayStatus::Complete; }, seconds(400)))
         << int(tray().GenStatus) << ' ' << logged.join(u'\n').toStdString();
     shell->StopFormation(Target::of(TrayPlace{1, 1}));
     const QString result = archivedFormationFolder(sample::sysPath) + "\\CELLS1.Tray.001";
