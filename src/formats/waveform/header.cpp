@@ -54,13 +54,20 @@ QByteArray fourDigitLine(qsizetype value, int base)
 
 qsizetype waveformHeaderLength(QByteArrayView file)
 {
-    std::string_view lines(file.data(), std::min<qsizetype>(file.size(), waveformHeaderLead));
-    if (!takeLine(lines).starts_with(anyVersion))
-        return 0;
-    takeLine(lines); // the checksum
-    const std::string_view length = takeLine(lines);
-    return std::max<qint64>(QByteArrayView(length.data(), qsizetype(length.size())).trimmed().toLongLong(),
-                            0);
+    std::string_view rest(file.data(), std::min<qsizetype>(file.size(), waveformHeaderLead));
+    const auto place = [&] { return qsizetype(rest.data() - file.data()); };
+    skipByteOrderMark(rest);
+    const qsizetype first = place();
+    const bool hasHeader = rest.starts_with(anyVersion);
+    while (!rest.empty()) {
+        const qsizetype start = place();
+        const LevelLine line = splitLevelLine(takeLine(rest));
+        if (line.Type == "Type" && line.Mode == "Mode")
+            return place();
+        if (!line.Mode.empty()) // a level
+            return hasHeader ? start : first;
+    }
+    return first;
 }
 
 QByteArray waveformHeader(const TWaveformSummary &summary, QByteArrayView body)

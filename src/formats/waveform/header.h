@@ -26,9 +26,10 @@ struct TWaveformSummary {
 };
 
 // As much of a file as waveformHeaderLength needs.
-inline constexpr int waveformHeaderLead = 128;
+inline constexpr int waveformHeaderLead = 1024;
 
-// Where the levels begin, by the header's own word; 0 without a header.
+// Where the levels begin: behind the line of columns, where there is one. The length that a header gives for
+// itself is wrong once a program has converted its line ends.
 qsizetype waveformHeaderLength(QByteArrayView file);
 
 // The header that belongs before `body`.

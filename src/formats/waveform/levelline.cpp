@@ -1,5 +1,6 @@
 #include "formats/waveform/levelline.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 
@@ -32,7 +33,7 @@ struct Number {
     std::size_t length = 0; // 0: the text begins with no number
 };
 
-Number numberAtStart(std::string_view text)
+Number plainNumberAtStart(std::string_view text)
 {
     const bool hasPlus = text.starts_with('+') && !text.starts_with("+-");
     double value = 0;
@@ -42,7 +43,30 @@ Number numberAtStart(std::string_view text)
     return {value, std::size_t(end - text.data())};
 }
 
+Number numberAtStart(std::string_view text)
+{
+    if (text.find(',') == text.npos)
+        return plainNumberAtStart(text);
+    std::string withPoint(text);
+    std::ranges::replace(withPoint, ',', '.');
+    return plainNumberAtStart(withPoint);
+}
+
+std::optional<double> wholeNumber(std::string_view text, Number (*read)(std::string_view))
+{
+    text = trimmed(text);
+    const Number number = read(text);
+    return number.length > 0 && number.length == text.size() ? std::optional(number.value) : std::nullopt;
+}
+
 } // namespace
+
+void skipByteOrderMark(std::string_view &file)
+{
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    if (file.starts_with(mark))
+        file.remove_prefix(mark.size());
+}
 
 std::string_view takeLine(std::string_view &text)
 {
@@ -68,7 +92,7 @@ char letterOf(std::string_view column)
 
 std::optional<double> levelValue(std::string_view column)
 {
-    return waveformNumber(column.substr(0, levelValueWidth));
+    return levelNumber(column.substr(0, levelValueWidth));
 }
 
 std::string_view leadingNumber(std::string_view column)
@@ -81,11 +105,14 @@ double levelDuration(std::string_view column)
     return numberAtStart(column).value;
 }
 
+std::optional<double> levelNumber(std::string_view text)
+{
+    return wholeNumber(text, numberAtStart);
+}
+
 std::optional<double> waveformNumber(std::string_view text)
 {
-    text = trimmed(text);
-    const Number number = numberAtStart(text);
-    return number.length > 0 && number.length == text.size() ? std::optional(number.value) : std::nullopt;
+    return wholeNumber(text, plainNumberAtStart);
 }
 
 } // namespace formats

@@ -72,14 +72,7 @@ QString valueText(float value)
 std::optional<double> numberIn(std::string_view text)
 {
     constexpr double largest = std::numeric_limits<float>::max();
-    std::optional<double> number;
-    if (text.find(',') != text.npos) {
-        std::string withPoint(text);
-        std::ranges::replace(withPoint, ',', '.');
-        number = formats::waveformNumber(withPoint);
-    } else {
-        number = formats::waveformNumber(text);
-    }
+    const std::optional<double> number = formats::levelNumber(text);
     return number && std::abs(*number) <= largest ? number : std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #include "editors/waveform/core/levelfile.h"
 
+#include "formats/waveform/header.h"
 #include "formats/waveform/levelline.h"
 
 namespace waveform {
@@ -56,13 +57,6 @@ std::string_view trimmed(std::string_view line)
     while (!line.empty() && isBlank(line.front()))
         line.remove_prefix(1);
     return line;
-}
-
-bool isLevelLine(std::string_view line)
-{
-    constexpr std::size_t shortest = 11;
-    line = trimmed(line);
-    return line.size() >= shortest && line[1] == '\t' && line[3] == '\t';
 }
 
 // Columns that a line lacks at its end keep what a new level has.
@@ -158,12 +152,11 @@ QByteArray levelLines(const Levels &levels)
 tl::expected<Levels, InvalidLevel> parseLevelLines(QByteArrayView file, bool isVeruZuv)
 {
     Levels levels;
+    file = file.sliced(formats::waveformHeaderLength(file));
     std::string_view rest(file.data(), std::size_t(file.size()));
     while (!rest.empty()) {
         const bool isWhole = rest.find('\n') != rest.npos;
         const std::string_view line = formats::takeLine(rest);
-        if (levels.empty() && !isLevelLine(line))
-            continue;
         if (line.empty() || line == "\r")
             break;
         // A file that was cut off ends in the middle of a line.

@@ -10,9 +10,8 @@ namespace waveform {
 QByteArray levelLines(const Levels &levels);
 
 struct InvalidLevel {
-    int number = 0; // from 1, counted from the first line that is one
+    int number = 0; // from 1
 };
-// Skips whatever stands before the first level.
 tl::expected<Levels, InvalidLevel> parseLevelLines(QByteArrayView file, bool isVeruZuv);
 
 // What the level lacks for a file that can be opened again; empty when it is whole.

@@ -86,6 +86,7 @@ tl::expected<Levels, ImportFailure> ImportWaveformText(QByteArrayView file, cons
         return tl::unexpected(ImportFailure{line, withLine ? text + QString::number(line) : QString(text)});
     };
     std::string_view rest(file.data(), std::size_t(file.size()));
+    formats::skipByteOrderMark(rest);
     int number = 1;
     std::string_view line = takeTextLine(rest);
     const bool hasDecimalComma = QLocale().decimalPoint() == u",";

@@ -90,7 +90,8 @@ TEST(LevelFile, HoldsWhatTheTesterTakes)
 
     const QByteArray withHeader =
         formats::waveformHeader(checked.value_or(formats::TWaveformSummary()), file);
-    for (const QByteArray &stored : {file, withHeader + file}) {
+    for (const QByteArray &stored :
+         {file, withHeader + file, QByteArray(withHeader + file).replace("\r\n", "\n")}) {
         const auto loaded = parseLevelLines(stored, false);
         ASSERT_TRUE(loaded) << loaded.error().number;
         EXPECT_EQ(levelLines(*loaded), file);
@@ -102,6 +103,7 @@ TEST(LevelFile, WritesAndReadsEachColumn)
     const QByteArray line = "C|I|1.5|V|4.2|10|V|>=|4.1|T|1|4";
     EXPECT_EQ(levelLines(parsed(line)), test::levels(line));
     EXPECT_EQ(levelLines(parsed("d|p|25,0|||0,5|||||| a")), test::levels("D|P|25|||0.5||||||A"));
+    EXPECT_EQ(parsed("C |I|2|||1||||||4").size(), 1);
     EXPECT_EQ(parsed("C|R|2|||1||||||4").size(), 1);
     EXPECT_TRUE(parsed("C|V|2|||1||||||4", true).empty());
 }
@@ -206,7 +208,10 @@ TEST(Import, TurnsSamplesIntoLevels)
     EXPECT_EQ(import(samples), "C5 for 1, C5 for 1, D2 for 1");
     EXPECT_EQ(import(samples, {.negativeIsCharge = true, .scale = 0.001}),
               "D0.005 for 1, D0.005 for 1, C0.002 for 1");
-    EXPECT_EQ(import("0E0\t1\n1E0\t2\n2E0\t3\n"), "C2 for 1, C3 for 1") << "no heading";
+    EXPECT_EQ(import("\xEF\xBB\xBF"
+                     "0E0\t1\n1E0\t2\n2E0\t3\n"),
+              "C2 for 1, C3 for 1")
+        << "no heading";
     struct Case {
         const char *file, *problem;
     };

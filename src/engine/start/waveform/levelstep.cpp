@@ -15,6 +15,7 @@ void put(std::span<char> field, std::string_view text)
 {
     std::ranges::fill(field, ' ');
     std::ranges::copy(text.substr(0, field.size()), field.begin());
+    std::ranges::replace(field, ',', '.'); // of decimals
 }
 
 // Cutting "1.25E-01" to the field would leave another number.

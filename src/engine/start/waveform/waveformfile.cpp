@@ -39,15 +39,13 @@ void report(int channel, const LevelError &error)
 
 QByteArrayView bodyOf(QByteArrayView file)
 {
-    const qsizetype headerLength = formats::waveformHeaderLength(file);
-    return file.sliced(headerLength <= file.size() ? headerLength : 0);
+    return file.sliced(formats::waveformHeaderLength(file));
 }
 
 // The header only saves time, so a file that can't be written, or that somebody has saved since `file` was
 // read, is no obstacle to a test.
 void rewrite(const QString &path, QByteArrayView file, QByteArrayView header, QByteArrayView body)
 {
-    const QByteArrayView backup = header.isEmpty() ? file : body;
     const QString backupPath = path.chopped(platform::extensionOf(path).size()) + ".BAK";
     if (platform::fileSize(path) != file.size()) // as with each call in a test that has its own copy
         return;
@@ -55,19 +53,13 @@ void rewrite(const QString &path, QByteArrayView file, QByteArrayView header, QB
         if (!platform::fileHolds(path, file))
             return {};
         // The file that is about to be replaced can itself become the backup.
-        const bool isKept = backup.size() == file.size() && platform::linkFile(path, backupPath);
-        return (isKept ? Result<void>() : platform::replaceFileUnsynced(backupPath, backup)).and_then([&] {
+        const bool isKept = body.size() == file.size() && platform::linkFile(path, backupPath);
+        return (isKept ? Result<void>() : platform::replaceFileUnsynced(backupPath, body)).and_then([&] {
             return platform::replaceUnchangedFile(path, file, {header, body});
         });
     });
     if (!written)
         qCInfo(lcStart).noquote() << written.error();
-}
-
-void StripWaveformHeader(const QString &path, QByteArrayView file, QByteArrayView body)
-{
-    if (body.size() != file.size())
-        rewrite(path, file, {}, body);
 }
 
 void WriteWaveformFileCRC(const QString &path, QByteArrayView file, QByteArrayView body,
@@ -104,7 +96,6 @@ Result<void> checkWaveform(const QString &path, QByteArrayView file, int channel
     const QByteArrayView body = bodyOf(file);
     const auto checked = checkLevels(body, waveformTarget(channel), link::pollDueBoards);
     if (!checked) {
-        StripWaveformHeader(path, file, body);
         report(channel, checked.error());
         return failure(
             QString("The waveform file \"%1\" does not fit the channel. %2").arg(path, checked.error().text));

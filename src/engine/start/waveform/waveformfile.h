@@ -10,8 +10,7 @@ namespace engine::start {
 QString waveformPath(const QString &name);
 
 // Why the file may not run on the channel; what is wrong with its levels is logged too. Raises `rates` to
-// those of the file. A file whose levels had to be read gets a new header, or loses its header if they fail;
-// what it held before stays in a .BAK file.
+// those of the file. A file that passes gets a new header; what it held before stays in a .BAK file.
 Result<void> ReadWaveformFile(const QString &path, int channel, WaveformRates &rates);
 // The same for what the file held when a test was started. What somebody has saved there since stays.
 Result<void> checkWaveform(const QString &path, QByteArrayView file, int channel, WaveformRates &rates);

@@ -34,7 +34,18 @@ TEST(WaveformHeader, HasTheLayoutAndChecksumThatOtherProgramsExpect)
     const QByteArray file = fileWith(someValues);
     EXPECT_EQ(waveformHeader(summary, body) + body, file);
     EXPECT_EQ(file.mid(waveformHeaderLength(file)), body);
-    EXPECT_EQ(waveformHeaderLength(body), 0);
+}
+
+TEST(WaveformHeader, EndsWhereTheLevelsBegin)
+{
+    const QByteArray file = fileWith(someValues), columns = "Type\tMode\tValue\n", mark = "\xEF\xBB\xBF";
+    const QByteArray converted = QByteArray(file).replace("\r\n", "\n");
+    const QByteArray withoutColumns = file.first(file.indexOf("Type")) + body;
+    for (const QByteArray &each : {body, mark + body, file, mark + file, withoutColumns, columns + body})
+        EXPECT_EQ(each.mid(waveformHeaderLength(each)), body) << each.toStdString();
+    EXPECT_EQ(converted.mid(waveformHeaderLength(converted)), QByteArray(body).replace("\r\n", "\n"));
+    for (const QByteArray &each : {"X\tI\t1\n" + body, "C \tI\t1\n" + body, "\n" + body, body + columns})
+        EXPECT_EQ(waveformHeaderLength(each), 0) << each.toStdString();
 }
 
 TEST(WaveformLevel, ReadsItsColumnsAndNumbers)
@@ -44,7 +55,8 @@ TEST(WaveformLevel, ReadsItsColumnsAndNumbers)
     EXPECT_EQ(levelValue(line.Value), 0.25);
     EXPECT_EQ(levelValue(line.LimitValue), 3);
     EXPECT_EQ(levelDuration(line.Duration), 15);
-    for (const char *text : {"", "1,5", "1.5x", "nan", "inf", "+-1"})
+    EXPECT_EQ(std::pair(levelValue("1,5"), levelDuration("1,5 s")), std::pair(std::optional(1.5), 1.5));
+    for (const char *text : {"", "1,5,5", "1.5x", "nan", "inf", "+-1"})
         EXPECT_FALSE(levelValue(text)) << text;
 }
 

@@ -68,7 +68,7 @@ TEST_F(WaveformBlocks, CarryEndsReportsAndDirection)
 {
     target.settings.VMaxCheck = records::wordTrue;
     const WaveformBlock block =
-        compile(levels("C|I|1|||1||||N||4", 2) + levels("d|I|1|V|2.5|2|I|<=|0.5|T|1.25E-01|4"));
+        compile(levels("C|I|1|||1||||N||4", 2) + levels("d|I|1,0|V|2,5|2,0|I|<=|0,5|T|1,25E-01|4"));
     ASSERT_FALSE(block.refused);
     EXPECT_EQ(std::tuple(+block.records[0][3].SType, block.levels[0].noRecord), std::tuple(1, true));
     EXPECT_EQ(std::tuple(+block.records[1][3].SType, block.levels[1].noRecord), std::tuple(20, true));

@@ -37,7 +37,7 @@ TEST(WaveformLevels, AreRefusedInTheirOwnWords)
         {levels("C|I|1|||1|V|=||||4"), 11, "Illegal END operator in line 1No END value in line 1"},
         {levels("C|I|1|||1||||T||4"), 14, "No report value in line 1"},
         {levels(good) + levels("C|I|1|||1"), 15, "Bad range in line 2"},
-        {levels("C|I|1,5|||1||||||4"), 15, "Invalid number in line 1"},
+        {levels("C|I|1,5,5|||1||||||4"), 15, "Invalid number in line 1"},
         {levels("C|I|0.2|||1||||||3"), 16, "Too high charge current in line 1"},
         {levels("D|V|-1|||1||||||4"), 16, "Too low discharge voltage in line 1"},
         {levels("D|I|1|P|26|1||||||4"), 17, "Too high limit power in line 1"},
@@ -138,7 +138,7 @@ TEST(WaveformLevels, AreSummedUp)
               std::tuple(61, false, 60));
 }
 
-TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
+TEST(WaveformFile, GetsAHeaderWhenItPasses)
 {
     Bench bench(linkedApi());
     bench.chParms[1].chg.Imax = 0.5;
@@ -168,7 +168,7 @@ TEST(WaveformFile, GetsAHeaderWhenItPassesAndLosesItWhenItFails)
     putFile(path, stamped);
 
     EXPECT_FALSE(ReadWaveformFile(path, 1, rates));
-    EXPECT_EQ(std::tuple(contentOf(path), contentOf(backup)), std::tuple(body, stamped));
+    EXPECT_EQ(std::tuple(contentOf(path), contentOf(backup)), std::tuple(stamped, "untouched"));
     const Bench::Event event = bench.events().back();
     EXPECT_EQ(std::tuple(event.code, event.channel, event.p2, event.p3), std::tuple(153, 1, 16, 1));
 
