@@ -7,6 +7,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/supervision/chambers.h"
+#include "formats/config/chambermaster.h"
 #include "formats/datafile/thermistors.h"
 #include "platform/bytes.h"
 #include "platform/files/inifile.h"
@@ -18,7 +19,6 @@
 
 #include <QTimer>
 
-#include <ranges>
 #include <set>
 
 namespace engine::devices {
@@ -104,6 +104,11 @@ Result<void> startController(bool isRunning)
     return {};
 }
 
+bool hasJustStarted()
+{
+    return state->lastStart && platform::tick64() - *state->lastStart < betweenStartsMs;
+}
+
 // A controller that starts knows no set points, so all of them become due again.
 Result<void> keepControllerRunning()
 {
@@ -112,9 +117,7 @@ Result<void> keepControllerRunning()
         return {};
     for (int number = 0; number <= lastChamber; ++number)
         shared().chambers[number].ChamberState = link::SetPointDue;
-    if (state->lastStart && platform::tick64() - *state->lastStart < betweenStartsMs)
-        return {};
-    return startController(isRunning);
+    return hasJustStarted() ? Result<void>() : startController(isRunning);
 }
 
 bool usesController()
@@ -122,14 +125,31 @@ bool usesController()
     return !isOneOf(mode(), NoChambers, AnalogChambers) && shareOf(1);
 }
 
+// EVHub watches none of the controllers that it has started. Another one starts those that are gone.
+Result<void> startLostController(int number)
+{
+    if (mode() != SeveralChamberTypes || hasJustStarted())
+        return {};
+    return formats::readChamberMaster(shared().paths.SysPath).and_then([&](const auto &master) {
+        const auto runs = master.runs();
+        const auto own =
+            std::ranges::find_if(runs, [&](const auto &run) { return run.chambers.has(number); });
+        const QString lock = chamber::controllerLock(int(own - runs.begin()) + 1);
+        return own == runs.end() || platform::InstanceLock::isHeld(lock) ? Result<void>()
+                                                                         : startController(true);
+    });
+}
+
 // A chamber without a test has no exchange in which a missing controller would be noticed.
 void serveWaitingStops()
 {
-    const auto isToStop = [](int number) {
-        return (shareOf(number)->flags(number) & EVFlag::StopRequest) != 0;
-    };
-    if (usesController() && std::ranges::any_of(std::views::iota(1, sharedChambers + 1), isToStop))
-        base::guarded(exchangePlace, keepControllerRunning);
+    for (int number = 1; number <= sharedChambers && usesController(); ++number) {
+        if (shareOf(number)->flags(number) & EVFlag::StopRequest) {
+            base::guarded(exchangePlace, [&] {
+                return keepControllerRunning().and_then([&] { return startLostController(number); });
+            });
+        }
+    }
 }
 
 bool ChamberChannelsReady(int number)

@@ -268,13 +268,15 @@ TEST_F(Chambers, OnCanAResumeSendsOnlyTheSetPointOfItsOwnTest)
 
 // The real controller with simulated chambers.
 struct ChamberRoad : testing::Test {
-    ChamberRoad()
+    explicit ChamberRoad(int type = 51)
     {
-        putFile(tester.sysPath + "\\System.ini", "[System_Settings]\nEnvironmental_Chamber=51\n"
-                                                 "Environmental_Chamber_IP=192.168.127.101\n");
+        putFile(tester.sysPath + "\\System.ini",
+                "[System_Settings]\nEnvironmental_Chamber=" + QByteArray::number(type)
+                    + "\nEnvironmental_Chamber_IP=192.168.127.101\n"
+                      "Multi_Chamber=55,0,51\nMulti_IP=192.168.127.109,0,192.168.127.103\n");
         putFile(tester.sysPath + "\\EVType51.ini",
                 "[General_Settings]\nMaxChambers=3\n[Chamber_003]\nPort=5020\n");
-        tester.settings.Environmental_Chamber = 51;
+        tester.settings.Environmental_Chamber = qint16(type);
         tester.settings.Environmental_Chamber_Ping_Rate_ms = 20'000;
         tester.addBoard();
         tester.switchOn();
@@ -297,6 +299,19 @@ struct ChamberRoad : testing::Test {
     bool isChamberOn() const
     {
         return chamber->with([](auto &peer) { return peer.unit.climate.isRunning(); });
+    }
+
+    void expectStopAfterACrash()
+    {
+        start({0});
+        ASSERT_TRUE(eventually([&] { return isChamberOn(); }));
+        must(chamber->vanish());
+        tester.positions[0].Stat = ChannelState::Suspended;
+        ReleaseEVChamber(0);
+        tester.positions[0].EVchamber = 0;
+        endLeftovers("TvkEVcontroller");
+        must(chamber->reappear());
+        EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
     }
 
     std::unique_ptr<simulator::LaboratoryChamber> chamber = must(simulator::startLaboratoryChamber(3, 10));
@@ -326,18 +341,19 @@ TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
     EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
 }
 
+struct ChamberRoadOfSeveralTypes : ChamberRoad {
+    ChamberRoadOfSeveralTypes() : ChamberRoad(SeveralChamberTypes) {}
+};
+
 // Nobody tests in it any more, and its controller is gone.
 TEST_F(ChamberRoad, AStopReachesAChamberThatWasAwayWhenItsTestEnded)
 {
-    start({0});
-    ASSERT_TRUE(eventually([&] { return isChamberOn(); }));
-    must(chamber->vanish());
-    tester.positions[0].Stat = ChannelState::Suspended;
-    ReleaseEVChamber(0);
-    tester.positions[0].EVchamber = 0;
-    endLeftovers("TvkEVcontroller");
-    must(chamber->reappear());
-    EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
+    expectStopAfterACrash();
+}
+
+TEST_F(ChamberRoadOfSeveralTypes, AStopReachesAChamberThatWasAwayWhenItsTestEnded)
+{
+    expectStopAfterACrash();
 }
 
 } // namespace
