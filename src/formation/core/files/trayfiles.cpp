@@ -121,6 +121,8 @@ ActiveTray readActiveTray(const QString &folder, const QString &name, int TrayPo
                 .MfgCode = file->MfgCode,
                 .CellType = file->CellType,
                 .Comment = file->Comment};
+    if (header.TrayCombined > 0)
+        tray.Combined = quint16(header.TrayCombined - 1);
     tray.cells = file->cellStatus;
     return tray;
 }

@@ -39,7 +39,8 @@ StartOutcome storeNewTray(const TShellSettings &settings, const formats::Formati
 // A tray that was running before the shell knew its place: when the last shell ended, or without a layout.
 struct ActiveTray {
     TrayPlace place;
-    TrayRun run; // only TestName when the file can't be read
+    TrayRun run;                     // only TestName when the file can't be read
+    std::optional<quint16> Combined; // of its place, which a damaged tray layout no longer tells
     std::vector<formats::TFormCellStatus> cells;
     std::vector<CellStart> unstarted;
     QString problem;

@@ -44,6 +44,7 @@ bool takeRun(SystemState &state, const ActiveTray &active)
     if (!tray.run.TestName.isEmpty())
         return false;
     tray.run = active.run;
+    tray.place.Combined = active.Combined.value_or(tray.place.Combined);
     for (int channel = tray.place.StartChannel; const formats::TFormCellStatus &stored : active.cells) {
         if (!tray.place.has(channel) || channel >= std::ssize(state.cells))
             break;

@@ -19,6 +19,15 @@ protected:
 
     const Tray &tray() const { return *system->state().trayAt({1, 1}); }
 
+    Result<void> apply(const formats::TSystemLayout &layout,
+                       FormationSystem::LayoutFile file = FormationSystem::LayoutFile::IsStored)
+    {
+        std::optional<Result<void>> outcome;
+        system->applyLayout(layout, file, [&](const Result<void> &answer) { outcome = answer; });
+        EXPECT_TRUE(test::eventually([&] { return outcome.has_value(); }));
+        return outcome.value();
+    }
+
     void start()
     {
         ASSERT_TRUE(test::eventually([&] { return tray().isReady(); }));
@@ -80,21 +89,15 @@ TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
     formats::TSystemLayout changed = lab.layout;
     changed.SystemLayoutName = "Pairs.QFD";
     changed.at(2, 1).Combined = 1;
-    const auto apply = [&] {
-        std::optional<Result<void>> outcome;
-        system->applyLayout(changed, FormationSystem::LayoutFile::ToBeStored,
-                            [&](const Result<void> &answer) { outcome = answer; });
-        EXPECT_TRUE(test::eventually([&] { return outcome.has_value(); }));
-        return outcome->has_value();
-    };
+    const auto store = [&] { return apply(changed, FormationSystem::LayoutFile::ToBeStored).has_value(); };
     const QString path = formats::systemLayoutPath(lab.settings.SystemPath, changed.SystemLayoutName);
     changed.at(1, 1).Combined = 1; // its tray runs
-    EXPECT_FALSE(apply());
+    EXPECT_FALSE(store());
     EXPECT_FALSE(platform::fileExists(path));
     EXPECT_FALSE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
 
     changed.at(1, 1).Combined = 0;
-    EXPECT_TRUE(apply());
+    EXPECT_TRUE(store());
     EXPECT_TRUE(platform::fileExists(path));
     EXPECT_TRUE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
     EXPECT_EQ(system->settings().SystemLayoutName, "Pairs.QFD");
@@ -103,6 +106,8 @@ TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
 
 TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
 {
+    const QString trayLayout = formats::trayLayoutPath(lab.settings.SystemPath, "Eight");
+    test::putFile(trayLayout, test::contentOf(trayLayout).replace("Combined\t1", "Combined\t2"));
     lab.layout.at(1, 1).Combined = lab.layout.at(2, 1).Combined = 1;
     open();
     start();
@@ -113,12 +118,13 @@ TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
     open();
     EXPECT_EQ(test::contentOf(groups), combined);
     ASSERT_FALSE(system->state().trayAt({1, 1}));
-    std::optional<Result<void>> outcome;
-    system->applyLayout(sound, FormationSystem::LayoutFile::IsStored,
-                        [&](const Result<void> &answer) { outcome = answer; });
-    ASSERT_TRUE(test::eventually([&] { return outcome.has_value(); }));
-    test::must(*outcome);
+    test::must(apply(sound));
     EXPECT_EQ(tray().run.TestName, "CELLS1");
+
+    lab.layout = sound;
+    lab.layout.at(1, 1).Combined = 0; // as without the layout of its tray
+    open();
+    test::must(apply(sound));
     EXPECT_EQ(tray().run.ProcName, "Form.000");
     system->StopFormation(Target::of(TrayPlace{1, 1}));
     EXPECT_TRUE(test::eventually([&] { return !platform::fileExists(lab.activeFile("CELLS1.Tray.001")); }));
