@@ -58,7 +58,7 @@ bool isAddressCharacter(QChar c)
 QString withoutName(const QString &entry)
 {
     const QString text = entry.simplified(), address = addressIn(text);
-    const bool hasName = text.contains(u' ') || text.contains(u'<');
+    const bool hasName = text.count(u'@') == 1 && (text.contains(u' ') || text.contains(u'<'));
     return hasName && !address.isEmpty() ? address : text; // a server may know more than addresses
 }
 
@@ -68,7 +68,7 @@ QStringList addressesOf(const QString &list)
     for (const QString &entry : list.split(u',', Qt::SkipEmptyParts)) {
         const QString address = withoutName(entry);
         const bool isPartOfName =
-            list.contains(u'@') && !entry.contains(u'@'); // "Lee, Ann <ann@lab.example>"
+            list.contains(u'<') && !entry.contains(u'@'); // "Lee, Ann <ann@lab.example>"
         if (!address.isEmpty() && !isPartOfName)
             addresses.append(address);
     }

@@ -44,6 +44,15 @@ TEST(Mail, ReachesTheServerAsItWasWritten)
     EXPECT_TRUE(refused.error().contains("550")) << refused.error().toStdString();
 }
 
+// The server refuses what it doesn't know, and says so.
+TEST(Mail, DropsNobodyBesideAnAddress)
+{
+    for (const auto &[given, header] :
+         {std::pair("operators,night@lab.example", "To: operators, night@lab.example\r\n"),
+          std::pair("ann@lab.example; bob@lab.example", "To: ann@lab.example; bob@lab.example\r\n")})
+        EXPECT_TRUE(mailTo(given, 25).message().contains(header)) << given;
+}
+
 TEST(Mail, GoesToNoServerThatIsntSecureWhenItMustBe)
 {
     MailServer plain(587), stranger(465, "tls");
