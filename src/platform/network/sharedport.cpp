@@ -13,6 +13,8 @@ tl::unexpected<SocketError> failed(int error = errno)
     return tl::unexpected(SocketError{error});
 }
 
+} // namespace
+
 SocketResult<quint32> ownAddressTowards(Endpoint peer)
 {
     return Socket::open(Socket::Kind::Udp).and_then([&](Socket probe) {
@@ -21,8 +23,6 @@ SocketResult<quint32> ownAddressTowards(Endpoint peer)
         });
     });
 }
-
-} // namespace
 
 SocketResult<Socket> openSharedPort(quint16 localPort, Endpoint peer)
 {
@@ -35,8 +35,7 @@ SocketResult<Socket> openSharedPort(quint16 localPort, Endpoint peer)
     ::setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
 
     auto bound = socket.bind({0, localPort});
-    if (!bound
-        && bound.error().native == EADDRINUSE) { // at another address of this machine, by a simulated device
+    if (!bound && bound.error().native == EADDRINUSE) {
         bound = ownAddressTowards(peer).and_then([&](quint32 address) {
             return socket.bind({address, localPort});
         });

@@ -8,4 +8,7 @@ namespace platform {
 // may have the same local port for devices of their own: several of a kind often answer to one port number.
 SocketResult<Socket> openSharedPort(quint16 localPort, Endpoint peer);
 
+// The address of this machine that faces the device: it may be free where a simulated device has the port.
+SocketResult<quint32> ownAddressTowards(Endpoint peer);
+
 } // namespace platform

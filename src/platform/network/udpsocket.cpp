@@ -1,5 +1,6 @@
 #include "platform/network/udpsocket.h"
 
+#include "platform/network/sharedport.h"
 #include "platform/posix.h"
 
 namespace platform {
@@ -21,12 +22,11 @@ Result<UdpSocket> UdpSocket::open(Endpoint local)
 Result<UdpSocket> UdpSocket::openTowards(Endpoint peer)
 {
     Result<UdpSocket> socket = open({0, peer.port});
-    if (socket)
-        return socket;
-    auto probe = Socket::open(Socket::Kind::Udp);
-    if (!probe || !probe->connect(peer, std::chrono::milliseconds(20)))
-        return socket;
-    return open({probe->localEndpoint().value_or(Endpoint()).address, peer.port});
+    if (!socket) {
+        if (const auto own = ownAddressTowards(peer))
+            return open({*own, peer.port});
+    }
+    return socket;
 }
 
 Endpoint UdpSocket::localEndpoint() const
