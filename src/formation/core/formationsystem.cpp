@@ -280,12 +280,16 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
             return answer(accepted);
         parts->files.post([=] {
             const QString path = formats::systemLayoutPath(settings.SystemPath, layout.SystemLayoutName);
-            const Result<void> stored =
-                file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout) : Result<void>();
-            const auto configs = stored.and_then(
-                [&] { return configure(settings, layout, channelsInUse(settings.SystemPath, layout)); });
-            // Without a sound layout the shell didn't know the trays that run.
             const std::vector<ActiveTray> active = findActiveTrays(settings, layout);
+            const auto configs =
+                checkChannels(active, layout)
+                    .and_then([&] {
+                        return file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout)
+                                                              : Result<void>();
+                    })
+                    .and_then([&] {
+                        return configure(settings, layout, channelsInUse(settings.SystemPath, layout));
+                    });
             parts->supervise([=](Supervisor &owner) { set(owner, configs, active); });
         });
     });

@@ -123,6 +123,7 @@ ActiveTray readActiveTray(const QString &folder, const QString &name, int TrayPo
                 .Comment = file->Comment};
     if (header.TrayCombined > 0)
         tray.Combined = quint16(header.TrayCombined - 1);
+    tray.firstChannel = header.TrayFirstChan;
     tray.cells = file->cellStatus;
     return tray;
 }

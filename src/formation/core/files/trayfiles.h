@@ -41,6 +41,7 @@ struct ActiveTray {
     TrayPlace place;
     TrayRun run;                     // only TestName when the file can't be read
     std::optional<quint16> Combined; // of its place, which a damaged tray layout no longer tells
+    int firstChannel = 0;            // 0 when the file doesn't say
     std::vector<formats::TFormCellStatus> cells;
     std::vector<CellStart> unstarted;
     QString problem;

@@ -4,16 +4,31 @@
 
 namespace formation {
 
+static tl::unexpected<QString> changesTrayInUse()
+{
+    return failure("A tray location that is in use must keep its place, channels and layout.");
+}
+
 Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout)
 {
     if (CheckActiveTrayPos(state, layout) != 0)
-        return failure("A tray location that is in use must keep its place, channels and layout.");
+        return changesTrayInUse();
     const int highest = highestChannel(layout), channels = int(state.cells.size()) - 1;
     if (highest > channels)
         return failure(QString("The layout has channels up to %1, but the system only has %2 channels.")
                            .arg(highest)
                            .arg(channels));
     return {};
+}
+
+Result<void> checkChannels(const std::vector<ActiveTray> &active, const formats::TSystemLayout &layout)
+{
+    const auto isMoved = [&](const ActiveTray &tray) {
+        const formats::TTrayPos &place = layout.at(tray.place.column, tray.place.row);
+        return tray.firstChannel > 0 && !tray.cells.empty()
+               && (place.StartChannel != tray.firstChannel || place.Channels != tray.cells.size());
+    };
+    return std::ranges::any_of(active, isMoved) ? changesTrayInUse() : Result<void>();
 }
 
 SystemState withLayout(SystemState before, const formats::TSystemLayout &layout)

@@ -9,6 +9,9 @@ namespace formation {
 // or the tester has fewer channels.
 Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout);
 
+// The same by the formation files: without a sound layout the shell doesn't know which trays run.
+Result<void> checkChannels(const std::vector<ActiveTray> &active, const formats::TSystemLayout &layout);
+
 // The trays of a layout, each with the run that its place had in `before`.
 SystemState withLayout(SystemState before, const formats::TSystemLayout &layout);
 

@@ -118,6 +118,9 @@ TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
     open();
     EXPECT_EQ(test::contentOf(groups), combined);
     ASSERT_FALSE(system->state().trayAt({1, 1}));
+    formats::TSystemLayout moved = sound;
+    std::swap(moved.at(1, 1).StartChannel, moved.at(2, 1).StartChannel);
+    EXPECT_FALSE(apply(moved)) << "a stop would end the wrong cells";
     test::must(apply(sound));
     EXPECT_EQ(tray().run.TestName, "CELLS1");
 
@@ -126,6 +129,7 @@ TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
     open();
     test::must(apply(sound));
     EXPECT_EQ(tray().run.ProcName, "Form.000");
+    tester.publishAll(1, 8, ChannelState::Suspended);
     system->StopFormation(Target::of(TrayPlace{1, 1}));
     EXPECT_TRUE(test::eventually([&] { return !platform::fileExists(lab.activeFile("CELLS1.Tray.001")); }));
 }
