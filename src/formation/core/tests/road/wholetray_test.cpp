@@ -75,7 +75,13 @@ TEST(WholeTray, OfDifferentCellsIsGradedCellByCell)
     });
     ASSERT_TRUE(test::eventually([&] { return outcome.has_value(); }));
     ASSERT_EQ(outcome->result, StartResult::Started) << outcome->problem.toStdString();
-    ASSERT_TRUE(test::eventually([&] { return tray().GenStatus == TrayStatus::Complete; }, seconds(400)))
+    const auto hasStarted = [](const Cell &cell) {
+        return cell.state == ChannelState::Active || cell.state == ChannelState::Completed;
+    };
+    const auto cellsOfTray = [&] { return std::span(shell->state().cells).subspan(1, size_t(channels)); };
+    ASSERT_TRUE(
+        test::eventually([&] { return std::ranges::all_of(cellsOfTray(), hasStarted); }, seconds(150)));
+    ASSERT_TRUE(test::eventually([&] { return tray().GenStatus == TrayStatus::Complete; }, seconds(150)))
         << int(tray().GenStatus) << ' ' << logged.join(u'\n').toStdString();
     shell->StopFormation(Target::of(TrayPlace{1, 1}));
     const QString result = archivedFormationFolder(sample::sysPath) + "\\CELLS1.Tray.001";
