@@ -17,13 +17,14 @@ public:
     };
 
     // What has come since the record before.
-    Amount take(const formats::TTimeData &point, bool countersBeginWithStep);
+    Amount take(const formats::TTimeData &point, const formats::StepCounting &step);
     const Amount &sinceCharge() const { return m_sinceCharge; }
     bool isCharging() const { return m_flow == formats::TModeType::C; } // or was, when current flowed last
 
 private:
     formats::CounterSum m_counters;
     formats::TModeType m_flow = formats::TModeType::R;
+    bool m_isReversePulse = false;
     double m_testTime = 0;
     Amount m_sinceCharge;
 };

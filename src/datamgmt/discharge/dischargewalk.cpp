@@ -78,7 +78,7 @@ void DischargeWalk::take(const TTimeData &point, bool isWanted)
     const DischargeSection::Step &step = m_section.step(point.StepNum);
     const double loadTimeBefore = m_load.total();
     m_load.AccumulateLoadTime(point, step.load);
-    const Delivery::Amount grown = m_delivery.take(point, step.beginsCounters);
+    const Delivery::Amount grown = m_delivery.take(point, step.counting);
     if (!isWanted) {
         m_wasUnderLoad = false;
         return;

@@ -3,7 +3,6 @@
 #include "datamgmt/discharge/delivery.h"
 #include "datastore/loadtime.h"
 #include "formats/datafile/readdatafile.h"
-#include "records/procedures/stepparam.h"
 
 #include <span>
 
@@ -35,12 +34,10 @@ struct EndPoint {
 struct DischargeSection {
     struct Step {
         Step() = default;
-        explicit Step(const formats::StepParamStr &step)
-            : load(step), beginsCounters(!records::keepsCounters(step))
-        {}
+        explicit Step(const formats::StepParamStr &step) : load(step), counting(formats::countingOf(step)) {}
 
         datastore::StepLoad load;
-        bool beginsCounters = false; // capacity and energy start at 0 with it
+        formats::StepCounting counting;
     };
     DischargeSection() = default;
     explicit DischargeSection(const formats::TReadDataFile &reader);

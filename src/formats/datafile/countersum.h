@@ -4,8 +4,15 @@
 
 namespace formats {
 
-// A step counts charge and energy anew, unless its options let the counters go on. This adds up what they had
-// reached each time they began anew. It gets each record of a test in turn.
+// What a step does with the board's counters of charge and energy.
+struct StepCounting {
+    bool beginsAnew = false; // with the step
+    bool countsDown = false;
+    bool isWaveform = false; // it counts charges up and discharges down, or the reverse if it counts down
+};
+StepCounting countingOf(const StepParamStr &step);
+
+// Adds up what the counters had reached each time they began anew. It gets each record of a test in turn.
 class CounterSum
 {
 public:
@@ -13,7 +20,7 @@ public:
         double Capacity = 0, Energy = 0; // Ah and Wh
     };
 
-    void take(const TTimeData &point, bool beginsWithStep);
+    void take(const TTimeData &point, const StepCounting &step);
     // From the last record on, if current flowed there, or else from the next one.
     void begin();
 
@@ -22,10 +29,17 @@ public:
     bool isFlowing() const { return m_isFlowing; } // the current, up to the last record
 
 private:
+    bool isWithinStep(const TTimeData &point, const StepCounting &step) const;
+
     Counters m_offset, m_last;
     bool m_isCounted = false; // m_last
     bool m_mayBeginAnew = false, m_isFlowing = false;
-    quint8 m_lastEndCode = 0;
+    struct { // of the last record
+        quint32 RecNum = 0;
+        quint16 StepNum = 0;
+        double StepTime = 0;
+        quint8 EndCode = 0;
+    } m_before;
 };
 
 } // namespace formats

@@ -93,7 +93,7 @@ void HalfCycles::countOn()
 {
     const size_t step = point().StepNum;
     if (m_state.ChMode != WF)
-        m_state.counters.take(point(), step < m_rows.size() && !isYes(m_rows[step].Option2));
+        m_state.counters.take(point(), {.beginsAnew = step < m_rows.size() && !isYes(m_rows[step].Option2)});
 }
 
 bool HalfCycles::closesHalfCycle(const RecordFacts &facts)

@@ -35,8 +35,9 @@ DischargeWalk walkOver(const std::vector<Point> &points, const std::vector<doubl
     section.voltageCount = 0.001;
     section.steps = {{}, DischargeSection::Step(step)};
     walk.enterSection(section);
+    formats::TTimeData point;
     for (const Point &each : points) {
-        formats::TTimeData point;
+        ++point.RecNum;
         point.StepNum = 1;
         point.CycleNumProc = each.cycle;
         point.Mode = quint8(each.mode);
@@ -138,6 +139,44 @@ TEST(DischargeWalk, ASuspensionReachesNoEndVoltageAndAChargeAddsNothing)
     EXPECT_THAT(found(walk, &TData::LoadTime), near(40, 190));
     EXPECT_THAT(found(walk, &TData::TotCapacity), near(2. / 3, 2.5));
     EXPECT_EQ(walk.delivery().sinceCharge().Capacity, 1);
+}
+
+TEST(Delivery, AReversePulseTakesFromTheDischargeAroundIt)
+{
+    constexpr int charge = 1;
+    const formats::StepCounting first{.beginsAnew = true}, pulse{.countsDown = true}, next,
+        waveform{.beginsAnew = true, .isWaveform = true};
+    const struct {
+        formats::StepCounting counting;
+        int step, mode, endCode;
+        double stepTime, capacity, delivered;
+    } records[] = {
+        {first, 1, discharge, 0, 0, 0, 0},
+        {first, 1, discharge, stepEnd, 60, 1, 1},
+        {pulse, 2, charge, 0, 0, 1, 1},
+        {pulse, 2, charge, stepEnd, 10, 0.9, 0.9},
+        {next, 3, discharge, 0, 0, 0.9, 0.9},
+        {next, 3, discharge, stepEnd, 60, 1.5, 1.5},
+        {waveform, 4, discharge, 0, 0, 0, 1.5},
+        {waveform, 4, discharge, stepEnd, 60, -1, 2.5},
+        {waveform, 4, charge, 0, 60, -1, 2.5},
+        {waveform, 4, charge, stepEnd, 70, -0.8, 2.3},
+        {waveform, 4, discharge, 0, 0, 0, 2.3}, // it is played again
+        {waveform, 4, discharge, stepEnd, 60, -1, 3.3},
+        {first, 5, charge, 0, 0, 0, 0},
+    };
+    Delivery delivery;
+    formats::TTimeData point;
+    for (const auto &record : records) {
+        ++point.RecNum;
+        point.StepNum = quint16(record.step);
+        point.Mode = quint8(record.mode);
+        point.EndCode = quint8(record.endCode);
+        point.StepTime = record.stepTime;
+        point.Capacity = record.capacity;
+        delivery.take(point, record.counting);
+        EXPECT_NEAR(delivery.sinceCharge().Capacity, record.delivered, 1e-9) << point.RecNum;
+    }
 }
 
 TEST(DischargeWalk, RecordsThatAreNotWantedAddNothing)

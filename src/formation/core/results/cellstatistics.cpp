@@ -91,8 +91,8 @@ void CellStatistics::takeCounters(const TTimeData &point)
         m_capacity = point.Capacity;
         m_energy = point.Energy;
     }
-    const size_t step = point.StepNum;
-    m_counters.take(point, step < m_steps.beginsCounters.size() && m_steps.beginsCounters[step]);
+    const std::vector<StepCounting> &countings = m_steps.countings;
+    m_counters.take(point, point.StepNum < countings.size() ? countings[point.StepNum] : StepCounting());
 }
 
 void CellStatistics::endHalfCycle(TModeType half, bool rested, const CounterSum::Counters &counted)

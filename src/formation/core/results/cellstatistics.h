@@ -15,7 +15,7 @@ public:
     // Of the procedure that the next data points belong to.
     struct Steps {
         std::vector<int> ends; // the numbers of its "End" steps: a test tells by which of them it has ended
-        std::vector<bool> beginsCounters; // by number; the first is of no step
+        std::vector<formats::StepCounting> countings; // by number; the first is of no step
     };
     void setSteps(Steps steps) { m_steps = std::move(steps); }
     void take(const formats::TTimeData &point);

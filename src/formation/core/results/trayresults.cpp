@@ -6,7 +6,6 @@
 #include "formats/formation/traylayout.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
-#include "records/procedures/stepparam.h"
 
 namespace formation {
 namespace {
@@ -29,10 +28,10 @@ int problemOfEnd(const TTimeData &last)
 CellStatistics::Steps stepsOf(const TReadDataFile &file, int count)
 {
     constexpr size_t mostEnds = 10;
-    CellStatistics::Steps steps{.ends = {}, .beginsCounters = {false}};
+    CellStatistics::Steps steps{.ends = {}, .countings = {{}}};
     StepParamStr step;
     for (int number = 1; number <= count && file.GetTestStepStr(number, step) == Delivered; ++number) {
-        steps.beginsCounters.push_back(!records::keepsCounters(step));
+        steps.countings.push_back(formats::countingOf(step));
         if (steps.ends.size() < mostEnds
             && platform::trim(step.SType).compare(u"End", Qt::CaseInsensitive) == 0)
             steps.ends.push_back(number);

@@ -30,7 +30,7 @@ void markSteps(StoredProcedure &stored)
     const std::vector<StepParamStr> &rows = stored.procedure.ProcArrayStr;
     for (size_t i = 0; i < rows.size(); ++i) {
         const QString type = rows[i].SType.toUpper();
-        stored.traits[i].waveform = type == u"WAVEFORM" || type == u"ZODEZARO";
+        stored.traits[i].waveform = countingOf(rows[i]).isWaveform;
         stored.traits[i].emlp = type == u"EMLP CHG" || type == u"EMLP DIS";
     }
     for (size_t i = 0; i < stored.cycleSteps.size(); ++i) {

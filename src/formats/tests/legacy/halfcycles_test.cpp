@@ -126,6 +126,18 @@ TEST(HalfCycles, AddUpWhatTheirStepsCount)
     }
 }
 
+// Its one record becomes a point for each level.
+TEST(HalfCycles, APulseWithSeveralLevelsCountsOnce)
+{
+    const CompiledStep level{.type = 19, .ends = {{.type = 21, .oper = 5, .work = {0, 2500}}}};
+    FileBuilder file({.boardType = 3,
+                      .steps = {{"Pls Chg "}, {"Pls Chg "}, {"Dischrge"}},
+                      .compiled = {level, level, {.type = 2}}});
+    file.add({.number = 1, .mode = 19, .endCode = 129, .ampHours = 0.5, .kind = 1})
+        .add({.number = 2, .mode = 2, .step = 3});
+    EXPECT_NEAR(summariesOf(file).at(0).Capacity, 0.5, near);
+}
+
 TEST(HalfCycles, CurrentFlowsUntilASuspension)
 {
     FileBuilder file({.steps = {{" Charge "}, {"Dischrge"}}});
