@@ -49,6 +49,7 @@ void RecordWalk::resume(qint64 recIndex, qint64 correction)
     m_recIndex = recIndex;
     m_correction = correction;
     m_searched = 0;
+    m_hasTag = false;
 }
 
 RecordWalk::Found RecordWalk::next(dtType &point)
@@ -98,6 +99,7 @@ RecordWalk::Look RecordWalk::look(dtType &point)
     if (!chunks)
         return Look::AtLimit;
     m_recIndex += 1 + *chunks;
+    m_hasTag = record.chInfo.Tag == validTag;
     point = record;
     return Look::Point;
 }
@@ -121,6 +123,9 @@ bool RecordWalk::resynchronise(qint64 position, const dtType &record)
         m_searched = end - recordSize + 1;
         found = findUntagged(position + recordSize);
     }
+    // Damage begins anywhere: the tag and the record behind it are gone, the date is left.
+    if (!found && dated && m_hasTag && position + 2 * recordSize <= m_limit)
+        found = position + recordSize;
     if (found) {
         m_correction += *found - position;
         m_skipped = true;

@@ -70,6 +70,7 @@ private:
     Limit m_limitKind = Limit::EndOfFile;
     qint64 m_refutedLink = 0; // one that was seen to lead into the section's own records
     qint64 m_searched = 0;    // no record begins between the walk's place and this one
+    bool m_hasTag = false;    // the last point
     bool m_lost = false, m_skipped = false;
     std::vector<char> m_block;
 };

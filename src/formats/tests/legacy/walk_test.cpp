@@ -47,6 +47,8 @@ TEST(LegacyRecords, EveryWholeRecordIsFoundOnce)
         {"garbage", FileBuilder().records(1, 3).append(garbage.repeated(300)).records(4, 5), 0},
         {"correction before a header",
          FileBuilder().records(1, 2).tear(9).records(3, 3).section().records(4, 5), 0},
+        {"garbage from within a record",
+         FileBuilder().records(1, 3).tear(100).append(garbage.repeated(3)).records(4, 5), 0},
         {"torn into a header", FileBuilder().records(1, 3).tear(100).section().records(4, 5), 22},
         {"torn date into a header", FileBuilder().records(1, 3).tear(3).section().records(4, 5), 22},
         {"garbage into a header", FileBuilder().records(1, 3).append(garbage).section().records(4, 5), 0},
@@ -107,6 +109,8 @@ TEST(LegacyRecords, TheOneBehindLostOnesIsKnown)
         return numbers;
     };
     const QByteArray damaged(10 * 264, 'x');
+    EXPECT_THAT(behindLosses(FileBuilder().records(1, 3).tear(100).append(damaged).records(14, 15)),
+                ElementsAre(14));
     EXPECT_THAT(
         behindLosses(
             FileBuilder().records(1, 3).append(damaged).records(14, 15).append(damaged).section().records(
