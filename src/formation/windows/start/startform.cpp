@@ -115,18 +115,23 @@ QWidget *TStartForm::makeSettings()
 QWidget *TStartForm::makeInformation()
 {
     auto *form = new widgets::Form;
-    const auto add = [&](const char *name, const QString &caption, QString StartInfo::*value,
-                         const QString &unit = {}) {
-        m_info.emplace_back(value, form->add(caption + u':', widgets::textField(name), unit));
-        return m_info.back().second;
+    const auto addField = [&](QLineEdit *field, const QString &caption, QString StartInfo::*value,
+                              const QString &unit = {}) {
+        m_info.emplace_back(value, form->add(caption + u':', field, unit));
+        return field;
+    };
+    const auto add = [&](const char *name, const QString &caption, QString StartInfo::*value) {
+        return addField(widgets::textField(name), caption, value);
     };
     const QString usualText(30, u'n');
     add("CellTypeEdit", "Cell type", &StartInfo::cellType)
         ->setMinimumWidth(fontMetrics().horizontalAdvance(usualText));
     for (const SizeField &size : sizeFields()) {
-        QLineEdit *field = add(size.name, size.caption, size.value, size.unit);
-        if (size.completions.empty()) {
-            field->setReadOnly(true);
+        const bool isComputed = size.completions.empty();
+        QLineEdit *field =
+            addField(isComputed ? widgets::readOnlyField(size.name) : widgets::textField(size.name),
+                     size.caption, size.value, size.unit);
+        if (isComputed) {
             field->setFocusPolicy(Qt::ClickFocus);
             continue;
         }
