@@ -233,6 +233,38 @@ TEST_F(Pulses, HaveALineForEachLevelThatIsAStep)
     }
 }
 
+// A current holds from one record to the next, but not through those that are missing.
+TEST_F(Pulses, HaveAGapWhereRecordsCantBeRead)
+{
+    FileBuilder cell({.steps = {{"Pls Dis "}, {"Pls Dis "}, {"  End   "}}, .withXml = true});
+    const auto add = [&](int number, int step, int cycle) {
+        cell.add({.number = number,
+                  .mode = 20,
+                  .step = step,
+                  .cycle = cycle,
+                  .seconds = number * 3600.0,
+                  .amps = double(cycle)});
+    };
+    add(1, 1, 1);
+    add(2, 2, 1);
+    cell.append(QByteArray(20 * 264, 'x'));
+    add(23, 2, 5);
+    add(24, 1, 6);
+    open(cell);
+    file().MultiLevelData.Option = 0;
+    settings().XScale = 3600;
+    plot(TimeCurve::I, "Current/A");
+    for (const auto &[quantity, places] :
+         {std::pair("Time/h", "1 1 1 2 - 23 23 24 24"), {"P-Cycle", "1 1 1 - 5 5 6"}}) {
+        settings().X.Data = quint8(kind.XDataNames.indexOf(quantity));
+        const Series line = load().at(0);
+        Values shown(*line.x);
+        for (size_t i = 0; i < shown.size(); ++i)
+            shown[i] = std::isnan(line.y->at(i)) ? line.y->at(i) : shown[i];
+        EXPECT_EQ(numbersOf(shown), places) << quantity;
+    }
+}
+
 TEST_F(DerivedCurves, TellHowFarEachCycleGoesDownToAVoltage)
 {
     FileBuilder cell;

@@ -67,6 +67,8 @@ public:
         for (const PlacedRecord &at : records) {
             if (at.followsCycle)
                 m_points.add(at.lastX, m_last, at.lastRecNum);
+            if (at.startsLine)
+                m_points.addGap(at.lastX, at.lastRecNum);
             m_points.add(at.X, at.Current, at.record->RecNum);
             m_last = at.Current;
         }
@@ -139,6 +141,8 @@ void CommonValues::take(std::span<const PlacedRecord> records, const double *val
     for (size_t i = 0; i < records.size(); ++i) {
         if (records[i].followsCycle)
             m_values.append(m_takesNext ? values[i] : m_last);
+        if (records[i].startsLine)
+            m_values.append(gap);
         m_last = values[i];
     }
 }
@@ -151,19 +155,19 @@ void CommonPoints::reserve(size_t count)
 
 void CommonPoints::take(std::span<const PlacedRecord> placed, TimeXQuantity quantity)
 {
-    if (quantity == TimeXQuantity::Cycle) {
-        for (const PlacedRecord &at : placed) {
-            if (at.followsCycle) {
-                x.append(at.lastX);
-                records.append(at.lastRecNum);
-            }
-        }
-        return;
-    }
     const auto add = [this](double X, quint32 RecNum) {
         x.append(X);
         records.append(RecNum);
     };
+    if (quantity == TimeXQuantity::Cycle) {
+        for (const PlacedRecord &at : placed) {
+            if (at.followsCycle)
+                add(at.lastX, at.lastRecNum);
+            if (at.startsLine)
+                add(at.lastX, at.lastRecNum);
+        }
+        return;
+    }
     eachPoint(
         placed, [&](const PlacedRecord &at) { add(at.X, at.record->RecNum); },
         [&](const PlacedRecord &at) { add(at.lastX, at.lastRecNum); });

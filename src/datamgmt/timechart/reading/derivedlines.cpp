@@ -174,6 +174,8 @@ public:
             if (at.followsCycle) {
                 if (m_found)
                     m_points.add(at.lastX, *m_found, at.lastRecNum);
+                if (at.startsLine)
+                    m_points.addGap(at.lastX, at.lastRecNum);
                 m_found.reset();
                 m_wasAbove = m_last.Voltage >= *m_options.VLevel;
             }

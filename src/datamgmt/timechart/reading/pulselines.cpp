@@ -85,6 +85,9 @@ private:
             m_isFirst = m_isFirst || level > 0;
         }
 
+        const bool byCycle = !m_hasTwoLevels && !isSplit() && m_quantity == TimeXQuantity::Cycle;
+        if (byCycle && at.followsCycle)
+            m_main.add(at.lastX, m_lastY, at.lastRecNum);
         if (at.isLeftOut ? at.beginsGap : at.startsLine)
             breakLines(at);
         if (!at.isLeftOut) {
@@ -92,10 +95,10 @@ private:
                 addToTwo(at, Y);
             else if (isSplit() && level > 0)
                 addToLevel(at, Y, level, endsStep);
-            else if (isSplit() || m_quantity != TimeXQuantity::Cycle)
+            else if (!byCycle)
                 addToOne(at, Y, isSplit() ? 0 : level);
-            else
-                addCycle(at, Y);
+            else if (m_options.type == TimeCurve::I)
+                m_main.add(at.X, Y, at.record->RecNum);
         }
 
         if (!m_options.levels.LastDPonly || endsStep)
@@ -158,17 +161,9 @@ private:
             const bool hasTime =
                 m_quantity == TimeXQuantity::Time && m_layout != CycleLayout::IndividualFrom0;
             const double begin = hasTime ? at.X - at.step->levelTime / m_XScale : at.X;
-            m_main.add(level == 1 ? begin : at.lastX, Y, RecNum);
+            m_main.add(level == 1 || at.startsLine ? begin : at.lastX, Y, RecNum);
         }
         m_main.add(at.X, Y, RecNum);
-    }
-
-    void addCycle(const PlacedRecord &at, double Y)
-    {
-        if (at.followsCycle)
-            m_main.add(at.lastX, m_lastY, at.lastRecNum);
-        if (m_options.type == TimeCurve::I)
-            m_main.add(at.X, Y, at.record->RecNum);
     }
 
     const LineOptions m_options;

@@ -107,7 +107,9 @@ void RecordWalk::place(PlacedRecord &at)
                                && m_options.quantity != TimeXQuantity::Time
                                && (m_startsCharge || m_startsDischarge);
     const bool startsAnew = isIndividual && (at.X < m_lastX || turnsAtCentre);
-    at.startsLine = (followsLoss() || startsAnew) && !m_wasLeftOut && m_next > 0;
+    // Against the programmed cycle, only whole cycles have points that could be missing.
+    const bool isTorn = followsLoss() && (m_options.quantity != TimeXQuantity::Cycle || at.followsCycle);
+    at.startsLine = (isTorn || startsAnew) && !m_wasLeftOut && m_next > 0;
 
     m_wasLeftOut = at.isLeftOut;
     m_last = &record;
