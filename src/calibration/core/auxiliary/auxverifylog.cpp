@@ -53,9 +53,39 @@ bool haveSameConstants(const records::AiParam &one, const records::AiParam &othe
     return constantsOf(one) == constantsOf(other);
 }
 
-QString constantsPath(const Tester &tester)
+// Each board as it was at its last verification of any kind. Other programs know this file.
+QString boardsPath(const Tester &tester)
 {
     return tester.paths().inSystem("VerifyAux.cfg");
+}
+
+// Each input as it was when it was last verified as left.
+QString asLeftPath(const Tester &tester)
+{
+    return tester.paths().inSystem("Verified Inputs.cfg");
+}
+
+Result<void> keepAsLeft(const Tester &tester, const AuxVerification &verification)
+{
+    const QString path = asLeftPath(tester);
+    // Earlier versions have kept the boards alone.
+    const auto begun = platform::isMissing(path) && !platform::isMissing(boardsPath(tester))
+                           ? platform::copyFile(boardsPath(tester), path)
+                           : Result<void>();
+    if (!begun || verification.type == VerifyType::PreCal)
+        return begun;
+    const AuxPanel place = verification.place;
+    const records::AiPanelParam &present = tester.AiBoardParams[place.board].Panel[place.panel];
+    return formats::updateRecords<records::AiBoardParam>(
+        path, {place.board, 1}, [&](int, records::AiBoardParam &stored) {
+            records::AiPanelParam &verified = stored.Panel[place.panel];
+            if (!haveSameEquation(verified, present)) {
+                verified = present; // the other inputs were verified with another one
+                std::ranges::fill(verified.Input, records::AiParam{});
+            }
+            for (const AuxVerification::Input &input : verification.inputs)
+                verified.Input[input.number] = present.Input[input.number];
+        });
 }
 
 QString beginningOf(const AuxVerification &verification, int input)
@@ -158,27 +188,20 @@ Result<void> logAuxVerification(const Tester &tester, const AuxVerification &ver
                     .arg(verification.place.panel + 1));
         *line = lineOf(tester, verification, input);
     }
-    const auto written = platform::replaceLines(pathOf(tester), *lines);
-    if (!written || verification.type == VerifyType::PreCal)
-        return written;
-    return formats::updateRecords<records::AiBoardParam>(
-        constantsPath(tester), {board, 1}, [&](int, records::AiBoardParam &stored) {
-            const records::AiPanelParam &present =
-                tester.AiBoardParams[board].Panel[verification.place.panel];
-            records::AiPanelParam &verified = stored.Panel[verification.place.panel];
-            if (!haveSameEquation(verified, present)) {
-                verified = present; // the other inputs were verified with another one
-                std::ranges::fill(verified.Input, records::AiParam{});
-            }
-            for (const AuxVerification::Input &input : verification.inputs)
-                verified.Input[input.number] = present.Input[input.number];
+    return platform::replaceLines(pathOf(tester), *lines)
+        .and_then([&] { return keepAsLeft(tester, verification); })
+        .and_then([&] {
+            return formats::updateRecords<records::AiBoardParam>(
+                boardsPath(tester), {board, 1},
+                [&](int, records::AiBoardParam &stored) { stored = tester.AiBoardParams[board]; });
         });
 }
 
 AuxVerifiedConstants::AuxVerifiedConstants(const Tester &tester) : m_tester(tester)
 {
     std::ignore = formats::readRecords<records::AiBoardParam>(
-        constantsPath(tester), tester.AiBoardParams.count(),
+        platform::isMissing(asLeftPath(tester)) ? boardsPath(tester) : asLeftPath(tester),
+        tester.AiBoardParams.count(),
         [this](int, const records::AiBoardParam &board) { m_boards.push_back(board); });
 }
 

@@ -27,10 +27,10 @@ struct AuxVerification {
     std::vector<Input> inputs;
     bool isISO = false;
 };
-// Replaces their lines, and keeps the constants that led to the values as left.
+// Replaces their lines, and keeps the constants that led to the values.
 Result<void> logAuxVerification(const Tester &tester, const AuxVerification &verification);
 
-// "VerifyAux.cfg": the constants with which each input was last verified as left.
+// The constants with which each input was last verified as left.
 class AuxVerifiedConstants
 {
 public:
