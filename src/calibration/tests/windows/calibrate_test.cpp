@@ -87,7 +87,6 @@ TEST(CalibratePage, TakesTypedConstantsOnSystemType7)
 TEST(CalibratePage, SavesWhatIsNewAndRestoresDefaults)
 {
     CalibrationBench bench;
-    putFile(sample::sysPath + "\\CalibrateCS.ini", "");
     Operator user;
     TMainCalForm window(*bench.session);
     window.start({});
