@@ -82,7 +82,7 @@ void Commands::stop(int channel, Done done)
 {
     if (const auto checked = checkChannel(channel); !checked) {
         if (done)
-            done(checked);
+            done(m_switchedOn.holds(placeNameOf(channel)) ? mayBeOn(channel, checked.error()) : checked);
         return;
     }
     if (const QString place = placeNameOf(channel); m_switchedOn.holds(place)) {
@@ -121,10 +121,12 @@ Result<void> Commands::noteStop(int channel, int drives, const Result<void> &sto
         m_switchedOn.note(place, false);
         return stopped;
     }
-    if (!isStopping(channel))
-        return stopped;
-    return failure(
-        QString("CHANNEL %1 MAY STILL BE ON. %2").arg(m_tester.shownNumber(channel)).arg(stopped.error()));
+    return isStopping(channel) ? mayBeOn(channel, stopped.error()) : stopped;
+}
+
+Result<void> Commands::mayBeOn(int channel, const QString &reason) const
+{
+    return failure(QString("CHANNEL %1 MAY STILL BE ON. %2").arg(m_tester.shownNumber(channel)).arg(reason));
 }
 
 // A silent board is asked for one channel only: it keeps the others waiting.

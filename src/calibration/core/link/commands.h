@@ -91,6 +91,7 @@ private:
     QString placeNameOf(int channel) const;
     std::vector<Request> stopRequests(int channel) const;
     Result<void> noteStop(int channel, int drives, const Result<void> &stopped);
+    Result<void> mayBeOn(int channel, const QString &reason) const;
     void repeatStops();
     void choose(int channel, quint8 position, bool isSelected, const Done &done);
     Request rangeCalibration(int channel, int range) const;

@@ -67,6 +67,9 @@ TEST_P(EverySystem, SwitchesOffWhatWasLeftOnAndSparesATest)
     EXPECT_TRUE(isOn(1));
 
     drive(5);
+    bench.setState(6, ChannelState::Active); // its data points would be lost
+    EXPECT_TRUE(startAgain().startsWith("CHANNEL 6 MAY STILL BE ON. A test may still run on the board"));
+    bench.setState(6, ChannelState::Available);
     bench.board->setFaults({.silent = true});
     EXPECT_TRUE(startAgain().startsWith("CHANNEL 6 MAY STILL BE ON."));
     bench.board->setFaults({});
