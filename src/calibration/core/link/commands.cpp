@@ -43,6 +43,7 @@ struct Commands::Chain {
     std::vector<Request> requests;
     Done done;
     AfterFailure after = AfterFailure::End;
+    std::optional<int> driven{}; // the channel that it switches on, unless that is stopped first
     std::size_t next = 0;
     Result<void> outcome{};
 };
@@ -192,7 +193,8 @@ void Commands::drive(int channel, const Output &output, Done done)
     ++m_drives[place];
     m_unstopped.erase(place);
     m_switchedOn.note(place, true);
-    run(m_tester.boardOf(channel), std::move(requests), std::move(done));
+    sendNext(std::make_shared<Chain>(m_tester.boardOf(channel), std::move(requests), std::move(done),
+                                     AfterFailure::End, channel));
 }
 
 void Commands::selectCalChannel(int channel, Done done)
@@ -412,7 +414,8 @@ void Commands::run(int board, std::vector<Request> requests, Done done, AfterFai
 
 void Commands::sendNext(const std::shared_ptr<Chain> &chain)
 {
-    if (chain->next == chain->requests.size() || (!chain->outcome && chain->after == AfterFailure::End)) {
+    if (chain->next == chain->requests.size() || (!chain->outcome && chain->after == AfterFailure::End)
+        || (chain->driven && isStopping(*chain->driven))) {
         if (chain->done)
             chain->done(chain->outcome);
         return;

@@ -52,7 +52,7 @@ public:
     std::vector<int> drivenChannels() const;
     // A test drives it now.
     void leaveToTester(int channel);
-    // With its safe voltages first. Ends at the first order that isn't answered.
+    // With its safe voltages first. Ends at the first order that isn't answered, and when it is stopped.
     void drive(int channel, const Output &output, Done done);
     // Which channel the board measures for a calibration. Only system types 1 and 2 need to be told.
     void selectCalChannel(int channel, Done done);

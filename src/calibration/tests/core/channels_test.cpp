@@ -203,6 +203,15 @@ TEST_F(RunByHand, IsToldToStopUntilItsBoardAnswers)
     EXPECT_TRUE(eventually([&] { return run.status() == u"Status: Idle"; }));
 }
 
+// Its board gets its constants before the order to drive it.
+TEST_F(RunByHand, IsNotSwitchedOnBehindItsStop)
+{
+    must(run.start({.value = 1}));
+    run.stop();
+    EXPECT_TRUE(eventually([&] { return !outcomes.empty(); }));
+    EXPECT_EQ(bench.heard(quint8(boards::ChannelCommand::Maintenance)), 1); // which belongs to the stop
+}
+
 TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
 {
     bench.setState(5, ChannelState::Completed);
