@@ -34,7 +34,8 @@ RunningSteps &sized()
     return *state;
 }
 
-// The time at which the program last looked is news only along with something else, such as another visit.
+// The time at which the program last looked is news only along with something else, such as another visit. A
+// time that has gone back is another test's.
 bool hasChanged(int channel)
 {
     constexpr std::size_t head = offsetof(RunningStep, procedure);
@@ -42,7 +43,7 @@ bool hasChanged(int channel)
     const auto visitOf = [](const RunningStep &record) {
         return std::pair(record.Step, record.test_time - record.step_time);
     };
-    return visitOf(present) != visitOf(stored)
+    return visitOf(present) != visitOf(stored) || present.test_time < stored.test_time
            || platform::bytesOf(present).sliced(head) != platform::bytesOf(stored).sliced(head);
 }
 

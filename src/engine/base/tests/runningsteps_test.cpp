@@ -57,6 +57,19 @@ TEST_F(RunningSteps, OutliveTheProgram)
     EXPECT_EQ(highestOf(7), 4.1f);
 }
 
+TEST_F(RunningSteps, LeaveNoTimeToTheNextTest)
+{
+    runningStep(3).test_time = runningStep(3).step_time = 5000;
+    highestOf(3) = 4.2f;
+    storeRunningStep(3);
+    highestOf(3) = 0; // as after a resume
+    storeRunningStep(3);
+
+    clearRunningStep(3);
+    restart();
+    EXPECT_EQ(runningStep(3).test_time, 0);
+}
+
 TEST_F(RunningSteps, OfAnotherVersionAreNotTakenUp)
 {
     put("RunningStep.dat", Image(2 * size)
