@@ -61,7 +61,10 @@ void takeUpRun(int channel)
     records::VBchInfoType &status = base::shared().status[channel];
     if (base::shared().positions[channel].Stat != records::ChannelState::Active)
         return;
-    if (const records::RunningStep &known = base::runningStep(channel); known.test_time > status.test_time) {
+    const records::RunningStep &known = base::runningStep(channel);
+    // A step may begin in the tick in which the one before has ended.
+    const bool beganInLastTick = known.test_time == status.test_time && known.step_time < status.step_time;
+    if (known.test_time > status.test_time || beganInLastTick) {
         status.Step = known.Step;
         status.test_time = known.test_time;
         status.step_time = known.step_time;

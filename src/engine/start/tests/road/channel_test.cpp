@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
@@ -295,6 +296,27 @@ TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
     EXPECT_EQ(base::GetEndCondCount(2, 0), base::GetEndCondCount(0, 0));
     EXPECT_EQ(+bench.status[2].Rec_Number, 1);
     EXPECT_EQ(bench.countEvents(0, 102), failures + 1);
+}
+
+// The one before may have ended in the same tick.
+TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
+{
+    struct Look {
+        quint8 step;
+        qint64 stepTime;
+    };
+    constexpr Look atEnd{0, 100}, atBegin{1, 0};
+    bench.positions[0].Stat = Active;
+    for (const auto &[recorded, seen] : {std::pair(atEnd, atBegin), std::pair(atBegin, atEnd)}) {
+        VBchInfoType &status = bench.status[0];
+        status.Rec_Number = 2;
+        status.Step = recorded.step;
+        status.test_time = 100;
+        status.step_time = recorded.stepTime;
+        base::runningStep(0) = {.Step = seen.step, .test_time = 100, .step_time = seen.stepTime};
+        InitChanStatDLL();
+        EXPECT_EQ(status.Step, 1) << "recorded: " << recorded.step + 1;
+    }
 }
 
 TEST(MaxRate, ARestartOfTheProgramLosesNoSample)
