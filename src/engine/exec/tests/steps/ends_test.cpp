@@ -315,9 +315,9 @@ TEST_F(EndsOfSystemType1, AreMultiplesOfTheirRate)
     setVolts(4);
     const records::ChannelMeasurements now = link::measureChannel(0, status[0]);
     for (const auto &[type, reading] :
-         {std::pair("Amp Hour", now.Capacity), std::pair("Watt Hr ", now.Energy),
-          std::pair("Voltage ", now.Voltage), std::pair(" HC AHr ", now.HalfCycleCapacity),
-          std::pair(" HC WHr ", now.HalfCycleEnergy)}) {
+         {std::pair("Amp Hour", +now.Capacity), std::pair("Watt Hr ", +now.Energy),
+          std::pair("Voltage ", +now.Voltage), std::pair(" HC AHr ", +now.HalfCycleCapacity),
+          std::pair(" HC WHr ", +now.HalfCycleEnergy)}) {
         positions[0].CrateVal = reading;
         for (const auto &[multiple, isMet] : {std::pair("1.1C", false), std::pair("0.9C", true)}) {
             run({charge("1").end(type, ">= ", multiple)});
