@@ -2,6 +2,7 @@
 
 #include "formats/rangelist.h"
 #include "platform/texts/text.h"
+#include "records/channelnumbers.h"
 
 namespace labels {
 namespace {
@@ -50,8 +51,8 @@ QStringList newSerialLabels(platform::DateTime moment, int count, QLatin1StringV
 QStringList channelLabels(int ChannelNumberOffset, int MaxChans)
 {
     QStringList labels;
-    for (int channel = 1; channel <= MaxChans; ++channel)
-        labels += digits(ChannelNumberOffset + channel, 8) + channelEnding;
+    for (int channel = 0; channel < MaxChans; ++channel)
+        labels += digits(records::shownNumber(channel, ChannelNumberOffset), 8) + channelEnding;
     return labels;
 }
 

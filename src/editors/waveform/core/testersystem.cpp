@@ -179,11 +179,12 @@ Result<TChanSpec> TesterSystem::specOf(int channelNumber) const
     if (SystemChanSpecs.empty())
         return failure("No spec found");
     if (index >= channels)
-        return failure(QString("System contains only %1 channels.").arg(channels + ChannelNumberOffset));
+        return failure(QString("System contains only %1 channels.")
+                           .arg(records::shownNumber(channels - 1, ChannelNumberOffset)));
     if (index < 0)
         return failure(
             QString("This system is using Channel Number Offset and cannot address channels below %1.")
-                .arg(ChannelNumberOffset + 1));
+                .arg(records::shownNumber(0, ChannelNumberOffset)));
     return SystemChanSpecs[SystemChanSpecs.size() == 1 ? 0 : index];
 }
 

@@ -900,6 +900,14 @@ TEST(Outages, AChannelThatIsReleasedDuringItsReportIsNotSetBack)
     EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
 }
 
+bool waitsForItsChamber(Tester &tester)
+{
+    tester.start(
+        {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), timed(charge("1"), "0:0:5", "003"), endStep()},
+        {channel});
+    return tester.reaches(channel, Waiting);
+}
+
 // Its board has moved on while nobody heard it, and first answers to something else than a poll.
 TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
 {
@@ -907,10 +915,7 @@ TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
     Tester tester;
     simulator::SimulatedBoard &board = tester.addBoard();
     tester.switchOn();
-    tester.start(
-        {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), timed(charge("1"), "0:0:5", "003"), endStep()},
-        {channel});
-    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    ASSERT_TRUE(waitsForItsChamber(tester));
     board.setFaults({.lostReplies = std::numeric_limits<int>::max()});
     tester.engine->ChForceStepFromToDLL(channel, 1, 2, 199, 0);
     ASSERT_TRUE(tester.reaches(channel, NoController));
@@ -927,10 +932,7 @@ TEST(Outages, AChannelThatIsReleasedRightAfterItsRestartIsNotSetBack)
     Tester tester;
     simulator::SimulatedBoard &board = tester.addBoard();
     tester.switchOn();
-    tester.start(
-        {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), timed(charge("1"), "0:0:5", "003"), endStep()},
-        {channel});
-    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    ASSERT_TRUE(waitsForItsChamber(tester));
     const auto usualWork = std::exchange(tester.onMainTimer, nullptr);
     tester.positions[channel].Stat = Starting;
     tester.engine->ChForceStepFromToDLL(channel, 1, 2, 199, records::wordTrue);
