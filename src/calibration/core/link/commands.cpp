@@ -142,7 +142,9 @@ void Commands::repeatStops()
             || (asked != m_knocks.end() && asked->second == m_link.generation()))
             continue;
         m_knocks[board] = m_link.generation();
-        Request request = stopRequests(channel).front();
+        // Only the last one: it may come behind a stop that was heard after all, and must leave that channel
+        // at rest.
+        Request request = stopRequests(channel).back();
         request.attempts = 1;
         request.rest = 0ms;
         request.answered = [this, board](const Answer &answer) {
