@@ -87,7 +87,7 @@ void Commands::stop(int channel, Done done)
         return;
     }
     if (const QString place = placeNameOf(channel); m_switchedOn.holds(place)) {
-        m_unstopped.insert(place); // also if the link forgets the orders
+        m_unstopped[place] = m_link.generation(); // a cleared link forgets the orders
         if (!m_repeats.isActive())
             m_repeats.start(stopInterval);
     }
@@ -122,12 +122,21 @@ Result<void> Commands::noteStop(int channel, int drives, const Result<void> &sto
         m_switchedOn.note(place, false);
         return stopped;
     }
-    return isStopping(channel) ? mayBeOn(channel, stopped.error()) : stopped;
+    if (!isStopping(channel))
+        return stopped;
+    m_unstopped[place].reset();
+    return mayBeOn(channel, stopped.error());
 }
 
 Result<void> Commands::mayBeOn(int channel, const QString &reason) const
 {
     return failure(QString("CHANNEL %1 MAY STILL BE ON. %2").arg(m_tester.shownNumber(channel)).arg(reason));
+}
+
+bool Commands::needsNewStop(int channel) const
+{
+    const auto unstopped = m_unstopped.find(placeNameOf(channel));
+    return unstopped != m_unstopped.end() && unstopped->second != m_link.generation();
 }
 
 // A silent board is asked for one channel only: it keeps the others waiting.
@@ -138,19 +147,17 @@ void Commands::repeatStops()
     for (int channel = 0; channel < m_tester.channelCount(); ++channel) {
         const int board = m_tester.boardOf(channel);
         const auto asked = m_knocks.find(board);
-        if (!isStopping(channel) || !checkChannel(channel) || isLoading(board)
+        if (!needsNewStop(channel) || !checkChannel(channel) || isLoading(board)
             || (asked != m_knocks.end() && asked->second == m_link.generation()))
             continue;
         m_knocks[board] = m_link.generation();
-        // Only the last one: it may come behind a stop that was heard after all, and must leave that channel
-        // at rest.
-        Request request = stopRequests(channel).back();
+        Request request = stopRequests(channel).front();
         request.attempts = 1;
         request.rest = 0ms;
         request.answered = [this, board](const Answer &answer) {
             m_knocks.erase(board);
             for (const int each : answer.hasCome() ? m_tester.channelsOf(board) : std::vector<int>()) {
-                if (isStopping(each))
+                if (needsNewStop(each))
                     stop(each);
             }
         };

@@ -92,6 +92,7 @@ private:
     std::vector<Request> stopRequests(int channel) const;
     Result<void> noteStop(int channel, int drives, const Result<void> &stopped);
     Result<void> mayBeOn(int channel, const QString &reason) const;
+    bool needsNewStop(int channel) const; // nobody waits for the answer to the last one any more
     void repeatStops();
     void choose(int channel, quint8 position, bool isSelected, const Done &done);
     Request rangeCalibration(int channel, int range) const;
@@ -105,8 +106,9 @@ private:
     BoardLink &m_link;
     SwitchedOn &m_switchedOn;
     // By their places, since the channels may be assigned anew.
-    std::map<QString, int> m_drives;     // how often each was driven
-    std::set<QString> m_unstopped;       // whose stop isn't answered yet
+    std::map<QString, int> m_drives; // how often each was driven
+    // Whose stop isn't answered yet, and in which generation of the link it is under way.
+    std::map<QString, std::optional<int>> m_unstopped;
     QTimer m_repeats;                    // of their stops
     std::map<int, int> m_knocks;         // by board, in which generation of the link it was asked
     std::map<int, Download> m_downloads; // by board, until it has all blocks

@@ -13,7 +13,7 @@ class EverySystem : public testing::TestWithParam<int>
 {
 };
 
-INSTANTIATE_TEST_SUITE_P(ChannelOrders, EverySystem, testing::Values(0, 1, 2, 3, 7));
+INSTANTIATE_TEST_SUITE_P(ChannelOrders, EverySystem, testing::Values(0, 1, 2, 3, 4, 7));
 
 TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
 {
@@ -35,6 +35,7 @@ TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
     }));
 
     must(obeyed([&](auto done) { commands.stop(3, done); }));
+    EXPECT_TRUE(bench.session->link.isIdle()) << "what follows could still switch off a new run";
     EXPECT_EQ(bench.board->status(3).RF1 & records::modeCodeMask, simulator::Idle);
 }
 
