@@ -43,7 +43,7 @@ struct Commands::Chain {
     std::vector<Request> requests;
     Done done;
     AfterFailure after = AfterFailure::End;
-    std::optional<int> driven{}; // the channel that it switches on, unless that is stopped first
+    std::function<bool()> isOvertaken{}; // by a later order to the same channel
     std::size_t next = 0;
     Result<void> outcome{};
 };
@@ -86,19 +86,20 @@ void Commands::stop(int channel, Done done)
             done(m_switchedOn.holds(placeNameOf(channel)) ? mayBeOn(channel, checked.error()) : checked);
         return;
     }
-    if (const QString place = placeNameOf(channel); m_switchedOn.holds(place)) {
+    const QString place = placeNameOf(channel);
+    if (m_switchedOn.holds(place)) {
         m_unstopped[place] = m_link.generation(); // a cleared link forgets the orders
         if (!m_repeats.isActive())
             m_repeats.start(stopInterval);
     }
-    run(
-        m_tester.boardOf(channel), stopRequests(channel),
-        [=, this, drives = m_drives[placeNameOf(channel)]](const Result<void> &stopped) {
-            const auto outcome = noteStop(channel, drives, stopped);
-            if (done)
-                done(outcome);
-        },
-        AfterFailure::GoOn);
+    const auto isDrivenAnew = [this, place, drives = m_drives[place]] { return drives != m_drives[place]; };
+    const Done note = [=, this](const Result<void> &stopped) {
+        const auto outcome = isDrivenAnew() ? stopped : noteStop(channel, stopped);
+        if (done)
+            done(outcome);
+    };
+    sendNext(std::make_shared<Chain>(m_tester.boardOf(channel), stopRequests(channel), note,
+                                     AfterFailure::GoOn, isDrivenAnew));
 }
 
 std::vector<Request> Commands::stopRequests(int channel) const
@@ -112,11 +113,9 @@ std::vector<Request> Commands::stopRequests(int channel) const
     return requests;
 }
 
-Result<void> Commands::noteStop(int channel, int drives, const Result<void> &stopped)
+Result<void> Commands::noteStop(int channel, const Result<void> &stopped)
 {
     const QString place = placeNameOf(channel);
-    if (drives != m_drives[place])
-        return stopped; // it was driven anew meanwhile
     if (stopped) {
         m_unstopped.erase(place);
         m_switchedOn.note(place, false);
@@ -203,7 +202,7 @@ void Commands::drive(int channel, const Output &output, Done done)
     m_unstopped.erase(place);
     m_switchedOn.note(place, true);
     sendNext(std::make_shared<Chain>(m_tester.boardOf(channel), std::move(requests), std::move(done),
-                                     AfterFailure::End, channel));
+                                     AfterFailure::End, [=, this] { return isStopping(channel); }));
 }
 
 void Commands::selectCalChannel(int channel, Done done)
@@ -424,7 +423,7 @@ void Commands::run(int board, std::vector<Request> requests, Done done, AfterFai
 void Commands::sendNext(const std::shared_ptr<Chain> &chain)
 {
     if (chain->next == chain->requests.size() || (!chain->outcome && chain->after == AfterFailure::End)
-        || (chain->driven && isStopping(*chain->driven))) {
+        || (chain->isOvertaken && chain->isOvertaken())) {
         if (chain->done)
             chain->done(chain->outcome);
         return;

@@ -44,7 +44,7 @@ public:
     Result<void> checkBoard(int board) const;
 
     // Off, whatever it does. Goes on after a missed answer, and names the board in the end. A channel that
-    // was driven gets its stop again each second, until the board answers.
+    // was driven gets its stop again each second, until the board answers or it is driven anew.
     void stop(int channel, Done done = {});
     // Its board hasn't confirmed that yet.
     bool isStopping(int channel) const { return m_unstopped.contains(placeNameOf(channel)); }
@@ -90,7 +90,7 @@ private:
     boards::Place placeOf(int channel) const;
     QString placeNameOf(int channel) const;
     std::vector<Request> stopRequests(int channel) const;
-    Result<void> noteStop(int channel, int drives, const Result<void> &stopped);
+    Result<void> noteStop(int channel, const Result<void> &stopped);
     Result<void> mayBeOn(int channel, const QString &reason) const;
     bool needsNewStop(int channel) const; // nobody waits for the answer to the last one any more
     void repeatStops();

@@ -39,6 +39,20 @@ TEST_P(EverySystem, DrivesAChannelAndSwitchesItOff)
     EXPECT_EQ(bench.board->status(3).RF1 & records::modeCodeMask, simulator::Idle);
 }
 
+TEST_P(EverySystem, DrivesAChannelAnewDuringItsStop)
+{
+    CalibrationBench bench({.channels = 16, .systemType = GetParam(), .temperatures = false});
+    Commands &commands = bench.session->commands;
+    const auto drive = [&](auto done) {
+        commands.drive(3, {.control = ControlType::ConstantCurrent, .value = 0x8000}, done);
+    };
+    must(obeyed(drive));
+    commands.stop(3);
+    must(obeyed(drive));
+    EXPECT_TRUE(eventually([&] { return bench.session->link.isIdle(); }));
+    EXPECT_TRUE(bench.board->with([](simulator::Board &each) { return each.channel(3).amperes() != 0; }));
+}
+
 // The program was killed while it drove two channels, and the tester has started a test on one of them since.
 TEST_P(EverySystem, SwitchesOffWhatWasLeftOnAndSparesATest)
 {

@@ -49,7 +49,8 @@ RunPanel::RunPanel(Session &session)
              .ended =
                  [this](const Result<void> &outcome) {
                      showRunning(m_run.isRunning());
-                     releaseEquipment();
+                     if (!m_run.isRunning()) // anew
+                         releaseEquipment();
                      if (!outcome)
                          warn(outcome.error());
                  }}),
