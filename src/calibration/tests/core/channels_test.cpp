@@ -208,8 +208,8 @@ TEST_F(RunByHand, IsNotSwitchedOnBehindItsStop)
 {
     must(run.start({.value = 1}));
     run.stop();
-    EXPECT_TRUE(eventually([&] { return !outcomes.empty(); }));
-    EXPECT_EQ(bench.heard(quint8(boards::ChannelCommand::Maintenance)), 1); // which belongs to the stop
+    EXPECT_TRUE(eventually([&] { return !outcomes.empty() && bench.session->link.isIdle(); }));
+    EXPECT_FALSE(bench.board->with([](simulator::Board &each) { return each.channel(0).isMaintained(); }));
 }
 
 TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
