@@ -63,7 +63,8 @@ struct RunningStep {
 
     u16 Version;
     u8 Step;
-    u8 Spare[5];
+    u8 hasYetToBegin; // the procedure: the program hasn't looked at a step of it
+    u8 Spare[4];
     i64 test_time, step_time; // when the program last looked at the step
 
     Procedure procedure;

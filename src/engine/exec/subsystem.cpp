@@ -14,6 +14,7 @@
 #include "engine/exec/supervision/status/pulsewatch.h"
 #include "engine/exec/supervision/status/waveformrefill.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
+#include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/exec/userlibs/services.h"

@@ -35,7 +35,7 @@ bool isBalancing(int channel)
 bool isStepUnknown(int channel)
 {
     return channel >= 0 && shared().positions[channel].Stat == ChannelState::Active
-           && exec::procData(channel).Step == exec::noStepLoaded;
+           && (exec::procData(channel).Step == exec::noStepLoaded || exec::procData(channel).isStale);
 }
 
 bool needsGroup(const TBalancerBoard &leader, const exec::TCellBalanceData &step)

@@ -60,7 +60,7 @@ quint16 changesOf(const Pass &pass)
     quint16 changes = 0;
     if (before == ChannelState::Suspended && state != ChannelState::Suspended)
         changes |= LeftSuspension;
-    if (pass.status.Step != data.Step)
+    if (pass.status.Step != data.Step || data.isStale)
         changes |= OtherStep;
     if (changes == 0 && (pass.status.cycle & link::cycleMask) != data.Cycle)
         changes |= OtherCycle;

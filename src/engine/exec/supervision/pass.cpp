@@ -25,6 +25,7 @@ records::RunningStep &recordOfLook(const Pass &pass)
 {
     records::RunningStep &record = base::runningStep(pass.channel);
     record.Step = pass.status.Step;
+    record.hasYetToBegin = false;
     record.test_time = pass.status.test_time;
     record.step_time = pass.status.step_time;
     return record;

@@ -3,7 +3,6 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/state/shared.h"
-#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
@@ -52,14 +51,6 @@ void InitProcDataArray()
 void ClearProcData(int channel)
 {
     base::guarded(clearPlace, [&] { static_cast<TLoadedStep &>(procData(channel)) = {}; });
-}
-
-void noteTestTakenUp(int channel)
-{
-    procData(channel).takenUpFrom = base::shared().status[channel];
-    procData(channel).keepsSetPoints = true;
-    if (base::shared().positions[channel].Stat != records::ChannelState::Active)
-        base::runningStep(channel).run = {};
 }
 
 void noteChannelReloaded(int channel)

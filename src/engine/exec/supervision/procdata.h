@@ -101,7 +101,8 @@ inline constexpr quint16 noStepLoaded = 0xFFFF;
 
 // The part that ClearProcData clears.
 struct TLoadedStep {
-    quint16 Step = 0; // from 0
+    quint16 Step = 0;     // from 0
+    bool isStale = false; // to be loaded also if the channel is still in it, or again
     qint32 Cycle = 0;
     qint32 HdrPtr = 0;
     records::StepParam TestStep{};
@@ -148,8 +149,6 @@ THandleProcData &procData(int channel);
 void InitProcDataArray();
 // Makes the next pass load the channel's step anew.
 void ClearProcData(int channel);
-// The channel's status is the last record of its test, which an earlier run of the program has begun.
-void noteTestTakenUp(int channel);
 // Its board has the procedure anew, and no longer what was set since.
 void noteChannelReloaded(int channel);
 // A user library hears of no step start or end in the seconds after this.

@@ -70,6 +70,16 @@ void sendMail(const Pass &pass, int row)
                               + "; Procedure: " + platform::trimmedText(pass.position.ProcName) + ".000"});
 }
 
+std::size_t usedRows(const Pass &pass)
+{
+    const std::size_t mayBeBlank = start::isPulse(start::stepKindOf(pass.data.TestStep)) ? 3 : 0;
+    const auto &rows = pass.data.TestStep.Report;
+    std::size_t row = 0;
+    while (row < rows.size() && (row < mayBeBlank || !start::isBlank(rows[row].SType)))
+        ++row;
+    return row;
+}
+
 template<typename Compiled>
 std::optional<Compiled> reportingFailure(const Pass &pass, const Result<Compiled> &compiled)
 {
@@ -166,23 +176,26 @@ void runLeavingActions(Pass &pass)
     }
 }
 
-void loadReportEntries(Pass &pass)
+void readReportEntries(Pass &pass)
 {
-    constexpr std::size_t rowsOfPulseLevels = 3; // a pulse step may leave these blank
-    const auto &rows = pass.data.TestStep.Report;
     std::vector<TActiveRep> &entries = pass.data.ActiveRep;
     entries.clear();
-    for (std::size_t row = 0; row < rows.size(); ++row) {
-        if (start::isBlank(rows[row].SType)) {
-            if (!start::isPulse(pass.data.ActiveStep.StepType) || row >= rowsOfPulseLevels)
-                return;
-        } else if (start::endKindOf(rows[row].SType) == EndKind::SendMail) {
-            sendMail(pass, int(row));
-        } else if (std::optional<TActiveRep> entry = entryOf(pass, row)) {
+    for (std::size_t row = 0, end = usedRows(pass); row < end; ++row) {
+        if (std::optional<TActiveRep> entry = entryOf(pass, row))
             entries.push_back(std::move(*entry));
-            runStartAction(pass, entries.back(), int(entries.size()));
-        }
     }
+}
+
+void loadReportEntries(Pass &pass)
+{
+    for (std::size_t row = 0, end = usedRows(pass); row < end; ++row) {
+        if (start::endKindOf(pass.data.TestStep.Report[row].SType) == EndKind::SendMail)
+            sendMail(pass, int(row));
+    }
+    readReportEntries(pass);
+    int number = 0;
+    for (TActiveRep &entry : pass.data.ActiveRep)
+        runStartAction(pass, entry, ++number);
 }
 
 void serveReportEntries(Pass &pass)

@@ -8,6 +8,9 @@ namespace engine::exec {
 // The "ATEND:" actions of the step that is being left, and the last turn of its running assignments.
 void runLeavingActions(Pass &pass);
 
+// Fills ActiveRep alone.
+void readReportEntries(Pass &pass);
+
 // Fills ActiveRep for the step that is being loaded, and runs what belongs to its start.
 void loadReportEntries(Pass &pass);
 

@@ -64,6 +64,23 @@ void leaveStep(Pass &pass)
     }
 }
 
+bool isInProcedure(const Pass &pass)
+{
+    const base::ProcRows &rows = base::procRows(pass.channel);
+    return rows.legacy.has(pass.status.Step + 1) && rows.text.has(pass.status.Step + 1);
+}
+
+void readStep(Pass &pass)
+{
+    const base::ProcRows &rows = base::procRows(pass.channel);
+    THandleProcData &data = pass.data;
+    data.TestStep = rows.legacy[pass.status.Step + 1];
+    data.TestStepStr = rows.text[pass.status.Step + 1];
+    data.HdrPtr = pass.position.HdrPtr;
+    data.Step = pass.status.Step;
+    data.Cycle = pass.status.cycle & link::cycleMask;
+}
+
 // Of the step that the set points are for, as its board runs it: the procedure may name another range.
 void readCompiledLimits(Pass &pass)
 {
@@ -178,11 +195,24 @@ void prepareByType(Pass &pass)
 
 } // namespace
 
+void noteTestTakenUp(int channel)
+{
+    Pass pass(channel, false);
+    THandleProcData &data = pass.data;
+    data.takenUpFrom = data.LastChanStat = pass.status;
+    data.keepsSetPoints = true;
+    if (pass.position.Stat != ChannelState::Active)
+        base::runningStep(channel).run = {};
+    if (!isInProcedure(pass))
+        return;
+    readStep(pass); // if it has ended since, it is to be left
+    readReportEntries(pass);
+    data.isStale = true;
+}
+
 void loadStep(Pass &pass)
 {
-    const base::ProcRows &rows = base::procRows(pass.channel);
-    const int step = pass.status.Step;
-    if (!rows.legacy.has(step + 1) || !rows.text.has(step + 1))
+    if (!isInProcedure(pass))
         return;
     THandleProcData &data = pass.data;
     if (const auto last = std::exchange(data.takenUpFrom, {}))
@@ -190,15 +220,12 @@ void loadStep(Pass &pass)
     if (!pass.isResumption())
         leaveStep(pass);
     clearWhatIsOver(pass);
+    const bool hadEntries = !data.ActiveRep.empty();
 
-    data.TestStep = rows.legacy[step + 1];
-    data.TestStepStr = rows.text[step + 1];
+    readStep(pass);
     readCompiledLimits(pass);
-    data.isHeld = false;
+    data.isHeld = data.isStale = false;
     data.keepsSetPoints &= pass.isResumption();
-    data.HdrPtr = pass.position.HdrPtr;
-    data.Step = quint16(step);
-    data.Cycle = pass.status.cycle & link::cycleMask;
 
     const int type = start::stepKindOf(data.TestStep);
     data.ActiveStep.StepType = type == StepKind::Unknown ? StepKind::None : type;
@@ -211,10 +238,10 @@ void loadStep(Pass &pass)
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);
-    if (!data.ActiveRep.empty()) // what they have set is stored too, and must not be set again
+    if (hadEntries || !data.ActiveRep.empty()) // what they have set is stored, and must not be set again
         base::storeRunningStep(pass.channel);
     if (!pass.isResumption() && isLibraryStep(data))
-        StepStartEvent(pass.channel, step, pass.status.test_time, FromFunctionStep);
+        StepStartEvent(pass.channel, pass.status.Step, pass.status.test_time, FromFunctionStep);
 
     data.LoadProcTEST_TIME = pass.status.test_time;
     data.T5CurrentAdjust = {.ILim = data.T5CurrentAdjust.ILim,

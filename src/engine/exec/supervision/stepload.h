@@ -4,6 +4,9 @@
 
 namespace engine::exec {
 
+// The channel's status is the last record of its test, which an earlier run of the program has begun.
+void noteTestTakenUp(int channel);
+
 // Leaves the loaded step and loads the one that the status names. Does nothing while the channel's procedure
 // in memory lacks that step.
 void loadStep(Pass &pass);

@@ -25,6 +25,7 @@
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "formats/datafile/modecodes.h"
 #include "records/devices/fra.h"
 #include "records/layouts.h"
 
@@ -56,20 +57,18 @@ void takeUpStop(int channel)
 
 // Not every step records its begin. One that has recorded nothing yet would pass for the step before it, and
 // a test for an ended one.
-void takeUpRun(int channel)
+void takeUpStep(int channel)
 {
     records::VBchInfoType &status = base::shared().status[channel];
-    if (base::shared().positions[channel].Stat != records::ChannelState::Active)
-        return;
     const records::RunningStep &known = base::runningStep(channel);
-    // A step may begin in the tick in which the one before has ended.
-    const bool beganInLastTick = known.test_time == status.test_time && known.step_time < status.step_time;
+    const bool beganInLastTick = known.test_time == status.test_time && formats::endsStep(status.RF2);
     if (known.test_time > status.test_time || beganInLastTick) {
         status.Step = known.Step;
         status.test_time = known.test_time;
         status.step_time = known.step_time;
     }
-    if (link::modeOf(status) == link::Mode::Idle)
+    if (base::shared().positions[channel].Stat == records::ChannelState::Active
+        && link::modeOf(status) == link::Mode::Idle)
         status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Rest));
 }
 
@@ -106,8 +105,9 @@ void finishReset(int channel)
 bool hasBegunStep(int channel, const DataFile &file)
 {
     using enum records::ChannelState;
-    return file.hasRecordOfProcedure()
-           || !link::isOneOf(base::shared().positions[channel].Stat, Start, Starting, Suspended, ShutDown);
+    const bool isUnderWay =
+        !link::isOneOf(base::shared().positions[channel].Stat, Start, Starting, Suspended, ShutDown);
+    return !base::runningStep(channel).hasYetToBegin && (isUnderWay || file.hasRecordOfProcedure());
 }
 
 Result<void> takeUpTest(int channel)
@@ -119,7 +119,7 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
-            takeUpRun(channel);
+            takeUpStep(channel);
             if (hasBegunStep(channel, *file))
                 neighbours::exec().noteTestTakenUp(channel);
             takeUpStop(channel);

@@ -2,6 +2,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/exec/supervision/cansignals.h"
 #include "engine/exec/supervision/limits/limitwords.h"
+#include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/link/commands/memory.h"
 #include "engine/start/waveform/waveformdata.h"

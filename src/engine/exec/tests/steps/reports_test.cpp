@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
 
 using namespace test;
@@ -37,6 +38,21 @@ TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
     positionExts[0].VarF[2] = 0;
     LoadPosXX();
     EXPECT_EQ(variable(3), 2);
+}
+
+TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
+{
+    const Step counting =
+        rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+V");
+    run({counting, counting});
+    setVolts(3);
+    advance();
+    exec::InitProcDataArray();
+    exec::noteTestTakenUp(0);
+    setVolts(1);
+    enter(2);
+    advance();
+    EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(2.0f, 3.0f));
 }
 
 TEST_F(Reports, AnAssignmentWaitsForItsValue)

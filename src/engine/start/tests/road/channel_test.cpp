@@ -2,6 +2,7 @@
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/pendingstops.h"
@@ -298,21 +299,37 @@ TEST_F(RunningTest, IsTakenUpFromItsFileWhenTheProgramStarts)
     EXPECT_EQ(bench.countEvents(0, 102), failures + 1);
 }
 
+TEST_F(RunningTest, BeginsItsFirstStepWhereTheProgramEndedBeforeItLookedAtThat)
+{
+    static int takenUp = 0;
+    neighbours::exec().noteTestTakenUp = [](int) { ++takenUp; };
+    base::clearRunningStep(0);
+    InitChanStatDLL();
+    EXPECT_EQ(takenUp, 0);
+    base::runningStep(0).hasYetToBegin = false;
+    InitChanStatDLL();
+    EXPECT_EQ(takenUp, 1);
+}
+
 // The one before may have ended in the same tick.
 TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
 {
     struct Look {
         quint8 step;
         qint64 stepTime;
+        quint8 reason = 0;
     };
-    constexpr Look atEnd{0, 100}, atBegin{1, 0};
-    bench.positions[0].Stat = Active;
-    for (const auto &[recorded, seen] : {std::pair(atEnd, atBegin), std::pair(atBegin, atEnd)}) {
+    constexpr Look atEnd{0, 100, ByStepTime}, atBegin{1, 0}, withTimeKept{1, 100};
+    for (const auto &[state, recorded, seen] :
+         {std::tuple(Active, atEnd, atBegin), std::tuple(Active, atEnd, withTimeKept),
+          std::tuple(Active, atBegin, atEnd), std::tuple(NoController, atEnd, atBegin)}) {
+        bench.positions[0].Stat = state;
         VBchInfoType &status = bench.status[0];
         status.Rec_Number = 2;
         status.Step = recorded.step;
         status.test_time = 100;
         status.step_time = recorded.stepTime;
+        status.RF2 = recorded.reason;
         base::runningStep(0) = {.Step = seen.step, .test_time = 100, .step_time = seen.stepTime};
         InitChanStatDLL();
         EXPECT_EQ(status.Step, 1) << "recorded: " << recorded.step + 1;
