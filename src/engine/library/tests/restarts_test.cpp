@@ -68,7 +68,7 @@ protected:
                       watched(charge("0.1")).end("Voltage ", "<pk", "0.1", "003"),
                       watched(charge("0.1")).end("User Def", "", "V<VAR3-0.2", "004"),
                       watched(charge("1")).end("StepTime", " = ", "0:2:0", "005"),
-                      Step("ZodeZaro", "", "Drive"), endStep()});
+                      watched(Step("ZodeZaro", "", "Drive")), endStep()});
         setCell({4, 25});
         EXPECT_TRUE(eventually([this] { return rawAuxReadings[0].Input[1] == 25; }));
         records::TStartTestParams params = dialog();
@@ -169,14 +169,13 @@ private:
 
 TEST_F(Restarts, AreNotNoticedByATest)
 {
-    // Some moments still lose an assignment at a step's end.
-    const unsigned seed = unsigned(qEnvironmentVariableIntValue("TREVIK_RESTARTS_SEED"));
-    if (!seed)
-        GTEST_SKIP() << "No TREVIK_RESTARTS_SEED is set.";
+    const unsigned given = unsigned(qEnvironmentVariableIntValue("TREVIK_RESTARTS_SEED"));
+    const unsigned seed = given ? given : std::random_device()() >> 1;
     SCOPED_TRACE("TREVIK_RESTARTS_SEED=" + std::to_string(seed));
     std::mt19937 random(seed);
     const Course inPeace = run("Peace");
     ASSERT_FALSE(inPeace.steps.isEmpty());
+    EXPECT_EQ(std::pair(inPeace.variables[0], inPeace.variables[1]), std::pair(5.0f, 5.0f));
     engine->ResetChan(channel);
     ASSERT_TRUE(reaches(channel, Available));
 

@@ -260,10 +260,12 @@ TEST_F(WaveformRoad, BeginsAnewInEachPassOfALoop)
     putWaveform("Drive", staircase(5));
     addBoard(Transport::Udp, 10);
     switchOn();
-    start({Step("  Do 1  "), step, Step(" Loop 1 ").end("Loop Cnt", " = ", "4", "004"), endStep()},
+    start({Step("  Do 1  "), step.report(" SetVar ", "atEnd: VAR1=VAR1+1"),
+           Step(" Loop 1 ").end("Loop Cnt", " = ", "4", "004"), endStep()},
           {channel});
     ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Completed; }));
     EXPECT_EQ(levelsIn(pointsOf(channel)), "1-5 1-5 1-5 1-5");
+    EXPECT_EQ(positionExts[channel].VarF[0], 4);
 }
 
 TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)

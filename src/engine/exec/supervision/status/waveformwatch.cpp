@@ -151,7 +151,7 @@ void endWaveformWhenSettled(Pass &pass)
     pass.hasTransferred = pass.EndFired = true;
     if (hasPlayed) {
         start::DownloadWaveformStep(pass.channel);
-        pass.data.Step = noStepLoaded; // a loop may lead to the same step again
+        pass.data.isStale = true; // a loop may lead to the same step again
     } else if (waveform.BlockNum != 0) {
         start::beginFirstLevel(pass.channel);
     } else {
