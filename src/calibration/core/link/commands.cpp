@@ -92,14 +92,19 @@ void Commands::stop(int channel, Done done)
         if (!m_repeats.isActive())
             m_repeats.start(stopInterval);
     }
-    const auto isDrivenAnew = [this, place, drives = m_drives[place]] { return drives != m_drives[place]; };
+    const auto isOvertaken = countOrder(place);
     const Done note = [=, this](const Result<void> &stopped) {
-        const auto outcome = isDrivenAnew() ? stopped : noteStop(channel, stopped);
+        const auto outcome = isOvertaken() ? stopped : noteStop(channel, stopped);
         if (done)
             done(outcome);
     };
     sendNext(std::make_shared<Chain>(m_tester.boardOf(channel), stopRequests(channel), note,
-                                     AfterFailure::GoOn, isDrivenAnew));
+                                     AfterFailure::GoOn, isOvertaken));
+}
+
+std::function<bool()> Commands::countOrder(const QString &place)
+{
+    return [this, place, order = ++m_orders[place]] { return order != m_orders[place]; };
 }
 
 std::vector<Request> Commands::stopRequests(int channel) const
@@ -198,11 +203,10 @@ void Commands::drive(int channel, const Output &output, Done done)
     boards::put<quint8>(message, rangeOffset, quint8((fullRange - output.range) * rangeStep));
     requests.push_back({.message = message});
     const QString place = placeNameOf(channel);
-    ++m_drives[place];
     m_unstopped.erase(place);
     m_switchedOn.note(place, true);
     sendNext(std::make_shared<Chain>(m_tester.boardOf(channel), std::move(requests), std::move(done),
-                                     AfterFailure::End, [=, this] { return isStopping(channel); }));
+                                     AfterFailure::End, countOrder(place)));
 }
 
 void Commands::selectCalChannel(int channel, Done done)

@@ -52,7 +52,8 @@ public:
     std::vector<int> drivenChannels() const;
     // A test drives it now.
     void leaveToTester(int channel);
-    // With its safe voltages first. Ends at the first order that isn't answered, and when it is stopped.
+    // With its safe voltages first. Ends at the first order that isn't answered, and when it is stopped or
+    // driven anew.
     void drive(int channel, const Output &output, Done done);
     // Which channel the board measures for a calibration. Only system types 1 and 2 need to be told.
     void selectCalChannel(int channel, Done done);
@@ -89,6 +90,7 @@ private:
     void sendNext(const std::shared_ptr<Chain> &chain);
     boards::Place placeOf(int channel) const;
     QString placeNameOf(int channel) const;
+    std::function<bool()> countOrder(const QString &place); // returns whether another one has come since
     std::vector<Request> stopRequests(int channel) const;
     Result<void> noteStop(int channel, const Result<void> &stopped);
     Result<void> mayBeOn(int channel, const QString &reason) const;
@@ -106,7 +108,7 @@ private:
     BoardLink &m_link;
     SwitchedOn &m_switchedOn;
     // By their places, since the channels may be assigned anew.
-    std::map<QString, int> m_drives; // how often each was driven
+    std::map<QString, int> m_orders; // how often each was driven or stopped
     // Whose stop isn't answered yet, and in which generation of the link it is under way.
     std::map<QString, std::optional<int>> m_unstopped;
     QTimer m_repeats;                    // of their stops

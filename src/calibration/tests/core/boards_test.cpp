@@ -43,14 +43,15 @@ TEST_P(EverySystem, DrivesAChannelAnewDuringItsStop)
 {
     CalibrationBench bench({.channels = 16, .systemType = GetParam(), .temperatures = false});
     Commands &commands = bench.session->commands;
-    const auto drive = [&](auto done) {
-        commands.drive(3, {.control = ControlType::ConstantCurrent, .value = 0x8000}, done);
-    };
-    must(obeyed(drive));
+    commands.drive(3, {.control = ControlType::ConstantCurrent, .value = 0x8000}, {});
     commands.stop(3);
-    must(obeyed(drive));
+    must(obeyed([&](auto done) {
+        commands.drive(
+            3, {.charges = false, .control = ControlType::ConstantCurrent, .value = 0x8000, .isForRun = true},
+            done);
+    }));
     EXPECT_TRUE(eventually([&] { return bench.session->link.isIdle(); }));
-    EXPECT_TRUE(bench.board->with([](simulator::Board &each) { return each.channel(3).amperes() != 0; }));
+    EXPECT_TRUE(bench.board->with([](simulator::Board &each) { return each.channel(3).amperes() < 0; }));
 }
 
 // The program was killed while it drove two channels, and the tester has started a test on one of them since.
