@@ -36,8 +36,8 @@ Result<void> ManualRun::start(const ManualSetting &setting)
     m_setting = setting;
     m_isRunning = true;
     m_listener.changed("Status: Active");
-    m_commands.drive(setting.channel, *output, [this](const Result<void> &driven) {
-        if (driven || !m_isRunning)
+    m_commands.drive(setting.channel, *output, [this, start = ++m_starts](const Result<void> &driven) {
+        if (driven || !m_isRunning || start != m_starts)
             return;
         // It may have heard the order all the same.
         m_isRunning = false;

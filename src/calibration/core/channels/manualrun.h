@@ -50,6 +50,7 @@ private:
     const Listener m_listener;
     ManualSetting m_setting;
     bool m_isReading = false, m_isRunning = false, m_isLogging = false, m_hasController = true;
+    int m_starts = 0;    // so far
     int m_pollsLeft = 0; // until the channel shows itself among its neighbours
     QTimer m_timer;
 };

@@ -212,6 +212,18 @@ TEST_F(RunByHand, IsNotSwitchedOnBehindItsStop)
     EXPECT_FALSE(bench.board->with([](simulator::Board &each) { return each.channel(0).isMaintained(); }));
 }
 
+TEST_F(RunByHand, GoesOnWhenAnEarlierStartFails)
+{
+    bench.board->setFaults({.lostRequests = 2}); // the first one, and its repeat
+    must(run.start({.value = 1}));
+    run.stop();
+    must(run.start({.value = 1}));
+    EXPECT_TRUE(eventually([&] {
+        return bench.board->with([](simulator::Board &each) { return each.channel(0).amperes() != 0; });
+    }));
+    EXPECT_TRUE(run.isRunning());
+}
+
 TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
 {
     bench.setState(5, ChannelState::Completed);
