@@ -44,7 +44,11 @@ protected:
     }
     bool takes(RemoteRequest request, size_t count)
     {
-        return test::eventually([&] { return tester.take(request).size() == count; });
+        std::set<int> channels;
+        return test::eventually([&] {
+            std::ranges::copy(tester.take(request), std::inserter(channels, channels.end()));
+            return channels.size() == count;
+        });
     }
     bool becomesReady(int column)
     {
