@@ -110,12 +110,25 @@ bool hasBegunStep(int channel, const DataFile &file)
     return !base::runningStep(channel).hasYetToBegin && (isUnderWay || file.hasRecordOfProcedure());
 }
 
+// The last run of the program may have ended while the file got the next procedure, or the caller again.
+Result<void> tidyDataFile(int channel)
+{
+    const records::VBPositionData &position = base::shared().positions[channel];
+    if (position.Stat != records::ChannelState::Start && position.SubLvl == 0)
+        return {};
+    return DataFile::ofChannel(channel, DataFile::Mode::Update).and_then([](DataFile file) {
+        return file.dropUnlinkedSection();
+    });
+}
+
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
     const Result<DataFile> file =
-        base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
+        tidyDataFile(channel).and_then([&] { return base::LoadProcFromActiveFile(channel); }).and_then([&] {
+            return DataFile::ofChannel(channel);
+        });
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);

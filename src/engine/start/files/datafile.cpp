@@ -117,6 +117,26 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
     return damaged(first);
 }
 
+Result<void> DataFile::dropUnlinkedSection()
+{
+    constexpr qint64 mostRecords = (4 << 20) / recordSize; // no section is as long
+    const Result<FileSection> last = lastSection();
+    const Result<qint64> size = m_file.size();
+    if (!last || !size)
+        return failure(last ? size.error() : last.error());
+    const qint64 records = (*size - last->firstRecord()) / recordSize;
+    const qint64 begin = last->firstRecord() + std::max<qint64>(records - mostRecords, 0) * recordSize;
+    const Result<QByteArray> tail = m_file.readAt(begin, *size - begin);
+    if (!tail)
+        return failure(tail.error());
+    for (qint64 offset = 0; offset + qint64(sizeof(HeaderType)) <= tail->size(); offset += recordSize) {
+        const auto header = platform::valueAt<HeaderType>(*tail, offset);
+        if (header.datalen == recordSize && header.dataPtr == *size + 1 - recordSize) // its only record
+            return m_file.truncate(begin + offset);
+    }
+    return {};
+}
+
 bool DataFile::holdsNoTest() const
 {
     return sections()

@@ -59,6 +59,8 @@ public:
     Result<records::Mode> lastFlow() const;
 
     Result<void> writeStatus(const PlacedRecord &placed);
+    // The program ended between writing a section and its link, and the section would pass for data points.
+    Result<void> dropUnlinkedSection();
     Result<void> setNextHeader(records::FilePointer place, records::FilePointer next);
 
     platform::File &file() { return m_file; }

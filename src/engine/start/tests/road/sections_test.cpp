@@ -151,6 +151,21 @@ INSTANTIATE_TEST_SUITE_P(, SectionsBySystem,
                                          Layout{7, "Cell.259", "Cell.759", 11, 0, true}),
                          [](const auto &each) { return std::to_string(each.param.systemType); });
 
+TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
+{
+    prepare();
+    addSection();
+    addPoints(3);
+    const QByteArray whole = file();
+    const FilePointer current = position.HdrPtr;
+    addSection(1, 1, 1);
+    putFile(dataFilePath(channel), whole + file().sliced(whole.size()));
+    position.HdrPtr = current;
+    position.Stat = Active;
+    InitChanStatDLL();
+    EXPECT_EQ(file(), whole);
+}
+
 TEST_F(Sections, LinkForwardInOrderAndBackToTheCaller)
 {
     prepare();
