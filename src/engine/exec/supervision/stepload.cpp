@@ -47,17 +47,23 @@ void clearWhatIsOver(const Pass &pass)
         known.visit = {};
 }
 
-void leaveStep(Pass &pass)
+// By the channel's state, which may be from before a resume in which the last run of the program ended.
+bool stands(const Pass &pass)
+{
+    using enum ChannelState;
+    return link::isOneOf(pass.position.Stat, Problem, Starting)
+           || (link::isOneOf(pass.position.Stat, Suspended, ShutDown)
+               && link::isOneOf(pass.mode, link::Mode::Idle, link::Mode::Suspended, link::Mode::Problem));
+}
+
+void leaveStep(Pass &pass, bool hasEndedUnseen)
 {
     if (isLibraryStep(pass.data)) {
         const bool isRest = pass.data.ActiveStep.StepType == StepKind::Rest;
         StepEndEvent(pass.channel, pass.status.Step, pass.status.test_time,
                      isRest ? FromRestStep : FromFunctionStep);
     }
-    const bool wasRunning =
-        pass.data.Step != noStepLoaded
-        && !link::isOneOf(pass.position.Stat, ChannelState::Suspended, ChannelState::Problem,
-                          ChannelState::ShutDown, ChannelState::Starting);
+    const bool wasRunning = pass.data.Step != noStepLoaded && (hasEndedUnseen || !stands(pass));
     if (wasRunning || (pass.position.StSubFlag & records::leftForCallFlag)) {
         pass.position.StSubFlag &= quint8(~records::leftForCallFlag);
         runLeavingActions(pass);
@@ -215,10 +221,12 @@ void loadStep(Pass &pass)
     if (!isInProcedure(pass))
         return;
     THandleProcData &data = pass.data;
-    if (const auto last = std::exchange(data.takenUpFrom, {}))
-        pass.hasBegunEarlier = isSameVisit(*last, pass.status);
+    const auto last = std::exchange(data.takenUpFrom, {});
+    // It may have got another procedure before this look.
+    pass.hasBegunEarlier =
+        last && !base::runningStep(pass.channel).hasYetToBegin && isSameVisit(*last, pass.status);
     if (!pass.isResumption())
-        leaveStep(pass);
+        leaveStep(pass, last.has_value());
     clearWhatIsOver(pass);
     const bool hadEntries = !data.ActiveRep.empty();
 

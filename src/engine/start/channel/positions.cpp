@@ -105,9 +105,10 @@ void finishReset(int channel)
 bool hasBegunStep(int channel, const DataFile &file)
 {
     using enum records::ChannelState;
+    const records::RunningStep &known = base::runningStep(channel);
     const bool isUnderWay =
         !link::isOneOf(base::shared().positions[channel].Stat, Start, Starting, Suspended, ShutDown);
-    return !base::runningStep(channel).hasYetToBegin && (isUnderWay || file.hasRecordOfProcedure());
+    return !known.hasYetToBegin && (isUnderWay || known.test_time > 0 || file.hasRecordOfProcedure());
 }
 
 // The last run of the program may have ended while the file got the next procedure, or the caller again.

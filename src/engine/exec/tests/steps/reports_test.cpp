@@ -44,15 +44,20 @@ TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
 {
     const Step counting =
         rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+V");
-    run({counting, counting});
-    setVolts(3);
-    advance();
-    exec::InitProcDataArray();
-    exec::noteTestTakenUp(0);
-    setVolts(1);
-    enter(2);
-    advance();
-    EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(2.0f, 3.0f));
+    // The program may have ended in the middle of a resume.
+    for (const records::ChannelState stored : {Active, Suspended}) {
+        positionExts[0] = {};
+        run({counting, counting});
+        setVolts(3);
+        advance();
+        exec::InitProcDataArray();
+        exec::noteTestTakenUp(0);
+        setVolts(1);
+        positions[0].Stat = stored;
+        enter(2);
+        advance();
+        EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(2.0f, 3.0f)) << int(stored);
+    }
 }
 
 TEST_F(Reports, AnAssignmentWaitsForItsValue)
