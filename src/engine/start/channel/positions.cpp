@@ -44,19 +44,7 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
         records::UnpackStatusRecord(status, published);
 }
 
-// The record of its stop may be missing, as after a power cut. The channel would pass as running until its
-// board has answered.
-void takeUpStop(int channel)
-{
-    records::VBchInfoType &status = base::shared().status[channel];
-    if (link::isOneOf(base::shared().positions[channel].Stat, records::ChannelState::Suspended,
-                      records::ChannelState::ShutDown, records::ChannelState::PowerFail)
-        && link::runs(link::modeOf(status)) && !link::mustStand(channel))
-        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Suspended));
-}
-
-// Not every step records its begin. One that has recorded nothing yet would pass for the step before it, and
-// a test for an ended one.
+// Not every step records its begin. One that has recorded nothing yet would pass for the step before it.
 void takeUpStep(int channel)
 {
     records::VBchInfoType &status = base::shared().status[channel];
@@ -67,9 +55,26 @@ void takeUpStep(int channel)
         status.test_time = known.test_time;
         status.step_time = known.step_time;
     }
-    if (base::shared().positions[channel].Stat == records::ChannelState::Active
-        && link::modeOf(status) == link::Mode::Idle)
-        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(link::Mode::Rest));
+}
+
+// The record of its stop may be missing, as after a power cut, and a test may have recorded nothing since its
+// start or resume. Until its board has answered, it would pass for a running one, or for an ended or stopped
+// one.
+void takeUpMode(int channel)
+{
+    using enum records::ChannelState;
+    records::VBchInfoType &status = base::shared().status[channel];
+    const records::ChannelState state = base::shared().positions[channel].Stat;
+    const link::Mode recorded = link::modeOf(status);
+    const bool stands = link::isOneOf(recorded, link::Mode::Suspended, link::Mode::Problem);
+    const auto enter = [&](link::Mode mode) {
+        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(mode));
+    };
+    if (state == Active && (recorded == link::Mode::Idle || (stands && !link::mustStand(channel))))
+        enter(link::Mode::Rest);
+    else if (link::isOneOf(state, Suspended, ShutDown, PowerFail) && link::runs(recorded)
+             && !link::mustStand(channel))
+        enter(link::Mode::Suspended);
 }
 
 // Only then it matters which of them has moved the charge.
@@ -134,9 +139,9 @@ Result<void> takeUpTest(int channel)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);
             takeUpStep(channel);
+            takeUpMode(channel);
             if (hasBegunStep(channel, *file))
                 neighbours::exec().noteTestTakenUp(channel);
-            takeUpStop(channel);
             if (hasSeveralScales(channel))
                 base::shared().status[channel].LastFlow =
                     quint8(file->lastFlow().value_or(records::Mode::Idle));

@@ -336,6 +336,15 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
     }
 }
 
+// Its last record may be that of a stop, hours ago.
+TEST_F(RunningTest, IsTakenUpAsRunningAfterAResume)
+{
+    bench.positions[0].Stat = Active;
+    bench.status[0] = {.RF1 = quint8(Mode::Suspended), .Rec_Number = 2};
+    InitChanStatDLL();
+    EXPECT_EQ(bench.status[0].RF1 & modeCodeMask, quint8(Mode::Rest));
+}
+
 TEST(MaxRate, ARestartOfTheProgramLosesNoSample)
 {
     constexpr int channel = 1;
