@@ -55,6 +55,12 @@ void takeUpStep(int channel)
         status.test_time = known.test_time;
         status.step_time = known.step_time;
     }
+    // In front of a waveform's first level, or behind its last one.
+    if (status.Step == MarkerStep::Finished - 1
+        && !base::procRows(channel).legacy.has(MarkerStep::Finished)) {
+        status.Step = quint8(base::shared().positions[channel].WFReturnStep);
+        status.step_time = 0; // from here a resume goes on in it
+    }
 }
 
 // The record of its stop may be missing, as after a power cut, and a test may have recorded nothing since its

@@ -336,6 +336,14 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
     }
 }
 
+TEST_F(RunningTest, IsTakenUpInTheWaveformBesideWhichItWasStopped)
+{
+    bench.positions[0].WFReturnStep = 1;
+    bench.status[0] = {.Step = 127, .Rec_Number = 2};
+    InitChanStatDLL();
+    EXPECT_EQ(bench.status[0].Step, 1);
+}
+
 // Its last record may be that of a stop, hours ago.
 TEST_F(RunningTest, IsTakenUpAsRunningAfterAResume)
 {
