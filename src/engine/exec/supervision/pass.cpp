@@ -26,6 +26,7 @@ records::RunningStep &recordOfLook(const Pass &pass)
     records::RunningStep &record = base::runningStep(pass.channel);
     record.Step = pass.status.Step;
     record.hasYetToBegin = false;
+    record.givenStep = 0;
     record.test_time = pass.status.test_time;
     record.step_time = pass.status.step_time;
     return record;

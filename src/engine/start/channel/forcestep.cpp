@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/decoding.h"
@@ -163,7 +164,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);
-    step = walk(channel, steps, step, status);
+    const int asked = std::exchange(step, walk(channel, steps, step, status));
     if (step >= std::ssize(steps))
         return endTest(channel, endOfProcedure, status);
 
@@ -187,6 +188,11 @@ Result<bool> force(int channel, int step, ForceMode mode)
             link::clearParallelRSums(channel);
             status.Step = u8(step);
             link::enterStatus(channel, status);
+            // Which the board can't tell the next run of the program.
+            if (boardsHoldOneStep() && (mode != ForceMode::AfterReload || step != asked)) {
+                base::runningStep(channel).givenStep = u8(step + 1);
+                base::storeRunningStep(channel);
+            }
             return true;
         });
 }

@@ -23,6 +23,7 @@
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/pulses/channelprofile.h"
+#include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/datafile/modecodes.h"
@@ -51,6 +52,10 @@ void takeUpStep(int channel)
     const records::RunningStep &known = base::runningStep(channel);
     const bool beganInLastTick = known.test_time == status.test_time && formats::endsStep(status.RF2);
     if (known.test_time > status.test_time || beganInLastTick) {
+        const bool isOther = known.test_time > status.test_time || known.Step != status.Step
+                             || known.step_time < status.step_time;
+        if (isOther) // it has gone where it asked to
+            status.GOTO_byte1 = 0;
         status.Step = known.Step;
         status.test_time = known.test_time;
         status.step_time = known.step_time;
@@ -61,6 +66,22 @@ void takeUpStep(int channel)
         status.Step = quint8(base::shared().positions[channel].WFReturnStep);
         status.step_time = 0; // from here a resume goes on in it
     }
+}
+
+// The last run of the program gave it to the board, and ended before it looked at it.
+void takeUpGivenStep(int channel)
+{
+    const int step = base::runningStep(channel).givenStep - 1;
+    const auto &rows = base::procRows(channel).legacy;
+    if (step < 0 || !rows.has(step + 1))
+        return;
+    records::VBchInfoType &status = base::shared().status[channel];
+    status.Step = quint8(step);
+    status.GOTO_byte1 = 0;
+    if (!keepsStepTime(rows[step + 1]))
+        status.step_time = 0;
+    if (!keepsCounters(rows[step + 1]))
+        setCounters(status, {});
 }
 
 // The record of its stop may be missing, as after a power cut, and a test may have recorded nothing since its
@@ -148,6 +169,7 @@ Result<void> takeUpTest(int channel)
             takeUpMode(channel);
             if (hasBegunStep(channel, *file))
                 neighbours::exec().noteTestTakenUp(channel);
+            takeUpGivenStep(channel);
             if (hasSeveralScales(channel))
                 base::shared().status[channel].LastFlow =
                     quint8(file->lastFlow().value_or(records::Mode::Idle));

@@ -336,6 +336,13 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
     }
 }
 
+TEST_F(RunningTest, IsTakenUpInTheStepThatItsBoardWasGivenLast)
+{
+    base::runningStep(0).givenStep = 2;
+    InitChanStatDLL();
+    EXPECT_EQ(bench.status[0].Step, 1);
+}
+
 TEST_F(RunningTest, IsTakenUpInTheWaveformBesideWhichItWasStopped)
 {
     bench.positions[0].WFReturnStep = 1;
