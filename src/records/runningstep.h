@@ -64,7 +64,7 @@ struct RunningStep {
     u16 Version;
     u8 Step;
     u8 hasYetToBegin; // the procedure: the program hasn't looked at a step of it
-    u8 givenStep;     // from 1, to a board that holds one step, since that look; 0: none
+    u8 givenStep;     // from 1, to a board of system type 1, since that look; 0: none
     u8 Spare[3];
     i64 test_time, step_time; // when the program last looked at the step
 

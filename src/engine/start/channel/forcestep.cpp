@@ -188,8 +188,8 @@ Result<bool> force(int channel, int step, ForceMode mode)
             link::clearParallelRSums(channel);
             status.Step = u8(step);
             link::enterStatus(channel, status);
-            // Which the board can't tell the next run of the program.
-            if (boardsHoldOneStep() && (mode != ForceMode::AfterReload || step != asked)) {
+            // Where the number is the PC's, no board can tell it to the next run of the program.
+            if (base::settings().SystemType == 1 && (mode != ForceMode::AfterReload || step != asked)) {
                 base::runningStep(channel).givenStep = u8(step + 1);
                 base::storeRunningStep(channel);
             }
