@@ -20,6 +20,13 @@ ChargeAndEnergy countersOf(const auto &status)
     return {qint64(status.amp_ticks), {quint64(status.watt_ticks), status.EXT_WATT_TICKS}};
 }
 
+void setCounters(auto &status, ChargeAndEnergy counters)
+{
+    status.amp_ticks = counters.amp_ticks;
+    status.watt_ticks = counters.watt_ticks.Lo;
+    status.EXT_WATT_TICKS = counters.watt_ticks.Hi;
+}
+
 inline ChargeAndEnergy operator+(ChargeAndEnergy a, ChargeAndEnergy b)
 {
     return {qint64(quint64(a.amp_ticks) + quint64(b.amp_ticks)), Add80(a.watt_ticks, b.watt_ticks)};

@@ -1,3 +1,4 @@
+#include "formats/waveform/zeropoint.h"
 #include "platform/files/files.h"
 #include "simulator/common/loader.h"
 #include "testing/bench/tester.h"
@@ -385,6 +386,49 @@ TEST_F(WaveformRoad, SumsBothDirectionsAcrossASuspensionAndTheProgramsEnd)
     ASSERT_TRUE(eventually([&] { return status[channel].Lhc_amp_ticks > 65535 / 5 * 100 * 4; }));
     restart();
     pointsAtEnd();
+}
+
+// It takes 0.4 A, also while the channel stands. The levels themselves leave the cell as it was.
+TEST_F(WaveformRoad, CountsWhatAParallelResistorTakes)
+{
+    using Clock = std::chrono::steady_clock;
+    settings.UseParallelR = records::wordTrue;
+    addBoard().with([](simulator::Board &each) { each.channel(channel).appliedVolts = 4; });
+    putWaveform("Drive", levels("C|I|1|||2||||T|1|4") + levels("D|I|1|||2||||T|1|4")
+                             + levels("C|I|0|||9999||||T|1|4"));
+    double longestPause = 0; // s, in which the machine was busy or no program ran
+    onPolled = [&, last = Clock::now(), due = Clock::now()]() mutable {
+        const auto now = Clock::now();
+        longestPause = std::max(longestPause, std::chrono::duration<double>(now - last).count());
+        for (last = now; due < now; due += std::chrono::milliseconds(100))
+            engine->UpdateTimer();
+    };
+    switchOn();
+    putProcedure(procedureFile("Road.000"), "",
+                 {rest().end("StepTime", " = ", "0:0:0.5", "002"),
+                  rest().end("StepTime", " = ", "0:0:0.5", "003"), step, endStep()});
+    records::TStartTestParams params = dialog();
+    params.ParallelR = 10;
+    positions[channel].Stat = Selected;
+    submit(params);
+
+    const records::VBchInfoType &now = status[channel];
+    const auto seconds = [&] { return now.step_time / 100.0; };
+    const auto drainedSeconds = [](qint64 ticks) { return 5.0 / 65535 * double(ticks) / 100 / 0.4; };
+    ASSERT_TRUE(eventually([&] { return now.Step == 2 && seconds() > 5; }));
+    stop();
+    processEventsFor(std::chrono::seconds(3));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] { return positions[channel].Stat == Active && seconds() > 8; }));
+    restart();
+    const double before = seconds();
+    const auto drained = [&] { return drainedSeconds(formats::ampTicksZero - now.amp_ticks); };
+    // The share is counted once a second, and each stop may lose a part of one.
+    EXPECT_TRUE(eventually([&] {
+        return seconds() > before + 1 && std::abs(drained() - seconds()) < 3 + 2 * longestPause;
+    })) << drained()
+        << " of " << seconds() << " s";
+    EXPECT_NEAR(drainedSeconds(now.Lhc_amp_ticks - now.hc_amp_ticks), drained(), 0.1);
 }
 
 class HighPowerWaveform : public WaveformRoad, public testing::WithParamInterface<int>

@@ -3,6 +3,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/positions.h"
+#include "engine/base/stores/procstore.h"
 #include "engine/base/values/counters.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
@@ -65,6 +66,17 @@ void integrate(int channel, double seconds)
 
 } // namespace
 
+bool hasParallelResistor(int channel)
+{
+    return base::settings().UseParallelR && shared().positionExts[channel].ParallelR > 0;
+}
+
+bool outweighsCharge(int channel, const VBchInfoType &status)
+{
+    return ChannelVoltage(channel, status) * conductanceOf(shared().positionExts[channel])
+           > ChannelCurrent(channel, status);
+}
+
 void integrateParallelRAt(quint32 now)
 {
     using enum records::ChannelState;
@@ -101,6 +113,19 @@ void clearParallelRSums(int channel)
     sums.ParallelR_watt_ticks = 0;
     sums.ParallelR_LastT = 0;
     sums.ParallelR_LastV = 0;
+}
+
+formats::ChargeAndEnergy parallelRSums(int channel)
+{
+    const VBPositionDataExt &sums = shared().positionExts[channel];
+    return {sums.ParallelR_amp_ticks, {quint64(sums.ParallelR_watt_ticks), 0}};
+}
+
+formats::ChargeAndEnergy countedByWaveform(int channel, formats::ChargeAndEnergy charged)
+{
+    const auto &rows = base::procRows(channel).legacy;
+    const int row = shared().positions[channel].WFReturnStep + 1;
+    return rows.has(row) && rows[row].Option3 == 'Y' ? formats::ChargeAndEnergy{} - charged : charged;
 }
 
 } // namespace engine::link

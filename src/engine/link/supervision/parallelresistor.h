@@ -1,9 +1,14 @@
 #pragma once
 
-#include <QtGlobal>
+#include "formats/waveform/zeropoint.h"
+#include "records/status.h"
 
 // The charge and energy that a resistor across the cell has taken, which no board can measure.
 namespace engine::link {
+
+bool hasParallelResistor(int channel);
+// Whether it takes more than the channel's charge brings.
+bool outweighsCharge(int channel, const records::VBchInfoType &status);
 
 // Adds the time since each channel's last sample to its sums; `now` is a 32-bit tick.
 void integrateParallelRAt(quint32 now);
@@ -13,5 +18,10 @@ void IntegrateParallelR();
 void beginParallelRSums(int channel);
 // The channel's next pass only takes a sample.
 void clearParallelRSums(int channel);
+formats::ChargeAndEnergy parallelRSums(int channel);
+
+// What goes into the cell, as a waveform's counters count it, and the other way round: a charge raises them,
+// unless the waveform's step has Option3.
+formats::ChargeAndEnergy countedByWaveform(int channel, formats::ChargeAndEnergy charged);
 
 } // namespace engine::link

@@ -12,6 +12,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/counters.h"
+#include "engine/start/waveform/resume.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
@@ -66,7 +67,7 @@ void addParallelDischarge(int channel, chInfoType &point, DateTime recorded)
 {
     constexpr double msPerDay = 86'400'000;
     VBPositionDataExt &extension = shared().positionExts[channel];
-    if (!base::settings().UseParallelR || point.Step < 2 || point.Rec_Number <= 0 || extension.ParallelR <= 0)
+    if (!link::hasParallelResistor(channel) || point.Step < 2 || point.Rec_Number <= 0)
         return;
     const quint32 elapsedMs = platform::roundTo<quint32>((platform::now() - recorded) * msPerDay).value_or(0);
     link::clearParallelRSums(channel);
@@ -74,8 +75,17 @@ void addParallelDischarge(int channel, chInfoType &point, DateTime recorded)
     extension.ParallelR_LastV = point.voltage;
     link::IntegrateParallelR();
 
-    const ChargeAndEnergy lost{extension.ParallelR_amp_ticks, {quint64(extension.ParallelR_watt_ticks), 0}};
-    setCounters(point, countersOf(point) + lost);
+    const ChargeAndEnergy lost = link::parallelRSums(channel);
+    link::clearParallelRSums(channel); // or statuses from during the transfer would count it twice
+    if (runsWaveform(channel)) {
+        restoreWaveformSums(channel, point); // statuses since then have added some of it
+        setCounters(point, countersOf(point) - link::countedByWaveform(channel, lost));
+        WaveFormData &waveform = waveFormData(channel);
+        waveform.Last = countersOf(point);
+        waveform.Dis = waveform.Dis + lost;
+    } else {
+        setCounters(point, countersOf(point) + lost);
+    }
     if (const double tick = link::ChannelTickSeconds(channel); tick > 0) {
         const u64 ticks = platform::roundTo<u64>(elapsedMs / 1000.0 / tick).value_or(0);
         point.test_time += ticks;

@@ -7,13 +7,7 @@ namespace engine::start {
 
 using formats::ChargeAndEnergy;
 using formats::countersOf;
-
-void setCounters(auto &status, ChargeAndEnergy counters)
-{
-    status.amp_ticks = counters.amp_ticks;
-    status.watt_ticks = counters.watt_ticks.Lo;
-    status.EXT_WATT_TICKS = counters.watt_ticks.Hi;
-}
+using formats::setCounters;
 
 // Puts the sums where a waveform's records carry them: in the counters of this half cycle and the last.
 void showSums(auto &status, ChargeAndEnergy charged, ChargeAndEnergy discharged)

@@ -13,6 +13,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/board/verification.h"
@@ -65,6 +66,15 @@ chInfoType markerStatusPoint(int channel, ChargeAndEnergy counters)
     setCounters(point, counters);
     showSums(point, {}, {});
     return point;
+}
+
+// From there the board counts on. What a parallel resistor has taken so far is in the counters.
+Result<void> sendToMarker(int channel, ChargeAndEnergy counters)
+{
+    const chInfoType point = markerStatusPoint(channel, counters);
+    if (link::hasParallelResistor(channel))
+        link::beginParallelRSums(channel);
+    return downloadStatusPoint(channel, point).finish();
 }
 
 // Should the program end while the channel is sent to the marker, the next run finds here what is to follow.
@@ -124,7 +134,7 @@ bool restoreProcedure(int channel, const StoredProcedure &procedure)
         SendFWPowerSafetyDLL(channel);
     link::SendChannelCommand120(channel, 0);
     const ChargeAndEnergy counters = withoutZeroPoint(countersOf(shared().status[channel]));
-    return downloadStatusPoint(channel, markerStatusPoint(channel, counters)).finish() && tablesHeld;
+    return sendToMarker(channel, counters) && tablesHeld;
 }
 
 } // namespace
@@ -164,9 +174,7 @@ void beginFirstLevel(int channel)
         link::fetchDuringSteps(channel);
     VBchInfoType &status = shared().status[channel];
     setCounters(status, withZeroPoint(countersOf(status)));
-    if (const Result<void> sent =
-            downloadStatusPoint(channel, markerStatusPoint(channel, countersOf(status))).finish();
-        !sent)
+    if (const Result<void> sent = sendToMarker(channel, countersOf(status)); !sent)
         qCWarning(lcStart).noquote() << sent.error();
     if (link::isHighPowerSystem())
         link::waitForBoardOf(channel, 0.2);

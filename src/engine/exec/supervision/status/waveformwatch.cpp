@@ -13,6 +13,7 @@
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
@@ -189,9 +190,29 @@ void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
     waveform.levelHasBegun = pass.status.test_time > waveform.resumedAt;
 }
 
-void sumWaveformCounters(Pass &pass)
+// `change` is above 0 if the cell holds more.
+void addToSums(const Pass &pass, WaveFormData &waveform, ChargeAndEnergy change)
 {
     using enum link::Mode;
+    const link::Mode mode = link::modeOf(pass.status);
+    const bool charges = link::isOneOf(mode, Charge, PulseCharge, ScanCharge);
+    // A parallel resistor's share comes once a second, and is more than a charge brings between two statuses.
+    const bool isDrained = charges && change.amp_ticks < 0 && link::hasParallelResistor(pass.channel);
+    if (isDrained && waveform.Chg.amp_ticks + change.amp_ticks >= 0
+        && !link::outweighsCharge(pass.channel, pass.status)) {
+        waveform.Chg = waveform.Chg + change;
+        return;
+    }
+    // A channel that stands still no longer tells which way its current went.
+    const bool standsStill = link::isOneOf(mode, Suspended, Problem, Rest);
+    if ((charges && !isDrained) || (standsStill && change.amp_ticks > 0))
+        waveform.Chg = waveform.Chg + magnitude(change);
+    else if (isDrained || standsStill || link::isOneOf(mode, Discharge, PulseDischarge))
+        waveform.Dis = waveform.Dis + magnitude(change);
+}
+
+void sumWaveformCounters(Pass &pass)
+{
     WaveFormData &waveform = waveFormData(pass.channel);
     const ChargeAndEnergy now = start::countersOf(pass.status);
     // Without the zero point they are from before the start, or the board was reset and the resume will give
@@ -200,14 +221,8 @@ void sumWaveformCounters(Pass &pass)
         return start::showSums(pass.status, waveform.Chg, waveform.Dis);
     notePlaceInRing(pass, waveform);
 
-    const link::Mode mode = link::modeOf(pass.status);
-    const ChargeAndEnergy change = withoutZeroPoint(now) - withoutZeroPoint(waveform.Last);
-    // A channel that stands still no longer tells which way its current went.
-    const bool standsStill = link::isOneOf(mode, Suspended, Problem, Rest);
-    if (link::isOneOf(mode, Charge, PulseCharge, ScanCharge) || (standsStill && change.amp_ticks > 0))
-        waveform.Chg = waveform.Chg + magnitude(change);
-    else if (standsStill || link::isOneOf(mode, Discharge, PulseDischarge))
-        waveform.Dis = waveform.Dis + magnitude(change);
+    addToSums(pass, waveform,
+              link::countedByWaveform(pass.channel, withoutZeroPoint(now) - withoutZeroPoint(waveform.Last)));
     waveform.Last = now;
     start::showSums(pass.status, waveform.Chg, waveform.Dis);
 }
