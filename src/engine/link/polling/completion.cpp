@@ -26,17 +26,9 @@ constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
 constexpr char16_t hasDigitalInputs = u'2'; // in a board's SpecialDevice
 
-bool isInWaveform(const VBchInfoType &status)
-{
-    return hasZeroPoint(formats::countersOf(status));
-}
-
-// From 0. The boards of system type 1 hold one step, and don't know its number; in a waveform a board tells
-// the level's.
+// From 0. The boards of system type 1 hold one step, and don't know its number.
 int stepOf(int channel, const VBchInfoType &status)
 {
-    if (isInWaveform(status))
-        return shared().positions[channel].WFReturnStep;
     return base::settings().SystemType == 1 ? shared().status[channel].Step : status.Step;
 }
 
@@ -149,29 +141,30 @@ qint64 corrected(qint64 counter, int sign, qint64 integral)
     return sum >= 0 ? sum : counter;
 }
 
-// Its board counts from 0 then, unless the step goes on with the sums of the one before. A waveform's begin
-// with its first level.
+// Its board counts from 0 then, unless the step goes on with the sums of the one before.
 bool beginsNewSums(int channel, const VBchInfoType &status)
 {
     const VBchInfoType &shown = shared().status[channel];
     const auto &rows = base::procRows(channel).legacy;
     const int step = stepOf(channel, status);
-    return !isInWaveform(status) && shown.test_time != 0
-           && (step != shown.Step || status.step_time < shown.step_time) && rows.has(step + 1)
-           && rows[step + 1].Option2 != 'Y';
+    return shown.test_time != 0 && (step != shown.Step || status.step_time < shown.step_time)
+           && rows.has(step + 1) && rows[step + 1].Option2 != 'Y';
 }
 
 void correctForParallelResistor(int channel, VBchInfoType &status)
 {
     if (!hasParallelResistor(channel) || shared().positions[channel].Stat == records::ChannelState::Available)
         return;
+    // In a waveform a board tells the level's step, and the sums began with the first level.
+    if (const formats::ChargeAndEnergy counters = formats::countersOf(status); hasZeroPoint(counters)) {
+        if (shared().positions[channel].WFReturnStep > 1)
+            setCounters(status, counters - countedByWaveform(channel, parallelRSums(channel)));
+        return;
+    }
     if (beginsNewSums(channel, status))
         beginParallelRSums(channel);
     if (stepOf(channel, status) <= 1)
         return;
-    if (isInWaveform(status))
-        return setCounters(status,
-                           formats::countersOf(status) - countedByWaveform(channel, parallelRSums(channel)));
     const records::VBPositionDataExt &resistor = shared().positionExts[channel];
     const int sign = resistorSign(channel, status);
     status.amp_ticks = corrected(status.amp_ticks, sign, resistor.ParallelR_amp_ticks);
