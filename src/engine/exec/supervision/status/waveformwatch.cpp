@@ -190,24 +190,35 @@ void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
     waveform.levelHasBegun = pass.status.test_time > waveform.resumedAt;
 }
 
+bool isNegative(ChargeAndEnergy sum)
+{
+    return sum.amp_ticks < 0 || qint16(sum.watt_ticks.Hi) < 0;
+}
+
+// A parallel resistor's share comes once a second, so a single change doesn't tell which way the charge goes.
+void addDrainedCharge(const Pass &pass, WaveFormData &waveform, ChargeAndEnergy change)
+{
+    const ChargeAndEnergy charged = waveform.Chg + change, discharged = waveform.Dis - change;
+    const bool fillsCell = !link::outweighsCharge(pass.channel, pass.status);
+    if (isNegative(discharged) || (fillsCell && !isNegative(charged)))
+        waveform.Chg = charged;
+    else
+        waveform.Dis = discharged;
+}
+
 // `change` is above 0 if the cell holds more.
 void addToSums(const Pass &pass, WaveFormData &waveform, ChargeAndEnergy change)
 {
     using enum link::Mode;
     const link::Mode mode = link::modeOf(pass.status);
     const bool charges = link::isOneOf(mode, Charge, PulseCharge, ScanCharge);
-    // A parallel resistor's share comes once a second, and is more than a charge brings between two statuses.
-    const bool isDrained = charges && change.amp_ticks < 0 && link::hasParallelResistor(pass.channel);
-    if (isDrained && waveform.Chg.amp_ticks + change.amp_ticks >= 0
-        && !link::outweighsCharge(pass.channel, pass.status)) {
-        waveform.Chg = waveform.Chg + change;
-        return;
-    }
+    if (charges && link::hasParallelResistor(pass.channel))
+        return addDrainedCharge(pass, waveform, change);
     // A channel that stands still no longer tells which way its current went.
     const bool standsStill = link::isOneOf(mode, Suspended, Problem, Rest);
-    if ((charges && !isDrained) || (standsStill && change.amp_ticks > 0))
+    if (charges || (standsStill && change.amp_ticks > 0))
         waveform.Chg = waveform.Chg + magnitude(change);
-    else if (isDrained || standsStill || link::isOneOf(mode, Discharge, PulseDischarge))
+    else if (standsStill || link::isOneOf(mode, Discharge, PulseDischarge))
         waveform.Dis = waveform.Dis + magnitude(change);
 }
 
