@@ -77,7 +77,7 @@ void addParallelDischarge(int channel, chInfoType &point, DateTime recorded)
 
     const ChargeAndEnergy lost = link::parallelRSums(channel);
     link::clearParallelRSums(channel); // or statuses from during the transfer would count it twice
-    if (runsWaveform(channel)) {
+    if (runsWaveform(channel) && !isStarting(channel)) {
         restoreWaveformSums(channel, point); // statuses since then have added some of it
         setCounters(point, countersOf(point) - link::countedByWaveform(channel, lost));
         WaveFormData &waveform = waveFormData(channel);
