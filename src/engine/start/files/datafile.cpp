@@ -131,7 +131,8 @@ Result<void> DataFile::dropUnlinkedSection()
         return failure(tail.error());
     for (qint64 offset = 0; offset + qint64(sizeof(HeaderType)) <= tail->size(); offset += recordSize) {
         const auto header = platform::valueAt<HeaderType>(*tail, offset);
-        if (header.datalen == recordSize && header.dataPtr == *size + 1 - recordSize) // its only record
+        const qint64 record = qint64(header.dataPtr) - 1; // its only one, of which the end may be cut off
+        if (header.datalen == recordSize && record < *size && *size <= record + recordSize)
             return m_file.truncate(begin + offset);
     }
     return {};

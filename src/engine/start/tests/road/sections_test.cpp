@@ -159,11 +159,14 @@ TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
     const QByteArray whole = file();
     const FilePointer current = position.HdrPtr;
     addSection(1, 1, 1);
-    putFile(dataFilePath(channel), whole + file().sliced(whole.size()));
+    const QByteArray unlinked = whole + file().sliced(whole.size());
     position.HdrPtr = current;
     position.Stat = Active;
-    InitChanStatDLL();
-    EXPECT_EQ(file(), whole);
+    for (const int missing : {0, 100}) {
+        putFile(dataFilePath(channel), unlinked.chopped(missing));
+        InitChanStatDLL();
+        EXPECT_EQ(file(), whole) << missing;
+    }
 }
 
 TEST_F(Sections, LinkForwardInOrderAndBackToTheCaller)
