@@ -4,6 +4,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "formats/datafile/lastflow.h"
+#include "formats/datafile/legacy/section.h"
 #include "platform/texts/text.h"
 
 namespace engine::start {
@@ -129,10 +130,11 @@ Result<void> DataFile::dropUnlinkedSection()
     const Result<QByteArray> tail = m_file.readAt(begin, *size - begin);
     if (!tail)
         return failure(tail.error());
-    for (qint64 offset = 0; offset + qint64(sizeof(HeaderType)) <= tail->size(); offset += recordSize) {
+    for (qint64 offset = 0; offset < tail->size(); offset += recordSize) {
         const auto header = platform::valueAt<HeaderType>(*tail, offset);
-        const qint64 record = qint64(header.dataPtr) - 1; // its only one, of which the end may be cut off
-        if (header.datalen == recordSize && record < *size && *size <= record + recordSize)
+        const qint64 end = qint64(header.dataPtr) - 1 + recordSize; // of its only record, if that was written
+        // The CAN frames of a data point can pass for one or two of a header's numbers.
+        if (formats::headerMarksOf(header) == formats::headerMarks && end >= *size)
             return m_file.truncate(begin + offset);
     }
     return {};

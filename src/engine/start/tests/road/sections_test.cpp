@@ -162,11 +162,29 @@ TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
     const QByteArray unlinked = whole + file().sliced(whole.size());
     position.HdrPtr = current;
     position.Stat = Active;
-    for (const int missing : {0, 100}) {
+    for (const int missing : {0, 100, 3000}) {
         putFile(dataFilePath(channel), unlinked.chopped(missing));
         InitChanStatDLL();
         EXPECT_EQ(file(), whole) << missing;
     }
+}
+
+TEST_F(Sections, AreNotSeenInTheCANFramesOfDataPoints)
+{
+    prepare();
+    addSection(0, 0, 1);
+    const dtType point{platform::now(), {.RF1 = 0x84, .Rec_Number = 1, .Tag = '4'}};
+    const QByteArray bytes = bytesOf(point).toByteArray();
+    const auto identifier = qint32(file().size() + 4 * bytes.size()); // the size that the file will have
+    const QByteArray chunk = bytes.first(8) + QByteArray::fromHex("0040 0100 1c00 0000 0100 1800")
+                             + QByteArray(12, 1) + bytesOf(identifier).toByteArray()
+                             + QByteArray::fromHex("0801");
+    must(platform::appendToFile(dataFilePath(channel), bytes + chunk.leftJustified(bytes.size(), 0)));
+    addPoints(2);
+    const QByteArray whole = file();
+    position.Stat = Active;
+    InitChanStatDLL();
+    EXPECT_EQ(file(), whole);
 }
 
 TEST_F(Sections, LinkForwardInOrderAndBackToTheCaller)
