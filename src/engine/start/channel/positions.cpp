@@ -146,12 +146,13 @@ bool hasBegunStep(int channel, const DataFile &file)
 // The last run of the program may have ended while the file got the next procedure, or the caller again.
 Result<void> tidyDataFile(int channel)
 {
+    using enum records::ChannelState;
     const records::VBPositionData &position = base::shared().positions[channel];
-    if (position.Stat != records::ChannelState::Start && position.SubLvl == 0)
+    // A test that is being changed is stored as the suspended one that it was.
+    if (!link::isOneOf(position.Stat, Start, Suspended) && position.SubLvl == 0)
         return {};
-    return DataFile::ofChannel(channel, DataFile::Mode::Update).and_then([](DataFile file) {
-        return file.dropUnlinkedSection();
-    });
+    Result<DataFile> file = DataFile::ofChannel(channel, DataFile::Mode::Update);
+    return file ? file->dropUnlinkedSection() : Result<void>(); // a test goes on without a writable disk too
 }
 
 Result<void> takeUpTest(int channel)
@@ -159,7 +160,7 @@ Result<void> takeUpTest(int channel)
     if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
     const Result<DataFile> file =
-        tidyDataFile(channel).and_then([&] { return base::LoadProcFromActiveFile(channel); }).and_then([&] {
+        base::LoadProcFromActiveFile(channel).and_then([&] { return tidyDataFile(channel); }).and_then([&] {
             return DataFile::ofChannel(channel);
         });
     return file.and_then(&DataFile::lastRecord)

@@ -161,11 +161,13 @@ TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
     addSection(1, 1, 1);
     const QByteArray unlinked = whole + file().sliced(whole.size());
     position.HdrPtr = current;
-    position.Stat = Active;
-    for (const int missing : {0, 100, 3000}) {
+    for (const auto &[missing, Stat, SubLvl] :
+         {std::tuple(0, Active, 1), {100, Active, 1}, {3000, Active, 1}, {0, Suspended, 0}}) {
+        position.Stat = Stat;
+        position.SubLvl = u16(SubLvl);
         putFile(dataFilePath(channel), unlinked.chopped(missing));
         InitChanStatDLL();
-        EXPECT_EQ(file(), whole) << missing;
+        EXPECT_EQ(file(), whole) << missing << " bytes missing, level " << SubLvl;
     }
 }
 
