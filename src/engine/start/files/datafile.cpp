@@ -118,6 +118,17 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
     return damaged(first);
 }
 
+// By their dates. A section has so many in a row nowhere.
+bool DataFile::endsInPoints(qint64 first, qint64 end) const
+{
+    std::array<dtType, 8> last{};
+    const qint64 before = (end - first) / recordSize - std::ssize(last);
+    if (before < 0)
+        return false;
+    last = m_file.recordAt<decltype(last)>(first + before * recordSize).value_or(last);
+    return std::ranges::all_of(last, [](const dtType &each) { return each.dt > 1 && each.dt < 100'000; });
+}
+
 Result<void> DataFile::dropUnlinkedSection()
 {
     constexpr qint64 mostRecords = (4 << 20) / recordSize; // no section is as long
@@ -125,6 +136,8 @@ Result<void> DataFile::dropUnlinkedSection()
     const Result<qint64> size = m_file.size();
     if (!last || !size)
         return failure(last ? size.error() : last.error());
+    if (endsInPoints(last->firstRecord(), *size)) // hundreds of channels would take long to search
+        return {};
     const qint64 records = (*size - last->firstRecord()) / recordSize;
     const qint64 begin = last->firstRecord() + std::max<qint64>(records - mostRecords, 0) * recordSize;
     const Result<QByteArray> tail = m_file.readAt(begin, *size - begin);

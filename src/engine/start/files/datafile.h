@@ -68,6 +68,7 @@ public:
 
 private:
     Result<std::vector<FileSection>> sectionsFrom(records::FilePointer place) const;
+    bool endsInPoints(qint64 first, qint64 end) const;
     tl::unexpected<QString> damaged(qint64 offset) const;
 
     platform::File m_file;
