@@ -6,7 +6,6 @@
 
 namespace engine::link {
 
-// No poll may reach a board between two of its blocks.
 BoardWork SendFileToBoard(int board, QString path)
 {
     const Result<std::vector<MsgType>> frames = fileFrames(board, path);

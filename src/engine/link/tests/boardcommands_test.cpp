@@ -111,6 +111,7 @@ TEST_F(BoardCommands, CutFilesIntoPacedBlocks)
     const auto file = [](const QString &path) { return SendFileToBoard(0, path).finish(); };
     const auto image = [](const QString &path) { return SendBinSegmentFile(0, Processor::Com2, path); };
 
+    bench.downloadBoard = 0; // keeps the polls away
     const quint64 start = platform::tick64();
     EXPECT_EQ(heads(2001, file), "1018 e8031000007878 1000, 1018 e80310e8037878 1000, 64 2f0011d0077800 1");
     EXPECT_GE(platform::tick64() - start, 80u);
