@@ -489,7 +489,7 @@ TEST_F(WaveformRoad, SuspendsTheChannelWhileItCannotBeRead)
     EXPECT_EQ(countEvents(1, 154), 1);
     ASSERT_TRUE(playsBeyond(0.1));
     takeAway();
-    EXPECT_THAT(user.seen().join(u' ').toStdString(), testing::HasSubstr("its waveform can't be read"));
+    EXPECT_TRUE(eventually([&] { return user.seen().join(u' ').contains("its waveform can't be read"); }));
     EXPECT_EQ(begunLevelsAtEnd(), "1-200");
 }
 
