@@ -83,7 +83,9 @@ TEST(ParStat, BeginsAgainAfterABadRangeAndStopsAtAnOverload)
     stand.start({1});
     stand.expectSpectrum(1, {1000});
     EXPECT_EQ(stand.tester.countEvents(1, 805), 1);
-    EXPECT_TRUE(stand.tester.user.seen().join('|').contains("Current overload! Test stopped on FRA 0"));
+    EXPECT_TRUE(eventually([&] {
+        return stand.tester.user.seen().join('|').contains("Current overload! Test stopped on FRA 0");
+    }));
     EXPECT_EQ(stand.shown("ParSTAT4000Form", "ActiveLabel"), "Overload");
 }
 
