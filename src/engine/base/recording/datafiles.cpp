@@ -354,7 +354,7 @@ Result<bool> mendFileOf(int channel)
     if (path.isEmpty())
         return false;
     return File::open(path, File::Mode::Update).and_then([&](File file) {
-        return mendLastPoint(file, shared().positions[channel].HdrPtr);
+        return mendInterruptedWrite(file, shared().positions[channel].HdrPtr);
     });
 }
 

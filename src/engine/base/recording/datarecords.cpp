@@ -1,5 +1,6 @@
 #include "engine/base/recording/datarecords.h"
 
+#include "formats/datafile/legacy/section.h"
 #include "records/dataheader.h"
 
 #include <QVarLengthArray>
@@ -28,12 +29,18 @@ dtType marked(dtType point, u8 bits)
     return point;
 }
 
+// The CAN frames of a data point can pass for one or two of a header's numbers.
+bool isHeader(const HeaderType &header)
+{
+    return formats::headerMarksOf(header) == formats::headerMarks;
+}
+
 // A position that was stored before a crash may belong to an earlier test, and point anywhere in this one.
 bool beginsSection(const platform::File &file, FilePointer place)
 {
     const qint64 offset = qint64(place) - 1;
     const auto header = offset > 0 ? file.recordAt<HeaderType>(offset).value_or(HeaderType{}) : HeaderType{};
-    return header.datalen == recordSize && header.dataPtr > offset + qint64(sizeof header);
+    return isHeader(header) && header.dataPtr > offset + qint64(sizeof header);
 }
 
 std::optional<qint64> lastStartRecord(const platform::File &file, FilePointer header)
@@ -46,6 +53,36 @@ std::optional<qint64> lastStartRecord(const platform::File &file, FilePointer he
             return found->dataPtr - 1;
         offset = found->NextHdr - 1;
     }
+}
+
+// By their dates. A section has so many in a row nowhere.
+bool endsInPoints(const platform::File &file, qint64 start, qint64 size)
+{
+    std::array<dtType, 8> last{};
+    const qint64 before = (size - start) / recordSize - std::ssize(last);
+    if (before < 0)
+        return false;
+    last = file.recordAt<decltype(last)>(start + before * recordSize).value_or(last);
+    return std::ranges::all_of(last, [](const dtType &each) { return each.dt > 1 && each.dt < 100'000; });
+}
+
+// One that was written, if only in part, but not linked to, would pass for data points.
+Result<bool> dropUnlinkedSection(platform::File &file, qint64 start, qint64 size)
+{
+    if (endsInPoints(file, start, size)) // hundreds of channels would take long to search
+        return false;
+    constexpr qint64 mostRecords = (4 << 20) / recordSize; // no section is as long
+    const qint64 records = (size - start) / recordSize;
+    const qint64 begin = start + std::max<qint64>(records - mostRecords, 0) * recordSize;
+    return file.readAt(begin, size - begin).and_then([&](const QByteArray &tail) -> Result<bool> {
+        for (qint64 offset = 0; offset < tail.size(); offset += recordSize) {
+            const auto header = platform::valueAt<HeaderType>(tail, offset);
+            const qint64 end = qint64(header.dataPtr) - 1 + recordSize; // of its only record, if that came
+            if (isHeader(header) && end >= size)
+                return file.truncate(begin + offset).map([] { return true; });
+        }
+        return false;
+    });
 }
 
 // Whether the data point at `offset` announces more chunks than lie before `end`.
@@ -68,6 +105,18 @@ Result<void> dropChunks(platform::File &file, qint64 offset)
         .and_then([&] { return file.recordAt<dtType>(offset); })
         .and_then(
             [&](const dtType &point) { return file.writeAt(offset, platform::bytesOf(marked(point, 0))); });
+}
+
+Result<bool> mendLastPoint(platform::File &file, FilePointer header, qint64 start, qint64 size)
+{
+    const qint64 end = size - (size - start) % recordSize;
+    const qint64 last = lastDataPointOffset(file, end, header);
+    const auto done = [] { return true; };
+    return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
+        if (last < end && lacks)
+            return dropChunks(file, last).map(done);
+        return end < size ? file.truncate(end).map(done) : false;
+    });
 }
 
 } // namespace
@@ -134,7 +183,7 @@ qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer 
     return size;
 }
 
-Result<bool> mendLastPoint(platform::File &file, FilePointer header)
+Result<bool> mendInterruptedWrite(platform::File &file, FilePointer header)
 {
     // After a power cut, a walk over the thousands of sections of a long test would take seconds.
     const FilePointer known = beginsSection(file, header) ? header : 0;
@@ -142,13 +191,8 @@ Result<bool> mendLastPoint(platform::File &file, FilePointer header)
     return file.size().and_then([&](qint64 size) -> Result<bool> {
         if (!start || size <= *start + recordSize)
             return false;
-        const qint64 end = size - (size - *start) % recordSize;
-        const qint64 last = lastDataPointOffset(file, end, known);
-        const auto done = [] { return true; };
-        return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
-            if (last < end && lacks)
-                return dropChunks(file, last).map(done);
-            return end < size ? file.truncate(end).map(done) : false;
+        return dropUnlinkedSection(file, *start, size).and_then([&](bool dropped) {
+            return dropped ? Result<bool>(true) : mendLastPoint(file, known, *start, size);
         });
     });
 }

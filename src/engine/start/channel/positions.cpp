@@ -143,26 +143,12 @@ bool hasBegunStep(int channel, const DataFile &file)
     return !known.hasYetToBegin && (isUnderWay || known.test_time > 0 || file.hasRecordOfProcedure());
 }
 
-// The last run of the program may have ended while the file got the next procedure, or the caller again.
-Result<void> tidyDataFile(int channel)
-{
-    using enum records::ChannelState;
-    const records::VBPositionData &position = base::shared().positions[channel];
-    // A test that is being changed is stored as the suspended one that it was.
-    if (!link::isOneOf(position.Stat, Start, Suspended) && position.SubLvl == 0)
-        return {};
-    Result<DataFile> file = DataFile::ofChannel(channel, DataFile::Mode::Update);
-    return file ? file->dropUnlinkedSection() : Result<void>(); // a test goes on without a writable disk too
-}
-
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
     const Result<DataFile> file =
-        base::LoadProcFromActiveFile(channel).and_then([&] { return tidyDataFile(channel); }).and_then([&] {
-            return DataFile::ofChannel(channel);
-        });
+        base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             takeLatestStatus(channel, last.record.chInfo);

@@ -116,7 +116,7 @@ Result<void> TruncateDataFileAtRecord(const QString &path, qint32 number)
         return {};
     Result<DataFile> file = DataFile::open(path, DataFile::Mode::Update);
     const Result<PlacedRecord> last = file.and_then([](DataFile &opened) {
-        return base::mendLastPoint(opened.file()).and_then([&](bool) { return opened.lastRecord(); });
+        return base::mendInterruptedWrite(opened.file()).and_then([&](bool) { return opened.lastRecord(); });
     });
     if (!last)
         return failure(last.error());

@@ -4,7 +4,6 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "formats/datafile/lastflow.h"
-#include "formats/datafile/legacy/section.h"
 #include "platform/texts/text.h"
 
 namespace engine::start {
@@ -116,41 +115,6 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
             return PlacedRecord{offset, *record};
     }
     return damaged(first);
-}
-
-// By their dates. A section has so many in a row nowhere.
-bool DataFile::endsInPoints(qint64 first, qint64 end) const
-{
-    std::array<dtType, 8> last{};
-    const qint64 before = (end - first) / recordSize - std::ssize(last);
-    if (before < 0)
-        return false;
-    last = m_file.recordAt<decltype(last)>(first + before * recordSize).value_or(last);
-    return std::ranges::all_of(last, [](const dtType &each) { return each.dt > 1 && each.dt < 100'000; });
-}
-
-Result<void> DataFile::dropUnlinkedSection()
-{
-    constexpr qint64 mostRecords = (4 << 20) / recordSize; // no section is as long
-    const Result<FileSection> last = lastSection();
-    const Result<qint64> size = m_file.size();
-    if (!last || !size)
-        return failure(last ? size.error() : last.error());
-    if (endsInPoints(last->firstRecord(), *size)) // hundreds of channels would take long to search
-        return {};
-    const qint64 records = (*size - last->firstRecord()) / recordSize;
-    const qint64 begin = last->firstRecord() + std::max<qint64>(records - mostRecords, 0) * recordSize;
-    const Result<QByteArray> tail = m_file.readAt(begin, *size - begin);
-    if (!tail)
-        return failure(tail.error());
-    for (qint64 offset = 0; offset < tail->size(); offset += recordSize) {
-        const auto header = platform::valueAt<HeaderType>(*tail, offset);
-        const qint64 end = qint64(header.dataPtr) - 1 + recordSize; // of its only record, if that was written
-        // The CAN frames of a data point can pass for one or two of a header's numbers.
-        if (formats::headerMarksOf(header) == formats::headerMarks && end >= *size)
-            return m_file.truncate(begin + offset);
-    }
-    return {};
 }
 
 bool DataFile::holdsNoTest() const

@@ -59,8 +59,6 @@ public:
     Result<records::Mode> lastFlow() const;
 
     Result<void> writeStatus(const PlacedRecord &placed);
-    // The program ended between writing a section and its link, and the section would pass for data points.
-    Result<void> dropUnlinkedSection();
     Result<void> setNextHeader(records::FilePointer place, records::FilePointer next);
 
     platform::File &file() { return m_file; }
@@ -68,7 +66,6 @@ public:
 
 private:
     Result<std::vector<FileSection>> sectionsFrom(records::FilePointer place) const;
-    bool endsInPoints(qint64 first, qint64 end) const;
     tl::unexpected<QString> damaged(qint64 offset) const;
 
     platform::File m_file;

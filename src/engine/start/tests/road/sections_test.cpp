@@ -32,6 +32,7 @@ protected:
     void prepare()
     {
         bench.initialize();
+        LoadPosXX();
         putProcedure({rest(), endStep()});
         SetChannelProcName(channel, "Plain.000");
         SetChannelDataFileName(channel, "Cell." + base::FormatChannelNumber(channel));
@@ -44,6 +45,12 @@ protected:
         position.SubLvl = u16(SubLvl);
         chInfoType status{.Rec_Number = m_lastRecord};
         return MakeTestFile(channel, must(readProcedureFile(procedureFile)), {}, status);
+    }
+
+    void startProgramAgain()
+    {
+        StorePosXX(channel);
+        LoadPosXX();
     }
 
     // Returns the offset of its header.
@@ -161,13 +168,10 @@ TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
     addSection(1, 1, 1);
     const QByteArray unlinked = whole + file().sliced(whole.size());
     position.HdrPtr = current;
-    for (const auto &[missing, Stat, SubLvl] :
-         {std::tuple(0, Active, 1), {100, Active, 1}, {3000, Active, 1}, {0, Suspended, 0}}) {
-        position.Stat = Stat;
-        position.SubLvl = u16(SubLvl);
+    for (const int missing : {0, 100, 3000}) {
         putFile(dataFilePath(channel), unlinked.chopped(missing));
-        InitChanStatDLL();
-        EXPECT_EQ(file(), whole) << missing << " bytes missing, level " << SubLvl;
+        startProgramAgain();
+        EXPECT_EQ(file(), whole) << missing << " bytes missing";
     }
 }
 
@@ -184,8 +188,7 @@ TEST_F(Sections, AreNotSeenInTheCANFramesOfDataPoints)
     must(platform::appendToFile(dataFilePath(channel), bytes + chunk.leftJustified(bytes.size(), 0)));
     addPoints(2);
     const QByteArray whole = file();
-    position.Stat = Active;
-    InitChanStatDLL();
+    startProgramAgain();
     EXPECT_EQ(file(), whole);
 }
 
