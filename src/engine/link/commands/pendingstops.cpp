@@ -48,6 +48,13 @@ struct State {
 
 constinit UnitOf<State> state;
 
+// Look again after each message: the stop may end, or the channel start anew, in its midst.
+PendingStop *pendingStop(int channel)
+{
+    const auto entry = state->stops.find(channel);
+    return entry != state->stops.end() ? &entry->second : nullptr;
+}
+
 bool owesAnswer(int board, bool (*isMeant)(const PendingStop &))
 {
     return std::ranges::any_of(state->stops, [&](const auto &entry) {
@@ -107,10 +114,14 @@ void repeat(int channel, PendingStop &stop)
     qCInfo(lcBoardLink) << "The stop of channel" << base::shownNumber(channel) << "is sent again.";
     if (stop.seenRunning && stop.answered && base::GetTickCount64ms() - stop.ordered > longestStoppingMs)
         tellOperator(channel, stop, "Board %1 has not carried out the stop of channel %2.");
-    stop.answered = (!stop.terminates || transmit(channel, StopKind::Terminate))
-                    && transmit(channel, stop.forSafety ? StopKind::SafetyStop : StopKind::Stop);
-    stop.lastSent = base::GetTickCount64ms();
-    stop.seenRunning = false;
+    const auto kind = stop.forSafety ? StopKind::SafetyStop : StopKind::Stop;
+    const bool answered =
+        (!stop.terminates || transmit(channel, StopKind::Terminate)) && transmit(channel, kind);
+    if (PendingStop *const sent = pendingStop(channel)) {
+        sent->answered = answered;
+        sent->lastSent = base::GetTickCount64ms();
+        sent->seenRunning = false;
+    }
 }
 
 } // namespace
@@ -127,20 +138,22 @@ void sendStop(int channel, StopKind kind)
     const bool wasRunning = runs(modeOf(base::shared().status[channel]));
     state->orderedToRun.erase(channel);
     const auto [entry, isNew] = state->stops.try_emplace(channel);
-    PendingStop &stop = entry->second;
-    stop.forSafety |= kind == StopKind::SafetyStop;
-    stop.terminates |= kind == StopKind::Terminate;
-    stop.wishesBefore = standstillWishes(channel);
+    entry->second.forSafety |= kind == StopKind::SafetyStop;
+    entry->second.terminates |= kind == StopKind::Terminate;
+    entry->second.wishesBefore = standstillWishes(channel);
 
     const bool answered = transmit(channel, kind);
+    PendingStop *const stop = pendingStop(channel);
+    if (!stop)
+        return;
     const quint64 now = base::GetTickCount64ms();
-    if (isNew || stop.answered) // or whoever orders it again and again would put its repetition off for ever
-        stop.lastSent = now;
-    stop.answered = answered && (isNew || stop.answered);
-    stop.statusCountsFrom = wasRunning ? 0 : now + latestReplyMs;
+    if (isNew || stop->answered) // or whoever orders it again and again would put its repetition off for ever
+        stop->lastSent = now;
+    stop->answered = answered && (isNew || stop->answered);
+    stop->statusCountsFrom = wasRunning ? 0 : now + latestReplyMs;
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
     if (!answered && wasRunning && !isBeingSetUp(boardNumberOf(channel)))
-        tellOperator(channel, stop,
+        tellOperator(channel, *stop,
                      "Board %1 did not answer the stop of channel %2. Its channels may still be running.");
 }
 
@@ -151,8 +164,8 @@ bool isStopPending(int channel)
 
 bool hasAnsweredStop(int channel)
 {
-    const auto entry = state->stops.find(channel);
-    return entry == state->stops.end() || entry->second.answered;
+    const PendingStop *const stop = pendingStop(channel);
+    return !stop || stop->answered;
 }
 
 void cancelPendingStop(int channel)
@@ -168,8 +181,8 @@ bool wasOrderedToRun(int channel)
 
 void cancelPendingTerminate(int channel)
 {
-    if (const auto entry = state->stops.find(channel); entry != state->stops.end())
-        entry->second.terminates = false;
+    if (PendingStop *const stop = pendingStop(channel))
+        stop->terminates = false;
 }
 
 void concludePendingStop(int channel)
@@ -204,9 +217,8 @@ void repeatPendingStops(OfBoards boards)
     for (const int channel : due) {
         waitForTurn(boardNumberOf(channel), Request::Command);
         // A status that came meanwhile may have ended it.
-        if (const auto entry = state->stops.find(channel);
-            entry != state->stops.end() && mustRepeat(channel, entry->second))
-            repeat(channel, entry->second);
+        if (PendingStop *const stop = pendingStop(channel); stop && mustRepeat(channel, *stop))
+            repeat(channel, *stop);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/memory.h"
@@ -270,6 +271,16 @@ TEST_P(SimulatedLink, RepeatsAStopThatIsOrderedAgainAndAgain)
         ChStopDLL(0, 0, 0);
         return hasAnsweredStop(0);
     }));
+}
+
+TEST_P(SimulatedLink, AStopMayEndBeforeItsMessageIsDealtWith)
+{
+    neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &, bool, quint16) {
+        if (!isPolling())
+            pollsUntil([] { return !isStopPending(0); });
+    };
+    ChStopDLL(0, 0, 0);
+    EXPECT_FALSE(isStopPending(0));
 }
 
 TEST_P(SimulatedLink, RepeatsAStopInTheMiddleOfLongSteps)
