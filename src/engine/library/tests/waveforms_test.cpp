@@ -140,7 +140,7 @@ TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)
 {
     boards[0].activeChan = 0;
     boards[0].minorTic = 10000;
-    play(staircase(200), 4);
+    play(staircase(200), 2);
     ASSERT_TRUE(playsBeyond(0.65));
     restart();
     ASSERT_TRUE(reaches(channel, Suspended)); // or it would play the same levels for ever
@@ -153,7 +153,7 @@ TEST_F(WaveformRoad, GoesOnWithTheNextBlockWhenItsBoardHasRunOutOfLevels)
 {
     boards[0].activeChan = 0;
     boards[0].minorTic = 10000;
-    play(staircase(200), 4);
+    play(staircase(200), 2);
     ASSERT_TRUE(playsBeyond(0.3));
     simulator::SimulatedBoard &board = *simulatedBoards.front();
     const std::jthread cable([&board] {

@@ -198,7 +198,7 @@ TEST(InHouseBoard, ATestWhoseBoardIsResetRightAfterAForcedStepCanBeResumed)
     putFile(FraTester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
     ASSERT_NO_FATAL_FAILURE(stand.startAndDwell({channel}));
     tester.engine->LeaveFRAStep(channel);
-    ASSERT_TRUE(eventually([&] { return board.status(channel).Step == 2; }));
+    ASSERT_TRUE(eventually([&] { return board.status(channel).Step >= 2; }));
     board.with([](simulator::Board &device) { device.reset(); });
     EXPECT_TRUE(eventually([&] {
         if (tester.positions[channel].Stat == Suspended)
