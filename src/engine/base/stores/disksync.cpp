@@ -3,7 +3,6 @@
 #include "platform/time/clock.h"
 
 #include <condition_variable>
-#include <deque>
 
 namespace engine::base {
 namespace {
@@ -36,37 +35,43 @@ public:
 private:
     struct Request {
         std::shared_ptr<const platform::File> file;
-        int channel;
+        int channel = -1;
     };
 
-    std::optional<Request> nextRequest(const std::stop_token &stop)
+    // None once the thread is to end.
+    std::vector<Request> nextRequests(const std::stop_token &stop)
     {
         std::unique_lock lock(m_mutex);
-        if (!m_requested.wait(lock, stop, [this] { return !m_requests.empty(); }))
-            return std::nullopt;
-        Request request = std::move(m_requests.front());
-        m_requests.pop_front();
-        return request;
+        m_requested.wait(lock, stop, [this] { return !m_requests.empty(); });
+        return std::exchange(m_requests, {});
     }
 
     void run(const std::stop_token &stop)
     {
-        while (const auto request = nextRequest(stop)) {
-            const qint64 start = platform::counterUs();
-            const Result<void> outcome = request->file->sync();
-            const qint64 duration = platform::counterUs() - start;
-            if (!outcome)
-                qCWarning(lcDisk).noquote() << outcome.error();
-            if (request->channel >= 0) {
-                const std::lock_guard lock(m_mutex);
-                m_finished.push_back({request->channel, duration, outcome});
-            }
+        for (std::vector<Request> requests; !(requests = nextRequests(stop)).empty();) {
+            // A stored position leads into its data file, which would lack that place after a power cut.
+            std::ranges::stable_partition(requests, [](const Request &each) { return each.channel >= 0; });
+            for (Request &request : requests)
+                serve(std::exchange(request, {}));
+        }
+    }
+
+    void serve(const Request &request)
+    {
+        const qint64 start = platform::counterUs();
+        const Result<void> outcome = request.file->sync();
+        const qint64 duration = platform::counterUs() - start;
+        if (!outcome)
+            qCWarning(lcDisk).noquote() << outcome.error();
+        if (request.channel >= 0) {
+            const std::lock_guard lock(m_mutex);
+            m_finished.push_back({request.channel, duration, outcome});
         }
     }
 
     std::mutex m_mutex;
     std::condition_variable_any m_requested;
-    std::deque<Request> m_requests;
+    std::vector<Request> m_requests;
     std::vector<FinishedSync> m_finished;
     std::jthread m_thread{[this](const std::stop_token &stop) { run(stop); }};
 };
