@@ -29,59 +29,89 @@ dtType marked(dtType point, u8 bits)
     return point;
 }
 
-// The CAN frames of a data point can pass for one or two of a header's numbers.
-bool isHeader(const HeaderType &header)
-{
-    return formats::headerMarksOf(header) == formats::headerMarks;
-}
+struct Section {
+    qint64 offset; // of its header
+    HeaderType header;
 
-// A position that was stored before a crash may belong to an earlier test, and point anywhere in this one.
-bool beginsSection(const platform::File &file, FilePointer place)
-{
-    const qint64 offset = qint64(place) - 1;
-    const auto header = offset > 0 ? file.recordAt<HeaderType>(offset).value_or(HeaderType{}) : HeaderType{};
-    return isHeader(header) && header.dataPtr > offset + qint64(sizeof header);
-}
+    qint64 start() const { return qint64(header.dataPtr) - 1; }
+    qint64 firstPoint() const { return start() + recordSize; }
+    bool leadsOn() const { return header.NextHdr > offset + 1; }
 
-std::optional<qint64> lastStartRecord(const platform::File &file, FilePointer header)
-{
-    for (qint64 offset = std::max(header, 1) - 1;;) {
-        const auto found = file.recordAt<HeaderType>(offset);
-        if (!found || found->dataPtr <= offset)
-            return std::nullopt;
-        if (found->NextHdr <= offset + 1)
-            return found->dataPtr - 1;
-        offset = found->NextHdr - 1;
+    // The CAN frames of a data point can pass for one or two of a header's numbers.
+    bool hasHeader() const
+    {
+        return formats::headerMarksOf(header) == formats::headerMarks
+               && start() >= offset + qint64(sizeof header);
     }
-}
+};
 
 // By their dates. A section has so many in a row nowhere.
-bool endsInPoints(const platform::File &file, qint64 start, qint64 size)
+bool endsInPoints(const platform::File &file, qint64 end)
 {
     std::array<dtType, 8> last{};
-    const qint64 before = (size - start) / recordSize - std::ssize(last);
-    if (before < 0)
-        return false;
-    last = file.recordAt<decltype(last)>(start + before * recordSize).value_or(last);
+    last = file.recordAt<decltype(last)>(end - qint64(sizeof last)).value_or(last);
     return std::ranges::all_of(last, [](const dtType &each) { return each.dt > 1 && each.dt < 100'000; });
 }
 
-// One that was written, if only in part, but not linked to, would pass for data points.
-Result<bool> dropUnlinkedSection(platform::File &file, qint64 start, qint64 size)
+// A position that was stored before a crash may belong to an earlier test, and point anywhere in this one.
+bool beginsSection(const platform::File &file, FilePointer place, qint64 size)
 {
-    if (endsInPoints(file, start, size)) // hundreds of channels would take long to search
+    const qint64 offset = qint64(place) - 1;
+    if (offset <= 0)
         return false;
+    const Section section{offset, file.recordAt<HeaderType>(offset).value_or(HeaderType{})};
+    return section.hasHeader() && section.firstPoint() <= size;
+}
+
+// The last one from `header` on that came whole. A power cut may leave a link to one that didn't.
+std::optional<Section> lastSection(const platform::File &file, FilePointer header, qint64 size)
+{
+    std::optional<Section> last;
+    for (qint64 offset = std::max(header, 1) - 1; offset + qint64(sizeof(HeaderType)) <= size;) {
+        const auto found = file.recordAt<HeaderType>(offset);
+        if (!found || found->dataPtr <= offset)
+            return std::nullopt;
+        const Section section{offset, *found};
+        const bool isWhole = section.firstPoint() <= size;
+        if (!isWhole && !section.leadsOn())
+            return endsInPoints(file, size) ? std::nullopt : last; // with points, only its header is damaged
+        last = isWhole ? std::optional(section) : std::nullopt;
+        if (!section.leadsOn())
+            break;
+        offset = found->NextHdr - 1;
+    }
+    return last;
+}
+
+// The first among the data points of `last`, for which it would pass.
+Result<std::optional<Section>> unlinkedSection(const platform::File &file, const Section &last, qint64 size)
+{
+    const qint64 records = (size - last.start()) / recordSize;
+    if (endsInPoints(file, last.start() + records * recordSize)) // hundreds of channels would take long
+        return std::nullopt;
     constexpr qint64 mostRecords = (4 << 20) / recordSize; // no section is as long
-    const qint64 records = (size - start) / recordSize;
-    const qint64 begin = start + std::max<qint64>(records - mostRecords, 0) * recordSize;
-    return file.readAt(begin, size - begin).and_then([&](const QByteArray &tail) -> Result<bool> {
+    const qint64 begin = last.start() + std::max<qint64>(records - mostRecords, 0) * recordSize;
+    return file.readAt(begin, size - begin).map([&](const QByteArray &tail) -> std::optional<Section> {
         for (qint64 offset = 0; offset < tail.size(); offset += recordSize) {
-            const auto header = platform::valueAt<HeaderType>(tail, offset);
-            const qint64 end = qint64(header.dataPtr) - 1 + recordSize; // of its only record, if that came
-            if (isHeader(header) && end >= size)
-                return file.truncate(begin + offset).map([] { return true; });
+            const Section section{begin + offset, platform::valueAt<HeaderType>(tail, offset)};
+            if (section.hasHeader())
+                return section;
         }
-        return false;
+        return std::nullopt;
+    });
+}
+
+// Cuts off a section that has yet to begin: it will be loaded again. One that has points gets its link.
+Result<bool> mendLastLink(platform::File &file, const Section &last, qint64 size)
+{
+    return unlinkedSection(file, last, size).and_then([&](const auto &found) -> Result<bool> {
+        if (!found && !last.leadsOn())
+            return false;
+        const bool hasPoints = found && found->firstPoint() < size;
+        const auto next = FilePointer(hasPoints ? found->offset + 1 : 0);
+        return file.writeAt(last.offset + qint64(offsetof(HeaderType, NextHdr)), platform::bytesOf(next))
+            .and_then([&] { return file.truncate(found && !hasPoints ? found->offset : size); })
+            .map([&] { return !hasPoints; });
     });
 }
 
@@ -107,15 +137,20 @@ Result<void> dropChunks(platform::File &file, qint64 offset)
             [&](const dtType &point) { return file.writeAt(offset, platform::bytesOf(marked(point, 0))); });
 }
 
-Result<bool> mendLastPoint(platform::File &file, FilePointer header, qint64 start, qint64 size)
+Result<bool> mendLastPoint(platform::File &file, FilePointer header)
 {
-    const qint64 end = size - (size - start) % recordSize;
-    const qint64 last = lastDataPointOffset(file, end, header);
-    const auto done = [] { return true; };
-    return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
-        if (last < end && lacks)
-            return dropChunks(file, last).map(done);
-        return end < size ? file.truncate(end).map(done) : false;
+    return file.size().and_then([&](qint64 size) -> Result<bool> {
+        const auto section = lastSection(file, header, size);
+        if (!section || size <= section->firstPoint())
+            return false;
+        const qint64 end = size - (size - section->start()) % recordSize;
+        const qint64 last = lastDataPointOffset(file, end, header);
+        const auto done = [] { return true; };
+        return lacksChunks(file, last, end).and_then([&](bool lacks) -> Result<bool> {
+            if (last < end && lacks)
+                return dropChunks(file, last).map(done);
+            return end < size ? file.truncate(end).map(done) : false;
+        });
     });
 }
 
@@ -170,10 +205,10 @@ Result<void> writeRecords(platform::File &file, QByteArrayView records, qint64 o
 
 qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer header)
 {
-    const auto start = lastStartRecord(file, header);
-    if (!start || (size - *start) % recordSize != 0)
+    const auto section = lastSection(file, header, size);
+    if (!section || (size - section->start()) % recordSize != 0)
         return size;
-    for (qint64 offset = size - recordSize; offset > *start; offset -= recordSize) {
+    for (qint64 offset = size - recordSize; offset > section->start(); offset -= recordSize) {
         const auto mode = file.recordAt<u8>(offset + qint64(offsetof(dtType, chInfo.RF1)));
         if (!mode)
             break;
@@ -185,14 +220,14 @@ qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer 
 
 Result<bool> mendInterruptedWrite(platform::File &file, FilePointer header)
 {
-    // After a power cut, a walk over the thousands of sections of a long test would take seconds.
-    const FilePointer known = beginsSection(file, header) ? header : 0;
-    const auto start = lastStartRecord(file, known);
     return file.size().and_then([&](qint64 size) -> Result<bool> {
-        if (!start || size <= *start + recordSize)
+        // After a power cut, a walk over the thousands of sections of a long test would take seconds.
+        const FilePointer known = beginsSection(file, header, size) ? header : 0;
+        const auto last = lastSection(file, known, size);
+        if (!last)
             return false;
-        return dropUnlinkedSection(file, *start, size).and_then([&](bool dropped) {
-            return dropped ? Result<bool>(true) : mendLastPoint(file, known, *start, size);
+        return mendLastLink(file, *last, size).and_then([&](bool mended) {
+            return mendLastPoint(file, known).map([&](bool cut) { return mended || cut; });
         });
     });
 }

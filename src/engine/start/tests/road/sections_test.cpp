@@ -158,7 +158,7 @@ INSTANTIATE_TEST_SUITE_P(, SectionsBySystem,
                                          Layout{7, "Cell.259", "Cell.759", 11, 0, true}),
                          [](const auto &each) { return std::to_string(each.param.systemType); });
 
-TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
+TEST_F(Sections, OneThatIsTornOrNotLinkedIsTakenOutWhenTheProgramStarts)
 {
     prepare();
     addSection();
@@ -166,13 +166,35 @@ TEST_F(Sections, OneThatWasNeverLinkedIsTakenOutWhenTheProgramStarts)
     const QByteArray whole = file();
     const FilePointer current = position.HdrPtr;
     addSection(1, 1, 1);
-    const QByteArray unlinked = whole + file().sliced(whole.size());
+    const QByteArray linked = file(), unlinked = whole + linked.sliced(whole.size());
     position.HdrPtr = current;
-    for (const int missing : {0, 100, 3000}) {
-        putFile(dataFilePath(channel), unlinked.chopped(missing));
+    // After a power cut the link may be there alone.
+    for (const QByteArray &left : {unlinked, unlinked.chopped(100), unlinked.chopped(3000), linked.chopped(1),
+                                   linked.first(whole.size() + 100), linked.first(whole.size())}) {
+        putFile(dataFilePath(channel), left);
         startProgramAgain();
-        EXPECT_EQ(file(), whole) << missing << " bytes missing";
+        EXPECT_EQ(file(), whole) << left.size() - whole.size() << " bytes of it";
     }
+}
+
+TEST_F(Sections, LoseNoPointWithTheirLinkOrToADamagedHeader)
+{
+    prepare();
+    addSection();
+    addPoints(3);
+    const qint32 second = addSection(1, 1, 1);
+    addPoints(9);
+    const QByteArray whole = file();
+    position.HdrPtr = 1;
+
+    putFile(dataFilePath(channel), QByteArray(whole).replace(NextHdr, 4, QByteArray(4, 0)));
+    startProgramAgain();
+    EXPECT_EQ(file(), whole);
+
+    const QByteArray damaged = QByteArray(whole).replace(second + DataPtr, 4, QByteArray(4, 0x7F));
+    putFile(dataFilePath(channel), damaged);
+    startProgramAgain();
+    EXPECT_EQ(file(), damaged);
 }
 
 TEST_F(Sections, AreNotSeenInTheCANFramesOfDataPoints)
