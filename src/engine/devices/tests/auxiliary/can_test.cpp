@@ -231,9 +231,11 @@ TEST_F(Can, AStartTellsOfEndsWhoseSignalsTheProfileLacks)
     wrong.end("SOH", "<= ", "80").end("User Def", "", "CAN_HEAT>50");
     wrong.Ends[1].aiId = "CAN";
     startOn(1, {rest(), wrong, endStep()});
-    const QString told = tester.user.seen().join(u' ');
-    EXPECT_TRUE(told.contains("Step 2 of Road.000: SOH\nStep 2 of Road.000: HEAT")) << told.toStdString();
-    EXPECT_FALSE(told.contains("SOC"));
+    const auto told = [&] { return tester.user.seen().join(u' '); };
+    EXPECT_TRUE(eventually([&] {
+        return told().contains("Step 2 of Road.000: SOH\nStep 2 of Road.000: HEAT");
+    })) << told().toStdString();
+    EXPECT_FALSE(told().contains("SOC"));
 }
 
 TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
