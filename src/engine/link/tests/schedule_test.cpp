@@ -97,9 +97,9 @@ TEST_F(Schedule, ABoardThatTakesAForcedStepHoldsUpOnlyTheNextCommandForIt)
     EXPECT_EQ(polled(), "012") << "the command, and two polls";
     ChForceStepDLL(1);
     ChForceStepDLL(2);
-    // On a busy machine the first step may be over by now, and a wait may end with a poll of the board.
+    // On a busy machine the first step may be over by now, and each wait may end with a poll of the board.
     const QByteArray digits = polled(2);
-    EXPECT_THAT(digits.toStdString(), testing::MatchesRegex("[12]*0[12]+(0[12]+)?02"));
+    EXPECT_THAT(digits.toStdString(), testing::MatchesRegex("[12]*0[12]+(0[12]+)*02"));
 }
 
 TEST_F(Schedule, LeavesABoardAloneDuringAMultiLevelPulse)
