@@ -128,7 +128,8 @@ struct PositionDataExt {
     u16 ParallelR_LastV;
     float VarF[15];
     float VDivHiR, VDivLoR;
-    u8 Spare[35];
+    u8 Assignments; // the count of the RunningStep's AssignedVariables that VarF includes
+    u8 Spare[34];
 };
 
 #pragma pack(4)

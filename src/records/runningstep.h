@@ -38,6 +38,14 @@ struct WaveformLimits {
     u8 Spare[2];
 };
 
+// As a step's assignments at its begin, and those at the end of the step before, have left them.
+// PositionEXT.dat gets them right after this record: if it is one count behind, it lacks them.
+struct AssignedVariables {
+    float VarF[15];
+    u8 count; // 1 to 255, and from 1 again; 0: none yet
+    u8 Spare[3];
+};
+
 // A new field takes its bytes from the spare ones of its part. They are zero in older records and after the
 // part was cleared, so zero has to mean that nothing is known.
 struct RunningStep {
@@ -58,7 +66,7 @@ struct RunningStep {
     // Until it is suspended.
     struct Run {
         EndHistory ends[16]; // in the order of the step's conditions that the PC judges
-        u8 Spare[104];
+        u8 Spare[40];
     };
 
     u16 Version;
@@ -71,11 +79,12 @@ struct RunningStep {
     Procedure procedure;
     Visit visit;
     Run run;
+    AssignedVariables assigned; // never cleared
 };
 
 static_assert(sizeof(StepSetPoints) == 16);
 static_assert(sizeof(EndHistory) == 24 && offsetof(RunningStep, procedure) == 24);
 static_assert(offsetof(RunningStep, visit) == 1304 && offsetof(RunningStep, run) == 1560);
-static_assert(sizeof(RunningStep) == 2048);
+static_assert(offsetof(RunningStep, assigned) == 1984 && sizeof(RunningStep) == 2048);
 
 } // namespace records

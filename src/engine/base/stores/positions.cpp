@@ -42,6 +42,12 @@ void packExtension(int channel, PositionDataExt &to)
 {
     const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
     PositionDataExtFromVB(before ? before->extension : shared().positionExts[channel], to);
+    to.Assignments = runningStep(channel).assigned.count;
+}
+
+constexpr u8 countAfter(u8 count)
+{
+    return u8(count % std::numeric_limits<u8>::max() + 1);
 }
 
 Result<void> store(RecordRange range)
@@ -99,6 +105,12 @@ void takeExtension(int channel, const PositionDataExt &stored)
     // Part of the time since then has been counted, and the clock may have been set.
     if (extension.EV_FRA_LastReport != 0)
         extension.EV_FRA_LastReport = steadyTime();
+
+    const AssignedVariables &assigned = runningStep(channel).assigned;
+    if (assigned.count == countAfter(stored.Assignments)) { // the last run ended before it stored them here
+        std::ranges::copy(assigned.VarF, extension.VarF);
+        storeExtensionSoon(channel);
+    }
 }
 
 // Records from before the long texts existed have only the short ones. Whether it had to.
@@ -229,6 +241,17 @@ void storeChangedExtensions()
     });
 }
 
+void storeAssignments(int channel)
+{
+    if (!state->changedExtensions.contains(channel))
+        return storeRunningStep(channel);
+    AssignedVariables &assigned = runningStep(channel).assigned;
+    std::ranges::copy(shared().positionExts[channel].VarF, assigned.VarF);
+    assigned.count = countAfter(assigned.count);
+    storeRunningStep(channel);
+    StorePosXX(channel);
+}
+
 Result<QString> ReadActiveTestInfo(int channel)
 {
     const auto file = openActiveDataFile(channel);
@@ -263,8 +286,9 @@ extern "C" qint32 LoadPosXX()
         reportFailure(positionsPlace, "The positions can't be loaded before the engine is initialised.");
         return 0;
     }
-    guarded(positionsPlace, load);
     LoadRunningSteps();
+    guarded(positionsPlace, load);
+    storeChangedExtensions(); // or the next assignments would put it two counts behind
     guarded(positionsPlace, mendInterruptedWrites);
     guarded(positionsPlace, neighbours::devices().LoadCANSetStat);
     const auto lostPower = [](const VBPositionData &p) { return p.Stat == ChannelState::PowerFail; };

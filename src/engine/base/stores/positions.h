@@ -15,6 +15,10 @@ Unit &positionsUnit();
 void storeExtensionSoon(int channel);
 void storeChangedExtensions(); // once a second
 
+// What a step has assigned to variables, along with the fact that it has. Wherever the program ends, its next
+// run neither lacks the assignments nor makes them again: they are in RunningStep.dat first.
+void storeAssignments(int channel);
+
 // The test information text of the channel's data file; empty when it has no file.
 Result<QString> ReadActiveTestInfo(int channel);
 

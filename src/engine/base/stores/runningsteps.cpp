@@ -121,7 +121,11 @@ void storeChangedRunningSteps()
 
 void clearRunningStep(int channel, const RunningStep::Procedure &kept)
 {
-    runningStep(channel) = {.Version = RunningStep::presentVersion, .hasYetToBegin = true, .procedure = kept};
+    RunningStep &step = runningStep(channel);
+    step = {.Version = RunningStep::presentVersion,
+            .hasYetToBegin = true,
+            .procedure = kept,
+            .assigned = step.assigned};
     storeRunningStep(channel);
 }
 

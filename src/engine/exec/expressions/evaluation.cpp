@@ -66,7 +66,7 @@ Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelIte
     return condition.evaluate(items).map([](double value) { return value != 0; });
 }
 
-Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, Persist persist)
+Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items)
 {
     const Result<double> value = singleValueOf(assignment.value, items);
     if (!value)
@@ -83,8 +83,6 @@ Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, 
         const double kept = keptOf(assignment.section, userVariable(channel, number), *value);
         setUserVariable(channel, number, float(kept));
         procData(channel).exactVariables[std::size_t(number - 1)] = kept;
-        if (persist == Persist::Yes)
-            StorePosXX(channel);
     }
     return {};
 }

@@ -25,10 +25,8 @@ Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems
 
 Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelItems &items);
 
-enum class Persist { No, Yes };
-
 // A name that is neither a variable nor a flag is given nothing. A failure changes nothing.
-Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items, Persist persist);
+Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items);
 
 // From 1. The channel's next data point carries the change; the flags are saved at once, the variable within
 // a second.

@@ -1,5 +1,6 @@
 #include "engine/exec/supervision/reports.h"
 
+#include "engine/base/stores/positions.h"
 #include "engine/exec/expressions/compiledtexts.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
@@ -43,8 +44,7 @@ void assign(Pass &pass, TActiveRep &entry, int number, ChannelItems &items, int 
     entry.isOutstanding = !entry.assignment->value.isReady(items);
     if (entry.isOutstanding)
         return;
-    const Persist persist = failureEvent == StepEvent::RunningAssignmentFailed ? Persist::No : Persist::Yes;
-    if (!SetVar(*entry.assignment, items, persist))
+    if (!SetVar(*entry.assignment, items))
         stopForFormula(pass, failureEvent, entry.assignment->text, number);
 }
 
@@ -132,10 +132,13 @@ void followFormulas(Pass &pass)
         if (entry.chamberFormula && entry.chamberFormula->isReady(items)
             && !SetEVChamber(*entry.chamberFormula, items))
             stopForFormula(pass, StepEvent::ChamberFormulaFailed, entry.chamberFormula->text(), number);
-        if (entry.isOutstanding)
+        if (entry.isOutstanding) {
             assign(pass, entry, number, items, StepEvent::EnteringAssignmentFailed);
-        else if (runsAlong(entry))
+            if (!entry.isOutstanding)
+                base::storeAssignments(pass.channel);
+        } else if (runsAlong(entry)) {
             assign(pass, entry, number, items, StepEvent::RunningAssignmentFailed);
+        }
     }
 }
 

@@ -1,6 +1,7 @@
 #include "engine/exec/supervision/stepload.h"
 
 #include "engine/base/neighbours/batteries.h"
+#include "engine/base/stores/positions.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
@@ -246,8 +247,8 @@ void loadStep(Pass &pass)
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);
-    if (hadEntries || !data.ActiveRep.empty()) // what they have set is stored, and must not be set again
-        base::storeRunningStep(pass.channel);
+    if (hadEntries || !data.ActiveRep.empty())
+        base::storeAssignments(pass.channel);
     if (!pass.isResumption() && isLibraryStep(data))
         StepStartEvent(pass.channel, pass.status.Step, pass.status.test_time, FromFunctionStep);
 

@@ -28,7 +28,7 @@ struct Evaluation : Steps {
     bool assign(const char *text)
     {
         ChannelItems items(0, status[0]);
-        return SetVar(must(compileAssignment(text)), items, Persist::No).has_value();
+        return SetVar(must(compileAssignment(text)), items).has_value();
     }
 };
 

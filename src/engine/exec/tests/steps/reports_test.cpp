@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
 
@@ -58,6 +59,31 @@ TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
         advance();
         EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(2.0f, 3.0f)) << int(stored);
     }
+}
+
+// The program ends between the writes of the two files that tell of them, and again in its next run.
+TEST_F(Reports, AssignmentsAreNeitherLostNorRepeatedWhereTheProgramEndsInTheirMidst)
+{
+    const Step counting =
+        rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+1");
+    run({counting, counting});
+    const QString secondFile = sysPath + "\\PositionEXT.dat";
+    const QByteArray before = contentOf(secondFile);
+    enter(2);
+    for (int ends = 1; ends <= 2; ++ends) {
+        putFile(secondFile, before);
+        LoadPosXX();
+        exec::InitProcDataArray();
+        exec::noteTestTakenUp(0);
+        status[0].step_time += 50;
+        advance(50);
+        EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(2.0f, 1.0f)) << ends;
+    }
+
+    exec::setUserVariable(0, 1, 7);
+    ManageDataFiles();
+    LoadPosXX();
+    EXPECT_EQ(variable(1), 7);
 }
 
 TEST_F(Reports, AnAssignmentWaitsForItsValue)
