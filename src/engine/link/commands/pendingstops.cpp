@@ -141,16 +141,15 @@ void sendStop(int channel, StopKind kind)
     entry->second.forSafety |= kind == StopKind::SafetyStop;
     entry->second.terminates |= kind == StopKind::Terminate;
     entry->second.wishesBefore = standstillWishes(channel);
+    entry->second.statusCountsFrom = wasRunning ? 0 : base::GetTickCount64ms() + latestReplyMs;
 
     const bool answered = transmit(channel, kind);
     PendingStop *const stop = pendingStop(channel);
     if (!stop)
         return;
-    const quint64 now = base::GetTickCount64ms();
     if (isNew || stop->answered) // or whoever orders it again and again would put its repetition off for ever
-        stop->lastSent = now;
+        stop->lastSent = base::GetTickCount64ms();
     stop->answered = answered && (isNew || stop->answered);
-    stop->statusCountsFrom = wasRunning ? 0 : now + latestReplyMs;
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
     if (!answered && wasRunning && !isBeingSetUp(boardNumberOf(channel)))
         tellOperator(channel, *stop,

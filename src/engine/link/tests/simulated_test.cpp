@@ -275,12 +275,23 @@ TEST_P(SimulatedLink, RepeatsAStopThatIsOrderedAgainAndAgain)
 
 TEST_P(SimulatedLink, AStopMayEndBeforeItsMessageIsDealtWith)
 {
+    startCharge(0, 60000);
+    ASSERT_TRUE(reaches(0, ChannelState::Active));
     neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &, bool, quint16) {
         if (!isPolling())
             pollsUntil([] { return !isStopPending(0); });
     };
     ChStopDLL(0, 0, 0);
     EXPECT_FALSE(isStopPending(0));
+}
+
+TEST_P(SimulatedLink, AStatusFromBeforeAStartDoesNotEndAStopWhoseMessageIsUnderWay)
+{
+    neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &, bool, quint16) {
+        checkPendingStop(0, {}, Outcome::Status);
+    };
+    ChStopDLL(0, 0, 0);
+    EXPECT_TRUE(isStopPending(0));
 }
 
 TEST_P(SimulatedLink, RepeatsAStopInTheMiddleOfLongSteps)
