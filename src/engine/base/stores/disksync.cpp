@@ -35,37 +35,38 @@ public:
 private:
     struct Request {
         std::shared_ptr<const platform::File> file;
-        int channel = -1;
+        int channel;
+        qint64 since = platform::counterUs();
     };
 
     // None once the thread is to end.
-    std::vector<Request> nextRequests(const std::stop_token &stop)
+    std::optional<Request> nextRequest(const std::stop_token &stop)
     {
+        constexpr qint64 longestWaitUs = 30'000'000; // a slow disk may never be done with all data files
         std::unique_lock lock(m_mutex);
-        m_requested.wait(lock, stop, [this] { return !m_requests.empty(); });
-        return std::exchange(m_requests, {});
+        if (!m_requested.wait(lock, stop, [this] { return !m_requests.empty(); }))
+            return std::nullopt;
+        // A stored position leads into its data file, which would lack that place after a power cut.
+        auto next = std::ranges::find_if(m_requests, [](const Request &each) { return each.channel >= 0; });
+        if (next == m_requests.end() || platform::counterUs() - m_requests.front().since > longestWaitUs)
+            next = m_requests.begin();
+        Request request = std::move(*next);
+        m_requests.erase(next);
+        return request;
     }
 
     void run(const std::stop_token &stop)
     {
-        for (std::vector<Request> requests; !(requests = nextRequests(stop)).empty();) {
-            // A stored position leads into its data file, which would lack that place after a power cut.
-            std::ranges::stable_partition(requests, [](const Request &each) { return each.channel >= 0; });
-            for (Request &request : requests)
-                serve(std::exchange(request, {}));
-        }
-    }
-
-    void serve(const Request &request)
-    {
-        const qint64 start = platform::counterUs();
-        const Result<void> outcome = request.file->sync();
-        const qint64 duration = platform::counterUs() - start;
-        if (!outcome)
-            qCWarning(lcDisk).noquote() << outcome.error();
-        if (request.channel >= 0) {
-            const std::lock_guard lock(m_mutex);
-            m_finished.push_back({request.channel, duration, outcome});
+        while (const auto request = nextRequest(stop)) {
+            const qint64 start = platform::counterUs();
+            const Result<void> outcome = request->file->sync();
+            const qint64 duration = platform::counterUs() - start;
+            if (!outcome)
+                qCWarning(lcDisk).noquote() << outcome.error();
+            if (request->channel >= 0) {
+                const std::lock_guard lock(m_mutex);
+                m_finished.push_back({request->channel, duration, outcome});
+            }
         }
     }
 
