@@ -109,6 +109,7 @@ void takeExtension(int channel, const PositionDataExt &stored)
     const AssignedVariables &assigned = runningStep(channel).assigned;
     if (assigned.count == countAfter(stored.Assignments)) { // the last run ended before it stored them here
         std::ranges::copy(assigned.VarF, extension.VarF);
+        shared().positions[channel].Flags |= variablesChangedFlag;
         storeExtensionSoon(channel);
     }
 }

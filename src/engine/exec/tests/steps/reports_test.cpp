@@ -67,18 +67,22 @@ TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
     }
 }
 
-// The program ends between the writes of the two files that tell of them, and again in its next run.
+// The program ends between the writes of the files that tell of them, and again in its next run.
 TEST_F(Reports, AssignmentsAreNeitherLostNorRepeatedWhereTheProgramEndsInTheirMidst)
 {
     const Step counting =
         rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+1");
     run({counting, counting});
-    const QString secondFile = sysPath + "\\PositionEXT.dat";
-    const QByteArray before = contentOf(secondFile);
+    positions[0].Flags = 0; // they have been recorded
+    StorePosXX(0);
+    const QString position = sysPath + "\\Position.dat", extension = sysPath + "\\PositionEXT.dat";
+    const QByteArray before = contentOf(position), extensionBefore = contentOf(extension);
     enter(2);
     for (int ends = 1; ends <= 2; ++ends) {
-        putFile(secondFile, before);
+        putFile(position, before);
+        putFile(extension, extensionBefore);
         LoadPosXX();
+        EXPECT_TRUE(positions[0].Flags & records::variablesChangedFlag) << "no data point has them";
         exec::InitProcDataArray();
         exec::noteTestTakenUp(0);
         status[0].step_time += 50;
