@@ -106,11 +106,13 @@ void takeExtension(int channel, const PositionDataExt &stored)
     if (extension.EV_FRA_LastReport != 0)
         extension.EV_FRA_LastReport = steadyTime();
 
-    const AssignedVariables &assigned = runningStep(channel).assigned;
+    AssignedVariables &assigned = runningStep(channel).assigned;
     if (assigned.count == countAfter(stored.Assignments)) { // the last run ended before it stored them here
         std::ranges::copy(assigned.VarF, extension.VarF);
         shared().positions[channel].Flags |= variablesChangedFlag;
         storeExtensionSoon(channel);
+    } else { // either file may be a backup, or could not be read or written
+        assigned.count = stored.Assignments;
     }
 }
 

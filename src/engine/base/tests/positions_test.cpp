@@ -104,6 +104,26 @@ TEST_F(Positions, NothingOverwritesFilesThatCouldNotBeLoaded)
     EXPECT_EQ(content("Position.dat").size(), 16 * size);
 }
 
+// One of them may be from a backup, or of an older version.
+TEST_F(Positions, AssignmentsOutliveAnEndBeforeTheirStoreWhateverTheFilesCounted)
+{
+    constexpr int count = 221, firstVariable = 153, countOfSteps = 2044;
+    for (const auto &[extension, steps] : {std::pair(0, 0), {7, 0}, {7, 200}, {255, 3}, {0, 255}}) {
+        const Image before = Image(256).set(count, quint8(extension)).set(firstVariable, 4.0f);
+        put("Position.dat", Image(size));
+        put("PositionEXT.dat", before);
+        put("RunningStep.dat", Image(2048).set<quint16>(0, 1).set(countOfSteps, quint8(steps)));
+        LoadPosXX();
+        EXPECT_EQ(+bench.positionExts[0].VarF[0], 4) << extension << ", " << steps;
+        bench.positionExts[0].VarF[0] = 5;
+        storeExtensionSoon(0);
+        storeAssignments(0);
+        put("PositionEXT.dat", before);
+        LoadPosXX();
+        EXPECT_EQ(+bench.positionExts[0].VarF[0], 5) << extension << ", " << steps;
+    }
+}
+
 TEST_F(Positions, RebuildsLongTextsFromTheShortOnesAndTheDataFile)
 {
     Image file(3 * size);
