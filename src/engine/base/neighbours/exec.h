@@ -18,7 +18,7 @@ struct Exec {
     void (*ExecuteAll)() = [] {};
     quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
     void (*ClearProcData)(int channel) = [](int) {};
-    void (*noteTestTakenUp)(int channel) = [](int) {}; // from an earlier run; its status is the last record
+    void (*noteTestTakenUp)(int channel) = [](int) {}; // from an earlier run, with the status it saw last
     void (*noteChannelReset)(int channel) = [](int) {};
     void (*noteChannelReloaded)(int channel) = [](int) {}; // its board has the procedure anew
     void (*LoadCurrentAdjustSettings)() = [] {};

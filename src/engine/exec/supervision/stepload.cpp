@@ -21,8 +21,6 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
-#include <QScopedValueRollback>
-
 namespace engine::exec {
 namespace {
 
@@ -202,31 +200,16 @@ void prepareByType(Pass &pass)
     }
 }
 
-// The last record may tell of a step that the last run of the program had not looked at yet.
-records::VBchInfoType statusOfLastLook(const Pass &pass)
-{
-    const records::RunningStep &known = base::runningStep(pass.channel);
-    records::VBchInfoType status = pass.status;
-    if (known.test_time > 0 && known.Step != status.Step) {
-        status.Step = known.Step;
-        status.test_time = known.test_time;
-        status.step_time = known.step_time;
-    }
-    return status;
-}
-
 } // namespace
 
 void noteTestTakenUp(int channel)
 {
     Pass pass(channel, false);
     THandleProcData &data = pass.data;
-    data.LastChanStat = pass.status;
-    data.takenUpFrom = statusOfLastLook(pass);
+    data.takenUpFrom = data.LastChanStat = pass.status;
     data.keepsSetPoints = true;
     if (pass.position.Stat != ChannelState::Active)
         base::runningStep(channel).run = {};
-    const QScopedValueRollback stepOfLastLook(pass.status.Step, data.takenUpFrom->Step);
     if (!isInProcedure(pass))
         return;
     readStep(pass); // if it has ended since, it is to be left

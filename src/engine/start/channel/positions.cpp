@@ -30,6 +30,8 @@
 #include "records/devices/fra.h"
 #include "records/layouts.h"
 
+#include <QScopedValueRollback>
+
 namespace engine::start {
 namespace {
 
@@ -143,6 +145,36 @@ bool hasBegunStep(int channel, const DataFile &file)
     return !known.hasYetToBegin && (isUnderWay || known.test_time > 0 || file.hasRecordOfProcedure());
 }
 
+// Nothing when it has recorded nothing since that look.
+std::optional<records::chInfoType> lastRecordOf(const records::RunningStep &look, const DataFile &file)
+{
+    const Result<FileSection> section = file.lastSection();
+    Result<PlacedRecord> placed = file.lastRecord();
+    while (section && placed && qint64(placed->record.chInfo.test_time) >= look.test_time) {
+        if (placed->record.chInfo.Step == look.Step)
+            return placed->record.chInfo;
+        placed = file.lastRecordBetween(section->firstRecord(), placed->offset);
+    }
+    return std::nullopt;
+}
+
+// The last record may tell of a step that the last run of the program had not looked at yet. The one before
+// it is to be left first, by its own values.
+void noteLastLook(int channel, const DataFile &file)
+{
+    records::VBchInfoType &status = base::shared().status[channel];
+    const QScopedValueRollback latest(status);
+    const records::RunningStep &known = base::runningStep(channel);
+    if (known.test_time > 0 && known.Step != status.Step) {
+        status.Step = known.Step;
+        status.test_time = known.test_time;
+        status.step_time = known.step_time;
+        if (const auto recorded = lastRecordOf(known, file))
+            records::UnpackStatusRecord(status, *recorded);
+    }
+    neighbours::exec().noteTestTakenUp(channel);
+}
+
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
@@ -155,7 +187,7 @@ Result<void> takeUpTest(int channel)
             takeUpStep(channel);
             takeUpMode(channel);
             if (hasBegunStep(channel, *file))
-                neighbours::exec().noteTestTakenUp(channel);
+                noteLastLook(channel, *file);
             takeUpGivenStep(channel);
             if (hasSeveralScales(channel))
                 base::shared().status[channel].LastFlow =

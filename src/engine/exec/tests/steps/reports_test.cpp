@@ -45,19 +45,13 @@ TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
 {
     const Step counting =
         rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+V");
-    // The program may have ended in the middle of a resume, or before it looked at the next step's first
-    // record.
-    for (const auto &[stored, isNextRecorded] :
-         {std::pair(Active, false), std::pair(Suspended, false), std::pair(Active, true)}) {
+    // The program may have ended in the middle of a resume.
+    for (const records::ChannelState stored : {Active, Suspended}) {
         positionExts[0] = {};
         run({counting, counting});
         setVolts(3);
         advance();
         exec::InitProcDataArray();
-        if (isNextRecorded) {
-            ++status[0].Step;
-            ++status[0].test_time;
-        }
         exec::noteTestTakenUp(0);
         setVolts(1);
         positions[0].Stat = stored;

@@ -3,6 +3,8 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/pendingstops.h"
@@ -333,6 +335,31 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
         base::runningStep(0) = {.Step = seen.step, .test_time = 100, .step_time = seen.stepTime};
         InitChanStatDLL();
         EXPECT_EQ(status.Step, 1) << "recorded: " << recorded.step + 1;
+    }
+}
+
+// Its assignments at the end are still to be made, by what it counted.
+TEST_F(RunningTest, LeavesTheStepThatWasLookedAtLastWithItsOwnValues)
+{
+    static VBchInfoType looked;
+    neighbours::exec().noteTestTakenUp = [](int channel) { looked = base::shared().status[channel]; };
+    VBchInfoType status = bench.status[0];
+    const auto record = [&](int step, int testTime, int charge) {
+        status.Step = quint8(step);
+        status.test_time = testTime;
+        status.amp_ticks = charge;
+        ++status.Rec_Number;
+        base::WriteStatusDataRecord(0, status);
+    };
+    record(0, 900, 70);
+    record(0, 1000, 77);
+    record(1, 1000, 0);
+    record(1, 1010, 1);
+    for (const auto &[step, charge] : {std::pair(0, qint64(77)), {1, 1}}) {
+        base::runningStep(0) = {.Step = quint8(step), .test_time = 800};
+        InitChanStatDLL();
+        EXPECT_EQ(std::pair(int(looked.Step), qint64(looked.amp_ticks)), std::pair(step, charge));
+        EXPECT_EQ(+bench.status[0].Step, 1);
     }
 }
 
