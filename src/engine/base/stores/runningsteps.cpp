@@ -35,13 +35,13 @@ RunningSteps &sized()
 }
 
 // The time at which the program last looked is news only along with something else, such as another visit. A
-// time that has gone back is another test's.
+// time that has gone back is another test's, and 0 tells of no look.
 bool hasChanged(int channel)
 {
     constexpr std::size_t head = offsetof(RunningStep, procedure);
     const RunningStep &present = state->present[channel], &stored = state->stored[channel];
     const auto visitOf = [](const RunningStep &record) {
-        return std::tuple(record.Step, record.hasYetToBegin, record.givenStep,
+        return std::tuple(record.Step, record.hasYetToBegin, record.givenStep, record.test_time > 0,
                           record.test_time - record.step_time);
     };
     return visitOf(present) != visitOf(stored) || present.test_time < stored.test_time

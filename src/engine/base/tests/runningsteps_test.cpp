@@ -70,6 +70,15 @@ TEST_F(RunningSteps, LeaveNoTimeToTheNextTest)
     EXPECT_EQ(runningStep(3).test_time, 0);
 }
 
+TEST_F(RunningSteps, AreKnownAlsoWhereTheTestBeganWithThem)
+{
+    storeRunningStep(3);
+    runningStep(3).test_time = runningStep(3).step_time = 5;
+    storeRunningStep(3);
+    restart();
+    EXPECT_EQ(runningStep(3).test_time, 5);
+}
+
 TEST_F(RunningSteps, OfAnotherVersionAreNotTakenUp)
 {
     put("RunningStep.dat", Image(2 * size)
