@@ -247,7 +247,8 @@ void loadStep(Pass &pass)
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);
-    if (hadEntries || !data.ActiveRep.empty())
+    // Or else the next run of the program might begin it anew.
+    if (hadEntries || !data.ActiveRep.empty() || !data.StepFormula.isEmpty())
         base::storeAssignments(pass.channel);
     if (!pass.isResumption() && isLibraryStep(data))
         StepStartEvent(pass.channel, pass.status.Step, pass.status.test_time, FromFunctionStep);

@@ -1,5 +1,6 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/exec/supervision/cansignals.h"
 #include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/exec/supervision/stepload.h"
@@ -139,6 +140,15 @@ TEST_F(Functions, GetNoCurrentUntilTheirCanSignalHasCome)
     exec::noteChannelReloaded(0);
     evaluate();
     EXPECT_EQ(currentAndEnds(), std::pair(0, 96)) << "It would begin with the step's initial value again.";
+}
+
+// It would hold their current until their CAN signals have come.
+TEST_F(Functions, HaveBegunForTheNextRunOfTheProgramFromTheFirstLook)
+{
+    run({rest(), function("1|1")});
+    enter(2);
+    LoadPosXX();
+    EXPECT_EQ(base::runningStep(0).Step, 1);
 }
 
 TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
