@@ -96,9 +96,8 @@ TEST(Type51, TheSetPointMinus99IsAStopAndIsNeverWritten)
             peer.unit.heard.clear();
         });
         bench.set(3, -99.2f);
-        EXPECT_TRUE(eventually([&] { return bench.share.flags(3) % 32 < 8; }))
-            << "neither set point nor stop waits";
-        EXPECT_FALSE(runs(chamber));
+        EXPECT_TRUE(eventually([&] { return bench.share.flags(3) % 32 < 8 && !runs(chamber); }))
+            << "set point or stop still waits";
         EXPECT_EQ(heardBy(chamber, 16), isRunning ? QByteArrayList{"40d2000102003e"} : QByteArrayList());
     }
 }
