@@ -11,6 +11,7 @@ namespace {
 using namespace records;
 
 constexpr qint64 recordSize = sizeof(dtType);
+constexpr qint64 longestSection = 4 << 20; // without its data points, and amply
 
 struct ExtensionChunk {
     DateTime dt; // that of the data point
@@ -41,7 +42,7 @@ struct Section {
     bool hasHeader() const
     {
         return formats::headerMarksOf(header) == formats::headerMarks
-               && start() >= offset + qint64(sizeof header);
+               && start() >= offset + qint64(sizeof header) && start() < offset + longestSection;
     }
 };
 
@@ -73,8 +74,8 @@ std::optional<Section> lastSection(const platform::File &file, FilePointer heade
             return std::nullopt;
         const Section section{offset, *found};
         const bool isWhole = section.firstPoint() <= size;
-        if (!isWhole && !section.leadsOn())
-            return endsInPoints(file, size) ? std::nullopt : last; // with points, only its header is damaged
+        if (!isWhole && !section.leadsOn()) // where its header is damaged, it may have points
+            return section.hasHeader() && !endsInPoints(file, size) ? last : std::nullopt;
         last = isWhole ? std::optional(section) : std::nullopt;
         if (!section.leadsOn())
             break;
@@ -89,7 +90,7 @@ Result<std::optional<Section>> unlinkedSection(const platform::File &file, const
     const qint64 records = (size - last.start()) / recordSize;
     if (endsInPoints(file, last.start() + records * recordSize)) // hundreds of channels would take long
         return std::nullopt;
-    constexpr qint64 mostRecords = (4 << 20) / recordSize; // no section is as long
+    constexpr qint64 mostRecords = longestSection / recordSize;
     const qint64 begin = last.start() + std::max<qint64>(records - mostRecords, 0) * recordSize;
     return file.readAt(begin, size - begin).map([&](const QByteArray &tail) -> std::optional<Section> {
         for (qint64 offset = 0; offset < tail.size(); offset += recordSize) {

@@ -7,8 +7,8 @@
 // when the program ends, and its next run takes the step up whole.
 //
 // What the procedure, the data file or a device can tell is asked again. Variables and a parallel resistor's
-// sums are stored in PositionEXT.dat (`storeAssignments` there). All else belongs here, in the part of the
-// record that is cleared when it no longer holds:
+// sums are stored in PositionEXT.dat; what a step has assigned also goes through here (`storeAssignments` in
+// positions.h). All else belongs here, in the part of the record that is cleared when it no longer holds:
 //
 //                  start, jump, call, return   another step or visit   suspension
 //     procedure    cleared                     stays                   stays

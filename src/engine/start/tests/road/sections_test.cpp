@@ -183,18 +183,21 @@ TEST_F(Sections, LoseNoPointWithTheirLinkOrToADamagedHeader)
     addSection();
     addPoints(3);
     const qint32 second = addSection(1, 1, 1);
-    addPoints(9);
-    const QByteArray whole = file();
-    position.HdrPtr = 1;
+    for (const int beyondEnd : {1 << 30, 1000}) {
+        addPoints(5);
+        const QByteArray whole = file();
+        position.HdrPtr = 1;
+        putFile(dataFilePath(channel), QByteArray(whole).replace(NextHdr, 4, QByteArray(4, 0)));
+        startProgramAgain();
+        EXPECT_EQ(file(), whole);
 
-    putFile(dataFilePath(channel), QByteArray(whole).replace(NextHdr, 4, QByteArray(4, 0)));
-    startProgramAgain();
-    EXPECT_EQ(file(), whole);
-
-    const QByteArray damaged = QByteArray(whole).replace(second + DataPtr, 4, QByteArray(4, 0x7F));
-    putFile(dataFilePath(channel), damaged);
-    startProgramAgain();
-    EXPECT_EQ(file(), damaged);
+        const auto place = FilePointer(whole.size() + beyondEnd);
+        const QByteArray damaged = QByteArray(whole).replace(second + DataPtr, 4, platform::bytesOf(place));
+        putFile(dataFilePath(channel), damaged);
+        startProgramAgain();
+        EXPECT_EQ(file(), damaged) << beyondEnd;
+        putFile(dataFilePath(channel), whole);
+    }
 }
 
 TEST_F(Sections, AreNotSeenInTheCANFramesOfDataPoints)
