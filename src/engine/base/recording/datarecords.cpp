@@ -108,11 +108,41 @@ Result<bool> mendLastLink(platform::File &file, const Section &last, qint64 size
     return unlinkedSection(file, last, size).and_then([&](const auto &found) -> Result<bool> {
         if (!found && !last.leadsOn())
             return false;
-        const bool hasPoints = found && found->firstPoint() < size;
+        const bool hasPoints = found && found->firstPoint() + recordSize <= size;
         const auto next = FilePointer(hasPoints ? found->offset + 1 : 0);
         return file.writeAt(last.offset + qint64(offsetof(HeaderType, NextHdr)), platform::bytesOf(next))
             .and_then([&] { return file.truncate(found && !hasPoints ? found->offset : size); })
             .map([&] { return !hasPoints; });
+    });
+}
+
+// Where the zeros begin in which the file ends.
+Result<qint64> endOfContent(const platform::File &file, qint64 size)
+{
+    std::array<char, 4096> block;
+    for (qint64 begin = size; begin > 0;) {
+        const auto count = std::size_t(std::min<qint64>(begin, std::ssize(block)));
+        begin -= qint64(count);
+        if (const auto read = file.readAt(begin, std::span(block).first(count)); !read)
+            return read;
+        const std::size_t last = std::string_view(block.data(), count).find_last_not_of('\0');
+        if (last != std::string_view::npos)
+            return begin + qint64(last) + 1;
+    }
+    return 0;
+}
+
+// A file system may store a file's new size long before what was written there. After a power cut that reads
+// as zeros, which would pass for data points.
+Result<bool> cutZeros(platform::File &file)
+{
+    // A record begins with its date.
+    constexpr qint64 mostOfRecord = recordSize - qint64(sizeof(DateTime));
+    return file.size().and_then([&](qint64 size) {
+        return endOfContent(file, size).and_then([&](qint64 end) -> Result<bool> {
+            const qint64 kept = end > 0 ? end + mostOfRecord : 0;
+            return kept < size ? file.truncate(kept).map([] { return true; }) : false;
+        });
     });
 }
 
@@ -221,15 +251,17 @@ qint64 lastDataPointOffset(const platform::File &file, qint64 size, FilePointer 
 
 Result<bool> mendInterruptedWrite(platform::File &file, FilePointer header)
 {
-    return file.size().and_then([&](qint64 size) -> Result<bool> {
-        // After a power cut, a walk over the thousands of sections of a long test would take seconds.
-        const FilePointer known = beginsSection(file, header, size) ? header : 0;
-        const auto last = lastSection(file, known, size);
-        if (!last)
-            return false;
-        return mendLastLink(file, *last, size).and_then([&](bool mended) {
-            return mendLastPoint(file, known).map([&](bool cut) { return mended || cut; });
-        });
+    const Result<bool> hadZeros = cutZeros(file);
+    const Result<qint64> size = hadZeros.and_then([&](bool) { return file.size(); });
+    if (!size)
+        return failure(size.error());
+    // After a power cut, a walk over the thousands of sections of a long test would take seconds.
+    const FilePointer known = beginsSection(file, header, *size) ? header : 0;
+    const auto last = lastSection(file, known, *size);
+    if (!last)
+        return hadZeros;
+    return mendLastLink(file, *last, *size).and_then([&](bool mended) {
+        return mendLastPoint(file, known).map([&](bool cut) { return *hadZeros || mended || cut; });
     });
 }
 

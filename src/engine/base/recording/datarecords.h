@@ -36,9 +36,9 @@ Result<void> writeRecords(platform::File &file, QByteArrayView records, qint64 o
 // record. `header` is any header of the file's chain.
 qint64 lastDataPointOffset(const platform::File &file, qint64 size, records::FilePointer header);
 
-// Cuts off what an interrupted write left at the end of the file: part of a record, some of a point's chunks,
-// part of a section, or a whole one that no header links to yet. Returns whether there was any. `header` may
-// be that of any section, or a guess.
+// Cuts off what an interrupted write left at the end of the file: zeros, part of a record, some of a point's
+// chunks, part of a section, or a whole one that no header links to yet. Returns whether there was any.
+// `header` may be that of any section, or a guess.
 Result<bool> mendInterruptedWrite(platform::File &file, records::FilePointer header = 0);
 
 } // namespace engine::base

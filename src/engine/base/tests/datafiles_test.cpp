@@ -241,12 +241,18 @@ TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)
         int missing;
         std::vector<int> numbers;
         int mode; // of the third record
-    } cases[] = {{0, {1, chunk, 2, chunk, chunk, 3}, 0xA1}, {1, {1, chunk, 2, 3}, 0x21},
-                 {recordSize, {1, chunk, 2, 3}, 0x21},      {2 * recordSize, {1, chunk, 2, 3}, 0x21},
-                 {2 * recordSize + 1, {1, chunk, 3}, 0x21}, {4 * recordSize + 1, {3}, 0}};
+        int zeros = 0;
+    } cases[] = {{0, {1, chunk, 2, chunk, chunk, 3}, 0xA1},
+                 {1, {1, chunk, 2, 3}, 0x21},
+                 {0, {1, chunk, 2, chunk, chunk, 3}, 0xA1, 9000},
+                 {recordSize, {1, chunk, 2, 3}, 0x21, 9000},
+                 {recordSize, {1, chunk, 2, 3}, 0x21},
+                 {2 * recordSize, {1, chunk, 2, 3}, 0x21},
+                 {2 * recordSize + 1, {1, chunk, 3}, 0x21},
+                 {4 * recordSize + 1, {3}, 0}};
     for (const auto &c : cases) {
-        SCOPED_TRACE(c.missing);
-        put(file, whole.chopped(c.missing));
+        SCOPED_TRACE(testing::Message() << c.missing << ", zeros " << c.zeros);
+        put(file, whole.chopped(c.missing) + QByteArray(c.zeros, 0));
         const int events = bench.countEvents(0, 103);
         InitDataFileSlots();
         bench.positions[0].HdrPtr = c.missing; // of an earlier test
@@ -254,7 +260,7 @@ TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)
         write(3);
         EXPECT_EQ(numbers(), c.numbers);
         EXPECT_EQ(stored<quint8>(file, 680 + 2 * recordSize + 9), c.mode);
-        EXPECT_EQ(bench.countEvents(0, 103) - events, c.missing > 0);
+        EXPECT_EQ(bench.countEvents(0, 103) - events, c.missing + c.zeros > 0);
     }
 }
 

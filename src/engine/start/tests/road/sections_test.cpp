@@ -168,9 +168,12 @@ TEST_F(Sections, OneThatIsTornOrNotLinkedIsTakenOutWhenTheProgramStarts)
     addSection(1, 1, 1);
     const QByteArray linked = file(), unlinked = whole + linked.sliced(whole.size());
     position.HdrPtr = current;
-    // After a power cut the link may be there alone.
-    for (const QByteArray &left : {unlinked, unlinked.chopped(100), unlinked.chopped(3000), linked.chopped(1),
-                                   linked.first(whole.size() + 100), linked.first(whole.size())}) {
+    // After a power cut the link may be there alone, or zeros in place of the rest.
+    for (const QByteArray &left :
+         {unlinked, unlinked + QByteArray(300, 0), unlinked.chopped(100), unlinked.chopped(3000),
+          linked.chopped(1), linked.first(whole.size() + 100), linked.first(whole.size()),
+          linked.first(whole.size()).leftJustified(linked.size(), 0),
+          linked.chopped(3000).leftJustified(linked.size(), 0)}) {
         putFile(dataFilePath(channel), left);
         startProgramAgain();
         EXPECT_EQ(file(), whole) << left.size() - whole.size() << " bytes of it";
