@@ -119,9 +119,11 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
 
 bool DataFile::holdsNoTest() const
 {
-    return sections()
-        .and_then([&](const std::vector<FileSection> &all) {
-            return m_file.size().map([&](qint64 size) {
+    return m_file.size()
+        .and_then([&](qint64 size) -> Result<bool> {
+            if (size < qint64(sizeof(HeaderType)))
+                return true;
+            return sections().map([&](const std::vector<FileSection> &all) {
                 return all.size() == 1 && size <= all.front().firstRecord() + recordSize;
             });
         })

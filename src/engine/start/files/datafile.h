@@ -50,7 +50,7 @@ public:
     // The same among the records from `first` up to `end`, both offsets.
     Result<PlacedRecord> lastRecordBetween(qint64 first, qint64 end) const;
 
-    // A load that was broken off leaves such a file, and its test has not begun.
+    // A load that was broken off leaves such a file, or an empty one, and its test has not begun.
     bool holdsNoTest() const;
     // A section begins with the status that its procedure starts with. False when it holds nothing else.
     bool hasRecordOfProcedure() const;

@@ -423,15 +423,18 @@ TEST_F(StartTest, GoesOnWhenTheProgramEndedRightBehindTheWritingOfItsFile)
     ASSERT_EQ(request({0}), StartResult::Accepted);
     const records::VBPositionData stored = bench.positions[0];
     bench.sendStartMessages();
-    ChTerminateDLL(0, 0, 0);
-    FlushCloseDataFile(0, base::closeDataFile);
     const QString path = activeFolder + "\\Cell7.001";
     const QByteArray file = contentOf(path);
-    putFile(path, file.first(valueAt<qint32>(file, 32) - 1 + 264));
-
-    bench.positions[0] = stored;
-    bench.sendStartMessages();
-    EXPECT_EQ(startsHeard(0), 2);
+    // After a power cut it may have nothing but its name.
+    for (const qsizetype size : {qsizetype(valueAt<qint32>(file, 32) - 1 + 264), qsizetype(0)}) {
+        const int starts = startsHeard(0);
+        ChTerminateDLL(0, 0, 0);
+        FlushCloseDataFile(0, base::closeDataFile);
+        putFile(path, file.first(size));
+        bench.positions[0] = stored;
+        bench.sendStartMessages();
+        EXPECT_EQ(startsHeard(0), starts + 1) << size;
+    }
 }
 
 TEST_F(StartTest, RepeatsADownloadThatArrivedDamaged)
