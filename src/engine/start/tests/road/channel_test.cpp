@@ -373,7 +373,7 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatItsBoardWasGivenLast)
 TEST_F(RunningTest, IsTakenUpInTheWaveformBesideWhichItWasStopped)
 {
     bench.positions[0].WFReturnStep = 1;
-    bench.status[0] = {.Step = 127, .Rec_Number = 2};
+    bench.status[0] = {.Step = 127, .test_time = 100'000, .Rec_Number = 2};
     InitChanStatDLL();
     EXPECT_EQ(bench.status[0].Step, 1);
 }
