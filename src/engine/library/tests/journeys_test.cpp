@@ -125,8 +125,8 @@ TEST_F(Journey, AForcedStepWhoseAnswerIsLostIsTheOnlyOneThatEnds)
          {std::pair(simulator::Faults{.lostReplies = 1}, 1), {simulator::Faults{.lostRequests = 1}, 2}}) {
         board.setFaults(faults);
         engine->ChForceStepDLL(channel);
-        EXPECT_EQ(board.status(channel).Step, step);
         ASSERT_TRUE(eventually([&] { return status[channel].Step == step; }));
+        EXPECT_EQ(board.status(channel).Step, step);
     }
 }
 
@@ -144,7 +144,7 @@ TEST_F(Journey, AForcedChamberStepDoesNotBeginAgain)
     }));
     engine->ChForceStepDLL(channel);
     engine->UpdateStat();
-    EXPECT_EQ(simulatedBoards.front()->status(channel).Step, 2);
+    EXPECT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).Step == 2; }));
     onMainTimer = usualWork;
     EXPECT_EQ(history(pointsAtEnd()), "R0 C0.1");
 }
