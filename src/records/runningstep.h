@@ -61,7 +61,9 @@ struct RunningStep {
     struct Visit {
         i64 levelPlayed; // ticks of the waveform's level in which the channel was stopped
         WaveformLimits limits;
-        u8 Spare[220];
+        i32 cycle;      // from 1; 0: unknown
+        i32 givenCycle; // the same with the given step
+        u8 Spare[212];
     };
     // Until it is suspended.
     struct Run {

@@ -13,12 +13,12 @@
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
-#include "engine/link/readings/measurements.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/readings.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
@@ -62,7 +62,7 @@ quint16 changesOf(const Pass &pass)
         changes |= LeftSuspension;
     if (pass.status.Step != data.Step || data.isStale)
         changes |= OtherStep;
-    if (changes == 0 && (pass.status.cycle & link::cycleMask) != data.Cycle)
+    if (changes == 0 && pass.cycle() != data.Cycle)
         changes |= OtherCycle;
     if (pass.position.HdrPtr != data.HdrPtr)
         changes |= OtherHeader;

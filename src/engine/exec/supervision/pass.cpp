@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/runningsteps.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/wire/boardtable.h"
 
 namespace engine::exec {
@@ -20,6 +21,11 @@ Pass::Pass(int number, bool fromStatus, bool isDataPoint)
       WaveStep(status.Step == position.WFReturnStep ? -1 : status.Step),
       DataPoint(isDataPoint)
 {}
+
+qint32 Pass::cycle() const
+{
+    return status.cycle & link::cycleMask;
+}
 
 records::RunningStep &recordOfLook(const Pass &pass)
 {

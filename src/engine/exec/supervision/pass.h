@@ -55,6 +55,7 @@ struct Pass {
     {
         return hasBegunEarlier || changes == LeftSuspension || changes == LeftProblem;
     }
+    qint32 cycle() const;
     bool runsWaveform() const { return position.Flags & records::waveformRunsFlag; }
     qint64 ticksSinceLoad() const { return status.test_time - data.LoadProcTEST_TIME; }
     // Readings of the step's first ticks may still be those of the step before.

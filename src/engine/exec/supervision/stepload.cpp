@@ -14,7 +14,6 @@
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
-#include "engine/link/readings/measurements.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -31,7 +30,7 @@ using start::LimitMode;
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
 // Or else the channel has left it and come back since.
-bool isSameVisit(const auto &last, const records::VBchInfoType &now)
+bool isSameVisit(const records::RunningStep &last, const records::VBchInfoType &now)
 {
     const qint64 begin = now.test_time - now.step_time;
     return now.Step == last.Step && (begin < last.test_time || begin == last.test_time - last.step_time);
@@ -46,6 +45,7 @@ void clearWhatIsOver(const Pass &pass)
         known.run = {};
     if (!pass.isResumption() || (pass.hasBegunEarlier && !isKnown))
         known.visit = {};
+    known.visit.cycle = pass.cycle() + 1;
 }
 
 // By the channel's state, which may be from before a resume in which the last run of the program ended.
@@ -85,7 +85,7 @@ void readStep(Pass &pass)
     data.TestStepStr = rows.text[pass.status.Step + 1];
     data.HdrPtr = pass.position.HdrPtr;
     data.Step = pass.status.Step;
-    data.Cycle = pass.status.cycle & link::cycleMask;
+    data.Cycle = pass.cycle();
 }
 
 // Of the step that the set points are for, as its board runs it: the procedure may name another range.
@@ -223,9 +223,10 @@ void loadStep(Pass &pass)
         return;
     THandleProcData &data = pass.data;
     const auto last = std::exchange(data.takenUpFrom, {});
-    // It may have got another procedure before this look.
-    pass.hasBegunEarlier =
-        last && !base::runningStep(pass.channel).hasYetToBegin && isSameVisit(*last, pass.status);
+    // It may have got another procedure before this look. A loop that leads back to its one step begins
+    // nothing, as within one run of the program.
+    pass.hasBegunEarlier = last && !base::runningStep(pass.channel).hasYetToBegin
+                           && last->Step == pass.status.Step && pass.cycle() == data.Cycle;
     if (!pass.isResumption())
         leaveStep(pass, last.has_value());
     clearWhatIsOver(pass);

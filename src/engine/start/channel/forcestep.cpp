@@ -190,7 +190,9 @@ Result<bool> force(int channel, int step, ForceMode mode)
             link::enterStatus(channel, status);
             // Where the number is the PC's, no board can tell it to the next run of the program.
             if (base::settings().SystemType == 1 && (mode != ForceMode::AfterReload || step != asked)) {
-                base::runningStep(channel).givenStep = u8(step + 1);
+                RunningStep &known = base::runningStep(channel);
+                known.givenStep = u8(step + 1);
+                known.visit.givenCycle = status.cycle + 1;
                 base::storeRunningStep(channel);
             }
             return true;

@@ -15,6 +15,7 @@
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
+#include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/channel/forcestep.h"
@@ -47,6 +48,26 @@ void takeLatestStatus(int channel, const records::chInfoType &recorded)
         records::UnpackStatusRecord(status, published);
 }
 
+bool isOfLook(const records::RunningStep &look, const auto &record)
+{
+    return record.Step == look.Step
+           && (look.visit.cycle == 0 || (record.cycle & link::cycleMask) + 1 == look.visit.cycle);
+}
+
+void enterCycle(records::VBchInfoType &status, int fromOne)
+{
+    if (fromOne > 0)
+        status.cycle = fromOne - 1;
+}
+
+void enterLook(records::VBchInfoType &status, const records::RunningStep &look)
+{
+    status.Step = look.Step;
+    status.test_time = look.test_time;
+    status.step_time = look.step_time;
+    enterCycle(status, look.visit.cycle);
+}
+
 // Not every step records its begin. One that has recorded nothing yet would pass for the step before it.
 void takeUpStep(int channel)
 {
@@ -58,9 +79,7 @@ void takeUpStep(int channel)
                              || known.step_time < status.step_time;
         if (isOther) // it has gone where it asked to
             status.GOTO_byte1 = 0;
-        status.Step = known.Step;
-        status.test_time = known.test_time;
-        status.step_time = known.step_time;
+        enterLook(status, known);
     }
     // In front of a waveform's first level, or behind its last one.
     if (status.Step == MarkerStep::Finished - 1
@@ -79,6 +98,7 @@ void takeUpGivenStep(int channel)
         return;
     records::VBchInfoType &status = base::shared().status[channel];
     status.Step = quint8(step);
+    enterCycle(status, base::runningStep(channel).visit.givenCycle);
     status.GOTO_byte1 = 0;
     if (!keepsStepTime(rows[step + 1]))
         status.step_time = 0;
@@ -151,7 +171,7 @@ std::optional<records::chInfoType> lastRecordOf(const records::RunningStep &look
     const Result<FileSection> section = file.lastSection();
     Result<PlacedRecord> placed = file.lastRecord();
     while (section && placed && qint64(placed->record.chInfo.test_time) >= look.test_time) {
-        if (placed->record.chInfo.Step == look.Step)
+        if (isOfLook(look, placed->record.chInfo))
             return placed->record.chInfo;
         placed = file.lastRecordBetween(section->firstRecord(), placed->offset);
     }
@@ -165,10 +185,8 @@ void noteLastLook(int channel, const DataFile &file)
     records::VBchInfoType &status = base::shared().status[channel];
     const QScopedValueRollback latest(status);
     const records::RunningStep &known = base::runningStep(channel);
-    if (known.test_time > 0 && known.Step != status.Step) {
-        status.Step = known.Step;
-        status.test_time = known.test_time;
-        status.step_time = known.step_time;
+    if (known.test_time > 0 && !isOfLook(known, status)) {
+        enterLook(status, known);
         if (const auto recorded = lastRecordOf(known, file))
             records::UnpackStatusRecord(status, *recorded);
     }

@@ -61,6 +61,28 @@ TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
     }
 }
 
+// Also where the program has ended in the round before.
+TEST_F(Reports, ALoopAroundAStepBeginsItAgainOnlyWithANewCycle)
+{
+    const Step counting =
+        rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+1");
+    for (const bool isEnded : {false, true}) {
+        positionExts[0] = {};
+        run({counting});
+        for (const int cycles : {0, 1}) {
+            if (isEnded) {
+                exec::InitProcDataArray();
+                exec::noteTestTakenUp(0);
+            }
+            status[0].cycle += cycles;
+            status[0].step_time = 0;
+            advance();
+            EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(1.0f + cycles, 0.0f + cycles))
+                << isEnded;
+        }
+    }
+}
+
 // The program ends between the writes of the files that tell of them, and again in its next run.
 TEST_F(Reports, AssignmentsAreNeitherLostNorRepeatedWhereTheProgramEndsInTheirMidst)
 {

@@ -332,9 +332,12 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
         status.test_time = 100;
         status.step_time = recorded.stepTime;
         status.RF2 = recorded.reason;
-        base::runningStep(0) = {.Step = seen.step, .test_time = 100, .step_time = seen.stepTime};
+        status.cycle = 0;
+        base::runningStep(0) = {
+            .Step = seen.step, .test_time = 100, .step_time = seen.stepTime, .visit = {.cycle = 2}};
         InitChanStatDLL();
         EXPECT_EQ(status.Step, 1) << "recorded: " << recorded.step + 1;
+        EXPECT_EQ(status.cycle, recorded.reason ? 1 : 0);
     }
 }
 
@@ -344,8 +347,9 @@ TEST_F(RunningTest, LeavesTheStepThatWasLookedAtLastWithItsOwnValues)
     static VBchInfoType looked;
     neighbours::exec().noteTestTakenUp = [](int channel) { looked = base::shared().status[channel]; };
     VBchInfoType status = bench.status[0];
-    const auto record = [&](int step, int testTime, int charge) {
+    const auto record = [&](int step, int testTime, int charge, int cycle = 0) {
         status.Step = quint8(step);
+        status.cycle = cycle;
         status.test_time = testTime;
         status.amp_ticks = charge;
         ++status.Rec_Number;
@@ -361,13 +365,21 @@ TEST_F(RunningTest, LeavesTheStepThatWasLookedAtLastWithItsOwnValues)
         EXPECT_EQ(std::pair(int(looked.Step), qint64(looked.amp_ticks)), std::pair(step, charge));
         EXPECT_EQ(+bench.status[0].Step, 1);
     }
+    // A loop has led back to it.
+    record(1, 1020, 2);
+    record(1, 1030, 0, 1);
+    base::runningStep(0) = {.Step = 1, .test_time = 1010, .visit = {.cycle = 1}};
+    InitChanStatDLL();
+    EXPECT_EQ(std::pair(+looked.cycle, qint64(looked.amp_ticks)), std::pair(0, qint64(2)));
+    EXPECT_EQ(+bench.status[0].cycle, 1);
 }
 
 TEST_F(RunningTest, IsTakenUpInTheStepThatItsBoardWasGivenLast)
 {
     base::runningStep(0).givenStep = 2;
+    base::runningStep(0).visit.givenCycle = 4;
     InitChanStatDLL();
-    EXPECT_EQ(bench.status[0].Step, 1);
+    EXPECT_EQ(std::pair(+bench.status[0].Step, +bench.status[0].cycle), std::pair(1, 3));
 }
 
 TEST_F(RunningTest, IsTakenUpInTheWaveformBesideWhichItWasStopped)
