@@ -24,7 +24,10 @@ Pass::Pass(int number, bool fromStatus, bool isDataPoint)
 
 qint32 Pass::cycle() const
 {
-    return status.cycle & link::cycleMask;
+    const qint32 told = status.cycle & link::cycleMask;
+    // A board that has lost its test counts from 0. On system type 1 the step's number is still the PC's.
+    const bool hasLostTest = mode == link::Mode::Idle && told == 0 && status.Step == data.Step;
+    return hasLostTest ? data.Cycle : told;
 }
 
 records::RunningStep &recordOfLook(const Pass &pass)

@@ -84,8 +84,8 @@ void readStep(Pass &pass)
     data.TestStep = rows.legacy[pass.status.Step + 1];
     data.TestStepStr = rows.text[pass.status.Step + 1];
     data.HdrPtr = pass.position.HdrPtr;
+    data.Cycle = pass.cycle(); // by the step before
     data.Step = pass.status.Step;
-    data.Cycle = pass.cycle();
 }
 
 // Of the step that the set points are for, as its board runs it: the procedure may name another range.

@@ -83,6 +83,24 @@ TEST_F(Reports, ALoopAroundAStepBeginsItAgainOnlyWithANewCycle)
     }
 }
 
+// Its status has the step's number from the PC.
+TEST_F(Reports, ABoardOfSystemType1ThatHasLostItsTestBeginsNoStepAnew)
+{
+    status[0].cycle = 3;
+    run({rest().report(" SetVar ", "atStart: VAR1=VAR1+1")});
+    exec::InitProcDataArray();
+    exec::noteTestTakenUp(0);
+    positions[0].Stat = Suspended;
+    const records::VBchInfoType stopped = status[0];
+    for (int reports = 0; reports < 2; ++reports) {
+        status[0] = {};
+        advance();
+        status[0] = stopped;
+        advance();
+    }
+    EXPECT_EQ(variable(1), 1);
+}
+
 // The program ends between the writes of the files that tell of them, and again in its next run.
 TEST_F(Reports, AssignmentsAreNeitherLostNorRepeatedWhereTheProgramEndsInTheirMidst)
 {
