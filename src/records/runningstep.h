@@ -38,6 +38,14 @@ struct WaveformLimits {
     u8 Spare[2];
 };
 
+// From which a subroutine was called. Its assignments at the end are made with the first look at that.
+struct CallingStep {
+    i64 test_time; // when the program last looked at it
+    i32 HdrPtr;    // of the calling procedure
+    u8 step;       // from 1; 0: none
+    u8 Spare[3];
+};
+
 // As a step's assignments at its begin, and those at the end of the step before, have left them.
 // PositionEXT.dat gets them right after this record: if it is one count behind, it lacks them.
 struct AssignedVariables {
@@ -55,7 +63,8 @@ struct RunningStep {
     struct Procedure {
         std::array<StepSetPoints, 64> setPoints; // a call keeps those of its callers
         SteadySignal signals[24];                // of the channel's CAN position
-        u8 Spare[64];
+        CallingStep calling;
+        u8 Spare[48];
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {

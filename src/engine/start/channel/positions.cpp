@@ -165,38 +165,64 @@ bool hasBegunStep(int channel, const DataFile &file)
     return !known.hasYetToBegin && (isUnderWay || known.test_time > 0 || file.hasRecordOfProcedure());
 }
 
-// Nothing when it has recorded nothing since that look.
+// Nothing when the step has recorded nothing since that look.
 std::optional<records::chInfoType> lastRecordOf(const records::RunningStep &look, const DataFile &file)
 {
-    const Result<FileSection> section = file.lastSection();
-    Result<PlacedRecord> placed = file.lastRecord();
-    while (section && placed && qint64(placed->record.chInfo.test_time) >= look.test_time) {
+    const Result<FileSection> section = file.currentSection();
+    if (!section)
+        return std::nullopt;
+    const auto recordBefore = [&](qint64 end) { return file.lastRecordBetween(section->firstRecord(), end); };
+    Result<PlacedRecord> placed = file.endOf(*section).and_then(recordBefore);
+    while (placed && qint64(placed->record.chInfo.test_time) >= look.test_time) {
         if (isOfLook(look, placed->record.chInfo))
             return placed->record.chInfo;
-        placed = file.lastRecordBetween(section->firstRecord(), placed->offset);
+        placed = recordBefore(placed->offset);
     }
     return std::nullopt;
 }
 
-// The last record may tell of a step that the last run of the program had not looked at yet. The one before
-// it is to be left first, by its own values.
-void noteLastLook(int channel, const DataFile &file)
+// The step is to be left by its own values.
+void noteLook(int channel, const records::RunningStep &look, const DataFile &file)
 {
     records::VBchInfoType &status = base::shared().status[channel];
     const QScopedValueRollback latest(status);
-    const records::RunningStep &known = base::runningStep(channel);
-    if (known.test_time > 0 && !isOfLook(known, status)) {
-        enterLook(status, known);
-        if (const auto recorded = lastRecordOf(known, file))
-            records::UnpackStatusRecord(status, *recorded);
-    }
+    enterLook(status, look);
+    if (const auto recorded = lastRecordOf(look, file))
+        records::UnpackStatusRecord(status, *recorded);
     neighbours::exec().noteTestTakenUp(channel);
+}
+
+// The last record may tell of a step that the last run of the program had not looked at yet. The one before
+// it comes first.
+void noteLastLook(int channel, const DataFile &file)
+{
+    const records::RunningStep &known = base::runningStep(channel);
+    if (known.test_time > 0 && !isOfLook(known, base::shared().status[channel]))
+        noteLook(channel, known, file);
+    else
+        neighbours::exec().noteTestTakenUp(channel);
+}
+
+// The last run of the program had yet to look at the subroutine, and to leave the step that led to its call.
+void noteCallingStep(int channel)
+{
+    const records::RunningStep &known = base::runningStep(channel);
+    const records::CallingStep &calling = known.procedure.calling;
+    records::VBPositionData &position = base::shared().positions[channel];
+    if (!known.hasYetToBegin || calling.step == 0 || !(position.StSubFlag & records::leftForCallFlag))
+        return;
+    const QScopedValueRollback caller(position.HdrPtr, calling.HdrPtr);
+    const Result<DataFile> file =
+        base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
+    if (file)
+        noteLook(channel, {.Step = quint8(calling.step - 1), .test_time = calling.test_time}, *file);
 }
 
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
+    noteCallingStep(channel); // first, since it needs the caller's rows
     const Result<DataFile> file =
         base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
     return file.and_then(&DataFile::lastRecord)

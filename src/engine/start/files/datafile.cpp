@@ -77,6 +77,12 @@ Result<FileSection> DataFile::lastSection() const
     return chain.map([](const std::vector<FileSection> &all) { return all.back(); });
 }
 
+Result<qint64> DataFile::endOf(const FileSection &section) const
+{
+    const HeaderType &header = section.header;
+    return header.NextHdr > header.dataPtr ? Result<qint64>(header.NextHdr - 1) : m_file.size();
+}
+
 Result<QByteArray> DataFile::read(FilePointer pointer, qint64 size) const
 {
     if (pointer < 1 || size < 0)
@@ -98,8 +104,8 @@ Result<QString> DataFile::testName(const HeaderType &header, int maxLength) cons
 Result<PlacedRecord> DataFile::lastRecord() const
 {
     return lastSection().and_then([&](const FileSection &section) {
-        return m_file.size().and_then(
-            [&](qint64 size) { return lastRecordBetween(section.firstRecord(), size); });
+        return endOf(section).and_then(
+            [&](qint64 end) { return lastRecordBetween(section.firstRecord(), end); });
     });
 }
 

@@ -40,6 +40,9 @@ public:
     Result<FileSection> lastSection() const;
     Result<std::vector<FileSection>> sections() const;
 
+    // The offset behind its records.
+    Result<qint64> endOf(const FileSection &section) const;
+
     // All of `size` bytes.
     Result<QByteArray> read(records::FilePointer pointer, qint64 size) const;
     // The procedure's file name with its description behind it, cut to `maxLength`.

@@ -259,6 +259,17 @@ Refusable<chInfoType> prepareTest(int channel)
     });
 }
 
+// What the next run of the program needs to leave it, if this one ends before it looks at the subroutine.
+CallingStep callingStep(int channel, FilePointer header)
+{
+    const RunningStep &last = base::runningStep(channel);
+    if (!(shared().positions[channel].StSubFlag & leftForCallFlag))
+        return {};
+    return last.hasYetToBegin
+               ? last.procedure.calling
+               : CallingStep{.test_time = last.test_time, .HdrPtr = header, .step = u8(last.Step + 1)};
+}
+
 // Returns the content of the file that the channel can run: that of its test, or that in the installation.
 Refusable<QByteArray> tryCall(int channel, const QString &procedure, std::optional<int> fileOf)
 {
@@ -338,13 +349,16 @@ ChannelDownload::ChannelDownload(int channel) : m_channel(channel), m_work(run()
 link::BoardWork ChannelDownload::run()
 {
     const bool hasReturned = subroutineMoveOf(shared().positions[m_channel]) == SubroutineMove::Return;
+    const FilePointer headerBefore = shared().positions[m_channel].HdrPtr;
     const Refusable<chInfoType> status = prepareTest(m_channel);
     if (!status) {
         m_result = tl::unexpected(status.error());
         co_return {};
     }
     pendingStart(m_channel).before.reset(); // from here on the data file holds the change
-    base::clearRunningStep(m_channel, keptSetPoints(m_channel, hasReturned));
+    RunningStep::Procedure kept = keptSetPoints(m_channel, hasReturned);
+    kept.calling = callingStep(m_channel, headerBefore);
+    base::clearRunningStep(m_channel, kept);
     u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);

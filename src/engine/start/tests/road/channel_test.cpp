@@ -382,6 +382,30 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatItsBoardWasGivenLast)
     EXPECT_EQ(std::pair(+bench.status[0].Step, +bench.status[0].cycle), std::pair(1, 3));
 }
 
+// Until then the program has not always looked at the step with the call.
+TEST(Subroutine, LeavesTheStepBeforeItsCallAlsoWhereTheProgramEndsBeforeItLooksAtIt)
+{
+    Tester tester(linkedApi(), {.channels = 1});
+    tester.addBoard();
+    tester.switchOn();
+    const Step endless = rest().end("StepTime", " = ", "99:0:0", "002");
+    test::putProcedure(Tester::procedureFile("Inner.000"), "", {endless, endStep()});
+    tester.start({Step(endless).report(" SetVar ", "atEnd: VAR1=VAR1+1"),
+                  Step("SubRout ", "", "Inner").end("StepTime", " = ", "0:0:1", "003"), endStep()},
+                 {0});
+    ASSERT_TRUE(eventually([] { return base::runningStep(0).test_time > 0; }));
+
+    const neighbours::Exec looking = neighbours::exec();
+    neighbours::exec().ExecuteChan = [](int, bool) { return neighbours::StepPass{}; };
+    neighbours::exec().ExecuteAll = [] {};
+    ChForceStepDLL(0);
+    EXPECT_TRUE(
+        eventually([&] { return tester.positions[0].SubLvl == 1 && tester.positions[0].Stat == Active; }));
+    neighbours::exec() = looking;
+    tester.restart();
+    EXPECT_TRUE(eventually([&] { return tester.positionExts[0].VarF[0] == 1; }));
+}
+
 TEST_F(RunningTest, IsTakenUpInTheWaveformBesideWhichItWasStopped)
 {
     bench.positions[0].WFReturnStep = 1;
