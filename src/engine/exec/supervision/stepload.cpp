@@ -30,10 +30,25 @@ using start::LimitMode;
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
 // Or else the channel has left it and come back since.
-bool isSameVisit(const records::RunningStep &last, const records::VBchInfoType &now)
+bool isSameVisit(const auto &last, const records::VBchInfoType &now)
 {
     const qint64 begin = now.test_time - now.step_time;
     return now.Step == last.Step && (begin < last.test_time || begin == last.test_time - last.step_time);
+}
+
+// Within one run of the program such a loop shows no other step, and begins its own only with a new cycle.
+bool isLoopedAlone(int channel, int step)
+{
+    const auto &rows = base::procRows(channel).legacy; // from 1
+    return rows.has(step + 2) && start::isDo(start::stepKindOf(rows[step]))
+           && start::isLoop(start::stepKindOf(rows[step + 2]));
+}
+
+bool hasBegunBefore(const Pass &pass, const records::VBchInfoType &last)
+{
+    const int step = pass.status.Step;
+    return pass.cycle() == pass.data.Cycle
+           && (isSameVisit(last, pass.status) || (last.Step == step && isLoopedAlone(pass.channel, step)));
 }
 
 // Leaves of the channel's record what holds for the step that is being loaded.
@@ -223,10 +238,9 @@ void loadStep(Pass &pass)
         return;
     THandleProcData &data = pass.data;
     const auto last = std::exchange(data.takenUpFrom, {});
-    // It may have got another procedure before this look. A loop that leads back to its one step begins
-    // nothing, as within one run of the program.
-    pass.hasBegunEarlier = last && !base::runningStep(pass.channel).hasYetToBegin
-                           && last->Step == pass.status.Step && pass.cycle() == data.Cycle;
+    // It may have got another procedure before this look.
+    pass.hasBegunEarlier =
+        last && !base::runningStep(pass.channel).hasYetToBegin && hasBegunBefore(pass, *last);
     if (!pass.isResumption())
         leaveStep(pass, last.has_value());
     clearWhatIsOver(pass);

@@ -104,8 +104,8 @@ Result<QString> DataFile::testName(const HeaderType &header, int maxLength) cons
 Result<PlacedRecord> DataFile::lastRecord() const
 {
     return lastSection().and_then([&](const FileSection &section) {
-        return endOf(section).and_then(
-            [&](qint64 end) { return lastRecordBetween(section.firstRecord(), end); });
+        return m_file.size().and_then(
+            [&](qint64 size) { return lastRecordBetween(section.firstRecord(), size); });
     });
 }
 

@@ -61,25 +61,33 @@ TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
     }
 }
 
-// Also where the program has ended in the round before.
-TEST_F(Reports, ALoopAroundAStepBeginsItAgainOnlyWithANewCycle)
+// A loop around one step doesn't show within one run of the program either.
+TEST_F(Reports, ALoopBeginsAStepAgainWithANewCycleOrBehindAnotherStep)
 {
     const Step counting =
         rest().report(" SetVar ", "atStart: VAR1=VAR1+1").report(" SetVar ", "atEnd: VAR2=VAR2+1");
-    for (const bool isEnded : {false, true}) {
+    const Step start("  Do 1  "), loop(" Loop 1 ");
+    const std::vector<Step> alone{start, counting, loop}, withOther{start, counting, rest(), loop};
+    struct Round {
+        const std::vector<Step> &steps;
+        int cycles;
+        bool isInNextRun, beginsAgain;
+    };
+    for (const auto &[steps, cycles, isInNextRun, beginsAgain] :
+         {Round{alone, 0, false, false}, Round{alone, 1, false, true}, Round{alone, 0, true, false},
+          Round{alone, 1, true, true}, Round{withOther, 0, true, true}}) {
         positionExts[0] = {};
-        run({counting});
-        for (const int cycles : {0, 1}) {
-            if (isEnded) {
-                exec::InitProcDataArray();
-                exec::noteTestTakenUp(0);
-            }
-            status[0].cycle += cycles;
-            status[0].step_time = 0;
-            advance();
-            EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(1.0f + cycles, 0.0f + cycles))
-                << isEnded;
+        run(steps);
+        enter(2);
+        if (isInNextRun) {
+            exec::InitProcDataArray();
+            exec::noteTestTakenUp(0);
         }
+        status[0].cycle += cycles;
+        status[0].step_time = 0;
+        advance();
+        EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(1.0f + beginsAgain, 0.0f + beginsAgain))
+            << steps.size() << " rows, cycle " << cycles << (isInNextRun ? ", next run" : "");
     }
 }
 
@@ -88,6 +96,7 @@ TEST_F(Reports, ABoardOfSystemType1ThatHasLostItsTestBeginsNoStepAnew)
 {
     status[0].cycle = 3;
     run({rest().report(" SetVar ", "atStart: VAR1=VAR1+1")});
+    advance(1000); // longer than what follows, as the lost test's time is 0
     exec::InitProcDataArray();
     exec::noteTestTakenUp(0);
     positions[0].Stat = Suspended;
