@@ -15,6 +15,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QMessageBox>
 #include <QProcess>
 #include <QSignalSpy>
 #include <QTest>
@@ -326,6 +327,47 @@ TEST(FileDialog, SavesUnderAnEndingThatItLists)
         });
         EXPECT_EQ(chooseFileToSave(nullptr, request), saved);
     }
+}
+
+TEST(FileDialog, TakesATypedEndingForTheTypeToSave)
+{
+    for (const auto &[typed, type, saved] :
+         {std::tuple("lot7.png", 1, "C:\\lot7.png"), std::tuple("lot7.JPG", 1, "C:\\lot7.JPG"),
+          std::tuple("lot7.wmf", 0, "C:\\lot7.wmf"), std::tuple("Cell 4.2V", 0, "C:\\Cell 4.2V.wmf")}) {
+        int filter = 0;
+        test::onceOpen("fileDialog", [typed](QWidget &dialog) {
+            test::type(dialog, "fileNameEdit", typed);
+            static_cast<QDialog &>(dialog).accept();
+        });
+        EXPECT_EQ(chooseFileToSave(nullptr, {.filters = {"Metafiles (*.wmf)", "Pictures (*.png *.jpg)"},
+                                             .endsAsFilter = true,
+                                             .filterIndex = &filter}),
+                  saved);
+        EXPECT_EQ(filter, type) << typed;
+    }
+}
+
+TEST(FileDialog, AsksBeforeItReplacesAFileWhoseNameWasTypedInOtherLetters)
+{
+    test::putFile("C:\\Waveforms\\Cycle.QWF", "x");
+    QString asked;
+    QTimer looksForTheQuestion;
+    test::onceOpen("fileDialog", [&](QWidget &dialog) {
+        looksForTheQuestion.callOnTimeout([&] {
+            if (auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                asked = question->text();
+                question->reject();
+                static_cast<QDialog &>(dialog).reject();
+            }
+        });
+        looksForTheQuestion.start(5);
+        test::type(dialog, "fileNameEdit", "cycle");
+        static_cast<QDialog &>(dialog).accept();
+    });
+    const FileRequest request{
+        .start = "C:\\Waveforms\\", .filters = {"Waveforms (*.QWF)"}, .defaultSuffix = "QWF"};
+    EXPECT_FALSE(chooseFileToSave(nullptr, request));
+    EXPECT_TRUE(asked.contains("Cycle.QWF")) << asked.toStdString();
 }
 
 TEST(FileDialog, OffersDriveCOnAFreshHome)

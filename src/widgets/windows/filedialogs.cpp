@@ -43,12 +43,34 @@ public:
     void accept() override
     {
         if (auto *field = findChild<QLineEdit *>("fileNameEdit"); field && !field->text().isEmpty())
-            field->setText(acceptMode() == AcceptSave ? withEnding(meantBy(field->text()))
+            field->setText(acceptMode() == AcceptSave ? nameToSave(meantBy(field->text()))
                                                       : meantBy(field->text()));
         QFileDialog::accept();
     }
 
 private:
+    QString nameToSave(const QString &name)
+    {
+        if (endsAsFilter)
+            chooseTypeOf(name);
+        // The base class asks about a file only by the very name that the disk has for it.
+        const QString whole = withEnding(name), path = directory().filePath(whole);
+        return platform::fileExists(path) ? platform::nativePath(path) : whole;
+    }
+
+    void chooseTypeOf(const QString &name)
+    {
+        const auto lists = [&](const QString &filter) {
+            return std::ranges::any_of(endingsIn(filter), [&](const QString &ending) {
+                return name.endsWith(ending, Qt::CaseInsensitive);
+            });
+        };
+        const QStringList filters = nameFilters();
+        const auto typed = std::ranges::find_if(filters, lists);
+        if (typed != filters.end() && !lists(selectedNameFilter()))
+            selectNameFilter(*typed);
+    }
+
     QString meantBy(const QString &typed) const
     {
         if (typed.contains(u'\\')) {
