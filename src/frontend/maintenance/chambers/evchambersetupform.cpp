@@ -47,9 +47,11 @@ std::optional<double> voltsReadAt(int chamber, quint16 word)
     return typedNumber(PromptOperator("Enter voltage reading and press 'OK'.", InputKind::Number));
 }
 
-double valueOf(const QLineEdit *field)
+Result<double> valueOf(const NumberField *field, const QString &what)
 {
-    return typedNumber(field->text()).value_or(0);
+    if (const std::optional<double> value = field->value())
+        return *value;
+    return failure(what + " must be a number.");
 }
 
 QRadioButton *option(QButtonGroup *options, int volts, const QString &name, const QString &caption)
@@ -138,7 +140,10 @@ void EVChamberSetupForm::loadChamber()
 
 Result<EVChamberSetupForm::Span> EVChamberSetupForm::temperatures() const
 {
-    const Span span{valueOf(m_tMin), valueOf(m_tMax)};
+    const Result<double> lower = valueOf(m_tMin, "Tmin"), upper = valueOf(m_tMax, "T max");
+    if (!lower || !upper)
+        return failure(!lower ? lower.error() : upper.error());
+    const Span span{*lower, *upper};
     constexpr double largest = std::numeric_limits<float>::max();
     if (std::abs(span.lower) > largest || std::abs(span.upper) > largest
         || float(span.lower) == float(span.upper))
@@ -182,13 +187,17 @@ Result<void> EVChamberSetupForm::save(int chamber, Span)
 
 Result<void> EVChamberSetupForm::setVoltage(int chamber, Span volts)
 {
-    return putOut(chamber, m_calibration.wordFor(volts.fractionOf(valueOf(m_setVolts))));
+    return valueOf(m_setVolts, "The voltage").and_then([&](double value) {
+        return putOut(chamber, m_calibration.wordFor(volts.fractionOf(value)));
+    });
 }
 
 Result<void> EVChamberSetupForm::setTemperature(int chamber, Span)
 {
     return temperatures().and_then([&](Span span) {
-        return putOut(chamber, m_calibration.wordFor(span.fractionOf(valueOf(m_setTemperature))));
+        return valueOf(m_setTemperature, "The temperature").and_then([&](double value) {
+            return putOut(chamber, m_calibration.wordFor(span.fractionOf(value)));
+        });
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "frontend/maintenance/chambers/analogoutput.h"
 #include "platform/result.h"
+#include "widgets/fields/form.h"
 #include "widgets/windows/dialog.h"
 
 class QButtonGroup;
@@ -41,7 +42,7 @@ private:
 
     controls::SpinEditX *m_chamber;
     QButtonGroup *m_upper, *m_lower; // a button's id is the size of its voltage
-    QLineEdit *m_tMax, *m_tMin, *m_setVolts, *m_setTemperature;
+    widgets::NumberField *m_tMax, *m_tMin, *m_setVolts, *m_setTemperature;
     OutputCalibration m_calibration;
 };
 

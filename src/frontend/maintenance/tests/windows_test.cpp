@@ -193,6 +193,17 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
         test::type(form, "TmaxEdit", "0");
         test::click(form, "SaveBtn");
         EXPECT_EQ(float(state().type18Chambers[0].Tmax), 100);
+        for (const auto &[field, button, told] :
+             {std::tuple("SetVEdit", "SetVBtn", "The voltage must be a number."),
+              std::tuple("SetTEdit", "SetTempBtn", "The temperature must be a number."),
+              std::tuple("TmaxEdit", "SaveBtn", "T max must be a number.")}) {
+            test::type(form, "TmaxEdit", "80");
+            test::type(form, field, "18 C");
+            test::click(form, button);
+            EXPECT_EQ(lab.user->seen().last(), told);
+        }
+        EXPECT_NEAR(volts, 7.5, 0.001);
+        EXPECT_EQ(float(state().type18Chambers[0].Tmax), 100);
         test::type(form, "TmaxEdit", "80");
         test::click(form, "SaveBtn");
         test::lookAt(form);
