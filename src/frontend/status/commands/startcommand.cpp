@@ -53,6 +53,11 @@ Result<void> checkChannels(const StartCommand &command)
     if (command.AllowJumpStart && any
         && ProcUsesEnvChamber(platform::trimmedText(state().positions[*command.channel].ProcName)))
         return failure("EV chambers and Jump To are not compatible");
+    if (command.AllowJumpStart && state().positions[*command.channel].SubLvl != 0)
+        return failure(
+            QString("The test is in \"%1\", which its procedure has called. Jump once it has returned "
+                    "from there.")
+                .arg(platform::trimmedText(state().positions[*command.channel].ProcName)));
     if (settings().AutoSMBheader && CountSMBSelected() > 1)
         return failure("Automatic SMB header read is not compatiple with multi-start.");
     if (!any)

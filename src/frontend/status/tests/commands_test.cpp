@@ -100,6 +100,11 @@ TEST_F(Commands, AStartIsRefusedInWords)
     desk->window.selectTab(MainStatus::Detailed);
     click(desk->window, "mnuJump");
     EXPECT_EQ(lastMessage(), "EV chambers and Jump To are not compatible");
+    platform::setField(state().positions[0].ProcName, u"Pulses");
+    state().positions[0].SubLvl = 1;
+    click(desk->window, "mnuJump");
+    EXPECT_EQ(lastMessage(), "The test is in \"Pulses\", which its procedure has called. Jump once it has "
+                             "returned from there.");
     setStates({{0, Available}, {1, Selected}, {2, Selected}});
     settings().Initialization_Screen = 12;
     EXPECT_EQ(refusal(), " 12 is not a valid initialization screen type. Please check the System.ini file.");
