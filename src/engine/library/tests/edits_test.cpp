@@ -76,6 +76,24 @@ TEST_F(Edits, WhatIsSavedDuringAJumpIsKept)
     EXPECT_TRUE(contentOf(sysPath + "\\Active\\TestPro\\Cell.501").contains(">4<"));
 }
 
+TEST_F(Edits, AJumpLeadsIntoTheSubroutineWithWhichTheTestWasStarted)
+{
+    switchOnWith(200);
+    const auto putInner = [](const char *amperes) {
+        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
+    };
+    putInner("1");
+    start({rest().end("StepTime", " = ", "99:0:0", "002"), call("Inner", "003"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    putInner("4");
+    putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", contentOf(procedureFile("Road.000")));
+    advancedStart = {
+        .AdvStart = records::wordTrue, .AdvChannel = channel, .Step = 2, .JumpStart = records::wordTrue};
+    submit(dialog());
+    ASSERT_TRUE(reaches(channel, Completed)) << told();
+    EXPECT_EQ(history(pointsOf(channel)), "C1");
+}
+
 TEST_F(Edits, ARegimeTakesNoProcedureOfAJump)
 {
     switchOnWith(200);

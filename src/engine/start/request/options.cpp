@@ -45,7 +45,12 @@ void enterCycles(int channel, int startCycle, int totalCycles)
 {
     VBPositionData &position = shared().positions[channel];
     position.initCycle = u16(std::max(startCycle, 0));
-    position.EndCycle = u16(totalCycles > 0 ? position.initCycle + totalCycles + 1 : 0);
+    enterLastCycle(channel, position.initCycle, totalCycles);
+}
+
+void enterLastCycle(int channel, int cycle, int totalCycles)
+{
+    shared().positions[channel].EndCycle = u16(totalCycles > 0 ? cycle + totalCycles + 1 : 0);
 }
 
 void enterOptions(const StartRequest &request, int channel)

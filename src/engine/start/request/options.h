@@ -19,6 +19,8 @@ RegimeSlot regimeSlotOf(const StartRequest &request);
 // The last cycle is kept in 16 bits, where 0 stands for no limit.
 Checked checkCycles(int startCycle, int totalCycles);
 void enterCycles(int channel, int startCycle, int totalCycles);
+// Of a test that begins in `cycle`, which its starting status has.
+void enterLastCycle(int channel, int cycle, int totalCycles);
 // Gain, report alignment, C-rate, resistors and CAN position of a new test.
 void enterOptions(const StartRequest &request, int channel);
 // The same for a test that goes on.

@@ -131,6 +131,9 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
             .and_then([&] { return checkCANPositionIsFree(request.CANpos, request.CANprof); })
             .and_then([&] { return checkProcedureName(request.PName); })
             .and_then([&] { return checkTestName(testName); })
+            .and_then([&] {
+                return request.TotCycles > 0 ? checkCycles(advanced.Cycle, request.TotCycles) : Checked();
+            })
             .and_then([&]() -> Checked {
                 if (!advanced.AppendToArchive)
                     return {};
@@ -156,6 +159,8 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
         takeOverArchivedTest(channel);
     else
         beginTestMidway(request, channel, advanced);
+    if (advanced.AppendToArchive || advanced.Cycle >= 1)
+        enterLastCycle(channel, advanced.Cycle, request.TotCycles);
     keepProcedureCopy(channel, procedure);
     base::storePosition(channel);
     tellUnknownSignals(request.PName, procedure, request.CANpos);
@@ -190,9 +195,9 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     pendingStart(channel) = {.kind = request.kind,
                              .advanced = advanced,
                              .procedure = jump->content,
-                             .calledFiles = presentCalledFiles(*jump),
                              .initialData = enteredInitialData(initialDataKind(request)),
                              .before = std::move(before)};
+    completeCalledFiles(channel, *jump);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
     removeFiles(activeProceduresFolder(), {platform::fileNameOf(source)});

@@ -1,6 +1,5 @@
 #include "frontend/start/advanced/advancedpanel.h"
 
-#include "frontend/start/advanced/procedurefile.h"
 #include "frontend/start/advanced/startstep.h"
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/folders.h"
@@ -74,8 +73,9 @@ void AdvancedPanel::reset(int channel, bool jump)
 void AdvancedPanel::LoadAdvancedGrid(const QString &procedure)
 {
     const bool isProcedure = procedure.contains(procedureExtension);
-    AdvProcFile = isProcedure ? inProcedureFolder(procedure) : QString();
-    m_model->setTable(isProcedure ? readStepTable(AdvProcFile) : StepTable(), m_channel);
+    m_procedure = {.path = isProcedure ? inProcedureFolder(procedure) : QString(),
+                   .running = m_jump ? std::optional(m_channel) : std::nullopt};
+    m_model->setTable(isProcedure ? readStepTable(m_procedure) : StepTable(), m_channel);
     resetCounters();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frontend/start/advanced/counters.h"
+#include "frontend/start/advanced/procedurefile.h"
 #include "frontend/start/advanced/stepmodel.h"
 
 class QTableView;
@@ -22,7 +23,7 @@ public:
     // Also resets the counters. A name that is no readable procedure leaves the table empty.
     void LoadAdvancedGrid(const QString &procedure);
     const StepTable &table() const { return m_model->table(); }
-    const QString &procedurePath() const { return AdvProcFile; }
+    const ProcedureSource &procedure() const { return m_procedure; }
 
     void resetCounters();
     void showPoint(const RecordValues &values);
@@ -47,7 +48,7 @@ private:
     StepModel *m_model;
     QTableView *AdvProcGrid;
     Counters *m_counters;
-    QString AdvProcFile;
+    ProcedureSource m_procedure;
     int m_channel = 0;
     bool m_jump = false;
     bool m_editWasRefused = false;

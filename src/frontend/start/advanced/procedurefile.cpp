@@ -10,11 +10,14 @@ namespace {
 
 constexpr int lastEditableStep = 127;
 
-void withProcedure(const QString &path, const std::function<void(qint32 handle)> &work)
+void withProcedure(const ProcedureSource &source, const std::function<void(qint32 handle)> &work)
 {
-    const QByteArray name = platform::toAnsi(path);
+    const QByteArray name = platform::toAnsi(source.path);
     const char *const characters = name.constData();
-    if (const qint32 handle = platform::fileExists(path) ? dll::OpenProcFileVB(&characters) : 0) {
+    qint32 handle = source.running ? dll::OpenLastProcInDataFileVB(qint16(*source.running)) : 0;
+    if (!handle && platform::fileExists(source.path))
+        handle = dll::OpenProcFileVB(&characters);
+    if (handle) {
         work(handle);
         dll::CloseProcFileVB(handle);
     }
@@ -22,21 +25,21 @@ void withProcedure(const QString &path, const std::function<void(qint32 handle)>
 
 } // namespace
 
-StepTable readStepTable(const QString &path)
+StepTable readStepTable(const ProcedureSource &source)
 {
     std::vector<records::StepParam> records;
-    withProcedure(path, [&](qint32 handle) {
+    withProcedure(source, [&](qint32 handle) {
         for (records::StepParam record{}; dll::ReadNext000VB(handle, &record);)
             records.push_back(record);
     });
     return StepTable(std::move(records));
 }
 
-Result<void> writeJumpFile(const QString &path, const StepTable &table)
+Result<void> writeJumpFile(const ProcedureSource &source, const StepTable &table)
 {
     const QString jumpFile = systemFile(u"Active\\TestPro\\JumpStart.9999");
     return platform::removeFile(jumpFile).and_then([&]() -> Result<void> {
-        withProcedure(path, [&](qint32 handle) {
+        withProcedure(source, [&](qint32 handle) {
             for (const int step : table.editedSteps()) {
                 if (step <= lastEditableStep)
                     dll::SetStepValue000VB(handle, qint16(step), &table.record(step));
@@ -46,7 +49,7 @@ Result<void> writeJumpFile(const QString &path, const StepTable &table)
         if (!platform::fileExists(jumpFile))
             return failure(QString(R"(The procedure "%1" could not be read, or "%2" not be written. )"
                                    "The test goes on as it was.")
-                               .arg(path, jumpFile));
+                               .arg(source.path, jumpFile));
         return {};
     });
 }

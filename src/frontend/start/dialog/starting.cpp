@@ -102,7 +102,7 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
     return checkStart(entries, [this](const QString &mask) { return searchArchive(this, mask); })
         .and_then([this](const QString &procedure) {
             const Result<void> written =
-                m_jump ? writeJumpFile(m_panel->procedurePath(), m_panel->table()) : Result<void>();
+                m_jump ? writeJumpFile(m_panel->procedure(), m_panel->table()) : Result<void>();
             return written.map([&] { return procedure; }).map_error([](const QString &text) {
                 return Refusal{text, {}};
             });

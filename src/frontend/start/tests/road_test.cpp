@@ -223,8 +223,10 @@ TEST_F(Road, AnAdvancedStartSurvivesTheNextOpening)
     EXPECT_EQ(focus(), "AdvProcGrid") << "a value edited here would not be run";
     enter("TestTimeEdit", "1:00:00");
     enter("CycleSpinEdit", "12");
+    enter("CyclesEdit", "30");
     enter("CapacityEdit", "0,25");
     click("StartBtn");
+    EXPECT_EQ(state().positions[channel].EndCycle, 43) << "its board ends it as it begins that cycle";
     open(0);
 
     const auto points = pointsAtEnd();
@@ -246,6 +248,7 @@ TEST_P(RoadOfJump, GoesOnWithTheEditedValueAndCutsNoOther)
     startWaiting();
     state().positions[channel].VGain = 4;
     state().positions[1].Stat = Selected;
+    lab.putProcedure(waitingProcedure, {timed(charge("4"), "9:0:0", "002"), endStep()}); // for the next cells
     openWith({.channel = channel, .jump = true});
     EXPECT_EQ(textOf("ChannelEdit") + textOf("ProcEdit"), " 7" + waitingProcedure + ".000");
     EXPECT_TRUE(shows("LoopSpinEdit1") && !shows("StartBtn"));
@@ -280,6 +283,7 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
                                   contentOf(procedureFolder + "Short.000"));
     openWith({.channel = channel, .jump = true});
     must(platform::removeFile(procedureFolder + waitingProcedure + ".000"));
+    must(platform::removeFile(dataFile()));
     click("JumpBtn");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("The test goes on as it was."));
     EXPECT_FALSE(platform::fileExists(older));

@@ -93,8 +93,10 @@ TEST_F(StartTest, ARefusedAdvancedStartLeavesNoRecordBehind)
         {{.AdvStart = -1, .AdvChannel = 1}, NotSelected},
         {{.AdvStart = -1, .AdvChannel = 99}, NotSelected},
         {{.AdvStart = -1, .JumpStart = -1}, NotActive},
+        {{.AdvStart = -1, .Cycle = 65500}, InvalidEntry},
         {{.AdvStart = -1, .AppendToArchive = -1}, FileFailure},
     };
+    ordinary.TotCycles = 100;
     for (const auto &[record, result] : cases) {
         bench.advancedStart = record;
         EXPECT_EQ(request({0}), result);
