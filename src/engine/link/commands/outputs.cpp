@@ -20,6 +20,7 @@ constexpr QStringView savedOutputsFile = u"SavedDO.cfg";
 constexpr QStringView presentOutputsFile = u"PresentDO.cfg"; // a byte a channel
 constexpr int outputsPlace = 430;
 constexpr int channelsPerGroup = 8;
+constexpr int groupOutputs = 7; // of a channel's DigOUT
 constexpr int pinsPerModule = 32;
 constexpr qsizetype bitmapBytesPerBoard = 60;
 constexpr quint8 groupCommand = 14;
@@ -72,7 +73,7 @@ void sendGroup(int group)
     std::array<quint8, 4> outputs{};
     for (int member = 0; member < channelsPerGroup; ++member) {
         if (const int other = group * channelsPerGroup + member; channels.has(other))
-            outputs[member / 2] |= quint8((channels[other].DigOUT & 7) << member % 2 * 3);
+            outputs[member / 2] |= quint8((channels[other].DigOUT & groupOutputs) << member % 2 * 3);
     }
     if (SendAuxDigitalOutputs(0, group + 1, outputs))
         state->missedGroups.erase(group);
@@ -206,6 +207,19 @@ void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
     put<quint8>(message, 18, 1);
     putBytes(message, 20, bitmap.first(std::min(bitmap.size(), bitmapBytesPerBoard)));
     SendBoardMessage(message, auxTraffic);
+}
+
+bool hasOutputsOn(int auxBoard, int channel)
+{
+    const int outputs = base::arrays().channelInfo[channel].DigOUT;
+    if (base::settings().Special_GUI == records::DigitalIoVariant)
+        return auxBoard == 0 && (outputs & groupOutputs) != 0;
+    const auto &lines = base::arrays().digitalLines;
+    for (int output = 0; lines.has(channel) && output < 8; ++output) {
+        if ((outputs >> output & 1) && lines[channel].DigOut[output] / 8 / bitmapBytesPerBoard == auxBoard)
+            return true;
+    }
+    return false;
 }
 
 bool outputsAreUnderMaintenance()

@@ -26,6 +26,8 @@ void RefreshAuxDigitalOutputs(bool force);
 // Whether the board has answered.
 bool SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs);
 void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap); // at most 60 bytes
+// Whether the board switches anything for the channel that is on now.
+bool hasOutputsOn(int auxBoard, int channel);
 
 // While MaintDIO.cfg exists the maintenance dialog has the outputs.
 bool outputsAreUnderMaintenance();

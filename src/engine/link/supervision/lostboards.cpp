@@ -8,10 +8,12 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/setup.h"
+#include "engine/link/polling/auxreplies.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
@@ -90,17 +92,34 @@ void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int inp
     stopForSafety(channel, reason);
 }
 
-void stopUsersOfAuxBoard(int auxBoard)
+bool readsDigitalInputsOf(int auxBoard, int channel)
+{
+    const auto &lines = base::arrays().digitalLines;
+    return base::settings().Special_GUI != records::DigitalIoVariant && lines.has(channel)
+           && std::ranges::any_of(lines[channel].DigIN,
+                                  [=](int pin) { return pin / digitalInputsPerAuxBoard == auxBoard; });
+}
+
+// The analog input that the channel needs there, or 0 for a digital line.
+std::optional<int> lineOn(int auxBoard, int channel)
 {
     const auto liesOnIt = [&](int input) {
         return input > 0 && (input - 1) / records::auxInputsPerBoard == auxBoard;
     };
+    std::vector<quint16> inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
+    inputs.push_back(quint16(std::max<qint16>(shared().chParms[channel].chg.TempMaxChanTemp, 0)));
+    if (const auto input = std::ranges::find_if(inputs, liesOnIt); input != inputs.end())
+        return *input;
+    if (readsDigitalInputsOf(auxBoard, channel) || hasOutputsOn(auxBoard, channel))
+        return 0;
+    return {};
+}
+
+void stopUsersOfAuxBoard(int auxBoard)
+{
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        std::vector<quint16> inputs = base::arrays().auxAssignments[channel].AbsAuxPos;
-        inputs.push_back(quint16(std::max<qint16>(shared().chParms[channel].chg.TempMaxChanTemp, 0)));
-        if (const auto input = std::ranges::find_if(inputs, liesOnIt);
-            input != inputs.end() && needsStop(channel))
-            stop(channel, AuxBoardLost, auxBoardFailedEvent, auxBoard, *input);
+        if (const auto line = lineOn(auxBoard, channel); line && needsStop(channel))
+            stop(channel, AuxBoardLost, auxBoardFailedEvent, auxBoard, *line);
     }
 }
 

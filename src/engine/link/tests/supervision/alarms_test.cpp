@@ -229,6 +229,37 @@ TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
         EXPECT_EQ(base::arrays().safety[channel].ProblemBM, 1u << 17);
 }
 
+TEST(LostBoards, StopTheTestsThatReadTheirDigitalInputsOrHaveOutputsOnThere)
+{
+    test::SupervisedBench bench({.auxBoards = 2});
+    bench.settings.SW_DIG_IN_Boards = bench.settings.SW_DIG_OUT_Boards = 16;
+    bench.addBoard();
+    bench.open();
+    auto &lines = base::arrays().digitalLines;
+    lines[1].DigIN[3] = 485;
+    lines[2].DigOut[1] = lines[4].DigOut[1] = 490;
+    lines[3].DigOut[1] = 9;
+    struct Case {
+        int gui, auxBoard;
+        std::vector<int> stopped;
+    };
+    for (const auto &[gui, auxBoard, stopped] : {Case{0, 0, {3}},
+                                                 {0, 1, {1, 2}},
+                                                 {records::DigitalIoVariant, 0, {2, 3}},
+                                                 {records::DigitalIoVariant, 1, {}}}) {
+        bench.settings.Special_GUI = qint16(gui);
+        for (const int channel : {0, 1, 2, 3, 4}) {
+            link::letRun(channel);
+            bench.reports(channel, Active, 1);
+            base::arrays().channelInfo[channel].DigOUT = channel == 2 || channel == 3 ? 0b10 : 0;
+        }
+        link::AuxOrSmbBoardFailed(1 + auxBoard);
+        std::vector<int> standing;
+        std::ranges::copy_if(std::array{0, 1, 2, 3, 4}, std::back_inserter(standing), link::mustStand);
+        EXPECT_EQ(standing, stopped) << gui << ", board " << auxBoard;
+    }
+}
+
 TEST(LostBoards, ThoseWithADueResetGetItBetweenTwoPolls)
 {
     constexpr int resetCommand = 248;
