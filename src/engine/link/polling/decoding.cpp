@@ -199,13 +199,14 @@ void storeStatus(int channel, VBchInfoType &reading)
         status.aux_data = measured;
 }
 
-// Its first steps may be over before the states of all channels are followed, and with them what their
-// formulas should have set.
+// Its first steps, or those behind its chamber's, may be over before the states of all channels are followed,
+// and with them what they should have switched or set.
 void noteStart(int channel, const VBchInfoType &point)
 {
     using enum records::ChannelState;
-    if (shared().positions[channel].Stat == Starting && runs(modeOf(point)) && !isStopPending(channel)
-        && !mustStand(channel))
+    const records::ChannelState state = shared().positions[channel].Stat;
+    const bool begins = state == Starting || (state == Waiting && modeOf(point) != Mode::WaitingForChamber);
+    if (begins && runs(modeOf(point)) && !isStopPending(channel) && !mustStand(channel))
         base::publishState(channel, Active);
 }
 

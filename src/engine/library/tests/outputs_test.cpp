@@ -1,0 +1,64 @@
+#include "engine/library/tests/journey.h"
+#include "records/vocabulary.h"
+
+// Contactors, heaters and the like, which the steps of a test switch.
+using namespace test;
+using enum records::ChannelState;
+using simulator::AuxBoard;
+
+namespace {
+
+enum class Wiring { Modules, Groups };
+
+class Outputs : public testing::TestWithParam<Wiring>, protected Tester
+{
+protected:
+    static constexpr int channel = 1;
+
+    Outputs() : Tester({.auxBoards = 1}) {}
+
+    void SetUp() override
+    {
+        if (GetParam() == Wiring::Groups) {
+            settings.Special_GUI = records::DigitalIoVariant;
+        } else {
+            settings.SW_DIG_OUT_Boards = 1;
+            QByteArray lines(32 * positions.size(), char(0xFF));
+            lines[32 * channel] = lines[32 * channel + 1] = 0; // its first output is the first pin
+            putFile(sysPath + "\\SWDigXref.cfg", lines);
+        }
+        addBoard();
+        aux = &addAuxBoard();
+        switchOn();
+    }
+
+    static Step output(const char *pattern, const char *next)
+    {
+        return Step("I/O Out ", "", pattern).end("StepTime", " = ", "0:0:1", next);
+    }
+
+    static Step endless(Step step, const char *next) { return step.end("StepTime", " = ", "9:0:0", next); }
+
+    bool isOn() const
+    {
+        return aux->with([](AuxBoard &each) { return each.moduleOutputs[0] + each.groupOutputs[1][0] != 0; });
+    }
+
+    simulator::SimulatedAuxBoard *aux = nullptr;
+};
+
+// Its board runs their step in a single tick.
+TEST_P(Outputs, RightBehindAChamberStepAreSwitched)
+{
+    start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), output("00000001", "003"),
+           endless(charge("1"), "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Waiting));
+    engine->ChForceStepFromToDLL(channel, 1, 2, 199, records::wordTrue); // its chamber is ready
+    ASSERT_TRUE(reaches(channel, Active));
+    EXPECT_TRUE(eventually([this] { return isOn(); }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, Outputs, testing::Values(Wiring::Modules, Wiring::Groups));
+
+} // namespace
