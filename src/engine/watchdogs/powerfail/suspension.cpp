@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/setup.h"
 #include "engine/link/polling/waiting.h"
@@ -52,6 +53,13 @@ bool isBoardBack(int channel)
 {
     return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers)
            && *shared().downloadBoard != link::boardNumberOf(channel);
+}
+
+// Its board may have missed the stop and run on, as behind a network switch without power. It gets the stop
+// again when it answers, and the test goes on from the last point that it has in store.
+bool hasStopped(int channel)
+{
+    return !link::isStopPending(channel) && link::fetchDataPoints(channel);
 }
 
 // Its partner program has to drive it anew.
@@ -128,7 +136,7 @@ bool Suspension::isReady(int channel)
 {
     const int board = link::contactBoardOf(channel);
     return m_contacts.try_emplace(board, board).first->second.isOver() && !link::hasLostOutputs(board)
-           && isBoardBack(channel);
+           && isBoardBack(channel) && hasStopped(channel);
 }
 
 bool Suspension::resumeSome()
