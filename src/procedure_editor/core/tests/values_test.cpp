@@ -98,6 +98,7 @@ TEST(ReportValues, FitEightCharacters)
     EXPECT_EQ(fileText(StepKind::Rest, Voltage, "0"), "illegal");
     EXPECT_EQ(fileText(StepKind::Rest, AuxVolt, "12 / 0.123456"), "12/0.123");
     EXPECT_EQ(fileText(StepKind::Rest, AuxVolt, "123 / 0.002"), "illegal");
+    EXPECT_EQ(fileText(StepKind::Rest, Thermocouple, "12 / 0"), "illegal") << "a point at each look";
     EXPECT_EQ(fileText(StepKind::Chamber, StepTime, "::20"), "illegal");
     EXPECT_EQ(fileText(StepKind::Chamber, StepTime, "::30"), "00:00:30");
 }

@@ -192,7 +192,8 @@ bool IsEndValueValid(const TStepInfo &step, int slot)
 
 bool IsReportValueValid(const TStepInfo &step, int slot)
 {
-    constexpr ReportKinds neverZero{ReportKind::StepTime, ReportKind::Current, ReportKind::Voltage};
+    constexpr auto neverZero =
+        auxiliaryReports | ReportKinds{ReportKind::StepTime, ReportKind::Current, ReportKind::Voltage};
     const ReportSlot &report = step.Reports[slot];
     const auto readsAgain = [slot](TStepInfo copy) {
         return ParseReportValue(ReportValueText(copy, slot), copy, slot);
