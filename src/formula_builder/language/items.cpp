@@ -193,7 +193,7 @@ TDataList DataList(const Tester &tester)
 TDataList VarList(const Tester &tester)
 {
     TDataList list{{"CRATE", "C-rate in Ah"},     {"VRATE", "V-rate in V"}, {"PRATE", "P-rate in W"},
-                   {"RRATE", "R-rate in Ohm"},    {"MASS", "Mass in kg"},   {"VOLUME", "Volume in l"},
+                   {"RRATE", "R-rate in Ohm"},    {"MASS", "Mass in g"},    {"VOLUME", "Volume in l"},
                    {"AREA", "Active area in cm2"}};
     append(list, settableList(tester));
     return list;
