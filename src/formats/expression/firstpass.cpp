@@ -12,8 +12,10 @@ QStringView withoutEndIf(QStringView text)
     const qsizetype start = text.indexOf(opening);
     if (start < 0)
         return text;
-    const QStringView rest = text.sliced(start + opening.size());
-    return rest.chopped(std::min<qsizetype>(rest.size(), rest.endsWith(u';') ? 2 : 1));
+    QStringView rest = text.sliced(start + opening.size());
+    for (const QChar ending : {u';', u')'})
+        rest.chop(rest.endsWith(ending));
+    return rest;
 }
 
 // Copies a text from left to right and writes out what is abbreviated in it.

@@ -35,6 +35,7 @@ TEST(FirstPass, WritesOutWhatIsAbbreviated)
         {"END_IF(VOLT>4.2);", EndCondition, "VOLT>4.2"},
         {"end_if(v>4.2)", EndCondition, "VOLT>4.2"},
         {"END_IF(", EndCondition, ""},
+        {"END_IF(STIME>600", EndCondition, "STIME>600"},
         {"END_IF(VOLT>4.2);", StepFormula, "END_IF(VOLT>4.2);"},
         {"V>4.2", EndCondition, "VOLT>4.2"},
         {"V*2", Assignment, "VOLT*2"},
