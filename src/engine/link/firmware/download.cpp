@@ -44,6 +44,7 @@ struct SetUp {
 
 struct State {
     std::optional<SetUp> setUp;
+    int downloadCount = 0;
     std::set<int> boardsWithoutImage; // they go on asking with every poll
     std::set<int> dueResets;          // of channel boards that were out of reach
     std::map<int, quint64>
@@ -142,12 +143,18 @@ bool isDownloadUnderWay()
     return state->setUp || *shared().downloadBoard != noDownload;
 }
 
+int downloadCount()
+{
+    return state->downloadCount;
+}
+
 void DownloadFirmwareFiles(int board)
 {
     if (isDownloadUnderWay() || !hasFirmwareImage(board))
         return;
     CheckFileVersion(0, records::wordTrue);
     *shared().downloadBoard = board;
+    ++state->downloadCount;
     state->dueResets.erase(board);
     base::ReportSysEvent(
         {.SysEventType = base::EventType::Normal, .SysEventID = downloadEvent, .Brd = board});

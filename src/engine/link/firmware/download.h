@@ -21,6 +21,7 @@ bool isDownloadDue(int board);
 // polled.
 void DownloadFirmwareFiles(int board);
 bool isDownloadUnderWay();
+int downloadCount(); // that have begun in this run of the program
 // For who has brought a channel board its firmware in another way. `ended` is called when its tests go on.
 void setUpAfterDownload(int board, std::function<void()> ended);
 

@@ -2,7 +2,9 @@
 
 #include "engine/api/base.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
@@ -48,6 +50,7 @@ struct PowerFail {
     int RestartCD = 0;
     int PowerRestoredCount = 0;
     platform::DateTime ShutDownTime = 0;
+    link::SetUpTime setUpTime;
     Suspension suspension;
 
     QTimer timer, resumeTimer;
@@ -118,6 +121,18 @@ void describeShutDown()
     state->view.limitLine = "System is shutdown Manual restart only!";
 }
 
+void tellOfTestsLeftBehind(const std::set<int> &channels)
+{
+    QStringList numbers;
+    for (const int channel : channels)
+        numbers << QString::number(base::shownNumber(channel));
+    const QString sentence = QString("The power is back, but these channels were not resumed: %1. See to "
+                                     "their boards, then resume them.")
+                                 .arg(numbers.join(", "));
+    base::reportFailure(ResumePlace, sentence);
+    base::ShowSafeMessage(sentence);
+}
+
 void whileFailing()
 {
     PowerFailView &view = state->view;
@@ -130,7 +145,9 @@ void whileFailing()
         view.stateLine = QString("Time before suspend: %1 seconds").arg(state->DelayCD);
         view.limitLine.clear();
     } else if (state->PFState == Suspended) {
-        state->RestartCD > 0 ? void(--state->RestartCD) : shutDown();
+        // The board that senses the mains may itself wait for its firmware, and tells nothing new until then.
+        if (!state->setUpTime.isNow())
+            state->RestartCD > 0 ? void(--state->RestartCD) : shutDown();
         view.stateLine = "Channel suspended";
         view.limitLine =
             "Restart time limit: " + platform::dateTimeText(platform::now() + state->RestartCD / 86400.0);
@@ -207,6 +224,7 @@ void CheckPowerFailFlag(int channel)
         state->DelayCD = settings().Power_Fail_Shutdown_Delay;
         state->RestartCD = std::max<int>(0, settings().Power_Fail_Restart_Time);
         state->PowerRestoredCount = 0;
+        state->setUpTime = {};
         state->view = {.presentTime = "Present Time: " + platform::dateTimeText(platform::now())};
         report(PowerFailedEvent);
         if (state->DelayCD == 0)
@@ -232,8 +250,8 @@ void powerResumeTick()
         if (moreToCome || !state->resumeTimer.isActive())
             return;
         state->resumeTimer.stop();
-        if (state->suspension.hasResumedAll())
-            report(AllResumedEvent);
+        const std::set<int> leftBehind = state->suspension.takeLeftBehind();
+        leftBehind.empty() ? report(AllResumedEvent) : tellOfTestsLeftBehind(leftBehind);
     });
 }
 

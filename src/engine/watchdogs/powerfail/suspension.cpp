@@ -2,7 +2,6 @@
 
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
-#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
@@ -109,8 +108,10 @@ bool Suspension::suspendRunning(bool markForResume)
     }
     std::ranges::stable_sort(running, {}, urgencyOf);
     for (const int channel : running) {
-        if (markForResume && !link::mustStand(channel)) // that one was to stop for another reason
+        if (markForResume && !link::mustStand(channel)) { // that one was to stop for another reason
             m_marked.insert(channel);
+            m_leftBehind.erase(channel);
+        }
         suspend(channel);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel)
@@ -125,11 +126,8 @@ void Suspension::beginResume()
         link::renewShellOutputs(board);
         m_contacts.insert_or_assign(board, link::ContactWait(board));
     }
-    // Boards that lost their firmware need a while, one after the other.
-    m_giveUpAtMs = base::GetTickCount64ms()
-                   + link::contactDelayMs() * (base::settings().Channel_Controller_Boards + 1)
-                   + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time);
-    m_leftBehind = false;
+    m_patience = link::Patience(link::contactDelayMs() * (base::settings().Channel_Controller_Boards + 1)
+                                + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time));
 }
 
 bool Suspension::isReady(int channel)
@@ -151,13 +149,11 @@ bool Suspension::resumeSome()
             continue;
         m_marked.erase(channel);
         if (waits && !resume(channel))
-            m_leftBehind = true;
+            m_leftBehind.insert(channel);
         resumed += waits;
     }
-    if (resumed == 0 && !m_marked.empty() && !hasPowerFailed() && base::GetTickCount64ms() >= m_giveUpAtMs) {
-        m_leftBehind = true;
-        forget();
-    }
+    if (m_patience.isOver() && resumed == 0 && !hasPowerFailed())
+        m_leftBehind.merge(std::exchange(m_marked, {}));
     return !m_marked.empty();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/link/commands/shellstatus.h"
+#include "engine/link/firmware/setuptime.h"
 
 #include <map>
 #include <set>
@@ -22,15 +23,16 @@ public:
     void beginResume();
     // Resumes a few of the channels whose boards are back. Whether some are still to come.
     bool resumeSome();
-    bool hasResumedAll() const { return !m_leftBehind; }
+    // Those that could not be resumed, or whose boards have not come back in time. Each is named once.
+    std::set<int> takeLeftBehind() { return std::exchange(m_leftBehind, {}); }
 
 private:
     bool isReady(int channel);
 
     std::set<int> m_marked;
     std::map<int, link::ContactWait> m_contacts; // by board
-    quint64 m_giveUpAtMs = 0;
-    bool m_leftBehind = false;
+    link::Patience m_patience{0};
+    std::set<int> m_leftBehind;
 };
 
 } // namespace engine::watchdogs

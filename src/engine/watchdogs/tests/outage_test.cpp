@@ -30,9 +30,21 @@ struct Outage : testing::Test, Tester {
             ASSERT_TRUE(reaches(channel, Active));
     }
 
+    // The loader takes a second for each 20 kB.
+    static void putFirmware(int seconds)
+    {
+        for (const char *name : {"\\v5_cntl8_nice32.bin", "\\v5_ai.bin"})
+            putFile(rootPath + name, simulator::firmwareImage(46000, {}, 2000 + 20'000 * seconds));
+    }
+
     void setSupplyFails(int board, bool fails)
     {
         simulatedBoards[board]->with([=](Board &each) { each.supplyFails = fails; });
+    }
+
+    void reset(int board)
+    {
+        simulatedBoards[board]->with([](Board &each) { each.reset(); });
     }
 
     void trustMains()
@@ -67,6 +79,32 @@ TEST_F(Outage, ATestThatWentOnIsNotSetBack)
     engine->ChForceStepDLL(far);
     ASSERT_TRUE(reaches(far, Completed));
     expectNoGaps(pointsOf(far));
+}
+
+// As with the tenth of many boards: each gets its firmware in turn.
+TEST_F(Outage, ATestGoesOnWhoseBoardIsStillBeingSetUp)
+{
+    putFirmware(3);
+    begin(0, 2, {near, far});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(near, PowerFail) && reaches(far, PowerFail));
+    setSupplyFails(0, false);
+    reset(1);
+    trustMains();
+    EXPECT_TRUE(reaches(far, Active));
+}
+
+// The board that senses the mains gets its firmware behind another one, and tells of the failure until then.
+TEST_F(Outage, OneOfAMomentIsNotBeyondTheLimit)
+{
+    putFirmware(3);
+    begin(1, 2, {far});
+    setSupplyFails(1, true);
+    ASSERT_TRUE(reaches(far, PowerFail));
+    reset(0), reset(1);
+    setSupplyFails(1, false);
+    trustMains();
+    EXPECT_TRUE(reaches(far, Active));
 }
 
 } // namespace

@@ -158,6 +158,7 @@ TEST_F(PowerFailure, ATestThatCannotBeReloadedStaysSuspended)
     processEventsFor(std::chrono::milliseconds(300));
     EXPECT_EQ(std::tuple(tester.positions[5].Stat, runs(0), runs(5)), std::tuple(PowerFail, false, false));
     EXPECT_EQ(tester.countEvents(0, AllResumed), 0);
+    EXPECT_TRUE(eventually([&] { return tester.user.seen().join(u' ').contains("not resumed: 1, 6."); }));
 }
 
 TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)

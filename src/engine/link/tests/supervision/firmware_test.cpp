@@ -7,6 +7,7 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
 #include "engine/link/firmware/setup.h"
+#include "engine/link/firmware/setuptime.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files/paths.h"
 #include "platform/processes/library.h"
@@ -169,6 +170,20 @@ TEST_P(Download, OnlyRawEthernetIsPacedAndOneDownloadRunsAtATime)
     bench.downloadBoard = 5;
     link::DownloadFirmwareFiles(0);
     EXPECT_EQ(bench.countEvents(1, 1), 1);
+}
+
+// Or a board that is reset again and again would let cells start hours later.
+TEST_P(Download, AWaitLeavesOutOnlyTheFirstOfEachBoard)
+{
+    putImages(firmwareImage(newEnough));
+    link::SetUpTime setUpTime;
+    for (const bool isFirst : {true, false}) {
+        board.with([](simulator::Board &each) { each.reset(); });
+        link::DownloadFirmwareFiles(0);
+        EXPECT_EQ(setUpTime.isNow(), isFirst);
+        ASSERT_TRUE(bench.runUntil([] { return !link::isDownloadUnderWay(); }));
+        EXPECT_FALSE(setUpTime.isNow());
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, Download, testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet),
