@@ -9,6 +9,15 @@
 #include "engine/watchdogs/powerfail/powerfail.h"
 
 namespace engine::watchdogs {
+namespace {
+
+bool isAutoResumeDue(int channel)
+{
+    return isResumeDueAfterPowerFailure(channel) || isResumeDueAfterReset(channel)
+           || isResumeDueAfterProblem(channel);
+}
+
+} // namespace
 
 Subsystem subsystem()
 {
@@ -19,6 +28,7 @@ Subsystem subsystem()
                 calls.CheckPowerFailFlag = CheckPowerFailFlag;
                 calls.ProcessSafeties = ProcessSafeties;
                 calls.AuditRaiseFalseDataCount = AuditRaiseFalseDataCount;
+                calls.isAutoResumeDue = isAutoResumeDue;
                 calls.InitAudit = InitAudit;
                 calls.InitStackLight = InitStackLight;
                 calls.InitDownload = InitDownload;

@@ -3,6 +3,7 @@
 #include "boards/frame.h"
 #include "boards/setup/choices.h"
 #include "platform/files/inichange.h"
+#include "records/holdstest.h"
 #include "records/layouts.h"
 
 namespace calibration {
@@ -35,9 +36,10 @@ tl::expected<void, TimingRefusal> enterTiming(records::TVBBrdTypeStruct &board, 
 Result<void> updateStates(Tester &tester, int board, int last, bool comeBack)
 {
     for (const int channel : tester.channelsOf(board)) {
-        const ChannelState state = tester.PosData[channel].Stat;
+        const records::PositionData &position = tester.PosData[channel];
         const bool isActive = tester.ExtParams[channel].BrdPos <= last;
-        if (isActive != comeBack || isActive != (state == ChannelState::NotApplicable) || isTest(state))
+        if (isActive != comeBack || isActive != (position.Stat == ChannelState::NotApplicable)
+            || holdsTest(position))
             continue;
         const bool follows = tester.isCombined(channel) && tester.CombChans[channel].NumBlocked == 0;
         const ChannelState next = !isActive ? ChannelState::NotApplicable

@@ -3,6 +3,7 @@
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
 #include "platform/oneof.h"
+#include "records/holdstest.h"
 #include "records/layouts.h"
 
 namespace calibration {
@@ -17,18 +18,13 @@ T empty(int)
     return {};
 }
 
-} // namespace
-
-bool isTest(ChannelState state)
+bool mayRun(const records::PositionData &position)
 {
     using enum ChannelState;
-    return isOneOf(state, Active, Suspended, Problem, Start, PowerFail, ShutDown, Starting, Waiting, EDA);
+    return isOneOf(position.Stat, Active, Starting) || (position.Stat == NoController && holdsTest(position));
 }
 
-bool mayRun(ChannelState state)
-{
-    return isOneOf(state, ChannelState::Active, ChannelState::Starting);
-}
+} // namespace
 
 Result<QStringList> Tester::load(const Paths &where)
 {
@@ -124,7 +120,7 @@ bool Tester::holdsTest(int channel) const
         return true; // nobody knows
     while (channel > 0 && PosData[channel].Stat == ChannelState::Blocked)
         --channel;
-    return isTest(PosData[channel].Stat);
+    return records::holdsTest(PosData[channel]);
 }
 
 bool Tester::isCombined(int channel) const
@@ -138,9 +134,8 @@ bool Tester::isCombined(int channel) const
 
 bool Tester::mayPoll(int board) const
 {
-    return PosData.canBeWritten() && std::ranges::none_of(channelsOf(board), [&](int channel) {
-               return mayRun(PosData[channel].Stat);
-           });
+    return PosData.canBeWritten()
+           && std::ranges::none_of(channelsOf(board), [&](int channel) { return mayRun(PosData[channel]); });
 }
 
 ChannelRecords::ChannelRecords(const Tester &tester, int number) : m_systemType(tester.settings.SystemType)

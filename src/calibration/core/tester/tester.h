@@ -19,11 +19,6 @@ struct Paths {
     QString inSystem(const char *name) const { return SystemPath + u'\\' + name; }
 };
 
-// A test that runs or can be resumed. Whatever such a channel gets would end or spoil it.
-bool isTest(records::ChannelState state);
-// The board may have data points of such a test, which whoever polls it would lose.
-bool mayRun(records::ChannelState state);
-
 class Tester
 {
 public:
@@ -61,10 +56,11 @@ public:
     std::optional<int> channelAt(int board, int position) const;
     const records::BrdTypeStruct &boardTypeOf(int channel) const;
 
+    // Whatever such a channel gets would end or spoil its test, or drive a cell that waits to be taken out.
     // One that is blocked drives the cell of the channel that has taken it over.
     bool holdsTest(int channel) const;
     bool isCombined(int channel) const;
-    // Not with a channel on which a test may still run.
+    // Not with a channel on which a test may still run: whoever polls its board would lose its data points.
     bool mayPoll(int board) const;
 
 private:

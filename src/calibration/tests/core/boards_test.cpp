@@ -94,10 +94,14 @@ TEST_P(EverySystem, SwitchesOffWhatWasLeftOnAndSparesATest)
 
 TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
 {
-    for (const auto state : {ChannelState::Active, ChannelState::Suspended, ChannelState::ShutDown}) {
+    using enum ChannelState;
+    for (const auto state : {Active, Suspended, Completed, ShutDown, NoController}) {
         CalibrationBench bench;
-        bench.setState(1, state);
-        bench.setState(2, ChannelState::Blocked); // drives the cell of channel 2
+        must(bench.session->tester.PosData.change(
+            1, [&](records::PositionData &each) { each.Stat = state, each.HdrPtr = 1; }));
+        bench.setState(2, Blocked); // drives the cell of channel 2
+        bench.setState(3, NoController);
+        EXPECT_FALSE(bench.session->tester.holdsTest(3)) << "a free channel, out of reach with its board";
         Commands &commands = bench.session->commands;
         for (const int channel : {1, 2}) {
             EXPECT_FALSE(obeyed([&](auto done) { commands.stop(channel, done); }));
@@ -109,7 +113,8 @@ TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
         int orders = 0;
         for (int command = 0; command < 256; ++command)
             orders += bench.heard(quint8(command));
-        EXPECT_EQ(orders, state == ChannelState::Active ? 0 : 1) << int(state); // a poll is no order
+        const bool mayRun = state == Active || state == NoController;
+        EXPECT_EQ(orders, mayRun ? 0 : 1) << int(state); // a poll is no order
     }
 }
 

@@ -10,6 +10,8 @@ struct Watchdogs {
     bool (*ProcessSafeties)(int channel) = [](int) { return false; }; // whether it stopped the channel
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
     void (*showDoorCountdown)(const QString &text) = [](const QString &) {};
+    // The channel stands, and its test is to be resumed without anybody's doing.
+    bool (*isAutoResumeDue)(int channel) = [](int) { return false; };
     void (*InitAudit)() = [] {};
     void (*InitStackLight)() = [] {};
     // Whether it takes over the download of that board, and with it the front end's `downloadBoard`.

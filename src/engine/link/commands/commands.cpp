@@ -172,6 +172,11 @@ extern "C" void HoldStarts(qint16 held)
     base::guarded(StartPlace, [&] { base::arrays().startsAreHeld = held; });
 }
 
+extern "C" quint8 GoesOnUnlessStopped(qint32 channel)
+{
+    return base::guarded(StopPlace, false, [&] { return goesOnUnlessStopped(wordOf(channel)); });
+}
+
 extern "C" void ChStartDLL(qint32 channel)
 {
     base::guarded(StartPlace, [&] { startChannel(wordOf(channel)); });

@@ -2,6 +2,7 @@
 
 #include "engine/api/base.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
@@ -79,6 +80,12 @@ bool mayRunOutOfReach(int channel)
 {
     return base::shared().positions[channel].Stat == records::ChannelState::NoController
            && runs(modeOf(base::shared().status[channel])) && !mustStand(channel);
+}
+
+bool goesOnUnlessStopped(int channel)
+{
+    return runsOrWillRun(channel) || mayRunOutOfReach(channel) || isDrivenRemotely(channel)
+           || (neighbours::watchdogs().isAutoResumeDue(channel) && !mustStand(channel));
 }
 
 } // namespace engine::link

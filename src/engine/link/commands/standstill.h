@@ -25,5 +25,8 @@ bool isDrivenRemotely(int channel);
 bool mayDriveItsCell(int channel);
 // Whether a test ran there when its board went out of reach. It may run on, or begin anew after a reset.
 bool mayRunOutOfReach(int channel);
+// All of these, and a test that stands but will be resumed automatically. Whoever stops all that goes on asks
+// this, and SuspendFRAStep for what is with an analyzer.
+bool goesOnUnlessStopped(int channel);
 
 } // namespace engine::link

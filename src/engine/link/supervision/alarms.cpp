@@ -14,6 +14,7 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/measurements.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "records/vocabulary.h"
@@ -54,7 +55,7 @@ void suspendForAlarm(int channel)
     const ChannelState Stat = shared().positions[channel].Stat;
     if (Stat == ChannelState::EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
-    } else if (runsOrWillRun(channel) || mayRunOutOfReach(channel) || isDrivenRemotely(channel)) {
+    } else if (goesOnUnlessStopped(channel)) {
         stopChannel(channel, true, false);
         base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                               .SysEventID = channelSuspendedEvent,
@@ -141,19 +142,20 @@ void announce(Alarms alarms)
         announce("      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
 }
 
-// Boards out of reach come last, and one that is being set up: nobody else's stop waits for their answers,
-// nor does the operator.
+// Tests that stand and wait for a resume come last, as do boards out of reach and one that is being set up:
+// nobody else's stop waits for them, nor does the operator.
 void suspendAll(Alarms alarms)
 {
     std::vector<int> channels(base::channelCount());
     std::iota(channels.begin(), channels.end(), 0);
-    const auto outOfReach = std::ranges::stable_partition(channels, [](int channel) {
-        return !mayRunOutOfReach(channel) && !hearsOnlyItsSetUp(boardNumberOf(channel));
+    const auto canWait = std::ranges::stable_partition(channels, [](int channel) {
+        return !isOneOf(shared().positions[channel].Stat, ChannelState::PowerFail, ChannelState::Problem)
+               && !mayRunOutOfReach(channel) && !hearsOnlyItsSetUp(boardNumberOf(channel));
     });
-    std::for_each(channels.begin(), outOfReach.begin(), suspendForAlarm);
-    if (!outOfReach.empty())
+    std::for_each(channels.begin(), canWait.begin(), suspendForAlarm);
+    if (!canWait.empty())
         announce(alarms);
-    std::ranges::for_each(outOfReach, suspendForAlarm);
+    std::ranges::for_each(canWait, suspendForAlarm);
 }
 
 } // namespace

@@ -127,6 +127,11 @@ void auditTick()
         state->guard.run(tick);
 }
 
+bool isResumeDueAfterProblem(int channel)
+{
+    return state->channels.isResumeDue(channel);
+}
+
 void AuditRaiseFalseDataCount(int channel)
 {
     state->channels.raiseFalseDataCount(channel);

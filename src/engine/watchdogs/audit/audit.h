@@ -11,6 +11,8 @@ Unit &auditUnit();
 void InitAudit(); // starts its timer
 void auditTick();
 
+// The channel's board has lost control of its current, and the next look at it resumes its test.
+bool isResumeDueAfterProblem(int channel);
 // The board has reported a running channel as free.
 void AuditRaiseFalseDataCount(int channel);
 

@@ -46,6 +46,15 @@ constexpr quint64 settledAfterMs = 60'000;
 constexpr int pollsBeforeReset = 101;
 constexpr qint16 pollCaller = 2;
 
+// The only problem that passes by itself.
+bool hasLostCurrentControl(int channel)
+{
+    return stateOf(channel) == Problem
+           && shared().status[channel].RF2 == records::StopReason::LostCurrentControl
+           && settings().SystemType == 1 && !link::mustStand(channel)
+           && !base::ActiveDataFileMask(channel).isEmpty();
+}
+
 bool waitsAfterAnalyzerProblem(int channel)
 {
     constexpr int waiting = 5;
@@ -122,17 +131,21 @@ void ChannelAudit::AutoResumeChannels()
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         TAuditChannelData &data = m_channels[channel];
         if (stateOf(channel) == Problem) {
-            if (shared().status[channel].RF2 == records::StopReason::LostCurrentControl
-                && settings().SystemType == 1 && !link::mustStand(channel)
-                && !base::ActiveDataFileMask(channel).isEmpty())
-                resumeAtMost(channel, 1, [](int which) { ResumePosDLL(which, 0); });
+            if (hasLostCurrentControl(channel))
+                resumeAtMost(channel, mostResumes, [](int which) { ResumePosDLL(which, 0); });
         } else if (stateOf(channel) == EDA) {
             if (waitsAfterAnalyzerProblem(channel))
-                resumeAtMost(channel, 3, neighbours::instruments().ResumeFRA);
+                resumeAtMost(channel, mostResumesOfMeasurement, neighbours::instruments().ResumeFRA);
         } else if (stateOf(channel) < Active || base::GetTickCount64ms() - data.LastResume > settledAfterMs) {
             data.resumeCount = 0;
         }
     }
+}
+
+bool ChannelAudit::isResumeDue(int channel) const
+{
+    return m_channels.has(channel) && m_channels[channel].resumeCount < mostResumes
+           && hasLostCurrentControl(channel);
 }
 
 void ChannelAudit::resumeAtMost(int channel, int times, void (*resume)(int))

@@ -20,11 +20,14 @@ public:
     void stopSomeIdleChannels();
 
     void AutoResumeChannels();
+    bool isResumeDue(int channel) const;
 
     // System type 5: an idle channel whose relays stay switched.
     void CheckStuckR950Ports(int board);
 
 private:
+    static constexpr int mostResumes = 1, mostResumesOfMeasurement = 3;
+
     struct TAuditChannelData {
         int ResetCount = 0;
         bool isStopDue = false;

@@ -150,6 +150,15 @@ bool ProceedDownload()
     return state->BrdNum.has_value();
 }
 
+bool isResumeDueAfterReset(int channel)
+{
+    const bool isBeingReset =
+        state->BrdNum == link::boardNumberOf(channel) && base::settings().AutoResumeAfterBoardReset == 1;
+    return (isBeingReset || state->ChansToResume.contains(channel)) && wasInterrupted(channel)
+           && link::isOneOf(shared().positions[channel].Stat, ChannelState::Problem,
+                            ChannelState::NoController);
+}
+
 void downloadResumeTick()
 {
     if (!link::isPolling()) // the load of a resume keeps the boards polled

@@ -12,6 +12,8 @@ bool InitDownload(int board);
 // Sends the next block if it is due. False when no download of this kind is running.
 bool ProceedDownload();
 
+// A reset of its board has interrupted the channel's test, which is to go on once the board has everything.
+bool isResumeDueAfterReset(int channel);
 // Every second after a download: resumes one of the tests that the board's reset has interrupted.
 void downloadResumeTick();
 

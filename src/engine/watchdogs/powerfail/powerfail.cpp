@@ -213,6 +213,12 @@ PowerState PFState()
     return state->PFState;
 }
 
+bool isResumeDueAfterPowerFailure(int channel)
+{
+    return state->suspension.willResume(channel)
+           && shared().positions[channel].Stat == records::ChannelState::PowerFail;
+}
+
 void CheckPowerFailFlag(int channel)
 {
     if (state->PFState != Idle)

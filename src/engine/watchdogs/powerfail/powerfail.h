@@ -10,6 +10,8 @@ enum class PowerState { Idle = 0, Delaying = 10, Suspended = 20, ShutDown = 30 }
 
 Unit &powerFailUnit();
 PowerState PFState();
+// The channel's test was suspended for a failure, and is to go on behind it.
+bool isResumeDueAfterPowerFailure(int channel);
 
 // The channel's status has reported the failure.
 void CheckPowerFailFlag(int channel);

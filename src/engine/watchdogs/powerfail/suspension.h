@@ -18,6 +18,7 @@ public:
     // Every running channel: those that charge first, and across the boards before along them.
     // Whether there was any.
     bool suspendRunning(bool markForResume);
+    bool willResume(int channel) const { return m_marked.contains(channel); }
     void forget() { m_marked.clear(); }
 
     void beginResume();

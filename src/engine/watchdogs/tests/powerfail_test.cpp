@@ -1,4 +1,5 @@
 #include "engine/library/linkedengine.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/watchdogs/firmware/paceddownload.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
@@ -121,6 +122,23 @@ TEST_F(PowerFailure, ATestThatIsSuspendedDuringTheOutageStaysSo)
     EXPECT_TRUE(runs(0) && !runs(5));
 }
 
+TEST_F(PowerFailure, AnAlarmDuringTheOutageHoldsItsTests)
+{
+    constexpr int allIsWell = 3 << 24;
+    begin(0, 60);
+    board->with([](Board &each) { each.hasAlarmInputs = true; });
+    ASSERT_TRUE(eventually([&] { return (tester.status[0].cycle & allIsWell) == allIsWell; }));
+    tester.settings.Interlock_Smoke_detect = records::wordTrue;
+    supply(true);
+    board->with([](Board &each) { each.interlockOpen = true; });
+    ASSERT_TRUE(eventually([&] { return engine::link::mustStand(0) && engine::link::mustStand(5); }));
+    board->with([](Board &each) { each.interlockOpen = false; });
+    supply(false);
+    tickUntil(PowerState::Idle);
+    ASSERT_TRUE(tester.reaches(0, Suspended) && tester.reaches(5, Suspended));
+    EXPECT_FALSE(runs(0) || runs(5));
+}
+
 INSTANTIATE_TEST_SUITE_P(, PowerFailure, testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet));
 
 TEST_F(PowerFailure, BeyondTheLimitNothingIsResumedAndALateStarterIsSuspendedToo)
@@ -180,6 +198,21 @@ TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)
     EXPECT_EQ(resumes, 0);
     EXPECT_TRUE(runs(0) && runs(5));
     EXPECT_EQ(tester.downloadBoard, -1);
+}
+
+// It is resumed as the last one, a second after the other.
+TEST_F(PowerFailure, ATestThatWaitsForItsResumeBehindAResetCanBeStopped)
+{
+    tester.settings.AutoResumeAfterBoardReset = 1;
+    begin(0, 60, Bench::Transport::Ethernet);
+    board->with([](Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually(
+        [&] { return tester.positions[5].Stat == Problem && engine::link::goesOnUnlessStopped(5); }));
+    tester.engine->ChStopDLL(5, records::wordTrue, 0);
+    EXPECT_FALSE(engine::link::goesOnUnlessStopped(5));
+    ASSERT_TRUE(tester.reaches(0, Active));
+    processEventsFor(std::chrono::milliseconds(1500));
+    EXPECT_FALSE(runs(5));
 }
 
 } // namespace

@@ -38,9 +38,9 @@ constexpr records::u8 pausedCode = 17; // RF2
 
 std::optional<ChannelRange> lastRange;
 
-bool runsOrWillRun(int channel)
+bool goesOn(int channel)
 {
-    return platform::isOneOf(stateOf(channel), Active, Waiting, EDA, Start, Starting, SMBRefresh);
+    return stateOf(channel) == EDA || dll::GoesOnUnlessStopped(channel);
 }
 
 bool isResumable(int channel)
@@ -71,7 +71,7 @@ void suspendRange()
         return alert("The range must be a valid channel number.Channel  0 was entered");
     RightsOfCommand rights(right);
     for (int channel = range->first; channel <= range->last; ++channel) {
-        if (runsOrWillRun(channel) && rights.IsAllowed(channel))
+        if (goesOn(channel) && rights.IsAllowed(channel))
             suspendChannel(channel);
         platform::processPendingEvents();
     }

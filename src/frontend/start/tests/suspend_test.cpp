@@ -92,6 +92,15 @@ TEST_F(Selection, EachStateGetsItsOwnCommand)
     suspend("AllAct");
     EXPECT_THAT(commands.mid(0, 3), ElementsAre("stop 0", "FRA 1", "stop 2"));
     EXPECT_EQ(lab.countEvents(7, 2), 3) << "the engine logs none for an idle channel";
+
+    // Out of reach, with a charging cell and without a test
+    state().positions[2].Stat = state().positions[3].Stat = NoController;
+    state().status[2].RF1 = records::u8(records::Mode::Charge);
+    state().positions[4].Stat = Completed;
+    commands.clear();
+    willType({"1", "8"});
+    suspend("range");
+    EXPECT_THAT(commands, ElementsAre("stop 0", "FRA 1", "stop 2"));
 }
 
 TEST_F(Selection, ManyChannelsAreLeftToTheEngineToResumeTogether)

@@ -108,6 +108,8 @@ void Shutdown::stopTests()
     guarded(shutdownPlace, [this] {
         holdStarts(true);
         stopSweep(shutdownRule, [this](int channel) {
+            if (stateOf(channel) == NoController) // can't be heard to stop
+                return;
             m_stopped.insert(channel);
             const bool measures = records::modeOf(state().status[channel]) == records::Mode::NeedsPc;
             DelaySeconds(measures ? analyzerStopSeconds : passSeconds);

@@ -4,6 +4,7 @@
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/oneof.h"
+#include "records/holdstest.h"
 
 #include <numeric>
 
@@ -11,6 +12,7 @@ namespace frontend {
 namespace {
 
 using platform::isOneOf;
+using records::VBPositionData;
 using enum records::ChannelState;
 
 constexpr int sweepPlace = 700;
@@ -18,26 +20,28 @@ constexpr int sweepPlace = 700;
 } // namespace
 
 const SweepRule emergencyRule = {
-    .stops = [](ChannelState) { return true; },
+    .stops = [](const VBPositionData &) { return true; },
     .shutsDown = [](ChannelState state) { return isOneOf(state, Active, Suspended, Problem, Waiting); }};
 
-// A channel that is Starting may run already.
+// A channel that is Starting may run already, and the test of a lost board would go on in the next run of the
+// program.
 const SweepRule shutdownRule = {
     .stops =
-        [](ChannelState state) {
-            return isOneOf(state, Active, EDA, Waiting, Starting, SMBRefresh, RemoteMaintenance);
+        [](const VBPositionData &position) {
+            return isOneOf(position.Stat, Active, EDA, Waiting, Starting, SMBRefresh, RemoteMaintenance)
+                   || (position.Stat == NoController && holdsTest(position));
         },
     .shutsDown = [](ChannelState state) { return isOneOf(state, Active, EDA, Waiting); }};
 
 // The next run of the program would start the ones, and a partner program may have driven the others again.
 const SweepRule lastRule = {
-    .stops = [](ChannelState state) { return isOneOf(state, Start, RemoteMaintenance); },
+    .stops = [](const VBPositionData &position) { return isOneOf(position.Stat, Start, RemoteMaintenance); },
     .shutsDown = [](ChannelState) { return false; }};
 
 bool stopByRule(int channel, const SweepRule &rule)
 {
     const ChannelState found = stateOf(channel);
-    if (!rule.stops(found))
+    if (!rule.stops(state().positions[channel]))
         return false;
     if (rule.shutsDown(found))
         changeState(channel, ShutDown);

@@ -7,9 +7,9 @@
 
 namespace frontend {
 
-// What a sweep does to a channel, by the state in which it finds it.
+// What a sweep does to a channel, by what it finds there.
 struct SweepRule {
-    bool (*stops)(records::ChannelState);
+    bool (*stops)(const records::VBPositionData &);
     bool (*shutsDown)(records::ChannelState); // its state becomes ShutDown
 };
 

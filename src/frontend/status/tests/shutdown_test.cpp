@@ -200,12 +200,14 @@ TEST(StopSweep, TakesLiveBoardsFirstAndGoesOnAfterAFailure)
         if (channel == 8)
             throw std::runtime_error("No link.");
     });
-    const std::map<int, ChannelState> states = {{0, Active},    {1, Suspended}, {2, Waiting},
-                                                {3, Completed}, {8, Active},    {9, EDA}};
+    const std::map<int, ChannelState> states = {{0, Active},       {1, Suspended},   {2, Waiting},
+                                                {3, Completed},    {8, Active},      {9, EDA},
+                                                {4, NoController}, {5, NoController}};
+    state().positions[4].HdrPtr = 1; // the other one is free, and lost with its board
 
     setStates(states);
     stopSweep(shutdownRule);
-    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(8, 0, 2));
+    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(8, 0, 2, 4));
     EXPECT_THAT(channelsIn(ShutDown), ElementsAre(0, 2, 8, 9));
 
     setStates(states);
