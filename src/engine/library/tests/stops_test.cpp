@@ -262,6 +262,22 @@ TEST_P(HighPower, AChannelIsStartedOnceAndStopsAlsoWhileItConnects)
     EXPECT_TRUE(eventually([&] { return modeIs(Mode::Suspended); }));
 }
 
+// The check of its relays takes no stop, and the board tells of no other state until it is over.
+TEST_P(HighPower, AStartThatIsStoppedWhileItConnectsIsCalledOff)
+{
+    boards[0].brdType = 0;
+    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 0.2);
+    switchOn();
+    start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {0});
+    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) > '0'; }));
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) == 0; }));
+    EXPECT_EQ(board.status(0).RF1, quint8(Mode::Idle)) << "it would be suspended if it had run";
+    EXPECT_EQ(positions[0].Stat, Suspended);
+    engine->ResumePosDLL(0, 0);
+    EXPECT_TRUE(reaches(0, Active));
+}
+
 TEST_P(HighPower, AResumeThatFindsAnotherChannelBeingStartedSaysSo)
 {
     addBoard();

@@ -162,8 +162,17 @@ void followEndOfProcedure(int channel, int RF2)
         completeTest(channel, RF2);
 }
 
+// It may have been in a pulse that takes no stop, or in the check of its relays.
+void stopIfNotDone(int channel)
+{
+    if (mustStand(channel) && !isStopPending(channel))
+        stopChannel(channel, false, false);
+}
+
 void followIdle(int channel, ChannelState state)
 {
+    if (T5STFLAG(channel) != 0) // it is connecting, and will run
+        stopIfNotDone(channel);
     // Stopped before its start, or its board has lost the test and gets it back with the resume.
     const bool hasTest = shared().positions[channel].HdrPtr != 0;
     if (state == Suspended && (mustStand(channel) || hasTest))
@@ -190,13 +199,6 @@ bool mustFollowLater(int channel, Mode mode)
     return (isPolling() || boardNumberOf(channel) == *shared().downloadBoard)
            && (isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc, Mode::EndOfProcedure)
                || isLineDue(shared().positions[channel]));
-}
-
-// It may have been in a pulse that takes no stop.
-void stopIfNotDone(int channel)
-{
-    if (mustStand(channel) && !isStopPending(channel))
-        stopChannel(channel, false, false);
 }
 
 // Behind an outage or an order to go on: its board may have moved on before that, and would be set back. The
