@@ -299,4 +299,28 @@ TEST_P(HighPower, AResumeThatFindsAnotherChannelBeingStartedSaysSo)
 
 INSTANTIATE_TEST_SUITE_P(, HighPower, testing::Values(4, 5));
 
+TEST(HighPowerBoards, OneThatDiesAtAStartHoldsUpNoOther)
+{
+    constexpr int other = 8;
+    Tester tester({.systemType = 5, .channels = 16});
+    tester.boards[0].brdType = tester.boards[1].brdType = 0;
+    simulator::SimulatedBoard &dying = tester.addBoard(Bench::Transport::Udp, 0.2);
+    tester.addBoard();
+    tester.switchOn();
+    const std::vector steps{rest().end("StepTime", " = ", "1:0:0", "002"), endStep()};
+    tester.start(steps, {0});
+    ASSERT_TRUE(eventually([&] { return tester.engine->T5STFLAG(0) > '0'; }));
+    dying.setFaults({.silent = true});
+    ASSERT_TRUE(eventually([&] { return tester.engine->BoardStatusFailed(0) != 0; }));
+
+    tester.start(steps, {other});
+    ASSERT_TRUE(tester.reaches(other, Active)) << tester.user.seen().join(' ').toStdString();
+    tester.engine->ChStopDLL(other, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(other, Suspended));
+    tester.engine->ResumePosDLL(other, 0);
+    EXPECT_TRUE(tester.reaches(other, Active));
+    dying.setFaults({});
+    EXPECT_TRUE(tester.reaches(0, Active));
+}
+
 } // namespace

@@ -7,6 +7,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
@@ -97,6 +98,17 @@ bool pollUntil(int board, Outcome wanted)
         if (SendBoardMessage(poll, {.TimeOutMS = timeOutMs}) == wanted)
             return true;
         pollDueBoards();
+    }
+    return false;
+}
+
+// On system types 4 and 5. A board that is down would keep all others from starting until it is back.
+bool isAnother(int channel, const auto &isMeant)
+{
+    for (int other = 0; isHighPowerSystem() && other < base::channelCount(); ++other) {
+        if (other != channel && base::stateOf(other) != ChannelState::Blocked && isMeant(other)
+            && BoardLinkState(boardNumberOf(other)) != 0)
+            return true;
     }
     return false;
 }
@@ -331,24 +343,21 @@ void ResetAndReloadBoard(int board)
 // The front end calls it, but no board needs anything done at that point.
 extern "C" void ResetR950onStart() {}
 
+bool isAnotherConnecting(int channel)
+{
+    return isAnother(channel, isHeldByController);
+}
+
 bool isAnotherBeingStarted(int channel)
 {
-    for (int other = 0; isHighPowerSystem() && other < base::channelCount(); ++other) {
-        const ChannelState state = base::shared().positions[other].Stat;
-        if (other != channel && state != ChannelState::Blocked
-            && (isHeldByController(other) || state == ChannelState::Starting))
-            return true;
-    }
-    return false;
+    return isAnotherConnecting(channel)
+           || isAnother(channel, [](int other) { return base::stateOf(other) == ChannelState::Starting; });
 }
 
 bool FindOtherActiveChannel(int channel)
 {
-    for (int other = 0; isHighPowerSystem() && other < base::channelCount(); ++other) {
-        if (other != channel && base::shared().positions[other].Stat == ChannelState::Start)
-            return false;
-    }
-    return !isAnotherBeingStarted(channel);
+    return !isAnotherBeingStarted(channel)
+           && !isAnother(channel, [](int other) { return base::stateOf(other) == ChannelState::Start; });
 }
 
 } // namespace engine::link

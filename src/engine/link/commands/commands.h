@@ -65,8 +65,10 @@ bool SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 
 // Sends the firmware only to a board whose loader has asked for it.
 void ResetAndReloadBoard(int board);
 
-// System types 4 and 5 start one channel at a time. True while that is another one.
+// System types 4 and 5 start one channel at a time. True while that is another one, on a board that answers.
 bool isAnotherBeingStarted(int channel);
+// True while that one has had its start command, and its controller checks its relays.
+bool isAnotherConnecting(int channel);
 // False when the channel must wait for another one that is being started, or is about to be.
 bool FindOtherActiveChannel(int channel);
 

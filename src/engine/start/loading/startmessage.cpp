@@ -400,10 +400,12 @@ void sendStart(int channel, DueStart start)
         link::restBoard(link::boardNumberOf(channel), restAfterStart);
 }
 
-// A high-power channel needs a while for its relays and capacitors.
+// A high-power channel needs a while for its relays and capacitors. While its board was down, another one may
+// have taken its turn.
 bool canRepeat(int channel, const DueStart &start)
 {
-    return base::GetTickCount64ms() >= start.repeatMs && isBoardInReach(channel) && T5STFLAG(channel) == 0;
+    return base::GetTickCount64ms() >= start.repeatMs && isBoardInReach(channel) && T5STFLAG(channel) == 0
+           && !link::isAnotherConnecting(channel);
 }
 
 // Meanwhile an operator may have stopped it, and the loss of its board have taken that state away.
