@@ -215,8 +215,7 @@ PowerState PFState()
 
 bool isResumeDueAfterPowerFailure(int channel)
 {
-    return state->suspension.willResume(channel)
-           && shared().positions[channel].Stat == records::ChannelState::PowerFail;
+    return state->suspension.willResume(channel);
 }
 
 void CheckPowerFailFlag(int channel)

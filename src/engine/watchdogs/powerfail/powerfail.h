@@ -10,7 +10,7 @@ enum class PowerState { Idle = 0, Delaying = 10, Suspended = 20, ShutDown = 30 }
 
 Unit &powerFailUnit();
 PowerState PFState();
-// The channel's test was suspended for a failure, and is to go on behind it.
+// The channel stands because of a failure, and its test is to go on behind it.
 bool isResumeDueAfterPowerFailure(int channel);
 
 // The channel's status has reported the failure.

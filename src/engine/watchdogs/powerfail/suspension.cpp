@@ -1,5 +1,6 @@
 #include "engine/watchdogs/powerfail/suspension.h"
 
+#include "engine/api/start.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
@@ -12,6 +13,8 @@
 #include "engine/start/channel/resume.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/watchdogs/events.h"
+
+#include <QScopedValueRollback>
 
 namespace engine::watchdogs {
 namespace {
@@ -70,9 +73,28 @@ void stopIfDrivenRemotely(int channel)
     }
 }
 
+// It waits for its chamber or an analyzer, or is out of reach. It needs a resume only when its board has lost
+// its memory.
+bool isLeftRunning(int channel)
+{
+    return link::isOneOf(shared().positions[channel].Stat, Waiting, EDA) || link::mayRunOutOfReach(channel);
+}
+
+bool wasReset(int channel)
+{
+    const records::VBchInfoType &status = shared().status[channel];
+    return link::modeOf(status) == link::Mode::Problem
+           && link::isOneOf(status.RF2, records::StopReason::BoardResetRecorded,
+                            records::StopReason::BoardReset);
+}
+
 // A channel that is not resumed keeps its state, for the operator to see.
 bool resume(int channel)
 {
+    if (shared().positions[channel].Stat == Problem) {
+        ResumePosDLL(channel, 0);
+        return shared().positions[channel].Stat != Problem;
+    }
     if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel))
         return false;
     base::publishState(channel, Starting, base::Stored::Later); // from where it follows its board again
@@ -105,18 +127,32 @@ bool Suspension::suspendRunning(bool markForResume)
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (shared().positions[channel].Stat == Active)
             running.push_back(channel);
+        else if (markForResume && isLeftRunning(channel))
+            mark(channel);
     }
     std::ranges::stable_sort(running, {}, urgencyOf);
     for (const int channel : running) {
-        if (markForResume && !link::mustStand(channel)) { // that one was to stop for another reason
-            m_marked.insert(channel);
-            m_leftBehind.erase(channel);
-        }
+        if (markForResume)
+            mark(channel);
         suspend(channel);
     }
     for (int channel = 0; channel < base::channelCount(); ++channel)
         stopIfDrivenRemotely(channel);
     return !running.empty();
+}
+
+bool Suspension::willResume(int channel) const
+{
+    return (m_marked.contains(channel) || m_resuming == channel)
+           && (shared().positions[channel].Stat == PowerFail || wasReset(channel));
+}
+
+void Suspension::mark(int channel)
+{
+    if (link::mustStand(channel)) // for another reason
+        return;
+    m_marked.insert(channel);
+    m_leftBehind.erase(channel);
 }
 
 void Suspension::beginResume()
@@ -137,20 +173,35 @@ bool Suspension::isReady(int channel)
            && isBoardBack(channel) && hasStopped(channel);
 }
 
+Suspension::Next Suspension::nextFor(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    if (link::mustStand(channel)) {
+        if (position.Stat == PowerFail)
+            base::publishState(channel, Suspended);
+        return Next::Nothing;
+    }
+    const bool isYetToBeSuspended = position.Flags & records::powerFailurePendingFlag;
+    if (position.Stat != PowerFail && position.Stat != NoController && !isYetToBeSuspended
+        && isBoardBack(channel) && !wasReset(channel))
+        return Next::Nothing;
+    const bool stands = link::isOneOf(position.Stat, PowerFail, Problem);
+    return stands && isReady(channel) && !hasPowerFailed() ? Next::Resume : Next::Wait;
+}
+
 bool Suspension::resumeSome()
 {
     int resumed = 0;
     // The waits poll, and a new failure that they bring changes the marks.
     for (const int channel : std::set(m_marked)) {
-        if (shared().positions[channel].Stat == PowerFail && link::mustStand(channel))
-            base::publishState(channel, Suspended);
-        const bool waits = shared().positions[channel].Stat == PowerFail;
-        if (resumed == resumesPerTick || (waits && (!isReady(channel) || hasPowerFailed())))
+        const Next next = resumed < resumesPerTick ? nextFor(channel) : Next::Wait;
+        if (next == Next::Wait)
             continue;
         m_marked.erase(channel);
-        if (waits && !resume(channel))
+        const QScopedValueRollback resuming(m_resuming, std::optional(channel));
+        if (next == Next::Resume && !resume(channel))
             m_leftBehind.insert(channel);
-        resumed += waits;
+        resumed += next == Next::Resume;
     }
     if (m_patience.isOver() && resumed == 0 && !hasPowerFailed())
         m_leftBehind.merge(std::exchange(m_marked, {}));

@@ -11,14 +11,15 @@ namespace engine::watchdogs {
 // By the latest status of the boards that sense it; one that has fallen silent since still counts.
 bool hasPowerFailed();
 
-// The channels that a power failure has suspended, until each is running again or has to stay as it is.
+// The tests that a power failure has suspended or met while they waited, until each is running again or has
+// to stay as it is.
 class Suspension
 {
 public:
     // Every running channel: those that charge first, and across the boards before along them.
     // Whether there was any.
     bool suspendRunning(bool markForResume);
-    bool willResume(int channel) const { return m_marked.contains(channel); }
+    bool willResume(int channel) const;
     void forget() { m_marked.clear(); }
 
     void beginResume();
@@ -28,9 +29,14 @@ public:
     std::set<int> takeLeftBehind() { return std::exchange(m_leftBehind, {}); }
 
 private:
+    enum class Next { Wait, Resume, Nothing };
+
+    void mark(int channel);
     bool isReady(int channel);
+    Next nextFor(int channel);
 
     std::set<int> m_marked;
+    std::optional<int> m_resuming;
     std::map<int, link::ContactWait> m_contacts; // by board
     link::Patience m_patience{0};
     std::set<int> m_leftBehind;

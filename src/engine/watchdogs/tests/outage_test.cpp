@@ -1,4 +1,5 @@
 #include "engine/library/linkedengine.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "testing/bench/tester.h"
@@ -105,6 +106,27 @@ TEST_F(Outage, OneOfAMomentIsNotBeyondTheLimit)
     setSupplyFails(1, false);
     trustMains();
     EXPECT_TRUE(reaches(far, Active));
+}
+
+// One waits for the slower cells of its chamber, and the board of the other was already out of reach.
+TEST_F(Outage, TestsThatWereNotSuspendedAreBackBehindIt)
+{
+    constexpr int waiting = 0;
+    putFirmware(1);
+    begin(0, 60, {near, far});
+    start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), endStep()}, {waiting});
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(waiting, Waiting) && reaches(far, NoController));
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(near, PowerFail));
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    ASSERT_TRUE(reaches(far, Problem));
+    EXPECT_TRUE(engine::link::goesOnUnlessStopped(far)) << "an alarm would let it start";
+    setSupplyFails(0, false);
+    reset(0);
+    trustMains();
+    EXPECT_TRUE(reaches(near, Active) && reaches(waiting, Waiting) && reaches(far, Active));
 }
 
 } // namespace
