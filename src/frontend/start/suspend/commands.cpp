@@ -98,14 +98,13 @@ void resumeSelected(int channel)
         ResumeChannel(channel);
 }
 
-void resumeRange()
+void resumeRange(const ChannelRange &range)
 {
-    const std::optional<ChannelRange> range = std::exchange(lastRange, {});
-    if (!range)
-        return;
+    if (lastRange == range)
+        lastRange.reset();
     const QScopedValueRollback together(state().BatchResume, true);
     RightsOfCommand rights(right);
-    for (int channel = range->first; channel <= range->last; ++channel) {
+    for (int channel = range.first; channel <= range.last; ++channel) {
         if (isResumable(channel) && rights.IsAllowed(channel))
             ResumeChannel(channel);
     }

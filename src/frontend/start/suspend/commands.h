@@ -14,7 +14,7 @@ void suspendAll();
 std::optional<ChannelRange> suspendedRange();
 
 void resumeSelected(int channel);
-void resumeRange();
+void resumeRange(const ChannelRange &range);
 void resumeAll();
 void resumeAfterPowerFailure(int channel);
 void resumeAllAfterPowerFailure();

@@ -105,7 +105,9 @@ void openResumeDialog(QWidget &mainWindow)
     };
     add(
         "Selected Channel", [channel] { resumeSelected(channel); }, Qt::blue, true);
-    add(rangeCaption(range), resumeRange, Qt::blue, resumesMany && range && range->first < range->last)
+    add(
+        rangeCaption(range), [range] { resumeRange(*range); }, Qt::blue,
+        resumesMany && range && range->first < range->last)
         ->setToolTip("The range that was suspended last");
     add("All Suspended or Shutdown", resumeAll, Qt::blue, resumesMany);
     dialog->content()->addSpacing(dialog->fontMetrics().height() / 2);

@@ -78,6 +78,29 @@ TEST_F(Selection, ARangeIsSuspendedAndResumedByTheNumbersOnTheScreen)
     EXPECT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 4; }));
 }
 
+// Without auxiliary boards the dialog can stay open while another range is suspended.
+TEST_F(Selection, TheRangeThatTheDialogNamesIsResumed)
+{
+    lab.bind();
+    std::vector<int> resumed;
+    const StandIn stopping(dll::ChStopDLL,
+                           [](int channel, int, int) { state().positions[channel].Stat = Suspended; });
+    const StandIn resuming(dll::ResumePosDLL, [&](int channel, int) { resumed.push_back(channel); });
+    for (records::VBPositionData &position : state().positions)
+        position.Stat = Active;
+    willType({"1", "2"});
+    suspend("range");
+    openResumeDialog(mainWindow);
+    willType({"5", "6"});
+    suspend("range");
+
+    test::click(*openWindow("selResume"), "opRes1");
+    test::click(*openWindow("selResume"), "Command1");
+    EXPECT_THAT(std::exchange(resumed, {}), ElementsAre(0, 1));
+    resume("opRes1");
+    EXPECT_THAT(resumed, ElementsAre(4, 5)) << "the other range is still offered";
+}
+
 TEST_F(Selection, EachStateGetsItsOwnCommand)
 {
     lab.bind();
