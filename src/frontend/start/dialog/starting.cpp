@@ -115,7 +115,8 @@ bool Initialize2::admitsLatecomers(const StartEntries &entries)
 {
     std::set<int> channels = channelsStartedBy(entries);
     std::erase_if(channels, [this](int channel) { return m_admitted.contains(channel); });
-    const Result<void> allowed = checkStartRights(channels);
+    const Result<void> allowed =
+        checkCanPosition(entries).and_then([&] { return checkStartRights(channels); });
     if (allowed)
         m_admitted.merge(channels);
     else

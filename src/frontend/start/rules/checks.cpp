@@ -4,6 +4,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/folders.h"
 #include "frontend/start/rules/pagechecks.h"
+#include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/state/state.h"
@@ -140,6 +141,17 @@ tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const Arc
                 .and_then([&] { return checkCycles(entries.options); })
                 .map([&] { return procedures.first(); });
         });
+}
+
+Result<void> checkCanPosition(const StartEntries &entries)
+{
+    const std::size_t count = channelsStartedBy(entries).size();
+    if (entries.options.canPosition >= 0 && count > 1)
+        return failure(
+            QString("The CAN position is for one channel, but %1 are marked. Unmark the others, or "
+                    "start without a CAN position.")
+                .arg(count));
+    return {};
 }
 
 bool lacksCanProfile(const StartEntries &entries)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frontend/start/rules/entries.h"
+#include "platform/result.h"
 
 #include <QStringList>
 
@@ -26,6 +27,10 @@ using ArchiveSearch = std::function<QStringList(const QString &mask)>;
 
 // Every check of a start or jump, in their order. The procedure to start: for a regime, its first.
 tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const ArchiveSearch &search);
+
+// It is offered for one channel, but others may have been marked since: they would be tested by its battery's
+// data.
+Result<void> checkCanPosition(const StartEntries &entries);
 
 // Whether its steps wait for signals from a CAN bus that the test won't read.
 bool lacksCanProfile(const StartEntries &entries);

@@ -100,6 +100,25 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     EXPECT_THAT(told(), IsEmpty()) << "Enter is no Start";
 }
 
+// The main window's grid can be clicked meanwhile.
+TEST_F(StartDialog, ACanPositionIsForOneChannel)
+{
+    settings().CAN_Channels = settings().Advanced_Start_Screen = 1;
+    putFile(sample::rootPath + "\\CAN\\Pack.CAN", "");
+    open(2);
+    choose("QuickCheck.000");
+    state().positions[3].Stat = ChannelState::Selected;
+    click("StartBtn");
+    EXPECT_THAT(told(),
+                ElementsAre("The CAN position is for one channel, but 2 are marked. Unmark the others, or "
+                            "start without a CAN position."));
+    EXPECT_THAT(requests, IsEmpty());
+
+    click("AdvStartCheck"); // of the one that was marked first
+    click("StartBtn");
+    EXPECT_EQ(requests.at(0).CANpos, 0);
+}
+
 TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
 {
     settings().UseRegime = true;
