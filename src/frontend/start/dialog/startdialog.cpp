@@ -89,7 +89,6 @@ void Initialize2::connectParts()
     connect(m_procedures, &ProcedureList::chosenChanged, this, &Initialize2::procedureChanged);
     connect(m_procedures, &ProcedureList::rowChosen, m_page, &Page::procedureChosen);
     connect(m_general->AdvStartCheck, &QCheckBox::toggled, this, &Initialize2::showAdvancedPanel);
-    connect(m_general->opSMR, &QCheckBox::toggled, this, &Initialize2::offerAppend);
     connect(m_panel, &AdvancedPanel::pauseStepClicked, this, [this] {
         alert("You cannot jump to a Pause step");
         reject();
@@ -158,9 +157,11 @@ void Initialize2::chooseChannels(const StartOpening &opening)
     const bool isSingle = !m_jump && CountSelected() == 1;
     const int option = isSingle && m_page == m_general ? settings().Advanced_Start_Screen : 0;
     const bool offersAdvanced = option == Offered || option == Shown;
-    m_channel = offersAdvanced ? SelectedChan() : opening.channel;
+    const bool isSuspended = stateOf(opening.channel) == ChannelState::Suspended; // and may be the one meant
+    m_channel = offersAdvanced && !isSuspended ? SelectedChan() : opening.channel;
     m_itsTest = platform::trimmedText(state().positions[m_channel].DataFileName);
     state().CurrentChannel = m_channel;
+    m_general->nameSuspendedChannel(m_channel);
     m_panel->reset(isSingle ? SelectedChan() : opening.channel, m_jump);
     m_general->AdvStartCheck->setVisible(offersAdvanced);
     m_general->AdvStartCheck->setChecked(m_jump || option == Shown);
@@ -211,14 +212,9 @@ void Initialize2::procedureChanged(const QString &name)
     if (chambers && !name.isEmpty())
         chambers->setNeeded(settings().Environmental_Chamber > 0 && usesChamber(name));
     m_general->offerSuspendedStart(!isRegime(name));
-    offerAppend();
+    m_archive->offerAppend(!isRegime(name));
     m_panel->LoadAdvancedGrid(name);
     m_archive->restorePoint();
-}
-
-void Initialize2::offerAppend()
-{
-    m_archive->offerAppend(!isRegime(m_procedures->chosen()) && !m_general->opSMR->isChecked());
 }
 
 } // namespace frontend::start

@@ -39,7 +39,6 @@ private:
     void showAdvancedPanel(bool shown);
     void Center();
     void procedureChanged(const QString &name);
-    void offerAppend();
 
     void start();
     StartEntries entries() const;

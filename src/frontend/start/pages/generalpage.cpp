@@ -77,7 +77,12 @@ GeneralPage::GeneralPage(widgets::FieldChecks &checks) : Page("IniFrame_0_1_", "
     IgnoreLostSMBcheck = m_right->add({}, checkBox("IgnoreLostSMBcheck", "Ignore lost SMB"));
     CrateEdit->setMinimumWidth(fontMetrics().horizontalAdvance("0.000000"));
 
+    opSMR->setToolTip("The channel that was outlined when this window opened");
     connect(opSMR, &QCheckBox::toggled, this, &GeneralPage::suspendedStartChanged);
+    connect(AdvStartCheck, &QCheckBox::toggled, this, [this](bool on) {
+        if (on)
+            opSMR->setChecked(false);
+    });
     connect(CanPosCombo, &QComboBox::activated, this, [this](int index) {
         if (index == 0)
             CanProfCombo->setCurrentIndex(-1);
@@ -178,6 +183,14 @@ double GeneralPage::firingVoltage() const
     return numberIn(FiringVEdit->text());
 }
 
+void GeneralPage::nameSuspendedChannel(int channel)
+{
+    const bool isSuspended = stateOf(channel) == ChannelState::Suspended;
+    opSMR->setText(isSuspended ? QString("Start suspended channel %1").arg(shownNumber(channel))
+                               : "Start a suspended channel");
+    opSMR->setEnabled(isSuspended);
+}
+
 void GeneralPage::offerSuspendedStart(bool offered)
 {
     if (!offered)
@@ -226,6 +239,7 @@ void GeneralPage::suspendedStartChanged(bool on)
     showLocks();
     if (!on)
         return;
+    AdvStartCheck->setChecked(false);
     TestFileNameEdit->clearEditText();
     for (QLineEdit *field : {StartCycleEdit, CrateEdit, ParREdit, VDivHiREdit, VDivLoREdit})
         field->setText("0");

@@ -22,6 +22,8 @@ public:
     StartOptions options() const;
     double firingVoltage() const;
 
+    // The one that opSMR would start, if it is suspended.
+    void nameSuspendedChannel(int channel);
     // A regime can't take over a suspended channel.
     void offerSuspendedStart(bool offered);
     // The archived file that the test goes on in, and whose rates it keeps; empty for none.

@@ -26,6 +26,11 @@ Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &f
         return refusal(QString("Channel %1 has another test now. Close this window, and open it again to "
                                "change that one.")
                            .arg(shownNumber(entries.channel)));
+    if (entries.options.suspendedChannel && state().CurrentChannel != entries.channel)
+        return refusal(QString("Channel %1 would go on, but channel %2 is outlined now. Click channel %1, or "
+                               "close this window and open it again.")
+                           .arg(shownNumber(entries.channel))
+                           .arg(shownNumber(state().CurrentChannel)));
     const auto sharesChamber = [&](const auto &other) {
         return &other != &position && other.EVchamber == position.EVchamber;
     };

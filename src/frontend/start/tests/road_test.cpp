@@ -290,19 +290,30 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
     EXPECT_EQ(stateOf(channel), Active);
 }
 
-TEST_F(Road, ASuspendedChannelGoesOnWithTheChangedProcedure)
+// Another channel is marked, for which the dialog offers an advanced start.
+TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
 {
+    settings().Advanced_Start_Screen = 2;
     startWaiting();
     suspendChannel(channel);
     ASSERT_TRUE(lab.reaches(channel, Suspended));
     putWaiting("1.5");
+    state().positions[1].Stat = Selected;
     openWith({.channel = channel});
     choose(waitingProcedure + ".000");
     click("opSMR");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("WARNING! The intent"));
     EXPECT_FALSE(child(dialog(), "TestFileNameEdit").isEnabled() || shows("IgnoreLostSMBcheck"));
+    lookAt(dialog(), "suspended");
+    state().CurrentChannel = 2;
+    click("StartBtn");
+    EXPECT_THAT(told(),
+                ElementsAre("Channel 7 would go on, but channel 3 is outlined now. Click channel 7, or "
+                            "close this window and open it again."));
+    state().CurrentChannel = channel;
     click("StartBtn");
     runUntilCharging(1.5);
+    EXPECT_EQ(stateOf(1), Selected);
     EXPECT_EQ(FindActiveFile(channel), "Cell.007");
 }
 
