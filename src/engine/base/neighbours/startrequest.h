@@ -47,6 +47,7 @@ enum class StartResult : qint16 {
     InvalidName = 30,
     Unsupported = 31,
     FileFailure = 32,
+    Cancelled = 33, // by the operator, who needs no message
 };
 
 } // namespace engine

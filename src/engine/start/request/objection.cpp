@@ -33,7 +33,7 @@ void answerInRemoteFolder(int channel, const QString &text)
 
 StartResult ReportStartError(const StartRequest &request, const Objection &objection)
 {
-    if (request.silent)
+    if (request.silent || objection.code == StartResult::Cancelled)
         return objection.code;
     if (neighbours::remote().isServingRequest())
         link::ShowStatusText(objection.text);

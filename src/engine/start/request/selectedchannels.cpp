@@ -114,19 +114,23 @@ void takeFiles(const StartRequest &request, Test &test)
         test.calledFiles = presentCalledFiles(test.content);
 }
 
-// Nothing when the operator's answer is no mass.
-std::optional<float> massFor(const StartRequest &request)
+// The operator may call the start off instead.
+tl::expected<float, Objection> massFor(const StartRequest &request, int channel)
 {
     if (!request.RegimeProcName.isEmpty() || (request.UseSpecCap && request.silent))
         return 0;
     if (!request.UseSpecCap)
         return request.Mass > 0 ? request.Mass : 0;
-    const QString proposal = "1";
-    QString answer =
-        platform::askText("Specific capacity", "Enter Mass in grams for specific capacity", proposal)
-            .value_or(proposal);
-    const double mass = platform::parseFloat(answer.replace(u',', u'.')).value_or(-1);
-    return mass > 0 ? std::optional(float(mass)) : std::nullopt;
+    std::optional<QString> answer = platform::askText(
+        "Specific capacity",
+        QString("Enter Mass in grams for specific capacity of channel %1").arg(base::shownNumber(channel)),
+        "1");
+    if (!answer)
+        return objection(StartResult::Cancelled, {});
+    const double mass = platform::parseFloat(answer->replace(u',', u'.')).value_or(-1);
+    if (mass <= 0)
+        return objection(StartResult::InvalidEntry, "Invalid entry.");
+    return float(mass);
 }
 
 void enterTest(const StartRequest &request, const Test &test, int channel)
@@ -234,9 +238,9 @@ StartResult startSelectedChannels(const StartRequest &request)
             return ReportStartError(request,
                                     {StartResult::ChannelInUse,
                                      QString("Channel %1 is in use.").arg(base::shownNumber(channel))});
-        const std::optional<float> mass = massFor(request);
+        const tl::expected<float, Objection> mass = massFor(request, channel);
         if (!mass) {
-            result = ReportStartError(request, {StartResult::InvalidEntry, "Invalid entry."});
+            result = ReportStartError(request, mass.error());
             break;
         }
         // The tester went on while the operator was being asked.
@@ -246,6 +250,8 @@ StartResult startSelectedChannels(const StartRequest &request)
         prepared.push_back(channel);
         link::pollDueBoards();
     }
+    if (prepared.empty() && result == StartResult::Cancelled)
+        return result;
     if (prepared.empty())
         return ReportStartError(request,
                                 {StartResult::NoChannels, "No Channels were selected to be started."});

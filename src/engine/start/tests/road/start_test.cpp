@@ -267,6 +267,24 @@ TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
     EXPECT_EQ(bench.positions[2].Stat, Selected);
 }
 
+TEST_F(StartTest, CancelInTheQuestionForAMassEndsItWithoutAMessage)
+{
+    switchOn();
+    ordinary.UseSpecCap = true;
+    bench.user.willAnswer(platform::Button::Cancel);
+    EXPECT_EQ(request({1, 2}), StartResult::Cancelled);
+    EXPECT_EQ(bench.positions[1].Stat, Selected);
+
+    bench.user.willAnswer(platform::Button::Ok, "0.25");
+    bench.user.willAnswer(platform::Button::Cancel);
+    EXPECT_EQ(request({}), StartResult::Cancelled);
+    EXPECT_EQ(std::pair(bench.positions[1].Stat, bench.positions[2].Stat), std::pair(Start, Selected));
+    bench.sendStartMessages();
+    EXPECT_EQ(startsHeard(1), 1);
+    const QString question = "Enter Mass in grams for specific capacity of channel ";
+    EXPECT_THAT(bench.user.seen(), ElementsAre(question + "2", question + "2", question + "3"));
+}
+
 TEST_F(StartTest, LeavesAloneWhatIsSelectedWhileTheOperatorIsAskedForAMass)
 {
     switchOn();
