@@ -36,8 +36,11 @@ StartRequest requestFor(const StartEntries &entries, const QString &procedure)
 
     // A test that goes on keeps its own, and there the engine counts the CAN positions from 1.
     if (options.suspendedChannel || entries.advanced.JumpStart) {
-        request.VGain = state().positions[entries.channel].VGain;
-        request.CANpos = state().positions[entries.channel].CANpos;
+        const records::VBPositionData &position = state().positions[entries.channel];
+        request.VGain = position.VGain;
+        request.CANpos = position.CANpos;
+        if (position.EVchamber != 0)
+            request.ChamberNum = 0;
     }
     return request;
 }

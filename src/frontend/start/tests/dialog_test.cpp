@@ -234,6 +234,22 @@ TEST_F(StartDialog, PageFiveHasAChamberListOfItsOwnAndKeepsItsFields)
     EXPECT_EQ(textOf("LOTno5Edit"), "L1");
 }
 
+TEST_F(StartDialog, ASuspendedTestStaysInItsChamber)
+{
+    settings().Environmental_Chamber = 23;
+    putFile(sample::sysPath + "\\EVType23.ini", "[General_Settings]\r\nMaxChambers=2\r\n");
+    lab.putProcedure("Cold", {Step("EnvChmbr"), endStep()});
+    lab.bind();
+    state().positions[5].EVchamber = 1;
+    state().positions[5].Stat = ChannelState::Suspended;
+    openWith({.channel = 5});
+    choose("Cold.000");
+    ASSERT_EQ(textOf("EVCombo"), "Chamber  2") << "the only free one";
+    click("opSMR");
+    click("StartBtn");
+    EXPECT_EQ(requests.at(0).ChamberNum, 0);
+}
+
 TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
 {
     lab.putProcedure("Odd",
