@@ -167,6 +167,38 @@ TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
     EXPECT_EQ(countEvents(1, 525), 1);
 }
 
+TEST_F(Journey, ACorrectedTemperatureReachesTheChamberThatATestWaitsFor)
+{
+    constexpr int isSent = 1; // ChamberState
+    settings.Environmental_Chamber = records::AnalogChambers;
+    const auto warm = [](const char *celsius) {
+        return std::vector{Step("EnvChmbr").end("DegreesC", " = ", celsius, "002"),
+                           timed(charge("1"), "9:0:0", "003"), endStep()};
+    };
+    const auto goOnWith = [&](const std::vector<Step> &steps) {
+        positions[channel].EVchamber = 1;
+        chambers[1].ChamberState = isSent;
+        suspend();
+        putProcedure(procedureFile("Road.000"), "", steps);
+        records::TStartTestParams change = dialog();
+        change.StartOption = records::StartKind::SuspendModifyResume;
+        change.subChNr = channel;
+        submit(change);
+    };
+    start(warm("60"), {channel});
+    ASSERT_TRUE(reaches(channel, Waiting));
+    goOnWith(warm("45"));
+    ASSERT_TRUE(reaches(channel, Waiting));
+    engine->ProcessEVChamber();
+    EXPECT_EQ(chambers[1].SetTemp, 45);
+
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(reaches(channel, Active));
+    goOnWith(warm("30"));
+    ASSERT_TRUE(reaches(channel, Active));
+    EXPECT_EQ(chambers[1].ChamberState, isSent) << "other cells may be in it";
+}
+
 TEST_F(Journey, AChangeThatTheChannelCannotRunLeavesTheTestSuspended)
 {
     const auto change = [&](const char *amperes) {

@@ -16,6 +16,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
+#include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
@@ -29,6 +30,7 @@
 #include "engine/start/preparation/startingstatus.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/procedures/scans.h"
+#include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -223,6 +225,15 @@ Refusable<void> announceStart(int channel, const chInfoType &status)
     return {};
 }
 
+// The chamber may be on its way to the temperature that the step had before. At another kind of step it is
+// left alone: other cells may be in it.
+void renewSetPoint(int channel, const ProcedureFile &procedure, int step)
+{
+    const auto steps = procedure.steps();
+    if (step < std::ssize(steps) && stepKindOf(steps[step]) == StepKind::Chamber)
+        resetChamberState(shared().positions[channel].EVchamber);
+}
+
 Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
 {
     Refusable<chInfoType> status = orEvent(startingStatus(channel, procedure.steps()), NoTestFile);
@@ -241,6 +252,8 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
         copies.putBack();
         return refusal(NoTestFile, written.error());
     }
+    if (start.before)
+        renewSetPoint(channel, procedure, status->Step);
     keepProcedureCopy(channel, procedure.content); // a jump and a return have brought their own
     return status;
 }
