@@ -3,6 +3,7 @@
 #include "frontend/start/dialog/procedurelist.h"
 #include "frontend/start/rules/folders.h"
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/labels.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "platform/texts/text.h"
 
@@ -77,12 +78,14 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
     const QString code = platform::trim(shown);
     const QString upper = code.toUpper();
     const bool isProcedure = upper.endsWith(procedureExtension) || upper.endsWith(regimeExtension);
-    const bool isPlain = !isProcedure && upper != u"CANCEL.CMD" && upper != u"START.CMD";
+    const bool isPlain = !isProcedure && !isCommandLabel(upper) && !isChannelLabel(upper);
     if (isPlain && m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field))
         m_field.clear();
     RemoveScannedText();
 
-    if (upper == u"CANCEL.CMD")
+    if (isChannelLabel(upper))
+        turnTo(upper);
+    else if (upper == u"CANCEL.CMD")
         m_commands.cancel();
     else if (upper == u"START.CMD")
         m_commands.start();
@@ -90,6 +93,14 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
         m_procedures.choose(code);
     else if (isPlain && code.size() >= shortestCode)
         m_commands.takeFileName(code);
+}
+
+// What is scanned next is for that channel.
+void BarcodeEntry::turnTo(const QString &channelLabel)
+{
+    m_commands.cancel();
+    if (!m_dialog.isVisible())
+        mainWindow().takeLabel(channelLabel);
 }
 
 void BarcodeEntry::RemoveScannedText()

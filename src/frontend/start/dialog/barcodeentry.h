@@ -30,6 +30,7 @@ protected:
 private:
     void collect(const QKeyEvent &key);
     void ProcessBarcode(const QString &scanned);
+    void turnTo(const QString &channelLabel);
     void RemoveScannedText();
 
     QWidget &m_dialog;

@@ -28,11 +28,7 @@ enum class Command {
     CommStats = 30,
 };
 
-// Labels, in upper case. The channel of "00000012.CHANNEL" is the one that the grid shows as 12.
-bool isChannelLabel(const QString &text);
-std::optional<int> channelOfLabel(const QString &text);
-bool isCommandLabel(const QString &text);
-// Nothing for "CANCEL.CMD" and any other.
+// Of a label, in upper case. Nothing for "CANCEL.CMD" and any other.
 std::optional<Command> commandOfLabel(const QString &text);
 
 } // namespace frontend

@@ -7,6 +7,8 @@
 #include "platform/texts/text.h"
 #include "testing/windows/scan.h"
 
+#include <QComboBox>
+
 namespace {
 
 using namespace frontend;
@@ -211,6 +213,26 @@ TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
     EXPECT_TRUE(isStartDialogVisible());
     desk->window.main_menu(Command::ClearAll);
     EXPECT_THAT(lab.user->seen(), IsEmpty());
+}
+
+// The first channel's start was refused, so its dialog is still open.
+TEST_F(Commands, AChannelsLabelTurnsTheStartDialogToThatChannel)
+{
+    lab.switchOn();
+    desk.emplace();
+    scan("00000103.CHANNEL");
+    ASSERT_TRUE(isStartDialogVisible());
+    QWidget &dialog = child(desk->window, "Initialize2");
+    const auto &fileName = child<QComboBox>(dialog, "TestFileNameEdit");
+    const QString proposed = fileName.currentText();
+
+    test::scan(dialog, "STOP.CMD");
+    ASSERT_TRUE(lab.runUntil([&] { return desk->statusLine().endsWith("STOP.CMD"); }));
+    EXPECT_EQ(fileName.currentText(), proposed);
+    test::scan(dialog, "00000105.CHANNEL");
+    EXPECT_TRUE(lab.runUntil([&] { return channelsIn(Selected) == std::vector{4}; }));
+    EXPECT_TRUE(lab.runUntil(isStartDialogVisible));
+    EXPECT_EQ(fileName.currentText(), proposed);
 }
 
 TEST_F(Commands, AboutTellsTheMode)

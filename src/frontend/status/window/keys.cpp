@@ -3,6 +3,7 @@
 #include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/labels.h"
 #include "frontend/status/channels/selection.h"
 #include "platform/texts/text.h"
 
@@ -33,6 +34,12 @@ void MainStatus::CheckBarcodeTimeout()
 {
     if (const std::optional<QString> code = m_scanner.takeCode())
         outsideTimer([this, code] { trapped([&] { ProcessBarcode(*code); }); });
+}
+
+void MainStatus::takeLabel(const QString &label)
+{
+    m_channelBeforeKeys = m_channels.current();
+    outsideTimer([this, label] { trapped([&] { ProcessBarcode(label); }); });
 }
 
 void MainStatus::ProcessBarcode(const QString &code)

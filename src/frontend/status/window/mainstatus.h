@@ -49,6 +49,7 @@ public:
     void HeartbeatTimer() override { m_branches.HeartbeatTimer(); }
     void cellChanged(int channel) override { m_channels.noteChangedCell(channel); }
     void showStatus(const QString &text) override { m_infoPanel->showMessage(text); }
+    void takeLabel(const QString &label) override;
     void autoDisplayChanged(int auxBoard) override;
     QWidget *frame() override { return this; }
 
