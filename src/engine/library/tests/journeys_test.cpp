@@ -464,7 +464,8 @@ TEST_F(Journey, AJumpTakesARunningTestToAnotherStep)
 
 TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
 {
-    putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Road.000"), "",
+                 {timed(charge("1"), "0:0:20", "002").report(" SetVar ", "atStart: VAR1=7"), endStep()});
     putProcedure(procedureFile("Inner.000"), "", {timed(charge("4"), "0:0:20", "002"), endStep()});
     putProcedure(procedureFile("Second.000"), "",
                  {timed(discharge("2"), "0:0:20", "002"), call("Inner", "003"),
@@ -478,6 +479,11 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
     const auto second = pointsIn(sysPath + "\\Active\\Lot 1.2_001.002");
     ASSERT_EQ(history(first) + ", " + history(second), "C1, D2 C4 D3");
     EXPECT_GE(second.front().TestTime, 20);
+    float variable = 0;
+    formats::TReadDataFile file(sysPath + "\\Active\\Lot 1.2_001.002");
+    for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
+        file.GetVARdata(1, variable);
+    EXPECT_EQ(variable, 7);
 
     engine->ResetChan(channel);
     EXPECT_THAT(platform::findFiles(sysPath + "\\Active\\RegimeFiles", "*"), ElementsAre());

@@ -183,6 +183,8 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     position.ProcName = started.ProcName;
     position.smtbat = 1; // the board may tell of the old end once more
     position.Flags &= quint8(~records::waveformRunsFlag);
+    if (std::ranges::any_of(ext.VarF, [](float value) { return value != 0; }))
+        position.Flags |= records::variablesChangedFlag; // the line's own file has none yet
     ext.ProcName = startedExt.ProcName;
     ext.ProcDesc = startedExt.ProcDesc;
     const neighbours::Start &calls = neighbours::start();
