@@ -26,6 +26,16 @@ bool BitsMatch(quint8 a, quint8 b, quint8 mask)
     return ((a ^ b) & mask) == 0;
 }
 
+// Boards leave a pulse only for the step behind it.
+void leavePulse(const Pass &pass, const TActiveEnd &end)
+{
+    constexpr int lastTarget = 127;
+    const int next = pass.status.Step + 2;
+    ChForceStepDLL(pass.channel);
+    if (end.GotoStep >= 1 && end.GotoStep <= lastTarget && end.GotoStep != next)
+        ChForceStepFromToDLL(pass.channel, next, end.GotoStep, end.EScode, records::wordTrue);
+}
+
 void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
 {
     pass.EndFired = true;
@@ -37,7 +47,7 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         return;
     pass.stepIsOver = true;
     if (isOneOf(link::modeOf(pass.status), link::Mode::PulseCharge, link::Mode::PulseDischarge))
-        ChForceStepDLL(pass.channel);
+        leavePulse(pass, end);
     else
         ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
 }
@@ -151,6 +161,8 @@ bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
 
 bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasurements &readings)
 {
+    if (!pass.hasSettled()) // a peak or a first sample would be one of the step before
+        return false;
     const std::optional<float> value = valueOf(pass, end, readings);
     if (!value || std::isnan(*value))
         return false;

@@ -49,4 +49,33 @@ TEST_P(ForcedSteps, EndOneStepEachWhenTheCommandOrItsAnswerIsLost)
 
 INSTANTIATE_TEST_SUITE_P(, ForcedSteps, testing::Values(0, 1, 3, 4, 7));
 
+class PulseSteps : public ForcedSteps
+{
+};
+
+// No board jumps out of a pulse. Behind this one a loop would cycle the cell on.
+TEST_P(PulseSteps, LeadWhereTheirFunctionSays)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({timed(discharge("0.2"), "0:0:1", "002"),
+           Step("Pls Dis ", "Current ", "0.2")
+               .end("PulseLow", "=  ", "0.1", "003")
+               .end("PulseOn", "=  ", "0.5", "003")
+               .end("Period", "=  ", "1", "003")
+               .end("Rprt/Stp", "=  ", "100", "003")
+               .end("Puls/Rpt", "=  ", "100", "003")
+               .end("User Def", "", "STIME>2", "004"),
+           timed(charge("1"), "9:0:0", "004"), timed(discharge("1"), "9:0:0", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    EXPECT_TRUE(eventually([&] {
+        return status[channel].Step == 3
+               && board.with([](simulator::Board &each) { return each.channel(channel).amperes() < -0.9; });
+    })) << status[channel].Step;
+}
+
+INSTANTIATE_TEST_SUITE_P(, PulseSteps, testing::Values(0, 7));
+
 } // namespace

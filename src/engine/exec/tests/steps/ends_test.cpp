@@ -207,9 +207,26 @@ TEST_F(Ends, TheFirstTrueFormulaEndsTheStepOnceItHasSettled)
     exec::superviseChan(0);
     EXPECT_THAT(commands(), ElementsAre("0: 1 to 3 by 164"));
 
+    status[0].RF1 = 19; // a pulse, which boards leave only for the step behind it
+    advance();
+    EXPECT_THAT(commands(), ElementsAre("next step", "0: 2 to 3 by 164"));
+    run({charge("1").end("User Def", "", "1", "128")});
     status[0].RF1 = 19;
     advance();
     EXPECT_THAT(commands(), ElementsAre("next step"));
+}
+
+TEST_F(Ends, APeakIsNoneOfTheStepBefore)
+{
+    run({charge("4"), charge("1").end("Current ", "<pk", "0.1", "003"), endStep()});
+    setAmperes(4);
+    advance();
+    enter(2);
+    advance(5);
+    setAmperes(1);
+    advance();
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
 }
 
 TEST_F(Ends, ABrokenFormulaOrAnErrorStateStopsTheChannelInItsStep)
