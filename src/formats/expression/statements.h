@@ -9,8 +9,9 @@ inline constexpr QStringView setStepTag = u";SETSTEP=";
 
 // -1 for what is not given.
 struct SetPointValues {
-    float I = -1, V = -1, P = -1, R = -1;
-    float Extra = -1; // the low level of a pulse
+    float I = -1, P = -1, R = -1; // -1: not given
+    float Extra = -1;             // the low level of a pulse
+    std::optional<float> V;       // may be below 0
 };
 
 // "I=VAR1*2;V=4.2;SETSTEP=3", or "EXTERNAL". A second I or P is the extra set point. A text that begins with

@@ -108,7 +108,10 @@ Calculation askUserLibrary(int channel)
     const TUserSetpoints &given = answer->setpoints;
     if (answer->DumpData && !base::guarded(dumpPlace, [&] { return WriteDllDumpLine(channel, given); }))
         return failed(channel, SetpointFailure::Crashed);
-    return {.verdict = given.StepFlag, .values = {given.I, given.V, given.P, given.R}, .Flag = answer->Flag};
+    const auto volts = given.V == TUserSetpoints{}.V ? std::nullopt : std::optional(given.V);
+    return {.verdict = given.StepFlag,
+            .values = {.I = given.I, .P = given.P, .R = given.R, .V = volts},
+            .Flag = answer->Flag};
 }
 
 } // namespace engine::exec

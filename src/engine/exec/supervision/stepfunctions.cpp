@@ -134,7 +134,7 @@ Calculation calculate(Pass &pass, ChannelItems &items)
 
     kept.Flag = result.Flag.value_or(kept.Flag);
     kept.I = result.values.I;
-    kept.V = result.values.V;
+    kept.V = result.values.V.value_or(-1);
     kept.P = result.values.P;
     kept.R = result.values.R;
     kept.Error = result.Error;

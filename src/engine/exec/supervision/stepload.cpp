@@ -16,6 +16,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -128,7 +129,8 @@ void readCompiledLimits(Pass &pass)
 void prepareFormula(Pass &pass)
 {
     THandleProcData &data = pass.data;
-    if (const auto formula = compileSetPoints(BuildSetPointText(data.TestStep, data.TestStepStr)))
+    if (const auto formula = compileSetPoints(
+            BuildSetPointText(data.TestStep, data.TestStepStr, start::ratesOf(pass.channel))))
         data.StepFormula = *formula;
     else
         reportStepFault(pass, StepEvent::PassFailed, formula.error());

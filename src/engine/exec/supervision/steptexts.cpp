@@ -21,28 +21,39 @@ QString targetOf(const records::Text8<8> &mode)
     return targets[stepModeOf(mode)];
 }
 
-QString furtherStatement(const records::Text8<8> &mode, const QString &formula)
+// A multiple of a rate, such as "0.5C", is no formula, but the editor may store it in place of one.
+QString inNumbers(const QString &formula, const start::Rates &rates)
 {
-    const QString target = targetOf(mode);
-    return target.isEmpty() ? formula : u';' + target + formula;
+    constexpr QStringView rateLetters = u"CEIPRV";
+    const bool isMultiple = !formula.isEmpty() && rateLetters.contains(formula.back().toUpper())
+                            && platform::parseFloat(formula.chopped(1));
+    return isMultiple ? QString::number(start::ParseRateValue(formula, rates), 'g', 9) : formula;
 }
 
-QString furtherStatements(const records::StepParam &step, const formats::StepParamStr &texts)
+QString furtherStatement(const records::Text8<8> &mode, const QString &formula, const start::Rates &rates)
+{
+    const QString target = targetOf(mode);
+    return target.isEmpty() ? formula : u';' + target + inNumbers(formula, rates);
+}
+
+QString furtherStatements(const records::StepParam &step, const formats::StepParamStr &texts,
+                          const start::Rates &rates)
 {
     if (start::isPulse(start::stepKindOf(step))) {
         const QString &lowLevel = texts.Ends[0].Value;
         const bool isComputed = lowLevel.contains(u'|') && !formulaOf(lowLevel).isEmpty();
-        return isComputed ? furtherStatement(step.Mode, formulaOf(lowLevel)) : QString();
+        return isComputed ? furtherStatement(step.Mode, formulaOf(lowLevel), rates) : QString();
     }
     QString statements;
     for (std::size_t i = 0; i < limitsWithFormulas; ++i)
-        statements += furtherStatement(step.Limit[i].Mode, formulaOf(texts.Limit[i].Value));
+        statements += furtherStatement(step.Limit[i].Mode, formulaOf(texts.Limit[i].Value), rates);
     return statements;
 }
 
 } // namespace
 
-QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts)
+QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts,
+                          const start::Rates &rates)
 {
     const auto isExternal = [](const QString &text) {
         return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
@@ -54,7 +65,8 @@ QString BuildSetPointText(const records::StepParam &step, const formats::StepPar
         return main->formula + tail;
     if (isExternal(texts.Mode) && start::stepKindOf(step) == start::StepKind::Rest)
         return formats::externalWord.toString();
-    return (main ? targetOf(step.Mode) + main->formula : QString()) + furtherStatements(step, texts) + tail;
+    return (main ? targetOf(step.Mode) + inNumbers(main->formula, rates) : QString())
+           + furtherStatements(step, texts, rates) + tail;
 }
 
 int stepModeOf(const records::Text8<8> &name)

@@ -179,8 +179,9 @@ void LimitWords::set(const formats::SetPointValues &values)
     const bool isPulse = start::isPulse(m_data.ActiveStep.StepType);
     if (values.I >= 0)
         isPulse ? setCurrent(values.I) : setFunctionCurrent(values.I);
-    if (values.V >= 0)
-        setCalibratedVoltage(values.V);
+    // On a channel that has none below 0, a formula says -1 to leave the voltage as it is.
+    if (values.V && (*values.V >= 0 || m_parameters.minV < 0))
+        setCalibratedVoltage(*values.V);
     if (values.P >= 0)
         store(offsetof(dlAlgParam, PLim), fitted<quint32>(rawPower(values.P)));
     if (values.R > 0) {

@@ -43,6 +43,7 @@ TEST_F(Functions, TheTextsOfAStepMakeItsFormula)
         {function("5|V // why").limit(" Power  ", "1|VAR2").limit(" Resis  ", "2"), "I=VOLT;P=VAR2;R=2"},
         {function("5|FLAG1|FLAG2"), "I=FLAG1|FLAG2"},
         {function("5").limit("Voltage ", "4|VAR1"), ";V=VAR1"},
+        {function("0.5C|0.5C").limit("Voltage ", "2C|2C"), "I=1;V=4"},
         {function("0|external[ABC]").limit("Voltage ", "4.2"), "EXTERNAL[ABC]"},
         {function("0|EXTERNAL|3"), "EXTERNAL;SETSTEP=3"},
         {Step("  Rest  ", "External"), "EXTERNAL"},
@@ -51,6 +52,7 @@ TEST_F(Functions, TheTextsOfAStepMakeItsFormula)
          "I=VAR1;I=VAR2"},
         {Step("Pls Dis ", "Current ", "1").end("PulseLow", "", "1"), ""},
     };
+    positions[0].CrateVal = 2;
     for (const auto &[step, text] : cases) {
         run({step});
         EXPECT_EQ(exec::procData(0).StepFormula.text(), text);
@@ -231,6 +233,21 @@ TEST_F(Functions, StopTheChannelForWhatCannotBeSet)
         EXPECT_EQ(problems(), bit) << step.Value.toStdString();
         EXPECT_FALSE(exec::procData(0).LastdlAlg);
     }
+}
+
+TEST_F(Functions, MaySetAVoltageBelowZeroWhereTheChannelHasOne)
+{
+    base::PutCompiledStep(0, 0, {.SType = 2});
+    run({Step("Dis Func", "Voltage ", "1|VAR1")});
+    for (const auto &[minV, volts, expected] :
+         {std::tuple(-5.0f, 1.0f, 1.0), {-5, -1, -1}, {0, 2, 2}, {0, -1, 2}}) {
+        chParms[0].minV = minV;
+        positionExts[0].VarF[0] = volts;
+        evaluate();
+        const double span = chParms[0].maxV - minV;
+        EXPECT_NEAR(onBoard<dlAlgParam>(1024).VLim / 65535.0 * span + minV, expected, 0.001) << minV << volts;
+    }
+    EXPECT_EQ(problems(), 0u);
 }
 
 TEST_F(Functions, APulseWithAFormulaForItsLowLevelKeepsItsMainLevel)
