@@ -262,7 +262,7 @@ BoardWork configureChannelBoard(int board)
             break;
         if (*outcome == ReloadOutcome::WasInterrupted)
             interrupted.push_back({channel, standstillWishes(channel)});
-        base::guarded(setUpPlace, superviseAlarmInputsMeanwhile);
+        superviseMeanwhile();
         restBoard(board, type >= 1 && type <= 5 ? 0.02 : settleSeconds);
         co_await Rest();
         isComplete = !wasReset(board);

@@ -12,12 +12,15 @@
 #include "engine/link/commands/doors.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "records/vocabulary.h"
+
+#include <QScopedValueRollback>
 
 #include <numeric>
 
@@ -35,12 +38,15 @@ constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the 
 constexpr int badReadingsForAlarm = 5;
 constexpr int secondsPerCountdownStep = 5;
 constexpr quint64 repeatLockAfterMs = 1000;
+constexpr quint64 lookAtInputsEveryMs = 200, lookAtLimitsEveryMs = 10'000;
 
 struct Counters {
     int badReadings = 0;
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
     quint64 nextLockMs = 0; // behind one that the board has missed
+    bool isMeanwhile = false;
+    quint64 nextInputsMs = 0, nextLimitsMs = 0;
 };
 
 constinit UnitOf<Counters> state;
@@ -61,7 +67,8 @@ void suspendForAlarm(int channel)
                               .SysEventID = channelSuspendedEvent,
                               .Brd = boardNumberOf(channel),
                               .Chan = channel});
-        WaitWithDoEvents(0.01);
+        if (!state->isMeanwhile)
+            WaitWithDoEvents(0.01);
         pollDueBoards(); // this runs inside a tick, so no other tick polls meanwhile
     }
 }
@@ -187,9 +194,18 @@ Alarms superviseAlarmInputs()
     return alarms;
 }
 
-void superviseAlarmInputsMeanwhile()
+void superviseMeanwhile()
 {
-    announce(superviseAlarmInputs());
+    const quint64 now = base::GetTickCount64ms();
+    if (now < state->nextInputsMs || state->isMeanwhile || isPolling() || !base::isBound())
+        return;
+    const QScopedValueRollback meanwhile(state->isMeanwhile, true);
+    state->nextInputsMs = now + lookAtInputsEveryMs;
+    base::guarded(alarmsPlace, [] { announce(superviseAlarmInputs()); });
+    if (now < state->nextLimitsMs)
+        return;
+    state->nextLimitsMs = now + lookAtLimitsEveryMs;
+    base::guarded(alarmsPlace, [] { neighbours::watchdogs().ProcessSafeties(-1); });
 }
 
 void forgetAlarmInputs()

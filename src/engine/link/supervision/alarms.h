@@ -17,8 +17,9 @@ Unit &alarmsUnit();
 Result<void> LoadAlarmInputs();
 // Suspends every test on an alarm. It doesn't latch: every five bad readings in a row raise it again.
 Alarms superviseAlarmInputs();
-// Where no tick comes for long. It tells the operator, too.
-void superviseAlarmInputsMeanwhile();
+// For long work to call again and again while no tick comes: looks at the alarm inputs and the software
+// limits as the ticks would, and tells the operator. It lets no events run.
+void superviseMeanwhile();
 // A status from the last run of the program says nothing of them; until the next one all is well.
 void forgetAlarmInputs();
 void superviseChamberFaults();

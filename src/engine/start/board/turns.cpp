@@ -3,6 +3,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/wire/boardtable.h"
 
 #include <set>
@@ -48,6 +49,7 @@ void loadInTurns(ChannelLoads loads, const std::function<void(int, bool)> &ended
     PollingShare polling;
     while (!loads.empty()) {
         polling.take();
+        link::superviseMeanwhile();
         const auto next = std::ranges::find_if(
             loads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });
         if (next == loads.end()) {

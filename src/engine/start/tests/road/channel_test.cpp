@@ -258,9 +258,19 @@ TEST_F(RunningTest, KeepsItsDataThroughAResetThatCannotArchiveThem)
               std::tuple(Available, 0, 0, 3));
 }
 
-// The share hangs: the test's copy of its procedure is a pipe, which ends when the board has been polled.
-TEST_F(RunningTest, IsMovedToAnotherDriveWhileTheBoardsArePolled)
+// The share hangs: the test's copy of its procedure is a pipe, which ends when smoke has stopped another test.
+TEST_F(RunningTest, IsMovedToAnotherDriveWhileTheBoardsAreSupervised)
 {
+    constexpr int other = 1;
+    const auto isDriven = [this] {
+        return board().with([](simulator::Board &each) { return each.channel(other).amperes() != 0; });
+    };
+    board().with([](simulator::Board &each) { each.hasAlarmInputs = true; });
+    ordinary.TName = "Other";
+    start({other});
+    ASSERT_TRUE(eventually(isDriven));
+    link::WaitPolling(0.1);
+    bench.settings.Interlock_Smoke_detect = wordTrue;
     const QTemporaryDir otherDrive("/dev/shm/trevik-XXXXXX");
     QDir(platform::nativePath(archive)).removeRecursively();
     ASSERT_TRUE(QFile::link(otherDrive.path(), platform::nativePath(archive)));
@@ -268,20 +278,17 @@ TEST_F(RunningTest, IsMovedToAnotherDriveWhileTheBoardsArePolled)
     must(platform::removeFile(copy));
     const QByteArray pipe = platform::nativePath(copy).toLocal8Bit();
     ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
-    const auto polls = [this] {
-        return board().with([](simulator::Board &each) { return each.heard(255); });
-    };
-    std::atomic<bool> wasPolled = false;
     const std::jthread share([&, end = platform::tick64() + 30'000] {
         int opened = -1;
         while ((opened = ::open(pipe.constData(), O_WRONLY | O_NONBLOCK)) < 0 && platform::tick64() < end)
             platform::sleepMs(1);
-        for (const int before = polls(); !wasPolled && platform::tick64() < end; platform::sleepMs(1))
-            wasPolled = polls() > before + 2;
+        board().with([](simulator::Board &each) { each.smoke = true; });
+        while (isDriven() && platform::tick64() < end)
+            platform::sleepMs(1);
         ::close(opened);
     });
     ResetChan(0);
-    EXPECT_TRUE(wasPolled);
+    EXPECT_FALSE(isDriven());
     EXPECT_THAT(findFiles(archive, "*"), ElementsAre("Cell7.001"));
     EXPECT_EQ(bench.positions[0].Stat, Available);
 }
