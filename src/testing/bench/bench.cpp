@@ -112,7 +112,7 @@ simulator::SimulatedSmartBatteryBoard &Bench::addSmartBatteryBoard(int index, Tr
 
 simulator::SimulatedEdaBoard &Bench::addEdaBoard(Transport transport)
 {
-    const int place = settings.Channel_Controller_Boards;
+    const int place = settings.Channel_Controller_Boards + settings.Auxiliary_Input_Boards;
     settings.EDA_Boards = 1;
     return m_edaBoards.emplace_back(std::make_unique<simulator::EdaBoard>(),
                                     must(simulator::openBoardWire(place, connect(place, transport))));

@@ -7,6 +7,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
@@ -66,6 +67,14 @@ bool isWatched(int channel)
                && !link::hasBeenStopped(channel));
 }
 
+// Of such a channel, only its temperature is known: what a silent board last told counts for nothing, and the
+// cell may be switched to an analyzer.
+bool isTemperatureWatched(int channel)
+{
+    return link::mayRunOutOfReach(channel)
+           || (base::stateOf(channel) == records::ChannelState::EDA && !link::hasBeenStopped(channel));
+}
+
 class ChannelCheck
 {
 public:
@@ -88,6 +97,11 @@ public:
         }
         if (!m_isLasting)
             addToShortSteps(false);
+        return runTemperature();
+    }
+
+    bool runTemperature()
+    {
         checkTemperature();
         return m_stopped;
     }
@@ -245,9 +259,14 @@ bool ProcessSafeties(int channel)
     bool stopped = false;
     const int end = channel < 0 ? base::channelCount() : std::min(channel + 1, base::channelCount());
     for (int each = std::max(channel, 0); each < end; ++each) {
+        if (each == *shared().auditSkipChannel)
+            continue;
         // Each by itself: one channel's wrong configuration must not leave the others unwatched.
-        if (isWatched(each) && each != *shared().auditSkipChannel)
-            stopped |= base::guarded(safetiesPlace, false, [&] { return ChannelCheck(each).run(); });
+        stopped |= base::guarded(safetiesPlace, false, [&] {
+            return isWatched(each)              ? ChannelCheck(each).run()
+                   : isTemperatureWatched(each) ? ChannelCheck(each).runTemperature()
+                                                : false;
+        });
     }
     state->busy = false;
     return stopped;

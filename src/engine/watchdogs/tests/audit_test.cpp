@@ -5,7 +5,7 @@
 #include "engine/watchdogs/audit/safeties.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
-#include "testing/bench/tester.h"
+#include "testing/bench/fratester.h"
 
 using namespace test;
 using namespace engine::watchdogs;
@@ -94,6 +94,38 @@ TEST(Safeties, ALooseSensorOfAWatchedCellIsToldOfOnce)
     }));
     EXPECT_FALSE(ProcessSafeties(-1));
     EXPECT_EQ(tester.countEvents(0, 102), 1);
+}
+
+TEST(Safeties, ATemperatureIsWatchedAlsoWhenOnlyItIsKnown)
+{
+    constexpr int measured = 0, outOfReach = 8;
+    FraTester tester({"FRA_Type=1\nMuxSettlingTime=10\nMUX_Chans=16\n"}, {.channels = 16, .auxBoards = 1});
+    simulator::SimulatedBoard &silent = tester.addBoard();
+    tester.addAuxBoard();
+    simulator::SimulatedEdaBoard &analyzer = tester.addEdaBoard();
+    formats::EdaFile sweep;
+    sweep.EDA_Cmd = {.Amplitude = 0.01f, .InitFreq = 10, .FinalFreq = 1, .StepSize = 1};
+    FraTester::putSweep("Sweep.EDA", sweep);
+    tester.switchOn();
+    analyzer.with([](simulator::EdaBoard &each) { each.pointsAllowed = 0; });
+    tester.startAround({fraStep()}, {measured});
+    tester.start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {outOfReach});
+    ASSERT_TRUE(tester.entryReaches(measured, FraRunning) && tester.reaches(outOfReach, Active));
+    silent.setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(outOfReach, NoController));
+    EXPECT_FALSE(ProcessSafeties(-1));
+
+    for (const int channel : {measured, outOfReach}) {
+        tester.chParms[channel].chg.TempMaxChanTemp = 1;
+        tester.chParms[channel].dis.TempMaxChanTemp = -10;
+    }
+    EXPECT_TRUE(ProcessSafeties(-1));
+    EXPECT_FALSE(ProcessSafeties(-1)) << "one stop is enough";
+    silent.setFaults({});
+    for (const int channel : {measured, outOfReach}) {
+        EXPECT_EQ(engine::base::arrays().safety[channel].ProblemBM, 0x100u);
+        EXPECT_TRUE(tester.reaches(channel, Problem)) << int(tester.positions[channel].Stat);
+    }
 }
 
 TEST(Safeties, ExcessCurrentIsStoppedByThePollAndThenSuspendsAllOthers)
