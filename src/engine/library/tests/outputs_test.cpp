@@ -3,8 +3,10 @@
 
 // Contactors, heaters and the like, which the steps of a test switch.
 using namespace test;
+using namespace std::chrono_literals;
 using enum records::ChannelState;
 using simulator::AuxBoard;
+using simulator::Board;
 
 namespace {
 
@@ -27,7 +29,7 @@ protected:
             lines[32 * channel] = lines[32 * channel + 1] = 0; // its first output is the first pin
             putFile(sysPath + "\\SWDigXref.cfg", lines);
         }
-        addBoard();
+        board = &addBoard();
         aux = &addAuxBoard();
         switchOn();
     }
@@ -39,13 +41,46 @@ protected:
 
     static Step endless(Step step, const char *next) { return step.end("StepTime", " = ", "9:0:0", next); }
 
+    void startWithOutput()
+    {
+        start({output("00000001", "002"), endless(charge("1"), "003"), endStep()}, {channel});
+        ASSERT_TRUE(eventually([this] { return isOn() && amperes() > 0; }));
+    }
+
+    double amperes()
+    {
+        return board->with([](Board &each) { return each.channel(channel).amperes(); });
+    }
+
     bool isOn() const
     {
         return aux->with([](AuxBoard &each) { return each.moduleOutputs[0] + each.groupOutputs[1][0] != 0; });
     }
 
+    // They are sent again every ten seconds.
+    bool isOnBehindRefresh()
+    {
+        for (int call = 0; call < 110; ++call)
+            engine->UpdateTimer();
+        return isOn();
+    }
+
+    simulator::SimulatedBoard *board = nullptr;
     simulator::SimulatedAuxBoard *aux = nullptr;
 };
+
+TEST_P(Outputs, OfABoardThatIsDownHoldUpNoStop)
+{
+    startWithOutput();
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([this] { return engine->BoardStatusFailed(1) != 0; }));
+    const auto begin = std::chrono::steady_clock::now();
+    for (int stop = 0; stop < 100; ++stop)
+        engine->ChStopDLL(channel, 0, 0);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 9s) << "with 100 waits of 0.1 s";
+    aux->setFaults({});
+    EXPECT_TRUE(eventually([this] { return !isOnBehindRefresh(); }));
+}
 
 // Its board runs their step in a single tick.
 TEST_P(Outputs, RightBehindAChamberStepAreSwitched)

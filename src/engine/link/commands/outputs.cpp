@@ -40,6 +40,13 @@ struct Outputs {
 
 constinit UnitOf<Outputs> state;
 
+// A board that is down gets them too, but nobody waits for it. The refresh repeats them.
+Outcome sendToAuxBoard(const MsgType &message)
+{
+    const bool isDown = BoardLinkState(addresseeOf(message).number) == 0;
+    return SendBoardMessage(message, isDown ? RequestOptions{.TimeOutMS = 0} : auxTraffic);
+}
+
 MsgType outputRequest(int auxBoard, quint8 command, quint16 dataLength)
 {
     MsgType message = boardRequest(base::settings().Channel_Controller_Boards + auxBoard, command);
@@ -193,7 +200,7 @@ bool SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> output
         MsgType message = outputRequest(auxBoard, groupCommand, 0);
         put<quint8>(message, 17, quint8(group));
         putBytes(message, 18, platform::bytesOf(outputs));
-        return wasAnswered(SendBoardMessage(message, auxTraffic));
+        return wasAnswered(sendToAuxBoard(message));
     });
 }
 
@@ -206,7 +213,7 @@ void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
     message.NormMsg.MsgLen = frameLength;
     put<quint8>(message, 18, 1);
     putBytes(message, 20, bitmap.first(std::min(bitmap.size(), bitmapBytesPerBoard)));
-    SendBoardMessage(message, auxTraffic);
+    sendToAuxBoard(message);
 }
 
 bool hasOutputsOn(int auxBoard, int channel)
