@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "platform/files/files.h"
 #include "records/vocabulary.h"
 
 // Contactors, heaters and the like, which the steps of a test switch.
@@ -21,6 +22,8 @@ protected:
 
     void SetUp() override
     {
+        putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+        settings.SW_DO_Resume = records::wordTrue;
         if (GetParam() == Wiring::Groups) {
             settings.Special_GUI = records::DigitalIoVariant;
         } else {
@@ -68,6 +71,46 @@ protected:
     simulator::SimulatedBoard *board = nullptr;
     simulator::SimulatedAuxBoard *aux = nullptr;
 };
+
+// While the program is busy for a moment, the board goes on by itself.
+TEST_P(Outputs, OfAStoppedTestComeOnWithItsResumeAlone)
+{
+    start({timed(rest(), "0:0:2", "002"), output("00000001", "003"), endless(charge("1"), "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    ASSERT_TRUE(eventually([this] { return board->status(channel).Step == 2; }));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->MainTimerEnabled(records::wordTrue);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    EXPECT_FALSE(isOnBehindRefresh());
+
+    board->with([](Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([this] { return board->status(channel).Step == 2; })) << "has its test again";
+    EXPECT_FALSE(isOnBehindRefresh());
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually([this] { return amperes() > 0; }));
+    EXPECT_TRUE(isOn());
+}
+
+TEST_P(Outputs, GoOffWhenTheBoardItselfStopsForSafety)
+{
+    startWithOutput();
+    board->with([](Board &each) { each.channel(channel).stop(simulator::Problem, simulator::SafetyStop); });
+    ASSERT_TRUE(reaches(channel, Problem));
+    EXPECT_FALSE(isOnBehindRefresh());
+}
+
+TEST_P(Outputs, OfATestThatIsStoppedDuringTheirMaintenanceGoOffBehindIt)
+{
+    const QString maintenance = sysPath + "\\MaintDIO.cfg";
+    startWithOutput();
+    putFile(maintenance, {});
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    EXPECT_TRUE(isOn());
+    must(platform::removeFile(maintenance));
+    EXPECT_FALSE(isOnBehindRefresh());
+}
 
 TEST_P(Outputs, OfABoardThatIsDownHoldUpNoStop)
 {

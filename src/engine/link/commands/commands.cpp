@@ -17,6 +17,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -113,6 +114,16 @@ bool isAnother(int channel, const auto &isMeant)
     return false;
 }
 
+// Before a current flows. False when the channel is stopped meanwhile.
+bool waitForContactors(int channel)
+{
+    constexpr double closingSeconds = 0.1;
+    const int wishes = standstillWishes(channel);
+    restBoard(boardNumberOf(channel), closingSeconds);
+    waitForTurn(boardNumberOf(channel), Request::Command);
+    return standstillWishes(channel) == wishes;
+}
+
 quint8 rangeCode(int range)
 {
     return range >= 1 && range <= 4 ? quint8((4 - range) * 0x11) : 0;
@@ -145,9 +156,16 @@ bool startChannel(int channel)
 {
     if (base::arrays().startsAreHeld || mustStand(channel))
         return false;
+    const bool closesContactors = RestoreSavedDigitalOutputs(channel);
+    if (closesContactors && !waitForContactors(channel)) {
+        switchOutputsOff(channel);
+        return false;
+    }
     cancelPendingStop(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start)))
         return true;
+    if (closesContactors)
+        switchOutputsOff(channel);
     const QString sentence =
         QString("Board %1 did not answer the start of channel %2. Check the board's connection.")
             .arg(boardNumberOf(channel) + 1)
@@ -163,9 +181,8 @@ bool stopChannel(int channel, bool userEvent, bool keepOutputs)
     takeFromAnalyzer(channel);
     if (takesStop) {
         sendStop(channel, StopKind::Stop);
-        StoreSavedDigitalOutputs(channel);
-        if (!keepOutputs && !outputsAreUnderMaintenance())
-            SendChannelDigitalOutputs(channel, allOutputsOff);
+        if (!keepOutputs)
+            switchOutputsOff(channel);
     }
     if (userEvent) {
         keepStanding(channel);
@@ -209,7 +226,6 @@ extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
                               .Chan = channel});
         takeFromAnalyzer(channel);
         sendStop(channel, StopKind::SafetyStop);
-        StoreSavedDigitalOutputs(channel);
         switchOutputsOffForSafety(channel);
         keepStanding(channel);
         raiseSuspendEvent(channel, SafetyStop);

@@ -5,6 +5,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/recordfiles.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/commands/pendingstops.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
@@ -39,6 +41,11 @@ struct Outputs {
 };
 
 constinit UnitOf<Outputs> state;
+
+bool areInGroups()
+{
+    return base::settings().Special_GUI == records::DigitalIoVariant;
+}
 
 // A board that is down gets them too, but nobody waits for it. The refresh repeats them.
 Outcome sendToAuxBoard(const MsgType &message)
@@ -125,6 +132,49 @@ void storePresentOutputs(int channel)
     });
 }
 
+quint8 withPattern(quint8 outputs, QStringView pattern)
+{
+    const quint16 parsed = ParseDigitalMask(pattern);
+    return quint8((outputs & ~(parsed >> 8)) | parsed);
+}
+
+void send(int channel)
+{
+    if (areInGroups())
+        sendGroup(channel / channelsPerGroup);
+    else if (!state->bitmap.isEmpty() && claimSend(minSendIntervalMs))
+        sendChannelOutputs(true);
+}
+
+void leaveToRefresh(int channel)
+{
+    if (areInGroups())
+        state->missedGroups.insert(channel / channelsPerGroup);
+}
+
+void switchOutputs(int channel, quint8 outputs, void (*handOver)(int channel) = send)
+{
+    const quint8 before = std::exchange(base::arrays().channelInfo[channel].DigOUT, outputs);
+    if (!areInGroups() && !state->bitmap.isEmpty())
+        rebuildBitmap();
+    handOver(channel);
+    if (outputs != before)
+        storePresentOutputs(channel);
+}
+
+void save(int channel, quint8 outputs)
+{
+    if (base::settings().SW_DO_Resume && std::exchange(state->saved[channel], outputs) != outputs)
+        storeSavedOutputs();
+}
+
+// A second stop keeps what the first has switched off.
+void saveThoseThatAreOn(int channel)
+{
+    if (const quint8 outputs = base::arrays().channelInfo[channel].DigOUT; outputs != 0)
+        save(channel, outputs);
+}
+
 } // namespace
 
 Unit &outputsUnit()
@@ -143,7 +193,7 @@ Result<void> LoadDigitalOutputs()
     if (!state->bitmap.isEmpty())
         rebuildBitmap();
     // The board may have missed some of the program's last run.
-    if (present && base::settings().Special_GUI == records::DigitalIoVariant) {
+    if (present && areInGroups()) {
         for (int group = 0; group * channelsPerGroup < base::channelCount(); ++group)
             state->missedGroups.insert(group);
     }
@@ -163,23 +213,27 @@ quint16 ParseDigitalMask(QStringView pattern)
 
 void SendChannelDigitalOutputs(int channel, QStringView pattern)
 {
-    const quint16 parsed = ParseDigitalMask(pattern);
-    quint8 &outputs = base::arrays().channelInfo[channel].DigOUT;
-    const quint8 before = std::exchange(outputs, quint8((outputs & ~(parsed >> 8)) | parsed));
-    if (base::settings().Special_GUI == records::DigitalIoVariant) {
-        sendGroup(channel / channelsPerGroup);
-    } else if (!state->bitmap.isEmpty()) {
-        rebuildBitmap();
-        if (claimSend(minSendIntervalMs))
-            sendChannelOutputs(true);
-    }
-    if (outputs != before)
-        storePresentOutputs(channel);
+    switchOutputs(channel, withPattern(base::arrays().channelInfo[channel].DigOUT, pattern));
+}
+
+void switchOutputsInStep(int channel, QStringView pattern)
+{
+    const bool areOff = base::arrays().channelInfo[channel].DigOUT == 0;
+    if (areOff && (mustStand(channel) || isStopPending(channel)))
+        return save(channel, withPattern(quint8(state->saved[channel]), pattern));
+    SendChannelDigitalOutputs(channel, pattern);
+}
+
+void switchOutputsOff(int channel)
+{
+    saveThoseThatAreOn(channel);
+    switchOutputs(channel, 0, outputsAreUnderMaintenance() ? leaveToRefresh : send);
 }
 
 void switchOutputsOffForSafety(int channel)
 {
-    SendChannelDigitalOutputs(channel, allOutputsOff);
+    saveThoseThatAreOn(channel);
+    switchOutputs(channel, 0);
     state->pendingForSafety = state->pending;
 }
 
@@ -219,7 +273,7 @@ void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
 bool hasOutputsOn(int auxBoard, int channel)
 {
     const int outputs = base::arrays().channelInfo[channel].DigOUT;
-    if (base::settings().Special_GUI == records::DigitalIoVariant)
+    if (areInGroups())
         return auxBoard == 0 && (outputs & groupOutputs) != 0;
     const auto &lines = base::arrays().digitalLines;
     for (int output = 0; lines.has(channel) && output < 8; ++output) {
@@ -239,19 +293,14 @@ void SendMaintDigitalOutputs(const QByteArray &bitmap)
     sendBitmap(bitmap, false);
 }
 
-void StoreSavedDigitalOutputs(int channel)
+bool RestoreSavedDigitalOutputs(int channel)
 {
-    const quint8 outputs = base::arrays().channelInfo[channel].DigOUT;
-    if (base::settings().SW_DO_Resume && outputs != 0
-        && std::exchange(state->saved[channel], outputs) != outputs)
-        storeSavedOutputs();
-}
-
-void RestoreSavedDigitalOutputs(int channel)
-{
-    if (base::settings().SW_DO_Resume)
-        SendChannelDigitalOutputs(channel,
-                                  QString("%1").arg(quint8(state->saved[channel]), 8, 2, QChar('0')));
+    if (!base::settings().SW_DO_Resume || state->saved[channel] == 0
+        || base::arrays().channelInfo[channel].DigOUT != 0)
+        return false;
+    state->lastSend = 0; // a start can't wait for the refresh
+    switchOutputs(channel, quint8(state->saved[channel]));
+    return true;
 }
 
 void ClearSavedDigitalOutputs(int channel)

@@ -6,8 +6,6 @@
 // The eight digital outputs of each channel. They lie on the auxiliary boards.
 namespace engine::link {
 
-inline constexpr QStringView allOutputsOff = u"00000000";
-
 Unit &outputsUnit();
 
 // Takes over the outputs that the channels have had since the program's last run. The tests go on with them.
@@ -18,7 +16,10 @@ Result<void> LoadDigitalOutputs();
 quint16 ParseDigitalMask(QStringView pattern);
 
 void SendChannelDigitalOutputs(int channel, QStringView pattern);
-// Reaches the boards even while the outputs are under maintenance.
+// As a step of its procedure asks. That may come to light only behind a stop, and then counts for the resume.
+void switchOutputsInStep(int channel, QStringView pattern);
+// With a stop. Under maintenance that reaches the boards only behind it, unless it is for safety.
+void switchOutputsOff(int channel);
 void switchOutputsOffForSafety(int channel);
 // Sends a change that came too soon after the one before; with `force` the outputs in any case, or the groups
 // that had no answer.
@@ -35,9 +36,9 @@ bool outputsAreUnderMaintenance();
 // the file is gone.
 void SendMaintDigitalOutputs(const QByteArray &bitmap);
 
-// With SW_DO_Resume a channel's last outputs that were not all off outlast a stop, for the resume.
-void StoreSavedDigitalOutputs(int channel);
-void RestoreSavedDigitalOutputs(int channel);
+// With SW_DO_Resume a start switches on again what the stop before it has switched off. Returns whether there
+// is anything.
+bool RestoreSavedDigitalOutputs(int channel);
 void ClearSavedDigitalOutputs(int channel);
 
 } // namespace engine::link

@@ -7,12 +7,14 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
@@ -226,7 +228,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     const records::VBchInfoType &status = shared().status[channel];
     if (state == Starting && mustStand(channel)
         && isOneOf(mode, Mode::Idle, Mode::Suspended, Mode::Problem)) {
-        stopChannel(channel, false, false); // its load has switched the outputs on again
+        stopIfNotDone(channel);
         return base::publishState(channel, Suspended);
     }
     const bool hasYetToBegin =
@@ -256,12 +258,17 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
         return callSubroutine(channel);
-    case Mode::Problem:
-        if (hasYetToBegin
-            && isOneOf(RF2, records::StopReason::BoardResetRecorded, records::StopReason::BoardReset))
+    case Mode::Problem: {
+        const bool isBehindReset =
+            isOneOf(RF2, records::StopReason::BoardResetRecorded, records::StopReason::BoardReset);
+        if (hasYetToBegin && isBehindReset)
             return;
+        if (state != Problem && !hasYetToBegin && !isBehindReset
+            && base::arrays().channelInfo[channel].DigOUT != 0) // the board itself has stopped it
+            switchOutputsOffForSafety(channel);
         shutDownOwnChamber(channel, true);
         return enterProblem(channel, RF2);
+    }
     case Mode::Suspended: {
         const bool isConnecting = T5STFLAG(channel) != 0; // and will run
         if (isConnecting)
@@ -283,6 +290,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         stopIfNotDone(channel);
         if (state == ShutDown && isStopPending(channel)) // the status is older than the stop
             return;
+        if (wasOrderedToRun(channel)) // its start may have got no answer, and its outputs be off
+            RestoreSavedDigitalOutputs(channel);
         return moveTo(channel, Active);
     }
 }

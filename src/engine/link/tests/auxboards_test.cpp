@@ -1,6 +1,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/files/files.h"
 
@@ -17,7 +18,6 @@ struct AuxBoards : testing::Test {
         bench.settings.SW_DIG_OUT_Boards = bench.settings.SW_DIG_IN_Boards = 16;
         bench.settings.SW_DO_Resume = records::wordTrue;
         bench.settings.AiThermoFilter = 40;
-        bench.addBoard();
         bench.open();
         for (auto &lines : base::arrays().digitalLines)
             std::ranges::fill(platform::writableBytesOf(lines), char(0xFF));
@@ -38,6 +38,7 @@ struct AuxBoards : testing::Test {
     }
 
     LinkBench bench{{.auxBoards = 2}};
+    simulator::SimulatedBoard &channelBoard = bench.addBoard();
     simulator::SimulatedAuxBoard &first = bench.addAuxBoard(0);
     simulator::SimulatedAuxBoard &second = bench.addAuxBoard(1, Bench::Transport::Ethernet);
 };
@@ -140,7 +141,7 @@ TEST_F(AuxBoards, GetTheChannelsOutputsBackAfterAMaintenance)
     EXPECT_EQ(outputs(first), 2);
 }
 
-TEST_F(AuxBoards, GetAChannelsOutputsBackAfterAResumeButNotAfterAReset)
+TEST_F(AuxBoards, GetAChannelsOutputsBackWithItsStartButNotAfterAReset)
 {
     bench.settings.Special_GUI = 4;
     const auto group = [&] { return first.with([](AuxBoard &board) { return +board.groupOutputs[1][1]; }); };
@@ -149,12 +150,20 @@ TEST_F(AuxBoards, GetAChannelsOutputsBackAfterAResumeButNotAfterAReset)
     ChStopDLL(3, 0, 0);
     EXPECT_EQ(group(), 0);
     must(LoadDigitalOutputs());
-    RestoreSavedDigitalOutputs(3);
+    ChStartDLL(3);
     EXPECT_EQ(group(), 5 * 8);
 
+    ChStopDLL(3, 0, 0);
+    channelBoard.setFaults({.silent = true});
+    ChStartDLL(3);
+    EXPECT_EQ(group(), 0) << "without an answer";
+    UpdateChannelState(int(Mode::Charge), 0, 3);
+    EXPECT_EQ(group(), 5 * 8) << "of a start that has arrived all the same";
+
+    channelBoard.setFaults({});
+    ChStopDLL(3, 0, 0);
     ClearSavedDigitalOutputs(3);
-    must(LoadDigitalOutputs());
-    RestoreSavedDigitalOutputs(3);
+    ChStartDLL(3);
     EXPECT_EQ(group(), 0);
 }
 

@@ -10,7 +10,6 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/commands/commands.h"
-#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/decoding.h"
 #include "engine/link/polling/highspeed.h"
@@ -51,7 +50,6 @@ Result<void> refreshEngineState(int channel, const StoredProcedure &procedure)
             neighbours::devices().LoadCANProfile(-1, channel, {});
             if (link::isHighPowerSystem())
                 neighbours::dialogs().ShowT4Details(channel);
-            link::RestoreSavedDigitalOutputs(channel);
         });
 }
 

@@ -41,7 +41,9 @@ void finishStatus(Pass &pass)
         correctCurrent(pass);
         break;
     case StepKind::DigitalOutput:
-        link::SendChannelDigitalOutputs(pass.channel, platform::fieldText(pass.data.TestStep.Value));
+        if (!link::runs(pass.mode)) // its board has stopped it here
+            break;
+        link::switchOutputsInStep(pass.channel, platform::fieldText(pass.data.TestStep.Value));
         pass.OutputsSent = true;
         break;
     case StepKind::BoardWaveform:
