@@ -50,6 +50,14 @@ protected:
         ASSERT_TRUE(eventually([this] { return isOn() && amperes() > 0; }));
     }
 
+    void stopAndResume()
+    {
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+        engine->ResumePosDLL(channel, 0);
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+
     double amperes()
     {
         return board->with([](Board &each) { return each.channel(channel).amperes(); });
@@ -110,6 +118,22 @@ TEST_P(Outputs, OfATestThatIsStoppedDuringTheirMaintenanceGoOffBehindIt)
     EXPECT_TRUE(isOn());
     must(platform::removeFile(maintenance));
     EXPECT_FALSE(isOnBehindRefresh());
+}
+
+TEST_P(Outputs, ThatTheProcedureHasSwitchedOffStayOff)
+{
+    putProcedure(procedureFile("Inner.000"), "", {timed(rest(), "0:0:1", "002"), endStep()});
+    start({output("00000001", "002"), endless(rest(), "003"), output("00000000", "004"), call("Inner", "005"),
+           endless(rest(), "006"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([this] { return isOn(); }));
+    stopAndResume();
+    ASSERT_TRUE(isOn());
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually([this] { return status[channel].Step == 4 && positions[channel].SubLvl == 0; }));
+    EXPECT_FALSE(isOnBehindRefresh()) << "behind a subroutine";
+    stopAndResume();
+    EXPECT_FALSE(isOnBehindRefresh()) << "behind a resume";
 }
 
 TEST_P(Outputs, OfABoardThatIsDownHoldUpNoStop)

@@ -222,6 +222,8 @@ void switchOutputsInStep(int channel, QStringView pattern)
     if (areOff && (mustStand(channel) || isStopPending(channel)))
         return save(channel, withPattern(quint8(state->saved[channel]), pattern));
     SendChannelDigitalOutputs(channel, pattern);
+    if (base::arrays().channelInfo[channel].DigOUT == 0)
+        ClearSavedDigitalOutputs(channel);
 }
 
 void switchOutputsOff(int channel)
