@@ -3,12 +3,14 @@
 #include "engine/api/base.h"
 #include "engine/base/events/eventfiles.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "events/eventtext.h"
 #include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
 #include "platform/texts/text.h"
 
 #include <deque>
+#include <map>
 
 namespace engine::base {
 namespace {
@@ -22,11 +24,13 @@ using namespace EventType;
 constexpr int clientStateCode = 451; // of type Normal; too frequent to count
 constexpr int suspendedCode = 2;     // of type Operation
 constexpr std::size_t maxWaitingEvents = 99;
+constexpr quint64 countIntervalMs = 1000;
 
 struct EventLog {
     std::atomic<qint32> counter = 0;
     std::mutex mutex; // whoever catches a failure reports it, on whatever thread
     std::deque<TSysEventStruct> RecentSysEvents;
+    std::map<std::pair<int, int>, quint64> countedAtMs; // by type and code
 };
 
 constinit UnitOf<EventLog> state;
@@ -36,6 +40,18 @@ bool isCounted(const SysEvent &event)
     const int type = event.SysEventType;
     return !event.isCausedOutside
            && (type == Fatal || type == Audit || (type == Normal && event.SysEventID != clientStateCode));
+}
+
+// What stops many cells at once brings its events for each of them, but is one fault.
+bool isNewFault(const SysEvent &event)
+{
+    const std::lock_guard lock(state->mutex);
+    const quint64 now = GetTickCount64ms();
+    const auto [last, isFirst] = state->countedAtMs.try_emplace({event.SysEventType, event.SysEventID}, now);
+    if (!isFirst && now - last->second < countIntervalMs)
+        return false;
+    last->second = now;
+    return true;
 }
 
 bool isWritten(const SysEvent &event)
@@ -120,7 +136,7 @@ std::atomic<qint32> &SysEventCounter()
 void ReportSysEvent(const SysEvent &event) noexcept
 {
     try {
-        if (isCounted(event))
+        if (isCounted(event) && isNewFault(event))
             ++state->counter;
         if (isWritten(event))
             WriteSysEventRecord(event);

@@ -37,7 +37,7 @@ void ReportSysEvent(const SysEvent &event) noexcept;
 // The text of the next displayed event; empty when none is waiting.
 QString NextRecentSysEventText();
 
-// Counts the tester's own events of types 0, 1 and 6, for the audit, which sets it back to 0.
+// Counts the tester's own events of types 0, 1 and 6, each code once a second. The audit sets it back to 0.
 std::atomic<qint32> &SysEventCounter();
 
 Unit &sysEventsUnit();

@@ -91,6 +91,22 @@ TEST_F(SysEvents, WritesAndCountsByType)
     EXPECT_EQ(SysEventCounter(), 0);
 }
 
+TEST_F(SysEvents, OfManyChannelsAtOnceCountAsOneFault)
+{
+    constexpr int code = 350, channels = 8;
+    const auto report = [] {
+        for (int channel = 0; channel < channels; ++channel)
+            ReportSysEvent({.SysEventType = EventType::Normal, .SysEventID = code, .Chan = channel});
+    };
+    report();
+    EXPECT_EQ(SysEventCounter(), 1);
+    EXPECT_EQ(bench.countEvents(EventType::Normal, code), channels);
+    EXPECT_TRUE(test::eventually([&] {
+        report();
+        return SysEventCounter() == 2;
+    })) << "a fault that lasts counts on";
+}
+
 TEST_F(SysEvents, DisplaysTheLast99)
 {
     for (int number = 1; number <= 100; ++number)

@@ -330,7 +330,8 @@ qint32 ReportUserMessage(const char *text, qint32 value1, qint32 value2, quint8 
                       .P1 = shared().status[channel].Step + 1,
                       .P2 = value1,
                       .P3 = value2,
-                      .DisplayedEvent = show != 0});
+                      .DisplayedEvent = show != 0,
+                      .isCausedOutside = true});
         if (show != 0)
             base::showNextEvent();
         return Done;

@@ -234,15 +234,15 @@ TEST_F(Commands, ACheckTellsWhyAProcedureWouldNotStart)
 // Or a client could shut the tester down by asking.
 TEST_F(Commands, RefusedQuestionsAndStartsDoNotCountAsFailuresOfTheTester)
 {
-    constexpr int times = 30;
     putProcedure(procedureFile("Strong.000"), "", {charge("50").end("StepTime", " = ", "1:0:0"), endStep()});
-    engine::base::SysEventCounter() = 0;
-    for (int time = 0; time < times; ++time) {
+    EXPECT_TRUE(eventually([&] {                   // a busy machine has events of its own
+        processEventsFor(std::chrono::seconds(1)); // each code counts once in this time
+        engine::base::SysEventCounter() = 0;
         EXPECT_EQ(result(startWithNames(11, 0, "A", "Strong")), 7);
         EXPECT_EQ(result(startWithNames(2, 0, "A", "Strong")), 0);
-        ASSERT_TRUE(reaches(0, Available));
-    }
-    EXPECT_LT(engine::base::SysEventCounter(), times); // a busy machine has events of its own
+        EXPECT_TRUE(reaches(0, Available));
+        return engine::base::SysEventCounter() == 0;
+    }));
 }
 
 TEST_F(Commands, SafetyLimitsChangeOnlyOnAFreeChannelAndWithinItsRange)

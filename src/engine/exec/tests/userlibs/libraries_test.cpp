@@ -1,3 +1,4 @@
+#include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/batteries.h"
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/supervision/procdata.h"
@@ -56,6 +57,16 @@ TEST_F(Libraries, OneCrashesAndTheOtherChannelGoesOn)
     evaluate(0);
     EXPECT_EQ(exec::procData(0).SetPoints.I, 1.5f);
     EXPECT_EQ(problems(0), 0u);
+}
+
+// Or it would shut the tester down.
+TEST_F(Libraries, AMessageCountsAsNoFailureOfTheTester)
+{
+    install("steady", "Steady.dll");
+    base::SysEventCounter() = 0;
+    startWith({"Steady"});
+    EXPECT_EQ(countEvents(1, 1101), 1);
+    EXPECT_EQ(base::SysEventCounter(), 0);
 }
 
 TEST_F(Libraries, EveryLoadHasItsOwnDataAndThePresentCode)
