@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
 #include "engine/instruments/scheduler/scheduler.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/start/preparation/analyzersteps.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"
@@ -120,12 +121,18 @@ extern "C" const char *FRATestChanProblemTxt(qint32 Chan)
 
 extern "C" void LeaveFRAStep(qint32 Chan)
 {
-    base::guarded(schedulerPlace, [&] { scheduler().SuspendOrStopFRA(Chan, QueueStatus::Left); });
+    base::guarded(schedulerPlace, [&] {
+        if (base::shared().positions.has(Chan))
+            link::letRun(Chan);
+        scheduler().SuspendOrStopFRA(Chan, QueueStatus::Left);
+    });
 }
 
 extern "C" void SuspendFRAStep(qint32 Chan)
 {
     base::guarded(schedulerPlace, [&] {
+        if (base::shared().positions.has(Chan)) // the queue forgets it when the board is reset
+            link::keepStanding(Chan);
         scheduler().SuspendOrStopFRA(Chan, QueueStatus::Suspended);
         // The channel's state shows the step for a moment after its end.
         if (base::shared().status.has(Chan)

@@ -45,7 +45,7 @@ constexpr int channelCompleteEvent = 4;
 constexpr int firstLoggedProblem = 155;
 constexpr int problemEventOffset = 195;
 constexpr int waitForConfirmation = -2; // of Initialization_Screen
-constexpr int notOnMultiplexer = -1, notQueued = 0, leftTheQueue = 4;
+constexpr int notOnMultiplexer = -1, notQueued = 0, suspendedInQueue = 3, leftTheQueue = 4;
 constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
@@ -64,12 +64,21 @@ void moveTo(int channel, ChannelState state)
         base::publishState(channel, state);
 }
 
+// It waits at its step for the resume.
+bool hasSuspendedMeasurement(int channel, ChannelState state)
+{
+    return !isOneOf(state, Suspended, ShutDown)
+           && neighbours::instruments().FRATestChanStat(channel) == suspendedInQueue;
+}
+
 // The next procedure of its test would start the cell.
 bool waitsBetweenProcedures(int channel, ChannelState state, Mode mode)
 {
     const records::VBPositionData &position = shared().positions[channel];
+    if (mode == Mode::NeedsPc)
+        return !hasSuspendedMeasurement(channel, state);
     if (mode != Mode::EndOfProcedure)
-        return mode == Mode::NeedsPc;
+        return false;
     return position.SubLvl != 0
            || (position.RegimePos != 0 && position.smtbat == 0
                && (isOneOf(state, Suspended, ShutDown) || hasNextRegimeLine(channel)));

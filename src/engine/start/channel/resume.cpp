@@ -49,8 +49,8 @@ void reportResume(int channel, const VBchInfoType &stopped)
     neighbours::exec().TestResumeEvent(channel, stopped.Step, stopped.test_time, byResumeCommand);
 }
 
-// Its board has nothing to start: it waits for the procedure that is to be called, or comes next. Or the power
-// has failed as the last one ended, and nobody has seen that.
+// Its board has nothing to start: it waits for the procedure that is to be called, or comes next. Or the
+// power has failed as the last one ended, and nobody has seen that.
 bool standsBehindProcedure(int channel)
 {
     constexpr int caller = 4;
@@ -61,6 +61,12 @@ bool standsBehindProcedure(int channel)
     return isAtCall()
            || (link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure
                && (position.SubLvl != 0 || position.RegimePos != 0 || position.Stat == PowerFail));
+}
+
+void resumeMeasurement(int channel)
+{
+    link::letRun(channel);
+    neighbours::instruments().ResumeFRA(channel);
 }
 
 // From where the state machine takes it on.
@@ -228,7 +234,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
         ResetR950onStart();
         if (state == EDA)
-            neighbours::instruments().ResumeFRA(channel);
+            resumeMeasurement(channel);
         else if (hasMissedNextLine(channel, state))
             goOnBehindProcedure(channel);
         else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])

@@ -174,6 +174,16 @@ TEST_F(Sweeps, AForcedStepWaitsUntilTheAnalyzerHasLetGo)
     EXPECT_TRUE(tester.spectraOf(3).empty());
 }
 
+TEST_F(Sweeps, ASuspendedOneCanBeLeftForTheNextStep)
+{
+    startAndDwell({3});
+    tester.engine->SuspendFRAStep(3);
+    tester.engine->UpdateStat();
+    EXPECT_EQ(tester.positions[3].Stat, EDA);
+    tester.engine->LeaveFRAStep(3);
+    ASSERT_TRUE(tester.reaches(3, Completed));
+}
+
 TEST_F(Sweeps, AStartAfterAResetWaitsUntilTheAnalyzerHasLetGo)
 {
     startAndDwell({3});
@@ -253,6 +263,32 @@ TEST_F(LowLimit, ACellOutsideTheLimitsIsNotConnected)
     EXPECT_EQ(tester.engine->FRATestChanProblem(0), 12);
     EXPECT_EQ(tester.countEvents(1, 1012), 1);
     EXPECT_EQ(selected(), std::nullopt);
+}
+
+// Its board is reset, and the others' tests go on by themselves.
+TEST(SuspendedSweep, GoesOnOnlyWhenItIsResumed)
+{
+    constexpr int channel = 8;
+    FraTester tester({"FRA_Type=1\nMuxSettlingTime=10\nMUX_Chans=16\n"}, {.channels = 16});
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Ethernet);
+    simulator::SimulatedEdaBoard &eda = tester.addEdaBoard();
+    eda.with([](EdaBoard &each) { each.pointsAllowed = 0; });
+    tester.settings.AutoResumeAfterBoardReset = 1;
+    for (const char *name : {"\\v5_cntl8.bin", "\\v5_cntl8_nice32.bin"})
+        putFile(tester.rootPath + name, simulator::firmwareImage(46000));
+    Sweeps::putSweep("Sweep.EDA", 10);
+    tester.switchOn();
+    tester.startAround({fraStep()}, {channel, channel + 1});
+    ASSERT_TRUE(tester.entryReaches(channel, FraRunning));
+    tester.engine->SuspendFRAStep(channel);
+    ASSERT_TRUE(tester.entryReaches(channel, FraSuspended));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 490) == 1; }));
+    processEventsFor(std::chrono::seconds(2)); // one test is resumed each second
+    EXPECT_EQ(tester.countEvents(1, 490), 1);
+    EXPECT_EQ(tester.positions[channel].Stat, Problem);
+    tester.engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(tester.entryReaches(channel, FraRunning));
 }
 
 TEST(Units, AStartIsRefusedWhereTheUnitHasNoDriver)
