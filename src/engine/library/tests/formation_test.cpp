@@ -279,6 +279,29 @@ TEST_F(Formation, ATestThatIsForcedOnAsItEndsDoesSoOnce)
     }
 }
 
+// The steps of a test outlive its reset.
+TEST_F(Formation, AForcedStepStartsNoFreeChannelAndNoneInAnOutage)
+{
+    constexpr int failing = 5, free = 6;
+    simulator::SimulatedBoard &board = *simulatedBoards[0];
+    const auto endless = [](Step step) { return step.end("StepTime", " = ", "99:0:0"); };
+    const auto starts = [&] { return board.with([](simulator::Board &each) { return each.heard(24); }); };
+    boards[0].PowerFailFlag |= 1; // it senses outages
+    start({endless(charge("0.01")), endless(discharge("0.01")), endStep()}, {failing, free});
+    ASSERT_TRUE(reaches(failing, Active) && reaches(free, Active));
+    engine->ResetChan(free);
+    ASSERT_TRUE(reaches(free, Available));
+    board.with([](simulator::Board &each) { each.supplyFails = true; });
+    ASSERT_TRUE(reaches(failing, PowerFail));
+    const int before = starts();
+    for (const int channel : {free, failing}) {
+        engine->ChForceStepDLL(channel);
+        engine->ChForceStepFromToDLL(channel, 1, 2, 199, 0);
+    }
+    processEventsFor(std::chrono::milliseconds(500)); // a jump waits for the next status
+    EXPECT_EQ(starts(), before);
+}
+
 TEST_F(Formation, ACalledProcedureReturns)
 {
     constexpr int channel = 255;

@@ -1,11 +1,13 @@
 #include "engine/link/commands/gotostep.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
@@ -134,16 +136,29 @@ void jumpOnBoard(int channel, const Jump &jump)
         repeatAsJump(channel, jump, before);
 }
 
+// A reset leaves the steps of the last test, and during an outage only the watchdog starts a cell.
+bool canMoveOn(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    return position.HdrPtr != 0 && position.Stat != records::ChannelState::PowerFail;
+}
+
 void restartAtNextStep(int channel)
 {
+    // The stop would be repeated when a lost board is back, but not the start.
+    if (!canMoveOn(channel) || shared().positions[channel].Stat == records::ChannelState::NoController)
+        return;
     ChStopDLL(channel, 0, 0);
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
     pollUntil(channel, forceStepCaller, [](Mode mode) { return !runs(mode); });
     if (modeOf(shared().status[channel]) == Mode::EndOfProcedure) // it would record its end once more
         return;
-    neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
-                                           neighbours::ForceMode::StepChange);
+    if (!neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
+                                                neighbours::ForceMode::StepChange))
+        return base::ShowSafeMessage(QString("Channel %1 did not get its next step, and its test stands. "
+                                             "Check its board, then resume the channel.")
+                                         .arg(base::shownNumber(channel)));
     pauseBoard(boardNumberOf(channel), usualPause);
     ChStartDLL(channel);
 }
@@ -156,7 +171,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     if (modeOf(status) == Mode::Analyzer)
         pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::Analyzer; });
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
-    if (jump.ToStep >= 0 || modeOf(status) == Mode::EndOfProcedure)
+    if (jump.ToStep >= 0 || modeOf(status) == Mode::EndOfProcedure || !canMoveOn(channel))
         return;
     status.RF2 = reason;
     ++status.Rec_Number;
