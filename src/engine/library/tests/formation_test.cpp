@@ -302,6 +302,26 @@ TEST_F(Formation, AForcedStepStartsNoFreeChannelAndNoneInAnOutage)
     EXPECT_EQ(starts(), before);
 }
 
+// What lies behind its 1,024 bytes is another's.
+TEST_F(Formation, AStepChangeReadsOnlyTheMemoryOfItsChannel)
+{
+    constexpr quint8 calibration = 112, readMemory = 3;
+    constexpr int channel = 5, addressAt = 15, messageAt = 17;
+    std::atomic<int> last = 0;
+    simulatedBoards[0]->with([&](simulator::Board &each) {
+        each.watch = [&] {
+            const QByteArray &request = each.lastRequest(calibration);
+            if (platform::valueAt<records::MdlParam>(request, messageAt).cal.MessageType == readMemory)
+                last = std::max<int>(last, platform::valueAt<quint16>(request, addressAt));
+        };
+    });
+    start({minute(charge("1"), "002"), minute(rest(), "003"), endStep()}, {channel});
+    EXPECT_TRUE(reaches(channel, Completed));
+    simulatedBoards[0]->with([](simulator::Board &each) { each.watch = nullptr; });
+    EXPECT_GT(last, 0);
+    EXPECT_LT(last, 1024);
+}
+
 TEST_F(Formation, ACalledProcedureReturns)
 {
     constexpr int channel = 255;

@@ -103,7 +103,10 @@ SingleStepEnds chooseEnds(int channel, int step, const dlAlgParam &compiled)
 Result<void> sendEnds(int channel, int step, const dlAlgParam &compiled)
 {
     const SingleStepEnds ends = chooseEnds(channel, step, compiled);
-    return writeUntilHeld(channel, endAreaAddress, QByteArrayView(std::as_bytes(std::span(ends.records))));
+    // A channel has 1,024 bytes to read: what a board tells of this address is another channel's.
+    const auto isSentTwice = [writes = 0]() mutable { return ++writes == 2; };
+    return writeUntilHeld(channel, endAreaAddress, QByteArrayView(std::as_bytes(std::span(ends.records))),
+                          isSentTwice);
 }
 
 Result<void> sendStep(int channel, int step, const dlAlgParam &compiled)
