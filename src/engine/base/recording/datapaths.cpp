@@ -43,6 +43,11 @@ QString activeDataFolder(int channel)
     return activeFolder().folderOf(channel);
 }
 
+bool ownsDataFile(int channel)
+{
+    return !platform::trimmedText(shared().positions[channel].DataFileName).isEmpty();
+}
+
 QString ActiveDataFileMask(int channel)
 {
     const auto &positions = shared().positions;

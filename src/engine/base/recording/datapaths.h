@@ -17,6 +17,9 @@ QString withoutLineNumber(const QString &testName);
 // The active folder, or on system types 1 to 3 the channel's group folder in it.
 QString activeDataFolder(int channel);
 
+// Whether the channel has a test that a data file may belong to. One that was put away may have left its own,
+// which could not be archived.
+bool ownsDataFile(int channel);
 // The name of the channel's data file; empty when it has none.
 QString ActiveDataFileMask(int channel);
 // For each channel whether it has one, from one listing of each folder.

@@ -576,6 +576,23 @@ TEST_F(ResetBoard, RunsNoActionOfAStepAgain)
     }
 }
 
+// The archive was away, and so its file is still where it was.
+TEST_F(ResetBoard, GetsNoTestBackThatHasBeenPutAway)
+{
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
+    ASSERT_TRUE(reaches(0, Active));
+    const QString archive = sysPath + "\\Archive";
+    must(platform::moveFile(archive, archive + " aside"));
+    putFile(archive, "in the way");
+    engine->ResetChan(0);
+    ASSERT_TRUE(reaches(0, Available));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    EXPECT_EQ(board.status(0).RF1 & records::modeCodeMask, 0);
+    EXPECT_TRUE(reaches(0, Available));
+    EXPECT_TRUE(platform::fileExists(dataFile(0)));
+}
+
 // Each last record is one of a charge.
 TEST_F(ResetBoard, StartsNoStoppedTestByItself)
 {

@@ -87,7 +87,8 @@ void keepTestForResume(int channel)
     // The next line of a regime counts as over, too, until it is started.
     const bool isOver = position.Stat == ChannelState::Completed
                         || (position.smtbat == 1 && position.Stat != ChannelState::Starting);
-    if (position.Stat == ChannelState::Start || isOver || !base::hasActiveDataFile(channel))
+    if (position.Stat == ChannelState::Start || isOver || !base::ownsDataFile(channel)
+        || !base::hasActiveDataFile(channel))
         return;
     keepStanding(channel);
     base::publishState(channel, ChannelState::Suspended);

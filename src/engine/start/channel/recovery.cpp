@@ -160,7 +160,7 @@ ReloadOutcome reloadAfterReset(int channel)
 {
     const UnderWay underWay;
     return base::guarded(Place::ResumeAfterReload, ReloadOutcome::Failed, [&]() -> Result<ReloadOutcome> {
-        if (base::ActiveDataFileMask(channel).isEmpty()) {
+        if (!base::ownsDataFile(channel) || base::ActiveDataFileMask(channel).isEmpty()) {
             base::storePosition(channel);
             return ReloadOutcome::Failed;
         }

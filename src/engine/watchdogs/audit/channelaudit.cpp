@@ -13,7 +13,6 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
-#include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
 namespace engine::watchdogs {
@@ -71,9 +70,7 @@ void ChannelAudit::CheckFalseAvailable()
     const std::vector<bool> hasFile = base::channelsWithActiveData();
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         int &count = m_channels[channel].falseAvailableCount;
-        // A test that was put away may have left a file that could not be archived.
-        const bool hasTest =
-            hasFile[channel] && !platform::trimmedText(shared().positions[channel].DataFileName).isEmpty();
+        const bool hasTest = hasFile[channel] && base::ownsDataFile(channel);
         count = stateOf(channel) < Active && hasTest ? count + 1 : 0;
         if (count > 0)
             reportForChannel(
