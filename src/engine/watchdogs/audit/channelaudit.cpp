@@ -70,7 +70,8 @@ void ChannelAudit::CheckFalseAvailable()
     const std::vector<bool> hasFile = base::channelsWithActiveData();
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         int &count = m_channels[channel].falseAvailableCount;
-        const bool hasTest = hasFile[channel] && base::ownsDataFile(channel);
+        const bool isOver = shared().positions[channel].smtbat == 1; // its file may be damaged
+        const bool hasTest = hasFile[channel] && base::ownsDataFile(channel) && !isOver;
         count = stateOf(channel) < Active && hasTest ? count + 1 : 0;
         if (count > 0)
             reportForChannel(

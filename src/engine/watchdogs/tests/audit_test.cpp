@@ -188,11 +188,15 @@ TEST(Audit, ResetsTheBoardOfAChannelThatShowsAsFreeWithItsFile)
     EXPECT_EQ(board.with([](Board &each) { return each.heard(resetCommand); }), 1);
 }
 
-TEST(Audit, LeavesABoardAloneWhenADataFileCouldNotBeArchived)
+// One file could not be archived, the other is of a completed test that its board has lost.
+TEST(Audit, LeavesABoardAloneWhenADataFileIsOfATestThatIsOver)
 {
     Tester tester(engine::linkedApi(), {.systemType = 1});
     tester.addBoard();
     tester.switchOn();
+    putFile(Tester::sysPath + "\\active\\B000\\Cell.0004", "damaged");
+    platform::setField(tester.positions[3].DataFileName, u"Cell.0004");
+    tester.positions[3].smtbat = 1;
     putFile(Tester::sysPath + "\\active\\B000\\Cell.0003", "x");
     const QString archive = Tester::sysPath + "\\Archive";
     must(platform::moveFile(archive, archive + " aside"));
