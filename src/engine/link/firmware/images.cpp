@@ -25,6 +25,7 @@ constexpr int boardVersionsPlace = 730, fileVersionsPlace = 740;
 constexpr int versionMismatchEvent = 470;
 constexpr int footerVersion = 1;
 constexpr int footerTextBias = 128;
+constexpr platform::DateTime ofNoImage = -1;
 
 constinit UnitOf<QString> specialBuilds;
 
@@ -38,6 +39,12 @@ records::TBinFooter footerOf(const QString &path)
     records::TBinFooter footer{};
     base::ReadBinFooter(path, footer);
     return footer;
+}
+
+bool isOfWholeImage(const records::TBinFooter &footer)
+{
+    return footer.Footer_ptr == offsetof(records::TBinFooter, Footer_ptr)
+           && footer.Footer_Version == footerVersion;
 }
 
 QString commentOf(const records::TBinFooter &footer)
@@ -93,6 +100,15 @@ void checkImages()
     else if (bad > 1)
         base::ShowSafeMessage(
             QString("%1  binary files have problems. The program may not work correctly.").arg(bad));
+}
+
+// Without a whole image on the disk a running board that needs one would never leave its loader again.
+bool isResetDue(int board)
+{
+    const platform::DateTime running = base::arrays().binFooters[board].TimeDate;
+    const records::TBinFooter onDisk = footerOf(FirmwareFileName(board));
+    return isOfWholeImage(onDisk) ? onDisk.TimeDate != running
+                                  : !needsImageFromHere(board) && running == ofNoImage;
 }
 
 } // namespace
@@ -162,7 +178,6 @@ Result<void> RefreshBinFooter(int board)
 
 Result<void> forgetBinFooter(int board)
 {
-    constexpr platform::DateTime ofNoImage = -1;
     if (!base::arrays().binFooters.has(board))
         return {};
     base::arrays().binFooters[board] = {.TimeDate = ofNoImage};
@@ -184,10 +199,7 @@ extern "C" void CheckBinVersions()
     base::guarded(boardVersionsPlace, [] {
         for (int board = 0; board < boardCount() && base::arrays().boardComms[board].BoardType != EdaBoard;
              ++board) {
-            // Without its image a board would never leave its loader again.
-            const QString image = FirmwareFileName(board);
-            if ((needsImageFromHere(board) && !platform::fileExists(image))
-                || footerOf(image).TimeDate == base::arrays().binFooters[board].TimeDate)
+            if (!isResetDue(board))
                 continue;
             resetForDownload(board);
             base::ReportSysEvent(

@@ -121,10 +121,12 @@ struct Download : testing::TestWithParam<Bench::Transport> {
 
 TEST_P(Download, ABoardWithAnotherImageIsResetAndReloadedOnce)
 {
+    const QByteArray image = firmwareImage(newEnough, {}, 2010);
+    CheckBinVersions();
+    putImages(image.first(1000)); // its copy broke off
     CheckBinVersions();
     EXPECT_EQ(runningImage(), "") << "nothing could be loaded afterwards";
 
-    const QByteArray image = firmwareImage(newEnough, {}, 2010);
     putImages(image);
     CheckBinVersions();
     EXPECT_EQ(runningImage(), "loader");
