@@ -55,6 +55,7 @@ void enterBalancers(neighbours::Devices &calls)
 void enterAuxProcessors(neighbours::Devices &calls)
 {
     calls.ProgramAuxBoards = ProgramAuxBoards;
+    calls.areAuxBoardsBeingProgrammed = areAuxBoardsBeingProgrammed;
     calls.FreeAuxBoardProgrammer = FreeAuxBoardProgrammer;
     calls.AuxThermistorTemp = [](int, int panel, int input, int raw) {
         return std::optional(AuxThermistorTemp(panel, input, raw));

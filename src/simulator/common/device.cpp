@@ -55,7 +55,7 @@ Device::Frames Device::respond(QByteArrayView frame, bool isPoll)
 {
     if (quint8(frame[commandAt]) == resetCommand)
         reset();
-    if (loader.isActive() && (isPoll || !loader.leavesFor(frame))) {
+    if (loader.isActive()) {
         loader.receive(frame);
         return {reply(Loader::replyKind)};
     }

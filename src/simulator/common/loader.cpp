@@ -9,7 +9,7 @@ using platform::bytesOf;
 using platform::valueAt;
 
 constexpr int lengthAt = 12, commandAt = 14, offsetAt = 15, dataAt = 17;
-constexpr quint8 configuration = 8, block = 16, lastBlock = 17, firstCalibration = 112, lastCalibration = 119;
+constexpr quint8 block = 16, lastBlock = 17;
 constexpr int shortestData = 47; // a shorter block is padded with zeros
 
 constexpr int footerSize = 55, commentSize = 32;
@@ -29,24 +29,17 @@ void Loader::enter(Image image)
     m_isActive = true;
     m_source = image;
     m_blocks.clear();
-    m_lastRequest = std::chrono::steady_clock::now();
-}
-
-bool Loader::leavesFor(QByteArrayView command)
-{
-    constexpr std::chrono::milliseconds imageTakes{150};
-    const auto code = quint8(command[commandAt]);
-    const bool beginsSetUp = code == configuration || (code >= firstCalibration && code <= lastCalibration);
-    if (m_source != Image::FromProcessorBoard || !beginsSetUp
-        || std::chrono::steady_clock::now() - m_lastRequest < imageTakes)
-        return false;
-    m_isActive = false;
-    return true;
+    m_firstRequest.reset();
 }
 
 void Loader::receive(QByteArrayView frame)
 {
-    m_lastRequest = std::chrono::steady_clock::now();
+    if (m_source == Image::FromProcessorBoard) {
+        const auto now = std::chrono::steady_clock::now();
+        m_firstRequest = m_firstRequest.value_or(now);
+        m_isActive = now - *m_firstRequest < fromProcessorBoard;
+        return;
+    }
     const auto command = quint8(frame[commandAt]);
     const auto offset = valueAt<quint16>(frame, offsetAt);
     if (command != block && command != lastBlock)

@@ -3,6 +3,7 @@
 #include <QByteArray>
 
 #include <chrono>
+#include <optional>
 
 namespace simulator {
 
@@ -17,9 +18,7 @@ public:
 
     bool isActive() const { return m_isActive; }
     void enter(Image image = Image::FromTester);
-    // With an image from its processor board, which it gets while the tester leaves it alone before the
-    // set-up of its channels. What was under way before the reset finds no firmware.
-    bool leavesFor(QByteArrayView command);
+    std::chrono::milliseconds fromProcessorBoard{150}; // that such an image takes, from the first request on
 
     // `frame` begins with the board's tag.
     void receive(QByteArrayView frame);
@@ -30,7 +29,7 @@ public:
 private:
     bool m_isActive = false;
     Image m_source = Image::FromTester;
-    std::chrono::steady_clock::time_point m_lastRequest;
+    std::optional<std::chrono::steady_clock::time_point> m_firstRequest;
     QByteArray m_blocks;
     QByteArray m_image;
 };

@@ -86,6 +86,7 @@ struct Devices {
     void (*LoadCANSetStat)() = [] {};
     void (*StartCAN)() = [] {};
     void (*ProgramAuxBoards)() = [] {};
+    bool (*areAuxBoardsBeingProgrammed)() = [] { return false; };
     using CanData = std::array<quint8, 8>; // zeros for what was never heard
     CanData (*GetTCANRegData)(int canPosition, quint32 identifier) = [](int, quint32) { return CanData{}; };
     CanData (*GetCANShareData)(int channel) = [](int) { return CanData{}; };

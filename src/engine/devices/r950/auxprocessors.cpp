@@ -93,6 +93,7 @@ public:
     explicit TProgramR950Ctrl(platform::UdpSocket socket) : link(std::move(socket)) {}
 
     void beginPass();
+    bool isBusy() const { return m_isBusy; }
 
     const Settings settings = readSettings();
     AuxLink link;
@@ -221,6 +222,11 @@ void ProgramAuxBoards()
     if (state->programmer)
         state->programmer->beginPass();
     returnKeptAuxAdjusts();
+}
+
+bool areAuxBoardsBeingProgrammed()
+{
+    return state->programmer && state->programmer->isBusy();
 }
 
 void FreeAuxBoardProgrammer()

@@ -11,6 +11,7 @@ Unit &auxProcessorsUnit();
 
 // Begins a pass that programs the boards which wait in their boot loader, unless one is under way.
 void ProgramAuxBoards();
+bool areAuxBoardsBeingProgrammed();
 void FreeAuxBoardProgrammer();
 
 // These wait for the board, 50 or 150 ms at most, and keep the tester's boards polled meanwhile.

@@ -960,6 +960,28 @@ TEST(Outages, AChannelThatIsReleasedRightAfterItsRestartIsNotSetBack)
     EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
 }
 
+// Their processor boards give them their images, each in its own time.
+TEST(Outages, BoardsOfSystemType7GetTheirTestsBackWhenTheyHaveTheirImages)
+{
+    constexpr quint8 resetCommand = 248;
+    constexpr int late = 0, early = 8;
+    Tester tester({.systemType = 7, .channels = 16});
+    tester.addBoard(), tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {late, early});
+    ASSERT_TRUE(tester.reaches(late, Active) && tester.reaches(early, Active));
+    simulator::SimulatedBoard &lateBoard = *tester.simulatedBoards[0];
+    lateBoard.with([](simulator::Board &each) { each.loader.fromProcessorBoard = std::chrono::hours(1); });
+    for (const auto &board : tester.simulatedBoards)
+        board->with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(tester.reaches(early, Problem)) << "it waits for the operator";
+    EXPECT_EQ(tester.positions[late].Stat, NoController);
+    lateBoard.with([](simulator::Board &each) { each.loader.fromProcessorBoard = {}; });
+    EXPECT_TRUE(tester.reaches(late, Problem));
+    for (const auto &board : tester.simulatedBoards)
+        EXPECT_EQ(board->with([](simulator::Board &each) { return each.heard(resetCommand); }), 0);
+}
+
 // Its processor board gives it its image, and the configuration comes before the calibrations.
 TEST(Outages, ABoardOfSystemType7WithRangesComesBackFromItsReset)
 {

@@ -53,7 +53,8 @@ bool canMoveBolts(int board)
 {
     constexpr quint8 inLoader = 1; // or down, below
     const quint8 link = transport().linkOf({quint8(board)}).state;
-    return link > inLoader && link != LinkRecord::neverAnswered && !isBeingSetUp(board);
+    return link > inLoader && link != LinkRecord::neverAnswered && !isBeingSetUp(board)
+           && !awaitsSetUp(board);
 }
 
 Result<void> LoadDoors()

@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
@@ -33,6 +34,7 @@ using base::shared;
 constexpr int downloadPlace = 750;
 constexpr int downloadEvent = 1;
 constexpr int noDownload = -1;
+constexpr double settleSeconds = 0.1;
 
 struct SetUp {
     int board;
@@ -42,13 +44,26 @@ struct SetUp {
     qint64 pieceTookMs = 0, pieceEndedMs = 0;
 };
 
+// On system types 6 and 7 the processor boards are programmed before the channels are set up, which may take
+// minutes. On type 7 they then give the channel board its image.
+struct ProcessorWait {
+    int setUp = 0; // its number; none before the board's turn
+    quint64 beganMs = base::GetTickCount64ms();
+    bool operatorWasTold = false;
+
+    bool isLong() const
+    {
+        constexpr quint64 usualMs = 180'000;
+        return base::GetTickCount64ms() - beganMs >= usualMs;
+    }
+};
+
 struct State {
     std::optional<SetUp> setUp;
-    int downloadCount = 0;
-    std::set<int> boardsWithoutImage; // they go on asking with every poll
-    std::set<int> dueResets;          // of channel boards that were out of reach
-    std::map<int, quint64>
-        nextTriesMs; // for boards that have not got their image from their processor boards
+    int setUpNumber = 0, lastSetUpNumber = 0;
+    std::set<int> boardsWithoutImage;            // they go on asking with every poll
+    std::set<int> dueResets;                     // of channel boards that were out of reach
+    std::map<int, ProcessorWait> processorWaits; // by channel board
 };
 
 constinit UnitOf<State> state;
@@ -59,19 +74,20 @@ bool takesPacedDownload(int board)
            && base::arrays().boardComms[board].CommType != base::TBoardComms::udp;
 }
 
-// There is no image to send to such a board, so another try at once would only hold up the others.
-void noteOutcome(int board)
+void tellIfLate(int board, ProcessorWait &wait)
 {
-    constexpr quint64 pauseMs = 30'000;
-    if (!isChannelBoard(board) || needsImageFromHere(board) || !isInLoader(board)) {
-        state->nextTriesMs.erase(board);
+    if (!wait.isLong() || std::exchange(wait.operatorWasTold, true))
         return;
-    }
-    if (!state->nextTriesMs.contains(board))
-        base::ShowSafeMessage(QString("Board %1 has not got its firmware from its processor board, and its "
-                                      "tests stand still. Check both boards.")
-                                  .arg(board + 1));
-    state->nextTriesMs[board] = base::GetTickCount64ms() + pauseMs;
+    base::ShowSafeMessage(QString("Board %1 has not got its firmware from its processor board, and its "
+                                  "tests stand still. Check both boards.")
+                              .arg(board + 1));
+}
+
+bool isReadyForSetUp(int board)
+{
+    const auto wait = state->processorWaits.find(board);
+    return wait != state->processorWaits.end() && wait->second.setUp != 0 && !isInLoader(board)
+           && !neighbours::devices().areAuxBoardsBeingProgrammed();
 }
 
 BoardWork download(int board)
@@ -133,9 +149,14 @@ bool hasFirmwareImage(int board)
 
 bool isDownloadDue(int board)
 {
-    const auto next = state->nextTriesMs.find(board);
-    return !isDownloadUnderWay() && hasFirmwareImage(board)
-           && (next == state->nextTriesMs.end() || base::GetTickCount64ms() >= next->second);
+    if (isDownloadUnderWay() || !hasFirmwareImage(board))
+        return false;
+    const auto wait = state->processorWaits.find(board);
+    if (wait == state->processorWaits.end() || wait->second.setUp == 0 || isReadyForSetUp(board))
+        return true;
+    if (isInLoader(board) && !needsImageFromHere(board))
+        tellIfLate(board, wait->second);
+    return isInLoader(board) && needsImageFromHere(board); // it was reset once more
 }
 
 bool isDownloadUnderWay()
@@ -143,19 +164,32 @@ bool isDownloadUnderWay()
     return state->setUp || *shared().downloadBoard != noDownload;
 }
 
-int downloadCount()
+std::map<int, int> setUpsUnderWay()
 {
-    return state->downloadCount;
+    std::map<int, int> numbers;
+    for (const auto &[board, wait] : state->processorWaits) {
+        if (wait.setUp != 0 && !wait.isLong())
+            numbers[board] = wait.setUp;
+    }
+    if (isDownloadUnderWay())
+        numbers[state->setUp ? state->setUp->board : *shared().downloadBoard] = state->setUpNumber;
+    return numbers;
 }
 
 void DownloadFirmwareFiles(int board)
 {
     if (isDownloadUnderWay() || !hasFirmwareImage(board))
         return;
-    CheckFileVersion(0, records::wordTrue);
+    const bool hasImage = isReadyForSetUp(board);
+    const auto wait = state->processorWaits.extract(board);
+    state->setUpNumber = hasImage ? wait.mapped().setUp : ++state->lastSetUpNumber;
     *shared().downloadBoard = board;
-    ++state->downloadCount;
     state->dueResets.erase(board);
+    if (hasImage) {
+        restBoard(board, settleSeconds);
+        return setUpAfterDownload(board, {});
+    }
+    CheckFileVersion(0, records::wordTrue);
     base::ReportSysEvent(
         {.SysEventType = base::EventType::Normal, .SysEventID = downloadEvent, .Brd = board});
     base::guarded(downloadPlace, [&] { return forgetBinFooter(board); });
@@ -183,10 +217,26 @@ bool goOnWithSetUp(bool othersWait)
         return true;
     const SetUp over = *std::exchange(state->setUp, std::nullopt);
     endDownload(over.board);
-    noteOutcome(over.board);
     if (over.ended)
         base::guarded(downloadPlace, over.ended);
     return true;
+}
+
+void noteFirmwareRequest(int board)
+{
+    if (isChannelBoard(board) && !needsImageFromHere(board) && board != *shared().downloadBoard)
+        state->processorWaits.try_emplace(board);
+}
+
+void waitForProcessors(int board)
+{
+    neighbours::devices().ProgramAuxBoards();
+    state->processorWaits[board] = {.setUp = state->setUpNumber};
+}
+
+bool awaitsSetUp(int board)
+{
+    return state->processorWaits.contains(board);
 }
 
 void finishSetUp(int board)
@@ -233,7 +283,10 @@ void resetForDownload(int board)
 
 void resetWhenInReach(int board)
 {
-    state->dueResets.insert(board);
+    if (isInLoader(board) && !needsImageFromHere(board)) // a reset would only take away what it is getting
+        state->processorWaits.try_emplace(board);
+    else
+        state->dueResets.insert(board);
 }
 
 void resetIfDue(int board)

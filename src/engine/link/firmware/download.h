@@ -3,6 +3,7 @@
 #include "engine/base/unit.h"
 
 #include <functional>
+#include <map>
 
 // A board keeps nothing over a reset: its loader asks for the firmware, and then it needs its settings again.
 // That takes many seconds. It is done piece by piece, and the program goes on in between.
@@ -14,16 +15,26 @@ Unit &downloadUnit();
 bool needsImageFromHere(int board);
 // When it is missing the operator is told, once.
 bool hasFirmwareImage(int board);
-// Not when it is missing, nor soon after one that its board's processor board should have finished.
+// Not when it is missing, nor while the board waits for its processor boards.
 bool isDownloadDue(int board);
 
 // Begins it, one at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are
 // polled.
 void DownloadFirmwareFiles(int board);
 bool isDownloadUnderWay();
-int downloadCount(); // that have begun in this run of the program
+// By board, each with its number in this run of the program. A long wait for processor boards is none.
+std::map<int, int> setUpsUnderWay();
 // For who has brought a channel board its firmware in another way. `ended` is called when its tests go on.
 void setUpAfterDownload(int board, std::function<void()> ended);
+
+// A channel board of system type 7 leaves its loader by itself, maybe before its turn comes.
+void noteFirmwareRequest(int board);
+// For a channel board of system type 6 that has its image, or of type 7: its processor boards come first.
+// That may take minutes, in which other boards have their turn.
+void waitForProcessors(int board);
+// Meanwhile the board counts as lost, also when it runs: it has neither calibrations nor tests, and takes
+// only polls and resets.
+bool awaitsSetUp(int board);
 
 // With the next piece, which takes a moment. False when none is due. While others wait for their turn it
 // takes no more than half of the time.

@@ -162,16 +162,12 @@ BoardWork sendSmbFirmware(int board)
 
 BoardWork setUpChannelBoard(int board)
 {
-    const int type = settings().SystemType;
-    if (type == 6) {
-        restBoard(board, settleSeconds);
-        co_await Rest();
-    }
-    if (isOneOf(type, 6, 7))
-        neighbours::devices().ProgramAuxBoards();
-    restBoard(board, type == 7 ? 2 * settleSeconds : settleSeconds);
+    restBoard(board, settleSeconds);
     co_await Rest();
-    co_return co_await configureChannelBoard(board);
+    if (!isOneOf(+settings().SystemType, 6, 7))
+        co_return co_await configureChannelBoard(board);
+    waitForProcessors(board);
+    co_return {};
 }
 
 BoardWork setUpAuxBoard(int board)
@@ -234,7 +230,7 @@ bool isInLoader(int board)
 
 bool hasLostOutputs(int board)
 {
-    return *shared().downloadBoard == board || isInLoader(board);
+    return *shared().downloadBoard == board || isInLoader(board) || awaitsSetUp(board);
 }
 
 BoardWork setUpBoard(int board)

@@ -1,6 +1,5 @@
 #include "engine/link/firmware/setuptime.h"
 
-#include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/firmware/download.h"
 
@@ -8,11 +7,10 @@ namespace engine::link {
 
 bool SetUpTime::isNow()
 {
-    if (!isDownloadUnderWay())
-        return false;
-    if (std::exchange(m_download, downloadCount()) != downloadCount())
-        m_isFirstOfBoard = m_boards.insert(*base::shared().downloadBoard).second;
-    return m_isFirstOfBoard;
+    bool isFirstOfBoard = false;
+    for (const auto &[board, number] : setUpsUnderWay())
+        isFirstOfBoard |= m_firstSetUps.try_emplace(board, number).first->second == number;
+    return isFirstOfBoard;
 }
 
 Patience::Patience(quint64 ms) : m_leftMs(ms), m_askedAtMs(base::GetTickCount64ms()) {}

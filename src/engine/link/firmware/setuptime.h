@@ -2,7 +2,7 @@
 
 #include <QtGlobal>
 
-#include <set>
+#include <map>
 
 // Boards that were reset get their firmware one after the other, which takes minutes for a whole tester.
 // Whoever gives them a time to come back leaves these set-ups out of it. That of each board counts once: one
@@ -15,9 +15,7 @@ public:
     bool isNow(); // to be asked now and then
 
 private:
-    std::set<int> m_boards;
-    int m_download = 0;
-    bool m_isFirstOfBoard = false;
+    std::map<int, int> m_firstSetUps; // of each board
 };
 
 class Patience

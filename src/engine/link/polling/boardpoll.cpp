@@ -5,6 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/auxreplies.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/modules.h"
@@ -48,6 +49,8 @@ void BoardPoll::run()
 {
     std::optional outcome =
         m_board == *base::shared().downloadBoard ? Outcome::WantsFirmware : transact(usualOptions());
+    if (outcome == Outcome::Status && awaitsSetUp(m_board)) // its channels have not got their tests yet
+        outcome = Outcome::WantsFirmware;
     while ((outcome = handle(*outcome))) {
         m_isSecondReply = true;
         m_followUps += m_followUps > 0;

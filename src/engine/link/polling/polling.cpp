@@ -14,6 +14,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/firmware/setup.h"
 #include "engine/link/polling/boardpoll.h"
 #include "engine/link/polling/markers.h"
 #include "engine/link/polling/schedule.h"
@@ -229,12 +230,13 @@ void Pass::serveWaveforms() const
 
 void Pass::considerDownload(int board)
 {
+    noteFirmwareRequest(board);
     if (!m_allowDownload || isAnalyzerBusy() || neighbours::watchdogs().ProceedDownload())
         return;
     if (isDownloadUnderWay() || state->DelayedDL[board]++ < base::settings().DownloadDelay)
         return;
     state->DelayedDL[board] = 0;
-    if (isChannelBoard(board))
+    if (isChannelBoard(board) && isInLoader(board))
         noteModel(board);
     if (isDownloadDue(board))
         m_boardToLoad = board;

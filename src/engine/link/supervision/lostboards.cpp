@@ -167,8 +167,9 @@ void superviseBoardLinks()
     for (int board = 0; board < links.count(); ++board) {
         const int slot = BoardSlot(board);
         // Tests go on while another kind of board has its set-up, and may depend on what that reads.
-        links[board] =
-            isBeingSetUp(board) && isChannelBoard(board) ? Link::Unknown : linkOf(slot, states.at(slot));
+        links[board] = isBeingSetUp(board) && isChannelBoard(board) ? Link::Unknown
+                       : awaitsSetUp(board)                         ? Link::Lost
+                                                                    : linkOf(slot, states.at(slot));
         if (links[board] != Link::Unknown)
             noteLink(board, links[board] == Link::Lost);
         if (links[board] == Link::Lost)

@@ -10,6 +10,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/firmware/setup.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/texts/text.h"
@@ -42,6 +43,8 @@ bool canTake(int board, const MsgType &message)
 {
     if (message.NormMsg.ProgBrd.CMD == resetCommand)
         return true;
+    if (awaitsSetUp(board) && !isInLoader(board))
+        return isPoll(message);
     if (hearsOnlyItsSetUp(board) && isChannelBoard(board))
         finishSetUp(board);
     return !hearsOnlyItsSetUp(board);

@@ -1,4 +1,5 @@
 #include "autotest/autotest.h"
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/neighbours/watchdogs.h"
@@ -186,6 +187,35 @@ TEST_P(Download, AWaitLeavesOutOnlyTheFirstOfEachBoard)
         ASSERT_TRUE(bench.runUntil([] { return !link::isDownloadUnderWay(); }));
         EXPECT_FALSE(setUpTime.isNow());
     }
+}
+
+// Which takes minutes.
+TEST(ProcessorBoards, GetTheirFirmwareBeforeTheirChannelsAreSetUp)
+{
+    static bool areBeingProgrammed;
+    areBeingProgrammed = true;
+    test::SupervisedBench bench({.systemType = 6, .channels = 1});
+    simulator::SimulatedBoard &board = bench.addBoard();
+    bench.open();
+    neighbours::devices().ProgramAuxBoards = [] { asked << "program"; };
+    neighbours::devices().areAuxBoardsBeingProgrammed = [] { return areBeingProgrammed; };
+    neighbours::start().reloadAfterReset = [](int) {
+        asked << "load";
+        return neighbours::ReloadOutcome::Done;
+    };
+    putImages(firmwareImage(newEnough));
+    link::SetUpTime setUpTime;
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(bench.runUntil([] { return asked.contains("program") && !link::isDownloadUnderWay(); }));
+    bench.positions[0].Stat = Active;
+    ASSERT_TRUE(bench.runUntil([&] { return bench.positions[0].Stat == NoController; }));
+    EXPECT_TRUE(setUpTime.isNow());
+    link::startChannel(0);
+    EXPECT_EQ(board.with([](simulator::Board &each) { return each.heard(24); }), 0) << "it has no test yet";
+
+    areBeingProgrammed = false;
+    ASSERT_TRUE(bench.runUntil([] { return asked.contains("load") && !link::isDownloadUnderWay(); }));
+    EXPECT_THAT(asked, ElementsAre("program", "load"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, Download, testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet),
