@@ -3,6 +3,22 @@
 #include "formats/rangelist.h"
 
 namespace calibration {
+namespace {
+
+// A combined channel's full scale is the sum of several.
+Result<void> checkCombinedAlike(const Tester &tester, const std::vector<int> &channels)
+{
+    for (const int channel : channels) {
+        if (tester.CombChans[channel].NumBlocked != tester.CombChans[channels.front()].NumBlocked)
+            return failure(QString("Channels %1 and %2 are not combined alike, and need specs of their own. "
+                                   "Settings not saved.")
+                               .arg(tester.shownNumber(channels.front()))
+                               .arg(tester.shownNumber(channel)));
+    }
+    return {};
+}
+
+} // namespace
 
 std::vector<int> channelsIn(const Tester &tester, const QString &list)
 {
@@ -25,7 +41,10 @@ Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, Se
         if (tester.holdsTest(channel))
             return failure(name + "holds a test, whose records would be wrong. Settings not saved.");
     }
-    return {};
+    std::vector<int> alike = channels;
+    if (rights.shown)
+        alike.push_back(*rights.shown);
+    return checkCombinedAlike(tester, alike);
 }
 
 Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,

@@ -13,6 +13,7 @@ std::vector<int> channelsIn(const Tester &tester, const QString &list);
 // those of all channels without a test.
 struct SetRights {
     bool hasController = true, isPrivileged = false;
+    std::optional<int> shown; // the channel whose values they get
 };
 Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, SetRights rights = {});
 

@@ -95,6 +95,20 @@ TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
     EXPECT_FALSE(checkSet(bench.session->tester, {0}, {.hasController = false}));
 }
 
+// A single channel's full scale would give it several times the current that it shows.
+TEST(Set, GivesACombinedChannelOnlyTheValuesOfOneThatIsCombinedAlike)
+{
+    CalibrationBench bench;
+    Tester &tester = bench.session->tester;
+    for (const int first : {0, 4})
+        must(tester.CombChans.change(first, [](records::StoredCombChan &each) { each.NumBlocked = 1; }));
+    must(checkSet(tester, {0, 4}));
+    must(checkSet(tester, {8, 9}, {.shown = 10}));
+    EXPECT_FALSE(checkSet(tester, {0, 8}));
+    EXPECT_FALSE(checkSet(tester, {0, 8}, {.isPrivileged = true}));
+    EXPECT_FALSE(checkSet(tester, {0}, {.shown = 8}));
+}
+
 TEST(ChannelNumbers, AreTypedAsTheMainWindowShowsThem)
 {
     CalibrationBench bench;

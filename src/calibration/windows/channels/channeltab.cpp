@@ -200,7 +200,8 @@ void ChannelTab::SaveChSettingsButtonClick()
     const bool isPrivileged = session().AdminPrivileges && isServiceInstallation(tester().paths().SystemPath);
     // A tester without a link can be set up too.
     const bool hasController = !session().link.isOpen() || m_run->hasController();
-    if (const auto checked = checkSet(tester(), *channels, {hasController, isPrivileged}); !checked)
+    const SetRights rights{hasController, isPrivileged, session().channel};
+    if (const auto checked = checkSet(tester(), *channels, rights); !checked)
         return warn(checked.error());
     auto specs = m_specs->typed();
     if (!specs)
