@@ -1,6 +1,7 @@
 #include "calibration/core/channels/saving.h"
 
 #include "formats/rangelist.h"
+#include "metrology/temperaturesensor.h"
 
 namespace calibration {
 namespace {
@@ -59,8 +60,11 @@ Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channel
     for (const int channel : channels) {
         parms.push_back(tester.ChParms[channel]);
         exts.push_back(tester.ExtParams[channel]);
-        enterSpecifications(specs, tester.settings.SystemType, tester.boardTypeOf(channel), parms.back(),
+        records::ChParm &parm = parms.back();
+        enterSpecifications(specs, tester.settings.SystemType, tester.boardTypeOf(channel), parm,
                             exts.back());
+        if (channel != specs.channel)
+            metrology::keepSensor(tester.ChParms[channel], parm);
     }
     const auto enter = [&](const auto &changed) {
         return [&](int channel, auto &record) {

@@ -17,6 +17,7 @@ struct SetRights {
 };
 Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, SetRights rights = {});
 
+// Each other channel than the one on which they were typed keeps its own temperature sensor.
 Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,
                                  const Specifications &specs);
 Result<void> resetChannel(Tester &tester, int channel);

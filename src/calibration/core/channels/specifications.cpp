@@ -134,7 +134,8 @@ Specifications specificationsOf(const Tester &tester, int number)
     const SystemSettings &system = tester.settings;
     const ChParm &channel = tester.ChParms[number];
     const ExtParam &ext = tester.ExtParams[number];
-    Specifications specs{.chg = sideOf(channel, true),
+    Specifications specs{.channel = number,
+                         .chg = sideOf(channel, true),
                          .dis = sideOf(channel, false),
                          .minV = channel.minV,
                          .maxV = channel.maxV,

@@ -8,6 +8,8 @@
 namespace calibration {
 
 struct Specifications {
+    int channel = -1; // on which they were typed
+
     struct Side {
         double Imax = 0; // of range 4
         double Ilim = 0; // "Isafe"

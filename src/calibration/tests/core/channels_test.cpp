@@ -109,6 +109,34 @@ TEST(Set, GivesACombinedChannelOnlyTheValuesOfOneThatIsCombinedAlike)
     EXPECT_FALSE(checkSet(tester, {0}, {.shown = 8}));
 }
 
+TEST(Set, LeavesOtherChannelsTheirTemperatureSensors)
+{
+    CalibrationBench bench({.channels = 16});
+    Tester &tester = bench.session->tester;
+    const auto attach = [&](int channel, int input, int tenths) {
+        must(tester.ChParms.change(channel, [=](records::ChParm &each) {
+            each.chg.TempMaxChanTemp = records::i16(input);
+            each.dis.TempMaxChanTemp = records::i16(tenths);
+        }));
+    };
+    const auto attached = [&](int channel) {
+        const records::ChParm &each = tester.ChParms[channel];
+        return std::pair<int, int>(each.chg.TempMaxChanTemp, each.dis.TempMaxChanTemp);
+    };
+    attach(1, 2, 600);
+    Specifications specs = specificationsOf(tester, 0);
+    specs.temperature = {5, 45};
+    must(storeSpecifications(tester, {0, 1, 2}, specs));
+    EXPECT_EQ(attached(0), std::pair(5, 450));
+    EXPECT_EQ(attached(1), std::pair(2, 450));
+    EXPECT_EQ(attached(2), std::pair(5, 450));
+
+    specs.temperature = {0, 0};
+    must(storeSpecifications(tester, {0, 1}, specs));
+    EXPECT_EQ(attached(0), std::pair(0, 0));
+    EXPECT_EQ(attached(1), std::pair(2, 450)) << "its cell is still watched";
+}
+
 TEST(ChannelNumbers, AreTypedAsTheMainWindowShowsThem)
 {
     CalibrationBench bench;

@@ -1,5 +1,7 @@
 #include "engine/calibration/check/limits.h"
 
+#include "engine/base/recording/datafiles.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/maintenance.h"
 #include "engine/calibration/channel/recordchange.h"
@@ -7,7 +9,9 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/preparation/voltagedivider.h"
+#include "metrology/temperaturesensor.h"
 #include "platform/texts/numbers.h"
+#include "records/holdstest.h"
 #include "widgets/fields/form.h"
 
 namespace engine::calibration {
@@ -45,22 +49,42 @@ void copyLimits(const CdParm &from, CdParm &to)
     to.R1UsefulPct = from.R1UsefulPct;
 }
 
-// A channel behind a voltage divider has its limits scaled, and gets its old ones back after its test.
+// What is driven by hand shows as Active.
+bool holdsTest(int channel)
+{
+    return !base::isUnderMaintenance(channel)
+           && (records::holdsTest(shared().positions[channel]) || base::hasActiveDataFile(channel));
+}
+
+std::vector<int> takeOut(std::vector<int> &channels, bool (*isMeant)(int))
+{
+    const auto others = std::ranges::stable_partition(channels, std::not_fn(isMeant));
+    const std::vector<int> taken(others.begin(), others.end());
+    channels.erase(others.begin(), others.end());
+    return taken;
+}
+
+// A channel behind a voltage divider has its limits scaled, and gets its old ones back after its test. Those
+// of any other test guard its cell.
 Result<void> copy(int source, int board, std::vector<int> targets)
 {
-    std::vector<int> skipped;
-    std::ranges::copy_if(targets, std::back_inserter(skipped), start::isScaledByDivider);
-    std::erase_if(targets, start::isScaledByDivider);
+    QStringList skipped;
+    for (const auto &[isSkipped, sentence] :
+         {std::pair(&start::isScaledByDivider, "Channel %1 runs behind a voltage divider and was skipped."),
+          {&holdsTest, "Channel %1 holds a test and was skipped."}}) {
+        if (const std::vector<int> channels = takeOut(targets, isSkipped); !channels.empty())
+            skipped << QString(sentence).arg(channelList(channels));
+    }
     const records::TVBChParm from = start::unscaledParameters(source);
     const Result<void> stored = store(board, targets, [&](records::TVBChParm &to) {
+        const records::TVBChParm before = to;
         copyLimits(from.chg, to.chg);
         copyLimits(from.dis, to.dis);
+        metrology::keepSensor(before, to);
     });
-    if (skipped.empty())
-        return stored;
-    return failure(
-        (stored ? QString() : stored.error() + '\n')
-        + QString("Channel %1 runs behind a voltage divider and was skipped.").arg(channelList(skipped)));
+    if (!stored)
+        skipped.prepend(stored.error());
+    return skipped.empty() ? Result<void>() : failure(skipped.join('\n'));
 }
 
 } // namespace

@@ -243,6 +243,47 @@ TEST(ChannelLimits, AreCopiedWithoutTheScaleOfAVoltageDivider)
     EXPECT_EQ(+shop.chParms[0].chg.Vsafe, 4.2f);
 }
 
+TEST(ChannelLimits, AreCopiedToNoChannelThatHoldsATest)
+{
+    Workshop shop;
+    shop.open();
+    shop.startLongTest(1);
+    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
+    shop.chParms[1].chg.Vsafe = 4.25;
+    shop.chParms[0].chg.Vsafe = 3;
+    shop.select(1);
+    EXPECT_EQ(shop.told([&] { click(shop.check(), "CopyToBoardButton"); }),
+              "Channel 2 holds a test and was skipped.");
+    EXPECT_EQ(std::pair(+shop.chParms[1].chg.Vsafe, +shop.chParms[2].chg.Vsafe), std::pair(4.25f, 3.f));
+}
+
+// The input, and how hot the cell may get. Each sensor lies on one cell.
+TEST(TemperatureSensors, StayWithTheirCellsWhenLimitsAreCopied)
+{
+    using Sensor = std::pair<int, int>;
+    Workshop shop({.auxBoards = 1});
+    shop.addAuxBoard();
+    const auto attach = [&](int channel, const Sensor &sensor) {
+        shop.chParms[channel].chg.TempMaxChanTemp = records::i16(sensor.first);
+        shop.chParms[channel].dis.TempMaxChanTemp = records::i16(sensor.second);
+    };
+    const auto sensorOf = [&](int channel) {
+        const records::TVBChParm &each = shop.chParms[channel];
+        return Sensor(each.chg.TempMaxChanTemp, each.dis.TempMaxChanTemp);
+    };
+    attach(0, {1, 450});
+    attach(1, {2, 600});
+    shop.open();
+    click(shop.check(), "CopyToBoardButton");
+    EXPECT_EQ(sensorOf(1), Sensor(2, 450));
+    EXPECT_EQ(sensorOf(2), Sensor(1, 450));
+
+    attach(0, {0, 0});
+    shop.select(2);
+    click(shop.check(), "CopyButton");
+    EXPECT_EQ(sensorOf(1), Sensor(2, 450)) << "its cell is still watched";
+}
+
 TEST(CombinedChannels, AreOfferedByPositionAndLimit)
 {
     Workshop shop;
