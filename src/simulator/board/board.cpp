@@ -174,7 +174,10 @@ std::optional<QByteArray> Board::command(Channel &target, int base, QByteArrayVi
             target.start();
         break;
     case Stop:
-        frame[safetyMarkAt] == 'S' ? target.stop(Problem, SafetyStop) : target.stop(Suspended, Stopped);
+        if (frame[safetyMarkAt] == 'S' && m_systemType != 3) // which reports both alike
+            target.stop(Problem, SafetyStop);
+        else
+            target.stop(Suspended, Stopped);
         break;
     case Maintenance:
         target.maintain(quint8(frame[parametersAt]), valueAt<quint32>(frame, setValueAt),

@@ -62,12 +62,21 @@ std::optional<int> channelOf(int board, int keyByte, int highKeyByte)
     return channelOfKey((high | (board > lastBoardOfLowKeys && !hasWideBoards())) << 8 | keyByte);
 }
 
+// This run of the program knows its reason, or the last record tells of it.
+bool isSafetyStop(int channel, const VBchInfoType &stop)
+{
+    const VBchInfoType &known = shared().status[channel];
+    return base::arrays().safety[channel].ProblemBM != 0
+           || (known.Rec_Number == stop.Rec_Number && modeOf(known) == Mode::Problem
+               && known.RF2 == records::StopReason::ForSafety);
+}
+
 // The boards of system type 3 report a safety stop as an ordinary one.
 void markSafetyStop(int channel, VBchInfoType &status)
 {
-    if (base::settings().SystemType == 3 && status.RF1 == quint8(Mode::Suspended)
-        && status.RF2 == records::StopReason::Suspended && base::arrays().safety[channel].ProblemBM != 0) {
-        status.RF1 = quint8(Mode::Problem);
+    if (base::settings().SystemType == 3 && modeOf(status) == Mode::Suspended
+        && status.RF2 == records::StopReason::Suspended && isSafetyStop(channel, status)) {
+        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(Mode::Problem));
         status.RF2 = records::StopReason::ForSafety;
     }
 }

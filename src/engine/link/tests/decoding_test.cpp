@@ -161,8 +161,11 @@ TEST_P(Decoding, ShowsASafetyStopAsAProblemOnSystemType3)
     open(3);
     EXPECT_EQ(hear({.RF1 = status | 30, .RF2 = 192}).RF1, 30);
     base::arrays().safety[0].ProblemBM = 1;
-    hear({.RF1 = 30, .RF2 = 192});
+    hear({.RF1 = 30, .RF2 = 192, .Rec_Number = 7});
     EXPECT_EQ(std::pair(+lastStored().RF1, +lastStored().RF2), std::pair(29, 253));
+    base::arrays().safety[0].ProblemBM = 0; // as in the program's next run
+    EXPECT_EQ(hear({.RF1 = status | 30, .RF2 = 192, .Rec_Number = 7}).RF1, 29);
+    EXPECT_EQ(hear({.RF1 = status | 30, .RF2 = 192, .Rec_Number = 8}).RF1, 30) << "another stop";
 }
 
 TEST_P(Decoding, FiltersTheCurrentOnSystemType5AndRecordsEveryPoint)
