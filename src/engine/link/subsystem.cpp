@@ -24,6 +24,7 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
+#include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
 #include "engine/link/supervision/userfunctions.h"
@@ -42,7 +43,7 @@ Subsystem subsystem()
                     &multiLevelPulsesUnit(), &scheduleUnit(),      &pollingUnit(),       &chambersUnit(),
                     &userFunctionsUnit(),    &imagesUnit(),        &downloadUnit(),      &alarmsUnit(),
                     &periodicUnit(),         &waveformStepsUnit(), &type1StepsUnit(),    &waitingStepsUnit(),
-                    &channelStateUnit(),
+                    &channelStateUnit(),     &resistorsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

@@ -857,6 +857,47 @@ TEST(Outages, TheDrainOfAResistorBelongsToItsStepInTheNextRunToo)
         << " of " << seconds() << " s";
 }
 
+// The set-up of its board counts it up to then, and the resume what has come since.
+TEST(Outages, TheDrainOfAResistorDuringAnOutageCountsOnce)
+{
+    Tester tester;
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    tester.settings.UseParallelR = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    board.with([](simulator::Board &each) { each.channel(0).appliedVolts = 4; });
+    tester.onPolled = [&tester, due = std::chrono::steady_clock::now()]() mutable {
+        for (; due < std::chrono::steady_clock::now(); due += std::chrono::milliseconds(100))
+            tester.engine->UpdateTimer();
+    };
+    tester.switchOn();
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {timed(rest(), "0:0:0.5", "002"), timed(rest(), "0:0:0.5", "003"),
+                  timed(rest(), "9:0:0", "004"), endStep()});
+    records::TStartTestParams params = Tester::dialog();
+    params.ParallelR = 10;
+    tester.positions[0].Stat = Selected;
+    tester.submit(params);
+    const records::VBchInfoType &status = tester.status[0];
+    ASSERT_TRUE(eventually([&] { return status.Step == 2; }));
+    const auto begin = std::chrono::steady_clock::now();
+    const auto passed = [&] {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+    };
+
+    board.with([](simulator::Board &each) { each.reset(); });
+    board.setFaults({.silent = true});
+    processEventsFor(std::chrono::seconds(4));
+    board.setFaults({});
+    ASSERT_TRUE(tester.reaches(0, Problem));
+    processEventsFor(std::chrono::seconds(4));
+    tester.engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(tester.reaches(0, Active));
+    const double seconds = status.step_time / 100.0;
+    const double drainedSeconds = 5.0 / 65535 * status.amp_ticks / 100 / 0.4;
+    EXPECT_NEAR(seconds, passed(), 2);
+    EXPECT_NEAR(drainedSeconds, passed(), 2);
+}
+
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)
 {

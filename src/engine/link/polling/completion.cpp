@@ -159,10 +159,11 @@ void correctForParallelResistor(int channel, VBchInfoType &status)
     if (const formats::ChargeAndEnergy counters = formats::countersOf(status); hasZeroPoint(counters)) {
         if (shared().positions[channel].WFReturnStep > 1)
             setCounters(status, counters - countedByWaveform(channel, parallelRSums(channel)));
-        return;
+        return noteShownParallelRSums(channel);
     }
     if (beginsNewSums(channel, status))
         beginParallelRSums(channel);
+    noteShownParallelRSums(channel);
     if (stepOf(channel, status) <= 1)
         return;
     const records::VBPositionDataExt &resistor = shared().positionExts[channel];

@@ -10,11 +10,15 @@
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
 
+#include <map>
+
 namespace engine::link {
 namespace {
 
 using base::shared;
 using records::VBPositionDataExt;
+
+constinit UnitOf<std::map<int, quint32>> shownUntil; // by channel
 
 constexpr double fullScaleCount = 65535;
 constexpr double secondsPerHour = 3600;
@@ -65,6 +69,11 @@ void integrate(int channel, double seconds)
 }
 
 } // namespace
+
+Unit &resistorsUnit()
+{
+    return shownUntil;
+}
 
 bool hasParallelResistor(int channel)
 {
@@ -119,6 +128,16 @@ formats::ChargeAndEnergy parallelRSums(int channel)
 {
     const VBPositionDataExt &sums = shared().positionExts[channel];
     return {sums.ParallelR_amp_ticks, {quint64(sums.ParallelR_watt_ticks), 0}};
+}
+
+void noteShownParallelRSums(int channel)
+{
+    (*shownUntil)[channel] = shared().positionExts[channel].ParallelR_LastT;
+}
+
+quint32 parallelRIsShownUntil(int channel)
+{
+    return (*shownUntil)[channel];
 }
 
 formats::ChargeAndEnergy countedByWaveform(int channel, formats::ChargeAndEnergy charged)

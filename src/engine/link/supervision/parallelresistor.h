@@ -1,10 +1,13 @@
 #pragma once
 
+#include "engine/base/unit.h"
 #include "formats/waveform/zeropoint.h"
 #include "records/status.h"
 
 // The charge and energy that a resistor across the cell has taken, which no board can measure.
 namespace engine::link {
+
+Unit &resistorsUnit();
 
 bool hasParallelResistor(int channel);
 // Whether it takes more than the channel's charge brings.
@@ -19,6 +22,11 @@ void beginParallelRSums(int channel);
 // The channel's next pass only takes a sample.
 void clearParallelRSums(int channel);
 formats::ChargeAndEnergy parallelRSums(int channel);
+
+// The channel's status carries the sums as they are now.
+void noteShownParallelRSums(int channel);
+// The 32-bit tick up to which it does; 0 if that is unknown.
+quint32 parallelRIsShownUntil(int channel);
 
 // What goes into the cell, as a waveform's counters count it, and the other way round: a charge raises them,
 // unless the waveform's step has Option3.

@@ -62,16 +62,25 @@ Result<void> goBackToFirstLevel(int channel, PlacedRecord &last)
     });
 }
 
-// A resistor across the cell went on discharging it while the channel stood still.
-void addParallelDischarge(int channel, chInfoType &point, DateTime recorded)
+// A later status than the record's has gone on with the clock, also where it was sent to a reset board.
+quint32 msSince(int channel, const chInfoType &point, DateTime recorded, u64 recordedTime)
 {
     constexpr double msPerDay = 86'400'000;
+    const double secondsLater = double(point.test_time - recordedTime) * link::ChannelTickSeconds(channel);
+    return platform::roundTo<quint32>((platform::now() - recorded) * msPerDay - secondsLater * 1000)
+        .value_or(0);
+}
+
+// A resistor across the cell went on discharging it while the channel stood still.
+void addParallelDischarge(int channel, chInfoType &point, DateTime recorded, u64 recordedTime)
+{
     VBPositionDataExt &extension = shared().positionExts[channel];
     if (!link::hasParallelResistor(channel) || point.Step < 2 || point.Rec_Number <= 0)
         return;
-    const quint32 elapsedMs = platform::roundTo<quint32>((platform::now() - recorded) * msPerDay).value_or(0);
+    const quint32 elapsedMs = msSince(channel, point, recorded, recordedTime);
+    const quint32 shownUntil = point.test_time > recordedTime ? link::parallelRIsShownUntil(channel) : 0;
     link::clearParallelRSums(channel);
-    extension.ParallelR_LastT = platform::tick32() - elapsedMs;
+    extension.ParallelR_LastT = shownUntil != 0 ? shownUntil : platform::tick32() - elapsedMs;
     extension.ParallelR_LastV = point.voltage;
     link::IntegrateParallelR();
 
@@ -140,12 +149,13 @@ Result<chInfoType> resumePoint(int channel, PlacedRecord last, const chInfoType 
 {
     chInfoType &point = last.record.chInfo;
     const int recordedStep = point.Step;
+    const u64 recordedTime = point.test_time;
     point = laterOf(channel, point, present);
     if (const Result<void> written = goBackToFirstLevel(channel, last); !written)
         return failure(written.error());
     if (isStarting(channel) && point.Step == 0 && shared().positions[channel].SubLvl == 0)
         neighbours::exec().ClearProcData(channel);
-    addParallelDischarge(channel, point, last.record.dt);
+    addParallelDischarge(channel, point, last.record.dt, recordedTime);
     const bool inWaveform = runsWaveform(channel);
     if (inWaveform)
         enterWaveform(channel, point);
