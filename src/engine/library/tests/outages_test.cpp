@@ -966,6 +966,25 @@ bool waitsForItsChamber(Tester &tester)
     return tester.reaches(channel, Waiting);
 }
 
+TEST(Outages, AChamberStepMakesItsAssignmentsAtTheEndInTheNextRunToo)
+{
+    Tester tester;
+    tester.addBoard();
+    tester.switchOn();
+    tester.start(
+        {Step("EnvChmbr").end("DegreesC", " = ", "25", "002").report(" SetVar ", "atEnd: VAR1=VAR1+1"),
+         charge("0.1").end("StepTime", " = ", "9:0:0"), endStep()},
+        {channel});
+    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    tester.restart();
+    int looks = 0;
+    tester.onPolled = [&] { ++looks; };
+    ASSERT_TRUE(eventually([&] { return looks > 100 && tester.positions[channel].Stat == Waiting; }));
+    tester.engine->ChForceStepDLL(channel);
+    EXPECT_TRUE(eventually([&] { return tester.positionExts[channel].VarF[0] == 1; }));
+    tester.onPolled = nullptr;
+}
+
 // Its board has moved on while nobody heard it, and first answers to something else than a poll.
 TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
 {

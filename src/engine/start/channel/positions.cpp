@@ -247,6 +247,7 @@ Result<void> takeUpTest(int channel)
             return takeUpEmlpProfile(channel);
         });
 }
+            waveFormData(channel).JustRecovered = true; // or a wait for its chamber would hide its step
 
 } // namespace
 
