@@ -1,4 +1,7 @@
+#include "boards/frame.h"
 #include "engine/library/tests/journey.h"
+#include "platform/bytes.h"
+#include "platform/files/files.h"
 #include "platform/uithread.h"
 #include "records/vocabulary.h"
 
@@ -322,5 +325,40 @@ TEST(HighPowerBoards, OneThatDiesAtAStartHoldsUpNoOther)
     dying.setFaults({});
     EXPECT_TRUE(tester.reaches(0, Active));
 }
+
+struct StopAndReset : testing::TestWithParam<int> {
+};
+
+// Its board carries the stop out some polls later, and only then makes the record.
+TEST_P(StopAndReset, KeepsTheRecordOfItsStop)
+{
+    constexpr int channel = 1;
+    Tester tester({.systemType = GetParam()});
+    if (GetParam() == 1)
+        tester.boards[0].minorTic = 1953;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start({rest().end("StepTime", " = ", "0:30:0"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    board.with([](simulator::Board &each) {
+        each.watch = [&each, &cell = each.channel(channel), running = each.channel(channel).status(),
+                      due = std::optional<int>()]() mutable {
+            if (due && each.heard(boards::pollCommand) >= *due) {
+                cell.stop(simulator::Suspended, simulator::Stopped);
+            } else if (!due && !cell.isRunning()) {
+                cell.takeDataPoint();
+                cell.write(8, platform::bytesOf(running));
+                due = each.heard(boards::pollCommand) + 30;
+            }
+        };
+    });
+    tester.engine->ResetChan(channel);
+    const QString archive = Tester::sysPath + "\\Archive\\";
+    const QStringList archived = platform::findFiles(archive, "Cell.*");
+    ASSERT_EQ(archived.size(), 1);
+    EXPECT_EQ(Tester::pointsIn(archive + archived.front()).back().EndCode, test::Stopped);
+}
+
+INSTANTIATE_TEST_SUITE_P(, StopAndReset, testing::Values(0, 1, 3, 6));
 
 } // namespace

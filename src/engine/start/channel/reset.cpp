@@ -10,12 +10,15 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "engine/start/channel/underway.h"
 #include "engine/start/events.h"
 #include "engine/start/files/archive.h"
@@ -34,9 +37,8 @@ using base::shared;
 
 enum Event : int { Archived = 5, WasReset = 6, RoutineFailed = 102, DataFileLeft = 546 };
 
-bool hasStopped(int channel)
+bool stands(link::Mode mode)
 {
-    const link::Mode mode = link::modeOf(shared().status[channel]);
     return mode == link::Mode::Idle || mode >= link::Mode::Problem;
 }
 
@@ -55,20 +57,34 @@ void pollUntil(int channel, int maxPolls, qint16 caller, const auto &done)
     }
 }
 
+// A channel acts on its stop with its next tick, and only then makes the last record. A hundred polls may
+// take less.
+void pollUntilStopped(int channel)
+{
+    constexpr int resetCaller = 6;
+    constexpr quint64 longestStopMs = 300;
+    const quint64 begin = base::GetTickCount64ms();
+    while (!link::pollUntil(channel, resetCaller, stands)
+           && link::BoardLinkState(link::boardNumberOf(channel)) != 0
+           && base::GetTickCount64ms() - begin < longestStopMs) {
+    }
+}
+
 void waitForStop(int channel)
 {
-    constexpr qint16 highPowerResetCaller = 5, resetCaller = 6;
+    constexpr qint16 highPowerResetCaller = 5;
     const int system = base::settings().SystemType;
-    if (link::isOneOf(system, 0, 3, 7)) {
-        pollUntil(channel, 11, resetCaller, [&] { return hasStopped(channel); });
-    } else if (system == 4) {
+    if (system == 4) {
         link::WaitPolling(1);
     } else if (system == 5) {
-        pollUntil(channel, 1001, highPowerResetCaller,
-                  [&] { return hasStopped(channel) && !isBankConnected(channel); });
+        pollUntil(channel, 1001, highPowerResetCaller, [&] {
+            return stands(link::modeOf(shared().status[channel])) && !isBankConnected(channel);
+        });
         if (isBankConnected(channel))
             base::ReportSysEvent(
                 {.SysEventID = RoutineFailed, .P1 = link::boardNumberOf(channel), .Chan = channel});
+    } else {
+        pollUntilStopped(channel);
     }
     link::fetchDataPoints(channel);
 }
