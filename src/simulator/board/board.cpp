@@ -230,11 +230,10 @@ std::optional<QByteArray> Board::nextData()
 
 QByteArray Board::nextStatus()
 {
-    constexpr quint8 powerFailBit = 0x20;
     constexpr int stepsOfAllAt = 16;
     const std::size_t position = m_selected ? *m_selected : m_nextStatus++ % m_channels.size();
     records::chInfoType status = m_channels[position].status();
-    status.RF1 = quint8((status.RF1 & ~powerFailBit) | statusClass | (supplyFails ? powerFailBit : 0));
+    status.RF1 |= statusClass;
     if (hasAlarmInputs && position == 0)
         status.cycle |= (!interlockOpen << 1 | !smoke) << 24;
     for (std::size_t each = 0; m_systemType == 0 && each < m_channels.size(); ++each)
@@ -244,6 +243,8 @@ QByteArray Board::nextStatus()
 
 QByteArray Board::channelReply(std::size_t position, records::chInfoType block) const
 {
+    constexpr quint8 powerFailBit = 0x20;
+    block.RF1 |= supplyFails ? powerFailBit : 0;
     block.HiChByte = quint8((number() * positionsPerBoard(m_systemType) + position) >> 8);
     return reply(isWide() ? WideStatus : Status, bytesOf(block));
 }

@@ -97,6 +97,7 @@ void Channel::takeStatus()
     m_isMaintained = m_isUnregulated = m_wasMaintained = false;
     m_status = platform::valueAt<chInfoType>(m_memory, statusPointAddress);
     m_status.Chan = m_key;
+    m_status.RF1 &= records::modeCodeMask;
     m_step = presentStep();
     if (wasRunning && !(isRunning() && isParked())) // on a marker step it keeps the mode that it was sent
         m_status.RF1 = modeOf(m_step);

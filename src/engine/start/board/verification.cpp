@@ -154,7 +154,8 @@ bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)
     const u64 ticksMeanwhile = std::max(
         ticksOfTransfer,
         platform::roundTo<u64>(secondsMeanwhile / link::ChannelTickSeconds(channel)).value_or(0) + 2);
-    const bool same = held.Chan == point.Chan && held.RF1 == point.RF1 && held.RF2 == point.RF2
+    const bool same = held.Chan == point.Chan && (held.RF1 & modeCodeMask) == (point.RF1 & modeCodeMask)
+                      && held.RF2 == point.RF2
                       && (held.cycle & link::cycleMask) == (point.cycle & link::cycleMask)
                       && held.Step == point.Step && held.Rec_Number == point.Rec_Number
                       && hasZeroPoint(formats::countersOf(held)) == hasZeroPoint(formats::countersOf(point))
@@ -179,7 +180,9 @@ link::BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure
 
 link::BoardWork downloadStatusPoint(int channel, chInfoType point)
 {
-    point.cycle &= link::cycleMask; // the board would go on to tell of alarm inputs as they are now
+    // The board would go on to tell of its alarm inputs and the mains as they are now.
+    point.cycle &= link::cycleMask;
+    point.RF1 &= modeCodeMask;
     const RetryEvents events{StatusPointFailed, StatusPointPassed, base::debugSettings().LogAllEvents};
     for (int attempt = 1; attempt <= downloadAttempts; ++attempt) {
         const qint64 sentAtMs = base::PerfCounterMs();

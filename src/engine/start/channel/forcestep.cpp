@@ -164,6 +164,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
     chInfoType status{};
     records::PackStatusRecord(shared().status[channel], status);
     status.cycle &= link::cycleMask;
+    status.RF1 &= modeCodeMask;
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);
