@@ -72,7 +72,9 @@ struct RunningStep {
         WaveformLimits limits;
         i32 cycle;      // from 1; 0: unknown
         i32 givenCycle; // the same with the given step
-        u8 Spare[212];
+        // Plus 1, of the step that was looked at or given last; 0: unknown
+        std::array<u16, 4> loopCounts;
+        u8 Spare[204];
     };
     // Until it is suspended.
     struct Run {
@@ -92,6 +94,21 @@ struct RunningStep {
     Run run;
     AssignedVariables assigned; // never cleared
 };
+
+void noteLoopCounts(RunningStep::Visit &visit, const auto &status)
+{
+    for (std::size_t loop = 0; loop < visit.loopCounts.size(); ++loop)
+        visit.loopCounts[loop] = u16(status.loopcount[loop] + 1);
+}
+
+// Whether `now`, a later status or look, is still of the step's visit that `last` tells of. Or else the
+// channel has left it and come back since.
+bool isSameVisit(const auto &last, const auto &now)
+{
+    const auto begin = i64(now.test_time) - i64(now.step_time);
+    return now.Step == last.Step
+           && (begin < i64(last.test_time) || begin == i64(last.test_time) - i64(last.step_time));
+}
 
 static_assert(sizeof(StepSetPoints) == 16);
 static_assert(sizeof(EndHistory) == 24 && offsetof(RunningStep, procedure) == 24);

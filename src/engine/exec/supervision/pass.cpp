@@ -38,6 +38,7 @@ records::RunningStep &recordOfLook(const Pass &pass)
     record.givenStep = 0;
     record.test_time = pass.status.test_time;
     record.step_time = pass.status.step_time;
+    records::noteLoopCounts(record.visit, pass.status);
     return record;
 }
 

@@ -30,13 +30,6 @@ using start::LimitMode;
 
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
-// Or else the channel has left it and come back since.
-bool isSameVisit(const auto &last, const records::VBchInfoType &now)
-{
-    const qint64 begin = now.test_time - now.step_time;
-    return now.Step == last.Step && (begin < last.test_time || begin == last.test_time - last.step_time);
-}
-
 // Within one run of the program such a loop shows no other step, and begins its own only with a new cycle.
 bool isLoopedAlone(int channel, int step)
 {
@@ -55,13 +48,14 @@ bool hasBegunBefore(const Pass &pass, const records::VBchInfoType &last)
 // Leaves of the channel's record what holds for the step that is being loaded.
 void clearWhatIsOver(const Pass &pass)
 {
-    const bool isKnown = isSameVisit(base::runningStep(pass.channel), pass.status);
-    records::RunningStep &known = recordOfLook(pass);
+    records::RunningStep &known = base::runningStep(pass.channel);
+    const bool isKnown = isSameVisit(known, pass.status);
     if (!pass.hasBegunEarlier || !isKnown)
         known.run = {};
     if (!pass.isResumption() || (pass.hasBegunEarlier && !isKnown))
         known.visit = {};
     known.visit.cycle = pass.cycle() + 1;
+    recordOfLook(pass);
 }
 
 // By the channel's state, which may be from before a resume in which the last run of the program ended.

@@ -197,6 +197,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
                 RunningStep &known = base::runningStep(channel);
                 known.givenStep = u8(step + 1);
                 known.visit.givenCycle = status.cycle + 1;
+                noteLoopCounts(known.visit, status);
                 base::storeRunningStep(channel);
             }
             return true;

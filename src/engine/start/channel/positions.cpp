@@ -60,6 +60,23 @@ void enterCycle(records::VBchInfoType &status, int fromOne)
         status.cycle = fromOne - 1;
 }
 
+void enterLoopCounts(records::VBchInfoType &status, const records::RunningStep::Visit &visit)
+{
+    for (std::size_t loop = 0; loop < visit.loopCounts.size(); ++loop) {
+        if (visit.loopCounts[loop] > 0)
+            status.loopcount[loop] = qint16(visit.loopCounts[loop] - 1);
+    }
+}
+
+// The record tells what the step before it has counted.
+void beginCounters(int channel, records::VBchInfoType &status, int step)
+{
+    const auto &rows = base::procRows(channel).legacy;
+    if (rows.has(step + 1))
+        setCounters(status, keepsCounters(rows[step + 1]) ? formats::withoutZeroPoint(countersOf(status))
+                                                          : ChargeAndEnergy{});
+}
+
 void enterLook(records::VBchInfoType &status, const records::RunningStep &look)
 {
     status.Step = look.Step;
@@ -79,7 +96,10 @@ void takeUpStep(int channel)
                              || known.step_time < status.step_time;
         if (isOther) // it has gone where it asked to
             status.GOTO_byte1 = 0;
+        if (!isSameVisit(status, known) && !runsWaveform(channel))
+            beginCounters(channel, status, known.Step);
         enterLook(status, known);
+        enterLoopCounts(status, known.visit);
     }
     // In front of a waveform's first level, or behind its last one.
     if (status.Step == MarkerStep::Finished - 1
@@ -99,11 +119,11 @@ void takeUpGivenStep(int channel)
     records::VBchInfoType &status = base::shared().status[channel];
     status.Step = quint8(step);
     enterCycle(status, base::runningStep(channel).visit.givenCycle);
+    enterLoopCounts(status, base::runningStep(channel).visit);
     status.GOTO_byte1 = 0;
     if (!keepsStepTime(rows[step + 1]))
         status.step_time = 0;
-    if (!keepsCounters(rows[step + 1]))
-        setCounters(status, {});
+    beginCounters(channel, status, step);
 }
 
 // The record of its stop may be missing, as after a power cut, and a test may have recorded nothing since its
@@ -227,6 +247,7 @@ Result<void> takeUpTest(int channel)
         base::LoadProcFromActiveFile(channel).and_then([&] { return DataFile::ofChannel(channel); });
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
+            waveFormData(channel).JustRecovered = true; // or a wait for its chamber would hide its step
             takeLatestStatus(channel, last.record.chInfo);
             takeUpStep(channel);
             takeUpMode(channel);
@@ -247,7 +268,6 @@ Result<void> takeUpTest(int channel)
             return takeUpEmlpProfile(channel);
         });
 }
-            waveFormData(channel).JustRecovered = true; // or a wait for its chamber would hide its step
 
 } // namespace
 

@@ -348,6 +348,24 @@ TEST_F(RunningTest, IsTakenUpInTheStepThatBeganLast)
     }
 }
 
+// As after a power cut. The last record is of the step before.
+TEST_F(RunningTest, IsTakenUpWithTheCountersOfAStepThatHasRecordedNothing)
+{
+    base::procRows(0).legacy.resize(4);
+    base::procRows(0).legacy[3].Option2 = 'Y'; // goes on with the sums
+    for (const auto &[step, begin, charge] :
+         {std::tuple(0, 40, 77), {0, 100, 0}, {1, 100, 0}, {2, 100, 77}}) {
+        VBchInfoType &status = bench.status[0];
+        status = {.test_time = 100, .step_time = 60, .amp_ticks = 77, .loopcount = {5}, .Rec_Number = 2};
+        RunningStep &known = base::runningStep(0);
+        known = {.Step = quint8(step), .test_time = 200, .step_time = 200 - begin};
+        noteLoopCounts(known.visit, VBchInfoType{.loopcount = {4}});
+        InitChanStatDLL();
+        EXPECT_EQ(std::pair(qint64(status.amp_ticks), +status.loopcount[0]), std::pair(qint64(charge), 4))
+            << step << ", begun at " << begin;
+    }
+}
+
 // Its assignments at the end are still to be made, by what it counted.
 TEST_F(RunningTest, LeavesTheStepThatWasLookedAtLastWithItsOwnValues)
 {
