@@ -37,6 +37,13 @@ Limits &limitsOf(int channel)
     return start::waveFormData(channel).CANandTvkNetWFLimit;
 }
 
+// A battery's limit of a current or power that sinks below 0 allows none. One that is below 0 from the first
+// is no limit, since some batteries tell one direction with a minus.
+float allowedBy(const Signal &signal, float told, float before)
+{
+    return signal.tag[0] != u'V' && before >= 0 ? std::max(told, 0.0f) : told;
+}
+
 bool takeMovedSignals(int channel, Limits &limits)
 {
     bool moved = false;
@@ -45,10 +52,10 @@ bool takeMovedSignals(int channel, Limits &limits)
             continue;
         const std::optional<float> value =
             neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
-        if (value && std::abs(*value - limits.*signal.value) > limits.*signal.threshold) {
-            limits.*signal.value = *value;
-            moved = true;
-        }
+        if (!value || !(std::abs(*value - limits.*signal.value) > limits.*signal.threshold))
+            continue;
+        const float allowed = allowedBy(signal, *value, limits.*signal.value);
+        moved |= std::exchange(limits.*signal.value, allowed) != allowed;
     }
     return moved;
 }

@@ -375,8 +375,10 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     run(steps);
     constexpr float none = start::TCANandTvkNetWFLimit::noValue;
     for (const auto &[signal, limit] :
-         {std::pair(std::optional<float>(), none), std::pair(std::optional(3.0f), 3.0f),
-          std::pair(std::optional(2.6f), 3.0f), std::pair(std::optional(2.4f), 2.4f)}) {
+         {std::pair(std::optional<float>(), none), std::pair(std::optional(-2.0f), -2.0f),
+          std::pair(std::optional(3.0f), 3.0f), std::pair(std::optional(2.6f), 3.0f),
+          std::pair(std::optional(-0.6f), 0.0f), std::pair(std::optional(-0.7f), 0.0f),
+          std::pair(std::optional(2.4f), 2.4f)}) {
         allowed = signal;
         evaluate();
         EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, limit);
