@@ -33,6 +33,7 @@ void enterCan(neighbours::Devices &calls)
 {
     calls.StartCAN = StartCAN;
     calls.CheckCanPositions = CheckCanPositions;
+    calls.forgetSleepingPack = forgetSleepingPack;
     calls.GetTCANRegData = GetTCANRegData;
     calls.SendCANmessage = SendCANmessage;
     calls.LoadCANProfile = LoadCANProfile;

@@ -46,6 +46,7 @@ struct Devices {
     // Nothing until the signal was heard.
     std::optional<float> (*GetCANDataReqValue)(int position, int request) =
         [](int, int) -> std::optional<float> { return {}; };
+    void (*forgetSleepingPack)(int channel) = [](int) {}; // what its CAN bus told before it fell silent
     bool (*SendCANmessage)(int position, const CanMessage &message) = [](int, const CanMessage &) {
         return false;
     };

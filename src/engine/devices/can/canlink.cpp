@@ -231,6 +231,15 @@ void forgetCanFrames()
         table->forget(anyChannelOn(position, holdsTest));
 }
 
+void forgetSleepingPack(int channel)
+{
+    const int position = shared().positions[channel].CANpos - 1;
+    FrameTable *frames = canFramesOf(position);
+    if (frames && state->gateways && !state->gateways->IsActive(position)
+        && !anyChannelOn(position, isRunning))
+        frames->forgetUntilHeard(platform::tick64());
+}
+
 void CheckCanPositions()
 {
     if (!state->startedAt || !hasPassed(state->timing.silence, *state->startedAt))

@@ -22,6 +22,9 @@ bool SendCANmessage(int position, const CanMessage &frame);
 // Forgets the identifiers that were heard, but for those that a test reads.
 void forgetCanFrames();
 
+// Before a channel starts: what its silent bus told last may be of another battery.
+void forgetSleepingPack(int channel);
+
 // Stops the running tests whose gateway has fallen silent.
 void CheckCanPositions();
 

@@ -14,6 +14,26 @@ bool isSteady(const TCANRegData &known)
     return known.regular >= TCANRegData::regularFrames && known.repeatedAfter;
 }
 
+// A frame with a counter never comes without a change, but is sent at fixed times all the same.
+bool hasCounter(TCANRegData &known, const formats::CanData &data, quint64 interval)
+{
+    constexpr quint64 longestIntervalMs = 2000;
+    constexpr quint16 risesToBelieve = 300;
+    bool isCounting = false;
+    for (std::size_t i = 0; i < data.size(); ++i) {
+        const int rise = data[i] - known.Data[i], upperRise = (data[i] >> 4) - (known.Data[i] >> 4);
+        const bool hasRisen[] = {(rise & 0xFF) == 1, (rise & 0xF) == 1, (upperRise & 0xF) == 1};
+        for (std::size_t part = 0; part < std::size(hasRisen); ++part) {
+            quint16 &count = known.counted[std::size(hasRisen) * i + part];
+            count = hasRisen[part] && interval <= longestIntervalMs
+                        ? std::min<quint16>(count + 1, risesToBelieve)
+                        : 0;
+            isCounting |= count == risesToBelieve;
+        }
+    }
+    return isCounting;
+}
+
 } // namespace
 
 TCANRegData FrameTable::firstOf(quint32 identifier, quint64 tick)
@@ -43,7 +63,7 @@ void FrameTable::store(const CanMessage &frame, quint64 tick)
     const quint64 interval = tick - std::exchange(known.LastUpdate, tick);
     known.regular = keepsRhythm(interval, known.Rate) ? known.regular + 1 : 0;
     known.Rate = interval <= std::numeric_limits<quint16>::max() ? qint32(interval) : 0;
-    if (!isNew && frame.data == known.Data)
+    if (!isNew && (hasCounter(known, frame.data, interval) || frame.data == known.Data))
         known.repeatedAfter = interval;
     known.DL = frame.length;
     known.Data = frame.data;
@@ -115,6 +135,16 @@ void FrameTable::forget(bool keepsFiltersIdentifiers)
     m_indexes.clear();
     for (std::size_t index = 0; index < CANData.size(); ++index)
         m_indexes[CANData[index].ID] = index;
+}
+
+void FrameTable::forgetUntilHeard(quint64 now)
+{
+    const std::scoped_lock lock(LockIt);
+    for (const TCANRegData &frame : std::exchange(CANData, {})) {
+        if (isSteady(frame))
+            m_expected.try_emplace(frame.ID, *frame.repeatedAfter, now);
+    }
+    m_indexes.clear();
 }
 
 } // namespace engine::devices

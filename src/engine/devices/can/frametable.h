@@ -20,7 +20,9 @@ struct TCANRegData {
     int regular = 0;        // frames in a row that kept its rhythm
     bool Filtered = false;  // the last frame was refused
     formats::CanData Data{};
-    std::optional<quint64> repeatedAfter; // ms, when it last came without a change
+    std::optional<quint64> repeatedAfter; // ms, when it last came without a change, but for a counter
+    std::array<quint16, 3 * sizeof(formats::CanData)>
+        counted{}; // how often each byte and half of one rose by 1
 
     bool IsActive(quint64 now) const { return now <= LastUpdate + quint64(Rate) + overdueMs; }
 };
@@ -44,6 +46,8 @@ public:
     void setFilter(const std::vector<quint32> &identifiers);
     void setHasTest(bool hasTest);
     void forget(bool keepsFiltersIdentifiers);
+    // Keeps no data, but what came regularly is still to come.
+    void forgetUntilHeard(quint64 now);
 
 private:
     struct Expected {

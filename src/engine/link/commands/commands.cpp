@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
@@ -162,6 +163,7 @@ bool startChannel(int channel)
         return false;
     }
     cancelPendingStop(channel);
+    neighbours::devices().forgetSleepingPack(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start)))
         return true;
     if (closesContactors)
