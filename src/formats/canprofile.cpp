@@ -47,7 +47,8 @@ TCANDataReq readRequest(const platform::IniFile &ini, const QString &section)
     request.Offset = float(ini.readFloat(section, u"Offset", 0));
     const QString formula = ini.readString(section, u"Calculate");
     request.Calculate =
-        Formula(platform::trim(formula).isEmpty() ? linearFormula(request.Slope, request.Offset) : formula);
+        Formula(platform::trim(formula).isEmpty() ? linearFormula(request.Slope, request.Offset)
+                                                  : withDecimalPoints(formula));
     return request;
 }
 
@@ -73,6 +74,20 @@ void forEachBit(const TCANDataReq &request, auto &&visit)
 }
 
 } // namespace
+
+QString withDecimalPoints(QString formula)
+{
+    std::vector<bool> isCall;
+    for (qsizetype n = 0; n < formula.size(); ++n) {
+        if (formula[n] == u'(')
+            isCall.push_back(n > 0 && formula[n - 1].isLetterOrNumber());
+        else if (formula[n] == u')' && !isCall.empty())
+            isCall.pop_back();
+        else if (formula[n] == u',' && std::ranges::count(isCall, true) == 0)
+            formula[n] = u'.';
+    }
+    return formula;
+}
 
 CanProfile parseCanProfile(QByteArrayView content)
 {
@@ -107,9 +122,10 @@ double canRawValue(const TCANDataReq &request, const CanData &data)
     return double(raw);
 }
 
-float canValue(TCANDataReq &request, const CanData &data)
+std::optional<float> canValue(TCANDataReq &request, const CanData &data)
 {
-    return float(request.Calculate.valueAt(canRawValue(request, data)).value_or(0));
+    const auto value = request.Calculate.valueAt(canRawValue(request, data));
+    return value ? std::optional(float(*value)) : std::nullopt;
 }
 
 void putCanRawValue(const TCANDataReq &request, double value, CanData &data)

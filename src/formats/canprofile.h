@@ -34,6 +34,9 @@ struct CanProfile {
     std::vector<TCANDataReq> DataReq;
 };
 
+// "0,1*X" means 0.1, but the comma in IF(X<5,1,2) parts arguments.
+QString withDecimalPoints(QString formula);
+
 // From the bytes of a profile file. What is missing or unreadable takes its default.
 CanProfile parseCanProfile(QByteArrayView content);
 
@@ -41,8 +44,8 @@ CanProfile parseCanProfile(QByteArrayView content);
 bool haveSameSignals(const std::vector<TCANDataReq> &some, const std::vector<TCANDataReq> &others);
 
 double canRawValue(const TCANDataReq &request, const CanData &data);
-// In engineering units; 0 when the formula fails.
-float canValue(TCANDataReq &request, const CanData &data);
+// In engineering units; nothing when the formula fails.
+std::optional<float> canValue(TCANDataReq &request, const CanData &data);
 // Limits `value` to the signal's range, rounds it and puts its bits where canRawValue reads them.
 void putCanRawValue(const TCANDataReq &request, double value, CanData &data);
 

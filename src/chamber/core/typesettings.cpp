@@ -30,9 +30,11 @@ qint64 TypeSettings::wholeNumber(const QString &section, const QString &key, qin
 
 double TypeSettings::decimal(const QString &section, const QString &key, double fallback)
 {
-    const double value =
-        checked(section, key, platform::parseFloat(m_ini.readString(section, key)), fallback);
-    m_ini.writeFloat(section, key, value);
+    const QString stored = m_ini.readString(section, key);
+    const std::optional<double> read = platform::parseDecimal(stored);
+    const double value = checked(section, key, read, fallback);
+    if (read || stored.isEmpty())
+        m_ini.writeFloat(section, key, value);
     return value;
 }
 

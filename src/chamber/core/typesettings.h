@@ -8,7 +8,8 @@
 namespace chamber {
 
 // EVTypeNN.ini while a driver is made. Each call gives the stored value, or `fallback` where it is missing or
-// makes no sense, and leaves the value in use in the file, so that it shows every key.
+// makes no sense, and leaves the value in use in the file, so that it shows every key. A decimal that can't
+// be read stays there as it is.
 class TypeSettings
 {
 public:

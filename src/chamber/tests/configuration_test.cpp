@@ -1,4 +1,5 @@
 #include "chamber/core/configuration.h"
+#include "chamber/core/typesettings.h"
 #include "testing/support.h"
 
 using namespace chamber;
@@ -49,4 +50,14 @@ TEST(Configuration, TakesTheMainLinkFromTheTestersSettings)
     EXPECT_EQ(configuration.defaultAddressOf(6), "10.0.0.255");
     EXPECT_EQ(configuration.defaultAddressOf(7), "");
     EXPECT_EQ(NormaliseIP(" 192.168. 1.7"), "192.168.1.7");
+}
+
+TEST(Configuration, KeepsALimitThatIsStoredWithAComma)
+{
+    auto ini = platform::IniFile::fromBytes("[Chamber_001]\nMaxSetPoint=37,5\nTmax=40 C\n");
+    Journal journal;
+    TypeSettings settings(ini, "EVType53.ini", journal);
+    EXPECT_EQ(settings.decimal("Chamber_001", "MaxSetPoint", 125), 37.5);
+    EXPECT_EQ(settings.decimal("Chamber_001", "Tmax", 125), 125);
+    EXPECT_EQ(ini.readString(u"Chamber_001", u"Tmax"), "40 C") << "what nobody could read is not replaced";
 }

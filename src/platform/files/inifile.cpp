@@ -121,7 +121,7 @@ qint32 IniFile::readInt(QStringView section, QStringView key, qint32 fallback) c
 
 double IniFile::readFloat(QStringView section, QStringView key, double fallback) const
 {
-    return parseFloat(readString(section, key)).value_or(fallback);
+    return parseDecimal(readString(section, key)).value_or(fallback);
 }
 
 bool IniFile::readBool(QStringView section, QStringView key, bool fallback) const

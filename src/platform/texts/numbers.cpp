@@ -269,6 +269,11 @@ std::optional<double> parseFloat(QStringView source)
     return negative ? -*value : *value;
 }
 
+std::optional<double> parseDecimal(QString text)
+{
+    return parseFloat(text.replace(u',', u'.')); // two of them make no number
+}
+
 std::optional<qint32> parseInt(QStringView text)
 {
     return parseInteger<qint32>(text);

@@ -43,6 +43,8 @@ inline QString shownNumber(QStringView mask, double value)
 
 // The whole text, blanks at its ends aside, must be the number. Integers may be hexadecimal ("$1F", "0x1F").
 std::optional<double> parseFloat(QStringView text);
+// As people type or store it: a comma may stand in place of the point.
+std::optional<double> parseDecimal(QString text);
 std::optional<qint32> parseInt(QStringView text);
 std::optional<qint64> parseInt64(QStringView text);
 

@@ -134,7 +134,7 @@ void NumberField::showValidity()
 
 std::optional<double> typedNumber(QString text)
 {
-    const std::optional<double> number = platform::parseFloat(text.replace(u',', u'.'));
+    const std::optional<double> number = platform::parseDecimal(std::move(text));
     return number && std::isfinite(*number) ? number : std::nullopt;
 }
 

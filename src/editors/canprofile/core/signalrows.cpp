@@ -1,5 +1,6 @@
 #include "editors/canprofile/core/signalrows.h"
 
+#include "formats/canprofile.h"
 #include "platform/texts/numbers.h"
 
 #include <algorithm>
@@ -12,21 +13,6 @@ constexpr int lastByte = 7, bitsOfByte = 8;
 bool isEmpty(const SignalRow &row)
 {
     return std::ranges::all_of(row, &QString::isEmpty);
-}
-
-// "0,1*X" means 0.1, but the comma in IF(X<5,1,2) parts arguments.
-QString withDecimalPoints(QString formula)
-{
-    std::vector<bool> isCall;
-    for (qsizetype n = 0; n < formula.size(); ++n) {
-        if (formula[n] == u'(')
-            isCall.push_back(n > 0 && formula[n - 1].isLetterOrNumber());
-        else if (formula[n] == u')' && !isCall.empty())
-            isCall.pop_back();
-        else if (formula[n] == u',' && std::ranges::count(isCall, true) == 0)
-            formula[n] = u'.';
-    }
-    return formula;
 }
 
 } // namespace
@@ -86,7 +72,7 @@ std::optional<QString> typedCell(Column column, const QString &text)
         return value ? std::optional(QString::number(std::clamp<qint64>(*value, 0, largest))) : std::nullopt;
     }
     case Calculate:
-        return withDecimalPoints(text);
+        return formats::withDecimalPoints(text);
     default:
         return text;
     }

@@ -70,7 +70,8 @@ TEST(DbcImport, GivesTheValuesThatWerePacked)
                         const double value =
                             isSigned ? double(qint64(raw << (64 - size)) >> (64 - size)) : double(raw);
                         const float read =
-                            formats::canValue(profile.DataReq.at(0), frameOf(raw, start, size, isBigEndian));
+                            formats::canValue(profile.DataReq.at(0), frameOf(raw, start, size, isBigEndian))
+                                .value_or(NAN);
                         if (read != float(value * 0.5 - 40) && ++failures < 10)
                             ADD_FAILURE() << start << "|" << size << " big endian " << isBigEndian
                                           << " signed " << isSigned << ": " << read << " for " << value;

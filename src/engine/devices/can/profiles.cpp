@@ -166,7 +166,7 @@ std::optional<float> GetCANDataReqValue(int CANPos, int Index)
         return {};
     TCANDataReq &request = profile->DataReq[std::size_t(Index)];
     const std::optional<formats::CanData> data = canFramesOf(CANPos)->dataOf(request.ID);
-    return data ? std::optional(formats::canValue(request, *data)) : std::nullopt;
+    return data ? formats::canValue(request, *data) : std::nullopt;
 }
 
 std::vector<quint32> identifiersOf(const std::set<int> &used, int position)

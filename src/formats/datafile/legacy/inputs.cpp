@@ -98,7 +98,7 @@ float TTvkTest32Data::GetCANFieldValue(int field)
 {
     TCANDataReq &request = m_can.profile.DataReq[size_t(field)];
     const CanData *data = m_can.payloadOf(request.ID);
-    return data ? canValue(request, *data) : 0;
+    return data ? canValue(request, *data).value_or(0) : 0;
 }
 
 CanData *TTvkTest32Data::Can::payloadOf(quint32 ID)

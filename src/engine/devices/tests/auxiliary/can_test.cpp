@@ -60,6 +60,19 @@ TEST(CanSignals, AreWrittenWhereTheyAreReadAndWithinTheirRange)
     }
 }
 
+TEST(CanSignals, MayBeCalculatedWithDecimalCommas)
+{
+    formats::CanProfile stored =
+        formats::parseCanProfile("[Common]\nDataReqs=4\n[Data00]\nBits=8\nSign=Unsigned\nCalculate=0,5*X-40\n"
+                                 "[Data01]\nBits=8\nSign=Unsigned\nScale=0,5\nOffset=-40,5\n"
+                                 "[Data02]\nBits=8\nSign=Unsigned\nCalculate=IF(X<128,X,X-256)\n"
+                                 "[Data03]\nBits=8\nCalculate=X*\n");
+    std::vector<std::optional<float>> values;
+    for (formats::TCANDataReq &signal : stored.DataReq)
+        values.push_back(formats::canValue(signal, {200}));
+    EXPECT_THAT(values, ElementsAre(60, 59.5f, -56, std::nullopt));
+}
+
 TEST(CanFrames, HaveCeasedOnceTheyBreakTheirRhythm)
 {
     struct Case {
@@ -79,6 +92,17 @@ TEST(CanFrames, HaveCeasedOnceTheyBreakTheirRhythm)
         EXPECT_EQ(table.hasCeased(7, 10s, now + c.ceasedAfter + 1), c.ceasedAfter > 0) << c.intervals[0];
         EXPECT_EQ(table.hasCeased(7, 10s, now + 1'000'000), c.ceasedAfter > 0) << c.intervals[0];
     }
+}
+
+TEST(CanFrames, WithACounterCanCeaseToo)
+{
+    FrameTable table;
+    quint64 now = 0;
+    for (int frame = 0; frame < 400; ++frame)
+        table.store({.identifier = 7, .data = {80, quint8(0x30 | frame % 16), quint8(frame * 37)}},
+                    now += 100);
+    EXPECT_FALSE(table.hasCeased(7, 10s, now + 5000));
+    EXPECT_TRUE(table.hasCeased(7, 10s, now + 60'000));
 }
 
 constexpr char profile[] = "[Common]\nComment=A pack of 12 cells\nDataReqs=4\n"
@@ -274,6 +298,17 @@ TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
     for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
         file.GetCANdata(0, soc);
     EXPECT_EQ(soc, 60);
+}
+
+TEST_F(Can, ASleepingPackIsNotJudgedByTheOneBefore)
+{
+    switchOn();
+    carry(1, {{256, "\xC8"}});
+    gateways[1]->with([](CanGateway &gateway) { gateway.bus.clear(); });
+    ASSERT_TRUE(eventually([] { return !canGateways()->IsActive(1); }));
+    startOn(1);
+    EXPECT_FALSE(GetCANDataReqValue(1, FindCANDataReq(1, "SOC")));
+    EXPECT_FALSE(eventually([&] { return tester.positions[7].Stat == ChannelState::Completed; }, 500ms));
 }
 
 TEST_F(Can, ASignalThatNoLongerComesStopsTheTestThatGoesByIt)
