@@ -117,6 +117,18 @@ bool claimSend(quint64 intervalMs)
     return !state->pending;
 }
 
+bool switchesAny(int outputs, int auxBoard, int channel)
+{
+    if (areInGroups())
+        return auxBoard == 0 && (outputs & groupOutputs) != 0;
+    const auto &lines = base::arrays().digitalLines;
+    for (int output = 0; lines.has(channel) && output < 8; ++output) {
+        if ((outputs >> output & 1) && lines[channel].DigOut[output] / 8 / bitmapBytesPerBoard == auxBoard)
+            return true;
+    }
+    return false;
+}
+
 void storeSavedOutputs()
 {
     // A file that can't be written must not keep a stop from switching the outputs off.
@@ -274,15 +286,13 @@ void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap)
 
 bool hasOutputsOn(int auxBoard, int channel)
 {
-    const int outputs = base::arrays().channelInfo[channel].DigOUT;
-    if (areInGroups())
-        return auxBoard == 0 && (outputs & groupOutputs) != 0;
-    const auto &lines = base::arrays().digitalLines;
-    for (int output = 0; lines.has(channel) && output < 8; ++output) {
-        if ((outputs >> output & 1) && lines[channel].DigOut[output] / 8 / bitmapBytesPerBoard == auxBoard)
-            return true;
-    }
-    return false;
+    return switchesAny(base::arrays().channelInfo[channel].DigOUT, auxBoard, channel);
+}
+
+bool willHaveOutputsOn(int auxBoard, int channel)
+{
+    return hasOutputsOn(auxBoard, channel)
+           || (base::settings().SW_DO_Resume && switchesAny(state->saved[channel], auxBoard, channel));
 }
 
 bool outputsAreUnderMaintenance()
@@ -302,6 +312,16 @@ bool RestoreSavedDigitalOutputs(int channel)
         return false;
     state->lastSend = 0; // a start can't wait for the refresh
     switchOutputs(channel, quint8(state->saved[channel]));
+    return true;
+}
+
+bool renewDigitalOutputs(int channel)
+{
+    const quint8 outputs = base::arrays().channelInfo[channel].DigOUT;
+    if (outputs == 0)
+        return false;
+    state->lastSend = 0;
+    switchOutputs(channel, outputs);
     return true;
 }
 

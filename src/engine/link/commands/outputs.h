@@ -29,6 +29,8 @@ bool SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> output
 void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap); // at most 60 bytes
 // Whether the board switches anything for the channel that is on now.
 bool hasOutputsOn(int auxBoard, int channel);
+// Also of what comes on again when its test is resumed.
+bool willHaveOutputsOn(int auxBoard, int channel);
 
 // While MaintDIO.cfg exists the maintenance dialog has the outputs.
 bool outputsAreUnderMaintenance();
@@ -39,6 +41,9 @@ void SendMaintDigitalOutputs(const QByteArray &bitmap);
 // With SW_DO_Resume a start switches on again what the stop before it has switched off. Returns whether there
 // is anything.
 bool RestoreSavedDigitalOutputs(int channel);
+// For a test that goes on without a stop before: the board of its outputs may have been reset like its own,
+// and have forgotten them. Returns whether any are on.
+bool renewDigitalOutputs(int channel);
 void ClearSavedDigitalOutputs(int channel);
 
 } // namespace engine::link

@@ -18,6 +18,9 @@ private:
     std::map<int, int> m_firstSetUps; // of each board
 };
 
+// How long a test that is to go on by itself waits for its auxiliary and smart-battery boards.
+inline constexpr quint64 otherBoardsMs = 60'000;
+
 class Patience
 {
 public:

@@ -41,6 +41,12 @@ Link linkOf(int slot, quint8 state)
                                                                                  : Link::Alive;
 }
 
+// With its firmware, and its settings.
+bool isThere(int board)
+{
+    return BoardLinkState(board) == LinkRecord::healthy && !hasLostOutputs(board) && !isBeingSetUp(board);
+}
+
 void noteLink(int board, bool lost)
 {
     if (std::exchange(base::arrays().boardComms[board].Failed, lost) != lost) {
@@ -74,10 +80,18 @@ void followLink(int channel, Link link)
     }
 }
 
+// A board that is silent or was reset drives no cell, or tells later that it does. Until then a stop would
+// only keep its tests from going on.
+bool isRunning(int channel)
+{
+    const int board = boardNumberOf(channel);
+    return runs(modeOf(shared().status[channel])) && isThere(board);
+}
+
 // A channel looks active until its next status has come, and one stop is enough.
 bool needsStop(int channel)
 {
-    return (shared().positions[channel].Stat == Active || isDrivenRemotely(channel))
+    return ((shared().positions[channel].Stat == Active && isRunning(channel)) || isDrivenRemotely(channel))
            && !hasBeenStopped(channel);
 }
 
@@ -123,16 +137,21 @@ void stopUsersOfAuxBoard(int auxBoard)
     }
 }
 
+bool dependsOnSmbBoard(int smbBoard, int channel)
+{
+    const int option = base::settings().LostSMBOption;
+    const records::VBPositionData &position = shared().positions[channel];
+    const bool outlastsIt = position.SmartBatteryFlags & records::outlastsSmartBatteryFlag;
+    return position.SMBbrd == smbBoard + 1
+           && (option == records::LostSmbStopsTest
+               || (isOneOf(option, records::LostSmbChoiceIsOff, records::LostSmbChoiceIsOn) && !outlastsIt));
+}
+
 // One channel at each pass.
 void stopUserOfSmbBoard(int smbBoard)
 {
-    const int option = base::settings().LostSMBOption;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        const records::VBPositionData &position = shared().positions[channel];
-        const bool dependsOnIt = option == records::LostSmbStopsTest
-                                 || (isOneOf(option, records::LostSmbChoiceIsOff, records::LostSmbChoiceIsOn)
-                                     && !(position.SmartBatteryFlags & records::outlastsSmartBatteryFlag));
-        if (position.SMBbrd == smbBoard + 1 && dependsOnIt && needsStop(channel))
+        if (dependsOnSmbBoard(smbBoard, channel) && needsStop(channel))
             return stop(channel, SmbBoardLost, smbBoardFailedEvent, smbBoard);
     }
 }
@@ -183,6 +202,20 @@ void superviseBoardLinks()
         if (const int board = boardNumberOf(channel); isChannelBoard(board) && links.has(board))
             followLink(channel, links[board]);
     }
+}
+
+bool lacksOtherBoards(int channel)
+{
+    const int first = shared().boards.count(), firstOfBatteries = first + shared().auxBoards.count();
+    for (int board = first; board < firstOfBatteries + base::arrays().smbStatus.count(); ++board) {
+        const int auxBoard = board - first;
+        const bool needsIt = board < firstOfBatteries
+                                 ? lineOn(auxBoard, channel) || willHaveOutputsOn(auxBoard, channel)
+                                 : dependsOnSmbBoard(board - firstOfBatteries, channel);
+        if (needsIt && !isThere(board))
+            return true;
+    }
+    return false;
 }
 
 void AuxOrSmbBoardFailed(int board)

@@ -5,7 +5,11 @@ namespace engine::link {
 // Logs each board's loss and return once, and keeps its channels in the state NoController meanwhile.
 void superviseBoardLinks();
 
-// Stops the active channels that depend on this board.
+// Whether an auxiliary or smart-battery board that the channel's test depends on is away or has yet to get
+// its firmware. The test would be stopped as soon as it goes on.
+bool lacksOtherBoards(int channel);
+
+// Stops the running channels that depend on this board.
 void AuxOrSmbBoardFailed(int board);
 
 } // namespace engine::link

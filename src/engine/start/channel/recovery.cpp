@@ -4,9 +4,11 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/supervision/lostboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
@@ -182,6 +184,11 @@ void restartAfterReset(int channel)
     if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel)
         || isStopped(channel) || link::mustStand(channel))
         return;
+    if (link::lacksOtherBoards(channel)) // which may get their firmware only behind this one
+        return restartWithOtherBoards(channel);
+    constexpr double contactorSeconds = 0.1;
+    if (link::renewDigitalOutputs(channel))
+        link::restBoard(link::boardNumberOf(channel), contactorSeconds);
     const bool canResume = CanResumeChannel(channel, true);
     const VBchInfoType standing = shared().status[channel];
     const bool isAnswered = link::startChannel(channel);

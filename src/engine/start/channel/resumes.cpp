@@ -1,13 +1,17 @@
 #include "engine/start/channel/resumes.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/firmware/setuptime.h"
+#include "engine/link/supervision/lostboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/turns.h"
+#include "engine/start/channel/resume.h"
 #include "engine/start/events.h"
 
 #include <QScopeGuard>
@@ -24,6 +28,7 @@ struct Resume {
     records::VBchInfoType stopped;
     int wishesToStand;
     bool isLoaded = false;
+    std::optional<link::Patience> patience; // of a restart behind a reset, with the test's other boards
 };
 
 constinit UnitOf<std::map<int, Resume>> resumes;
@@ -72,7 +77,9 @@ void startLoaded(const std::vector<int> &channels)
         const auto next = resumes->extract(channel);
         // A stop may have come with the polls for the channel before it.
         if (next && !isCalledOff(channel, next.mapped()))
-            base::guarded(Place::ResumePosDLL, [&] { goOn(channel, next.mapped().stopped); });
+            base::guarded(Place::ResumePosDLL, [&] {
+                next.mapped().patience ? restartAfterReset(channel) : goOn(channel, next.mapped().stopped);
+            });
     }
 }
 
@@ -86,6 +93,16 @@ Unit &resumesUnit()
 void resumeWithOthers(int channel)
 {
     noteResume(channel);
+    *shared().startPending = records::wordTrue;
+}
+
+void restartWithOtherBoards(int channel)
+{
+    base::publishState(channel, Problem); // as its board will tell
+    noteResume(channel);
+    Resume &resume = resumes->at(channel);
+    resume.isLoaded = true;
+    resume.patience.emplace(link::otherBoardsMs);
     *shared().startPending = records::wordTrue;
 }
 
@@ -115,11 +132,17 @@ bool isAnyResumeDue()
 bool resumeNextChannels()
 {
     std::erase_if(*resumes, [](const auto &each) { return isCalledOff(each.first, each.second); });
-    std::vector<int> waiting, loaded;
-    for (const auto &[channel, resume] : *resumes) {
-        if (!link::isBeingSetUp(link::boardNumberOf(channel)))
+    std::vector<int> waiting, loaded, givenUp;
+    for (auto &[channel, resume] : *resumes) {
+        if (link::isBeingSetUp(link::boardNumberOf(channel)))
+            continue;
+        if (!resume.patience || !link::lacksOtherBoards(channel))
             (resume.isLoaded ? loaded : waiting).push_back(channel);
+        else if (resume.patience->isOver())
+            givenUp.push_back(channel);
     }
+    for (const int channel : givenUp) // it shows that its board was reset
+        resumes->erase(channel);
     ChannelLoads loads;
     for (const int channel : nextInTurn(waiting))
         loads[channel] = std::make_unique<Reload>(channel);

@@ -13,6 +13,8 @@ Unit &resumesUnit();
 
 // In the next calls of NewSentStartMsg, unless the channel is stopped or reset before.
 void resumeWithOthers(int channel);
+// For a test that its board has got back behind a reset. It goes on as soon as it has its other boards too.
+void restartWithOtherBoards(int channel);
 bool isResumeDue(int channel);
 bool isAnyResumeDue();
 // Goes on with them; false when there are none whose boards can take them.

@@ -8,7 +8,9 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/images.h"
+#include "engine/link/firmware/setuptime.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/supervision/lostboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -37,8 +39,6 @@ constexpr quint8 moreFollowsCommand = 16, lastBlockCommand = 17;
 constexpr int shortestIntervalMs = 40;
 constexpr double firmwareStartSeconds = 0.1;
 
-constexpr int idleTicksUntilEnd = 10;
-
 struct PacedDownload {
     PacedDownload() { ResumeTimer.callOnTimeout(downloadResumeTick); }
 
@@ -49,7 +49,7 @@ struct PacedDownload {
     quint64 TxInterval_ms = 0;
 
     std::set<int> ChansToResume;
-    int NoResumeCount = 0;
+    link::Patience patience{0};
     QTimer ResumeTimer;
     TickGuard resumeGuard{resumePlace};
 };
@@ -70,7 +70,7 @@ void finish()
             if (wasInterrupted(channel)) // whether it shows already that its board is back or not
                 state->ChansToResume.insert(channel);
         }
-        state->NoResumeCount = 0;
+        state->patience = link::Patience(link::otherBoardsMs);
         state->ResumeTimer.start(1s);
     }
     state->BrdNum.reset();
@@ -97,15 +97,17 @@ void sendBlock()
 void resumeNext()
 {
     const auto next = std::ranges::find_if(state->ChansToResume, [](int channel) {
-        return shared().positions[channel].Stat == ChannelState::Problem && wasInterrupted(channel);
+        return shared().positions[channel].Stat == ChannelState::Problem && wasInterrupted(channel)
+               && !link::lacksOtherBoards(channel);
     });
     if (next == state->ChansToResume.end()) {
-        if (state->NoResumeCount++ >= idleTicksUntilEnd) {
+        if (state->patience.isOver()) {
             state->ResumeTimer.stop();
             state->ChansToResume.clear();
         }
         return;
     }
+    state->patience = link::Patience(link::otherBoardsMs);
     const int channel = state->ChansToResume.extract(next).value();
     ResumePosDLL(channel, 0);
     if (shared().positions[channel].Stat == ChannelState::Problem) // its reload has failed, and said why

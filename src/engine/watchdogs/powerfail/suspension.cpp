@@ -8,6 +8,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/setup.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/lostboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
@@ -170,7 +171,7 @@ bool Suspension::isReady(int channel)
 {
     const int board = link::contactBoardOf(channel);
     return m_contacts.try_emplace(board, board).first->second.isOver() && !link::hasLostOutputs(board)
-           && isBoardBack(channel) && hasStopped(channel);
+           && isBoardBack(channel) && !link::lacksOtherBoards(channel) && hasStopped(channel);
 }
 
 Suspension::Next Suspension::nextFor(int channel)

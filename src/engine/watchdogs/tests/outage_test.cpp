@@ -2,6 +2,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
+#include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 
 using namespace test;
@@ -17,12 +18,13 @@ namespace {
 struct Outage : testing::Test, Tester {
     static constexpr int near = 1, far = 9; // on the first and the second board
 
-    Outage() : Tester(engine::linkedApi(), {.channels = 16}) {}
+    Outage() : Tester(engine::linkedApi(), {.channels = 16, .auxBoards = 1}) {}
 
     void begin(int sensingBoard, int restartTime, const std::vector<int> &channels)
     {
         settings.Power_Fail_Restart_Time = qint16(restartTime);
         addBoard(), addBoard();
+        aux = &addAuxBoard();
         switchOn();
         boards[sensingBoard].PowerFailFlag |= 1;
         start({charge("1").end("StepTime", " = ", "9:0:0").report("StepTime", "0:0:0.2"), endStep()},
@@ -48,12 +50,25 @@ struct Outage : testing::Test, Tester {
         simulatedBoards[board]->with([](Board &each) { each.reset(); });
     }
 
+    // Which gets its firmware behind the first board.
+    void resetWithAuxBoard()
+    {
+        reset(0);
+        ASSERT_TRUE(eventually([this] { return downloadBoard == 0; }));
+        aux->with([](simulator::AuxBoard &each) {
+            each.groupOutputs = {};
+            each.reset();
+        });
+    }
+
     void trustMains()
     {
         ASSERT_TRUE(eventually([] { return !hasPowerFailed(); }));
         for (int second = 0; second < 100 && PFState() != PowerState::Idle; ++second)
             powerFailTick();
     }
+
+    simulator::SimulatedAuxBoard *aux = nullptr;
 };
 
 // Its network switch had no power: the stop got lost, and the board answers while others are being resumed.
@@ -127,6 +142,60 @@ TEST_F(Outage, TestsThatWereNotSuspendedAreBackBehindIt)
     reset(0);
     trustMains();
     EXPECT_TRUE(reaches(near, Active) && reaches(waiting, Waiting) && reaches(far, Active));
+}
+
+// The board of its thermocouple is back behind the others.
+TEST_F(Outage, ATestWithASensorGoesOnWithIt)
+{
+    chParms[near].chg.TempMaxChanTemp = 1;
+    begin(0, 60, {near});
+    setSupplyFails(0, true);
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(near, PowerFail) && eventually([this] { return countEvents(1, 31) == 1; }));
+    setSupplyFails(0, false);
+    trustMains();
+    processEventsFor(1s);
+    EXPECT_EQ(positions[near].Stat, PowerFail);
+    aux->setFaults({});
+    ASSERT_TRUE(reaches(near, Active));
+    EXPECT_EQ(countEvents(1, 541), 0);
+}
+
+TEST_F(Outage, TestsWithASensorAreRestartedWithItUnlessSomebodyStopsThem)
+{
+    constexpr int stopped = 2;
+    putFirmware(2);
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    chParms[near].chg.TempMaxChanTemp = chParms[stopped].chg.TempMaxChanTemp = 1;
+    begin(0, 60, {near, stopped});
+    resetWithAuxBoard();
+    ASSERT_TRUE(reaches(near, Problem) && reaches(stopped, Problem));
+    EXPECT_TRUE(engine::link::goesOnUnlessStopped(stopped)) << "an alarm would let it start";
+    engine->ChStopDLL(stopped, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(near, Active));
+    processEventsFor(1s);
+    EXPECT_EQ(std::pair(positions[near].Stat, positions[stopped].Stat), std::pair(Active, Problem));
+    EXPECT_EQ(countEvents(1, 541), 0);
+}
+
+// The board that switches it has forgotten that.
+TEST_F(Outage, ACellIsDrivenOnlyWithItsContactorClosed)
+{
+    constexpr int channel = 0;
+    putFirmware(2);
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    settings.Special_GUI = records::DigitalIoVariant;
+    const auto contactor = [this] {
+        return aux->with([](simulator::AuxBoard &each) { return +each.groupOutputs[1][0]; });
+    };
+    begin(0, 60, {near});
+    start({Step("I/O Out ", "", "00000001").end("StepTime", " = ", "0:0:1", "002"),
+           charge("1").end("StepTime", " = ", "9:0:0"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return contactor() == 1 && status[channel].Step == 1; }));
+    resetWithAuxBoard();
+    ASSERT_TRUE(reaches(channel, Problem) && reaches(channel, Active));
+    EXPECT_EQ(contactor(), 1);
 }
 
 } // namespace
