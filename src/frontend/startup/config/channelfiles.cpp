@@ -74,20 +74,46 @@ Result<void> storeSpecs(formats::RecordRange channels)
     });
 }
 
-Result<void> mapBoardPositions()
+Result<void> mapChannel(int channel)
+{
+    const TVBExtParam &place = state().extParams[channel];
+    const int entry = place.BrdNr * formats::positionsPerBoard(settings().SystemType) + place.BrdPos;
+    if (!state().BoardPositionTable.has(entry))
+        return failure(QString("Channel %1 lies on no board.").arg(shownNumber(channel)));
+    state().BoardPositionTable[entry] = u16(channel);
+    return {};
+}
+
+// A tester has got more channels than the file knows. Each lies where it would by default, or behind that if
+// another one lies there: no two may drive the same cell.
+Result<void> placeNewChannel(int channel)
 {
     const int perBoard = formats::positionsPerBoard(settings().SystemType);
-    for (int channel = 0; TVBExtParam & each : state().extParams) {
+    int entry = channel;
+    while (state().BoardPositionTable.has(entry) && state().BoardPositionTable[entry] != noChannel)
+        ++entry;
+    state().extParams[channel].BrdNr = i16(entry / perBoard);
+    state().extParams[channel].BrdPos = i16(entry % perBoard);
+    return mapChannel(channel);
+}
+
+Result<void> mapBoardPositions(const std::vector<int> &newChannels)
+{
+    Result<void> mapped;
+    for (int channel = 0; mapped && channel < channelCount(); ++channel) {
+        TVBExtParam &each = state().extParams[channel];
         for (Text16<18> *stamp : {&each.Idt, &each.Vdt, &each.extdt}) {
             if (*stamp == Text16<18>{})
                 platform::setField(*stamp, u"01/01/? 24:00");
         }
-        const int entry = each.BrdNr * perBoard + each.BrdPos;
-        if (!state().BoardPositionTable.has(entry))
-            return failure(QString("Channel %1 lies on no board.").arg(shownNumber(channel)));
-        state().BoardPositionTable[entry] = u16(channel++);
+        if (!std::ranges::binary_search(newChannels, channel))
+            mapped = mapChannel(channel);
     }
-    return {};
+    for (const int channel : newChannels) {
+        const Result<void> placed = placeNewChannel(channel);
+        mapped = mapped.and_then([&] { return placed; });
+    }
+    return mapped;
 }
 
 bool hasUserTimes()
@@ -95,8 +121,10 @@ bool hasUserTimes()
     return settings().SystemType == 0 || settings().SystemType == 6 || settings().SystemType == 7;
 }
 
-void takeBoard(int index, BrdTypeStruct stored, bool)
+void takeBoard(int index, BrdTypeStruct stored, bool isWhole)
 {
+    if (!isWhole)
+        stored = formats::defaultBoard(settings().SystemType, index);
     if (settings().SystemType == 1)
         stored.brdType = 0;
     else
@@ -200,8 +228,15 @@ Result<void> LoadCombinedChannels()
 
 bool LoadExtChannelParams()
 {
-    const auto take = [](int channel, const ExtParam &stored, bool) {
+    std::vector<int> newChannels;
+    bool isFirstPlaceTaken = false;
+    const auto take = [&](int channel, const ExtParam &stored, bool isWhole) {
         ExtParamToVB(stored, state().extParams[channel]);
+        // Older versions have stored zeros for channels that the file lacked.
+        const bool liesOnFirstPlace = stored.BrdNr == 0 && stored.BrdPos == 0;
+        if (!isWhole || (liesOnFirstPlace && isFirstPlaceTaken))
+            newChannels.push_back(channel);
+        isFirstPlaceTaken |= liesOnFirstPlace;
     };
     state().BoardPositionTable.assign(channelMapSize, noChannel);
     const Result<void> read =
@@ -209,7 +244,7 @@ bool LoadExtChannelParams()
             return readEach<ExtParam>(extensionFile, channelCount(), take);
         });
     state().lacksExtParams = !read;
-    return tellIfFailed(read.and_then(mapBoardPositions), "Ext.CFG");
+    return tellIfFailed(read.and_then([&] { return mapBoardPositions(newChannels); }), "Ext.CFG");
 }
 
 bool LoadBoardTypes()

@@ -226,6 +226,27 @@ TEST(PlacesOfChannels, OutliveAFileThatCouldNotBeReadAtTheStart)
     must(storeAllChannels());
 }
 
+// The number is entered in System.ini by hand.
+TEST(PlacesOfChannels, ThatATesterHasGotLaterAreTheirOwn)
+{
+    constexpr int perBoard = 8, recordSize = 138;
+    for (const bool wereStoredAsZeros : {false, true}) {
+        test::Laboratory lab({.channels = 8});
+        const QString extensions = sample::sysPath + "\\Ext.cfg";
+        QByteArray stored = contentOf(extensions);
+        if (wereStoredAsZeros)
+            stored.append(QByteArray(8 * recordSize, '\0'));
+        putFile(extensions, stored);
+        lab.setKey(u"Hardware_Configuration", u"Channel_Controller_Boards", "2");
+        lab.setKey(u"Hardware_Configuration", u"Max_Channels", "16");
+        lab.load();
+        for (int channel = 0; channel < 2 * perBoard; ++channel)
+            EXPECT_EQ(state().BoardPositionTable[channel], channel) << wereStoredAsZeros;
+        EXPECT_EQ(state().boards[1].minorTic, state().boards[0].minorTic);
+        EXPECT_EQ(+state().boards[1].FirstChanOnBrd, perBoard);
+    }
+}
+
 TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
 {
     test::Laboratory lab;
