@@ -153,7 +153,7 @@ TEST(SetPointFormula, SortsItsStatementsIntoSetPoints)
     for (const Case &c : cases) {
         const SetPointFormula formula(c.text);
         const SetPointValues got = test::must(formula.evaluate(none, c.inPulse));
-        EXPECT_EQ((std::array{got.I, got.V, got.P, got.R, got.Extra}), c.IVPRExtra) << c.text;
+        EXPECT_EQ((std::array{got.I, got.V.value_or(-1), got.P, got.R, got.Extra}), c.IVPRExtra) << c.text;
         EXPECT_EQ(formula.setStep(), c.setStep) << c.text;
     }
     for (const char *text : {"I=2;;V=3", "I=1/0;V=3", "I=1E300", "I"})
