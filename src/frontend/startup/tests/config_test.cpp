@@ -233,9 +233,9 @@ TEST(PlacesOfChannels, ThatATesterHasGotLaterAreTheirOwn)
     for (const bool wereStoredAsZeros : {false, true}) {
         test::Laboratory lab({.channels = 8});
         const QString extensions = sample::sysPath + "\\Ext.cfg";
-        QByteArray stored = contentOf(extensions);
+        QByteArray stored = contentOf(extensions).first(perBoard * recordSize);
         if (wereStoredAsZeros)
-            stored.append(QByteArray(8 * recordSize, '\0'));
+            stored.append(QByteArray(perBoard * recordSize, '\0'));
         putFile(extensions, stored);
         lab.setKey(u"Hardware_Configuration", u"Channel_Controller_Boards", "2");
         lab.setKey(u"Hardware_Configuration", u"Max_Channels", "16");
