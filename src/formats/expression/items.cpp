@@ -201,6 +201,18 @@ std::optional<Item> itemAt(QStringView text)
     return {};
 }
 
+std::vector<Item> itemsIn(QStringView text)
+{
+    std::vector<Item> items;
+    while (!text.isEmpty()) {
+        std::optional<Item> item = text.front().isUpper() ? itemAt(text) : std::nullopt;
+        text = text.sliced(item ? item->text.size() : 1);
+        if (item)
+            items.push_back(std::move(*item));
+    }
+    return items;
+}
+
 std::optional<AuxName> auxNameAt(QStringView text)
 {
     for (const auto &[name, kind] : auxNames) {

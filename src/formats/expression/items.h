@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <optional>
+#include <vector>
 
 // The names by which a procedure's formulas refer to what a channel measures and knows.
 namespace formats {
@@ -58,6 +59,8 @@ struct Item {
 
 // The item with which a text in capitals begins, taking the longest name.
 std::optional<Item> itemAt(QStringView text);
+// All that a formula names, in the form in which ParseFirst leaves it.
+std::vector<Item> itemsIn(QStringView text);
 
 struct AuxName {
     AuxKind kind;

@@ -139,8 +139,8 @@ private:
     TActiveEnd onFormula()
     {
         if (const Result<formats::Expression> formula = compileExpression(m_texts.Value); !formula) {
-            reportStepFault(m_pass, StepEvent::EndFormulaUnreadable, m_texts.Value,
-                            int(m_pass.data.ActiveEnd.size()) + 1);
+            reportUnreadableText(m_pass, StepEvent::EndFormulaUnreadable, m_texts.Value,
+                                 int(m_pass.data.ActiveEnd.size()) + 1);
         } else if (!formula->text().isEmpty()) {
             m_end.EndFormula = *formula;
         }

@@ -131,6 +131,10 @@ void superviseIfDue(Pass &pass)
         || (base::settings().SystemType == 0 && !(pass.status.MRBstate & stepIsUnderWay)))
         return;
 
+    if (data.hasUnreadableText) {
+        pass.EndFired = true;
+        return stopForSafety(pass, ProblemBit::FormulaFailed);
+    }
     ChannelItems items(pass.channel, pass.status);
     checkSafety(pass, items.readings());
     checkEndConditions(pass, items);

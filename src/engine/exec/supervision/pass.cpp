@@ -63,4 +63,10 @@ void reportStepFault(const Pass &pass, int code, const QString &text, int entry)
         {.SysEventType = base::EventType::Normal, .SysEventID = code, .P2 = entry, .WinErrorStr = text});
 }
 
+void reportUnreadableText(const Pass &pass, int code, const QString &text, int entry)
+{
+    pass.data.hasUnreadableText = true;
+    reportStepFault(pass, code, text, entry);
+}
+
 } // namespace engine::exec

@@ -92,5 +92,7 @@ enum : int {
 
 // One of StepEvent. `entry` counts the step's PC-side ends or reports from 1.
 void reportStepFault(const Pass &pass, int code, const QString &text = {}, int entry = 0);
+// The channel is stopped at the next look at the running step.
+void reportUnreadableText(const Pass &pass, int code, const QString &text, int entry = 0);
 
 } // namespace engine::exec

@@ -85,7 +85,7 @@ std::optional<Compiled> reportingFailure(const Pass &pass, const Result<Compiled
 {
     if (compiled)
         return *compiled;
-    reportStepFault(pass, StepEvent::PassFailed, compiled.error());
+    reportUnreadableText(pass, StepEvent::PassFailed, compiled.error());
     return {};
 }
 

@@ -15,6 +15,7 @@
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/stepformulas.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -124,10 +125,10 @@ void prepareFormula(Pass &pass)
 {
     THandleProcData &data = pass.data;
     if (const auto formula = compileSetPoints(
-            BuildSetPointText(data.TestStep, data.TestStepStr, start::ratesOf(pass.channel))))
+            start::BuildSetPointText(data.TestStep, data.TestStepStr, start::ratesOf(pass.channel))))
         data.StepFormula = *formula;
     else
-        reportStepFault(pass, StepEvent::PassFailed, formula.error());
+        reportUnreadableText(pass, StepEvent::PassFailed, formula.error());
     data.UseFormulaInPusle = start::isPulse(data.ActiveStep.StepType) && !data.StepFormula.isEmpty();
 }
 
@@ -244,7 +245,7 @@ void loadStep(Pass &pass)
 
     readStep(pass);
     readCompiledLimits(pass);
-    data.isHeld = data.isStale = false;
+    data.isHeld = data.isStale = data.hasUnreadableText = false;
     data.keepsSetPoints &= pass.isResumption();
 
     const int type = start::stepKindOf(data.TestStep);

@@ -1,15 +1,11 @@
 #pragma once
 
-#include "engine/start/compiler/target.h"
-#include "formats/procedure/steprows.h"
 #include "records/procedures/stepparam.h"
+
+#include <QStringView>
 
 // What the texts of a step mean to the PC.
 namespace engine::exec {
-
-// "I=VAR1*2;V=4.2;SETSTEP=3", "EXTERNAL", or nothing for a step without formulas.
-QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts,
-                          const start::Rates &rates);
 
 // The index of the name in link::limitModeNames; 0 for any other text.
 int stepModeOf(const records::Text8<8> &name);

@@ -29,6 +29,7 @@
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/startingstatus.h"
 #include "engine/start/preparation/voltagedivider.h"
+#include "engine/start/procedures/formulachecks.h"
 #include "engine/start/procedures/scans.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
@@ -127,6 +128,13 @@ Refusable<ProcedureFile> readProcedure(int channel)
     return orEvent(asked.isEmpty() ? readProcedureFile(path)
                                    : procedureFrom(platform::fileNameOf(path), asked),
                    CouldNotCompile);
+}
+
+// A call and a return lead on with a running test.
+Refusable<void> checkNewFormulas(int channel, const ProcedureFile &procedure)
+{
+    const bool isStart = subroutineMoveOf(shared().positions[channel]) == SubroutineMove::None;
+    return isStart ? checkFormulas(procedure) : Refusable<void>();
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)
@@ -266,9 +274,12 @@ Refusable<chInfoType> prepareTest(int channel)
     return readProcedure(channel).and_then([&](ProcedureFile procedure) {
         procedure.channel = channel;
         completeCalledFiles(channel, procedure);
-        return scanProcedure(channel, procedure).and_then([&](const WaveformRates &rates) {
-            return prepareChannel(channel).and_then([&] { return writeTestFile(channel, procedure, rates); });
-        });
+        return checkNewFormulas(channel, procedure)
+            .and_then([&] { return scanProcedure(channel, procedure); })
+            .and_then([&](const WaveformRates &rates) {
+                return prepareChannel(channel).and_then(
+                    [&] { return writeTestFile(channel, procedure, rates); });
+            });
     });
 }
 

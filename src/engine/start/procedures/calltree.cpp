@@ -114,6 +114,7 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
         file.sweepSetUps.push_back(textOf(row.SType) == analyzerAlias ? called : QString());
         const formats::LimitParamStr &limit = texts.Limit.front();
         file.canLimits.push_back(platform::trim(limit.Mode) == canLimitMode ? limit.Value : QString());
+        file.formulas.push_back(formulasOf(row, texts));
         file.formulaTargets.push_back(formulaTargetOf(row, texts, int(file.rows.size())));
         file.rows.push_back(row);
     }

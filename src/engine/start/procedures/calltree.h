@@ -1,7 +1,6 @@
 #pragma once
 
-#include "platform/result.h"
-#include "records/procedures/stepparam.h"
+#include "engine/start/compiler/stepformulas.h"
 
 #include <functional>
 #include <optional>
@@ -22,8 +21,9 @@ struct ProcedureFile {
     std::vector<QString> pulseProfiles;   // for each row: the name of the one that it plays, or nothing
     std::vector<QString> sweepSetUps; // for each row: what an impedance analyzer is to measure, or nothing
     std::vector<QString> canLimits;   // for each row: the signals that limit its waveform, or nothing
-    std::vector<int> formulaTargets;  // for each row: the step that its formula sets, from 1; 0 without one
-    std::optional<int> channel;       // whose test it belongs to, with copies of what it calls
+    std::vector<std::vector<StepFormula>> formulas; // for each row: those that the PC evaluates
+    std::vector<int> formulaTargets; // for each row: the step that its formula sets, from 1; 0 without one
+    std::optional<int> channel;      // whose test it belongs to, with copies of what it calls
 
     std::span<const records::StepParam> steps() const { return std::span(rows).subspan(!rows.empty()); }
     std::span<const int> formulaTargetsOfSteps() const

@@ -7,6 +7,7 @@
 #include "engine/start/loading/download.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/procedures/calltree.h"
+#include "engine/start/procedures/formulachecks.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/names.h"
 #include "platform/files/files.h"
@@ -32,14 +33,16 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
     std::map<const ProcedureFile *, CompiledProcedure> tables;
     const auto compile = [&](const ProcedureFile &file, int row) {
         const int kind = stepKindOf(file.rows[row]);
-        if (row == 0 || kind == StepKind::Subroutine || isBlank(file.rows[row].SType))
+        if (row != 0 && (kind == StepKind::Subroutine || isBlank(file.rows[row].SType)))
             return true;
         check.usesChamber |= kind == StepKind::Chamber;
         CompiledProcedure &table = tables[&file];
         const Refusable<void> compiled =
-            BuildBoardStepTable(target, file.rows[row], row, table,
-                                leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
-                .and_then([&] { return checkTableSize(target, table, row); });
+            row == 0
+                ? checkFormulas(file)
+                : BuildBoardStepTable(target, file.rows[row], row, table,
+                                      leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
+                      .and_then([&] { return checkTableSize(target, table, row); });
         if (!compiled)
             logRefusal(channel, compiled.error(), true);
         return compiled.has_value();

@@ -231,8 +231,10 @@ TEST_F(Ends, APeakIsNoneOfTheStepBefore)
 
 TEST_F(Ends, ABrokenFormulaOrAnErrorStateStopsTheChannelInItsStep)
 {
-    const std::tuple<const char *, const char *, int, quint64> cases[] = {
-        {"1/(V-V)>1", "002", 485, 0x400}, {"AUXT1>30", "002", 485, 0x400}, {"V>=0", "001", 487, 0x8000}};
+    const std::tuple<const char *, const char *, int, quint64> cases[] = {{"1/(V-V)>1", "002", 485, 0x400},
+                                                                          {"AUXT1>30", "002", 485, 0x400},
+                                                                          {"AUXT>30", "002", 483, 0x400},
+                                                                          {"V>=0", "001", 487, 0x8000}};
     for (const auto &[formula, target, code, bit] : cases) {
         run({charge("1").end("User Def", "", "0").end("User Def", "", formula, target)});
         advance();
@@ -243,11 +245,6 @@ TEST_F(Ends, ABrokenFormulaOrAnErrorStateStopsTheChannelInItsStep)
             *std::find_if(log.rbegin(), log.rend(), [](const Event &e) { return e.code > 480; });
         EXPECT_EQ(std::tuple(event.code, event.channel, event.p1, event.p2), std::tuple(code, 0, 1, 2));
     }
-
-    run({charge("1").end("User Def", "", "AUXT>30")});
-    advance();
-    EXPECT_THAT(commands(), IsEmpty());
-    EXPECT_EQ(countEvents(1, 483), 1);
 }
 
 TEST_F(Ends, AWaveformIsOnlyToldToLeave)

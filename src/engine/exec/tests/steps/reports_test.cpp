@@ -182,15 +182,17 @@ TEST_F(Reports, AFormulaThatFailsStopsTheChannel)
     }
 }
 
-TEST_F(Reports, AnUnreadableTextDoesNotLeaveTheEndsOfTheStepBefore)
+TEST_F(Reports, AnUnreadableTextStopsTheChannelAndIsForgottenWithItsStep)
 {
-    run({rest().end("User Def", "", "STEP=2", "007"), Step("Chg Func", "Current ", "1|AUXV")
-                                                          .report(" SetVar ", "atStart: VAR1=AUXV")
-                                                          .end("User Def", "", "1", "003")});
+    run({rest().end("User Def", "", "STEP=2", "007"),
+         Step("Chg Func", "Current ", "1|AUXV").report(" SetVar ", "atStart: VAR1=AUXV"), rest()});
     enter(2);
     advance();
     EXPECT_EQ(countEvents(1, 472), 2);
-    EXPECT_THAT(commands(), ElementsAre("0: 2 to 3 by 164"));
+    EXPECT_THAT(commands(), ElementsAre("safety stop"));
+    enter(3);
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
 }
 
 TEST_F(Reports, TheChamberFollowsAnAuxiliaryInput)

@@ -83,6 +83,21 @@ TEST_F(CallTree, GivesTheFastestReportAndStopsAtABadWaveform)
     EXPECT_EQ(bench.countEvents(1, 154), 1);
 }
 
+// What they are to end or drive would go on without them.
+TEST_F(CallTree, WithAFormulaThatCannotWorkIsNotStarted)
+{
+    switchOn();
+    for (const auto &[steps, complaint] :
+         {std::pair(std::vector{rest(), charge("1").end("User Def", "", "AUXT>45")}, "step 2: An auxiliary"),
+          {{Step("Chg Func", "Current ", "1|AUXV")}, "step 1: An auxiliary"},
+          {{rest().report(" SetVar ", "atEnd: VAR1=AUXV")}, "step 1: An auxiliary"}}) {
+        put("Plain", steps);
+        start({0});
+        expectAbandoned(0);
+        EXPECT_TRUE(isTold(complaint)) << complaint;
+    }
+}
+
 TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
 {
     bench.initialize();

@@ -1,0 +1,117 @@
+#include "engine/start/compiler/stepformulas.h"
+
+#include "formats/expression/firstpass.h"
+#include "formats/expression/statements.h"
+#include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
+
+namespace engine::start {
+namespace {
+
+constexpr std::size_t limitsWithFormulas = 3;
+
+QString targetOf(const records::Text8<8> &mode)
+{
+    constexpr const char *targets[] = {"", "I=", "V=", "P=", "R="};
+    return targets[int(LimitModeIndex(mode))];
+}
+
+// A multiple of a rate, such as "0.5C", is no formula, but the editor may store it in place of one.
+QString inNumbers(const QString &formula, const Rates &rates)
+{
+    constexpr QStringView rateLetters = u"CEIPRV";
+    const bool isMultiple = !formula.isEmpty() && rateLetters.contains(formula.back().toUpper())
+                            && platform::parseFloat(formula.chopped(1));
+    return isMultiple ? QString::number(ParseRateValue(formula, rates), 'g', 9) : formula;
+}
+
+QString furtherStatement(const records::Text8<8> &mode, const QString &formula, const Rates &rates)
+{
+    const QString target = targetOf(mode);
+    return target.isEmpty() ? formula : u';' + target + inNumbers(formula, rates);
+}
+
+QString furtherStatements(const records::StepParam &step, const formats::StepParamStr &texts,
+                          const Rates &rates)
+{
+    if (isPulse(stepKindOf(step))) {
+        const QString &lowLevel = texts.Ends[0].Value;
+        const bool isComputed = lowLevel.contains(u'|') && !formulaOf(lowLevel).isEmpty();
+        return isComputed ? furtherStatement(step.Mode, formulaOf(lowLevel), rates) : QString();
+    }
+    QString statements;
+    for (std::size_t i = 0; i < limitsWithFormulas; ++i)
+        statements += furtherStatement(step.Limit[i].Mode, formulaOf(texts.Limit[i].Value), rates);
+    return statements;
+}
+
+// Only there a value with a bar is computed.
+bool hasSetPointFormula(int kind)
+{
+    return kind == StepKind::Rest || isFunction(kind) || isPulse(kind);
+}
+
+formats::TextKind textKindOf(StepFormula::Use use)
+{
+    using formats::TextKind;
+    return use == StepFormula::SetPoints    ? TextKind::StepFormula
+           : use == StepFormula::Assignment ? TextKind::Assignment
+                                            : TextKind::EndCondition;
+}
+
+} // namespace
+
+std::vector<StepFormula> formulasOf(const records::StepParam &step, const formats::StepParamStr &texts)
+{
+    std::vector<StepFormula> formulas;
+    const auto add = [&](StepFormula::Use use, const QString &text) {
+        if (!platform::trim(text).isEmpty())
+            formulas.push_back({use, text});
+    };
+    if (hasSetPointFormula(stepKindOf(step)))
+        add(StepFormula::SetPoints, BuildSetPointText(step, texts, {}));
+    for (std::size_t row = 0; row < step.Ends.size() && !isBlank(step.Ends[row].SType); ++row) {
+        if (!isCanEnd(step.Ends[row]) && endKindOf(step.Ends[row].SType) == EndKind::UserDefined)
+            add(StepFormula::End, texts.Ends[row].Value);
+    }
+    for (std::size_t row = 0; row < step.Report.size(); ++row) {
+        const int kind = endKindOf(step.Report[row].SType);
+        if (kind == EndKind::SetVariable)
+            add(StepFormula::Assignment, texts.Report[row].Value);
+        else if (kind == EndKind::SetChamberTemperature)
+            add(StepFormula::ChamberTemperature, texts.Report[row].Value);
+    }
+    return formulas;
+}
+
+QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts,
+                          const Rates &rates)
+{
+    const auto isExternal = [](const QString &text) {
+        return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
+    };
+    const std::optional<ComputedValue> main = computedValueOf(texts.Value);
+    const QString tail =
+        main && !main->tail.isEmpty() ? formats::setStepTag.toString() + main->tail : QString();
+    if (main && isExternal(main->formula))
+        return main->formula + tail;
+    if (isExternal(texts.Mode) && stepKindOf(step) == StepKind::Rest)
+        return formats::externalWord.toString();
+    return (main ? targetOf(step.Mode) + inNumbers(main->formula, rates) : QString())
+           + furtherStatements(step, texts, rates) + tail;
+}
+
+Result<QString> readFormula(const StepFormula &formula)
+{
+    return formats::ParseFirst(formula.text, textKindOf(formula.use));
+}
+
+Result<std::vector<formats::Item>> itemsOf(const StepFormula &formula)
+{
+    return readFormula(formula).map([&](const QString &text) {
+        const bool isAssignment = formula.use == StepFormula::Assignment;
+        return formats::itemsIn(QStringView(text).sliced(isAssignment ? text.indexOf(u'=') + 1 : 0));
+    });
+}
+
+} // namespace engine::start
