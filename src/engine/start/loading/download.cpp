@@ -130,11 +130,16 @@ Refusable<ProcedureFile> readProcedure(int channel)
                    CouldNotCompile);
 }
 
-// A call and a return lead on with a running test.
+// A test that goes on keeps its rate, and what it was started with.
 Refusable<void> checkNewFormulas(int channel, const ProcedureFile &procedure)
 {
-    const bool isStart = subroutineMoveOf(shared().positions[channel]) == SubroutineMove::None;
-    return isStart ? checkFormulas(procedure) : Refusable<void>();
+    const VBPositionData &position = shared().positions[channel];
+    if (subroutineMoveOf(position) != SubroutineMove::None)
+        return {};
+    const bool keepsRate =
+        startFlagOf(position) == StartFlag::Restart || pendingStart(channel).advanced.AppendToArchive;
+    return checkFormulas(procedure).and_then(
+        [&] { return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal); });
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)

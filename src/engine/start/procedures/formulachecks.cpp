@@ -5,6 +5,11 @@
 namespace engine::start {
 namespace {
 
+bool isOwnCRate(const formats::Item &item)
+{
+    return item.kind == formats::ItemKind::Rate && item.rate == formats::RateKind::CRate && item.channel == 0;
+}
+
 tl::unexpected<Refusal> refusalOfStep(int step, QString sentence)
 {
     return tl::unexpected(
@@ -12,6 +17,12 @@ tl::unexpected<Refusal> refusalOfStep(int step, QString sentence)
 }
 
 } // namespace
+
+bool namesCRate(const StepFormula &formula)
+{
+    const Result<std::vector<formats::Item>> items = itemsOf(formula);
+    return items && std::ranges::any_of(*items, isOwnCRate);
+}
 
 Refusable<void> checkFormulas(const ProcedureFile &procedure)
 {
@@ -22,6 +33,22 @@ Refusable<void> checkFormulas(const ProcedureFile &procedure)
         }
     }
     return {};
+}
+
+Refusable<void> checkCRate(const ProcedureFile &procedure, float rate)
+{
+    Refusable<void> checked;
+    const auto hasItsRate = [&](const ProcedureFile &file, int row) {
+        const auto formula = std::ranges::find_if(file.formulas[row], namesCRate);
+        if (formula != file.formulas[row].end())
+            checked = refusalOfStep(row, QString("\"%1\" in %2 needs a C-rate. Enter one at the start.")
+                                             .arg(formula->text, file.name));
+        return checked.has_value();
+    };
+    if (rate <= 0)
+        std::ignore =
+            walkCallTree(procedure, hasItsRate); // the load itself tells of a file that can't be read
+    return checked;
 }
 
 } // namespace engine::start

@@ -6,7 +6,13 @@
 // Refusals of formulas that could never do what they are for.
 namespace engine::start {
 
+// The C-rate of its own channel.
+bool namesCRate(const StepFormula &formula);
+
 // Refuses a formula that can't be read. What the procedure calls is read when it is called.
 Refusable<void> checkFormulas(const ProcedureFile &procedure);
+
+// Refuses a formula, also of a called procedure, that names a C-rate where none was entered.
+Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);
 
 } // namespace engine::start

@@ -8,6 +8,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/procedures/formulachecks.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/files/files.h"
@@ -49,6 +50,11 @@ bool usesCRate(const StepParam &step)
            || listsCRate<LimitParam>(step.Limit, &LimitParam::Mode)
            || listsCRate<EndParam>(step.Ends, &EndParam::SType)
            || listsCRate<ReportParam>(step.Report, &ReportParam::SType);
+}
+
+bool hasCRateSteps(const ProcedureFile &file, int row)
+{
+    return usesCRate(file.rows[row]) || std::ranges::any_of(file.formulas[row], namesCRate);
 }
 
 qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindings::*answer)
@@ -114,7 +120,7 @@ Result<void> ScanProcedureReportRate(const ProcedureFile &procedure, WaveformRat
 extern "C" qint32 HasCRateSteps(const char *const *name)
 {
     return askTree(
-        name, [](const ProcedureFile &file, int row) { return !usesCRate(file.rows[row]); },
+        name, [](const ProcedureFile &file, int row) { return !hasCRateSteps(file, row); },
         &TreeFindings::stopped);
 }
 

@@ -26,6 +26,11 @@ struct TreeCheck {
     bool usesChamber = false;
 };
 
+Refusable<void> checkFormulasOf(const ProcedureFile &file, float CRate)
+{
+    return checkFormulas(file).and_then([&] { return checkCRate(file, CRate); });
+}
+
 TreeCheck CheckProcedureTree(int channel, const QString &procedure)
 {
     TreeCheck check;
@@ -39,7 +44,7 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
         CompiledProcedure &table = tables[&file];
         const Refusable<void> compiled =
             row == 0
-                ? checkFormulas(file)
+                ? checkFormulasOf(file, target.rates.C)
                 : BuildBoardStepTable(target, file.rows[row], row, table,
                                       leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
                       .and_then([&] { return checkTableSize(target, table, row); });

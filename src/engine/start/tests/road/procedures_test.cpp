@@ -42,6 +42,10 @@ TEST_F(CallTree, FindsACRateWhereverOneCounts)
         {charge("1").end("Current ", "<= ", "0.05C"), true},
         {charge("1").end("Amp Hour", ">= ", "1C"), false},
         {charge("1").report("Current ", "0.1C"), true},
+        {charge("1").end("User Def", "", "END_IF(I<0.05*crate)"), true},
+        {charge("1").end("User Def", "", "I<0.05*CRATE[2]"), false},
+        {Step("Chg Func", "Current ", "1|0.5*CRATE"), true},
+        {rest().report(" SetVar ", "atEnd: VAR1=C/CRATE"), true},
     };
     for (const auto &[step, found] : cases) {
         put("Called", {step});
@@ -87,15 +91,22 @@ TEST_F(CallTree, GivesTheFastestReportAndStopsAtABadWaveform)
 TEST_F(CallTree, WithAFormulaThatCannotWorkIsNotStarted)
 {
     switchOn();
+    const Step limited = charge("1").end("User Def", "", "I<0.05*CRATE");
+    put("Called", {limited, endStep()});
     for (const auto &[steps, complaint] :
          {std::pair(std::vector{rest(), charge("1").end("User Def", "", "AUXT>45")}, "step 2: An auxiliary"),
           {{Step("Chg Func", "Current ", "1|AUXV")}, "step 1: An auxiliary"},
-          {{rest().report(" SetVar ", "atEnd: VAR1=AUXV")}, "step 1: An auxiliary"}}) {
+          {{rest().report(" SetVar ", "atEnd: VAR1=AUXV")}, "step 1: An auxiliary"},
+          {{limited}, "step 1: \"I<0.05*CRATE\" in Plain.000 needs a C-rate"},
+          {{rest(), call("Called")}, "step 1: \"I<0.05*CRATE\" in Called.000 needs a C-rate"}}) {
         put("Plain", steps);
         start({0});
         expectAbandoned(0);
         EXPECT_TRUE(isTold(complaint)) << complaint;
     }
+    ordinary.Crate = 2;
+    start({0});
+    EXPECT_EQ(startsHeard(0), 1);
 }
 
 TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
