@@ -111,6 +111,8 @@ std::optional<Outcome> BoardPoll::handle(Outcome outcome)
         decodeHighSpeedBlock(m_board);
     } else if (outcome == TimeOut) {
         handleTimeOut();
+    } else if (outcome == WantsFirmware && isSmartBatteryBoard(m_board)) { // and reads no battery until then
+        HandleSmbScanReply(m_board, true);
     } else if (outcome == TransmitFailed) {
         ShowStatusText(QString("Transmit to board#: %1 failed.").arg(m_board + 1));
     }

@@ -124,6 +124,16 @@ TEST_F(SmartBatteries, MarkAFieldThatKeepsFailingAndAllAfterATimeOut)
     EXPECT_EQ(std::tuple(scanned(), +status().State), std::tuple("ffffffff", 0));
 }
 
+TEST_F(SmartBatteries, HaveNoReadingsWhileTheirBoardWaitsForItsFirmware)
+{
+    for (int index = 0; index < 3; ++index) {
+        wireTo(index);
+        ASSERT_TRUE(pollsUntil([&] { return scanned() == "8c0b0201"; })) << index;
+        boards[smb]->with([](SmartBatteryBoard &each) { each.reset(); });
+        EXPECT_TRUE(pollsUntil([&] { return scanned() == "ffffffff"; })) << index;
+    }
+}
+
 TEST_F(SmartBatteries, ReadOtherRegistersWithoutTouchingTheRegularScan)
 {
     poll();
