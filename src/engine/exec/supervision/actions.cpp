@@ -125,7 +125,8 @@ Result<void> WriteSmbGeneric(int channel, const QString &text)
                                .start_reg_addrs = quint16(HexTextToInt(fields.value(Register))),
                                .NumOfBytes = quint16(std::clamp(decimal(fields, Count, 1), 0, 0xFF)),
                                .Options = plainI2C};
-    write.end_reg_addrs = write.start_reg_addrs + (fields.value(Addressing) == u"SA" ? 0 : write.NumOfBytes);
+    const bool isOneRegister = fields.value(Addressing) == u"SA" || write.NumOfBytes == 0;
+    write.end_reg_addrs = write.start_reg_addrs + (isOneRegister ? 0 : write.NumOfBytes - 1);
 
     for (qsizetype i = 0; i <= mostBytes && FirstValue + 2 * i < fields.size(); ++i) {
         const QString &value = fields[FirstValue + 2 * i];

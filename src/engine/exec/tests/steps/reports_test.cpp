@@ -251,7 +251,7 @@ TEST_F(Reports, ActionsSendWhatTheirTextsSay)
         {"Set SMB ", "atEnd:2819|W|B|1|I2CWR", "SMB b 3-3 1 1234"},
         {"Set SMB ", "atEnd:9|B|L|2", "SMB 16 9-9 1 ff"},
         {"Set SMB ", "atEnd:9|W|L|12", "SMB 16 9-9 1 0000"},
-        {"SMB Ext ", "atEnd:16|1Fz|NA|3|VAR12|HIGH|var12|LOW|7|LOW|STDWR", "SMB 16 1f-22 0 010207"},
+        {"SMB Ext ", "atEnd:16|1Fz|NA|3|VAR12|HIGH|var12|LOW|7|LOW|STDWR", "SMB 16 1f-21 0 010207"},
         {"SMB Ext ", sixteen + "|SMBWR", "SMB b 20-20 0 a0a1a2a3a4a5a6a7a8a9aaabacadaeaf"},
     };
     for (const auto &[type, text, expected] : cases) {
