@@ -72,7 +72,9 @@ std::optional<double> smbReading(int channel, const QString &name)
     const auto fields = link::fieldsOf(link::smbSetupOf(board, position));
     for (int field = 0; field < std::ssize(fields); ++field) {
         if (platform::trimmedText(fields[field].FieldName).toUpper() == name)
-            return link::SmbFieldValue(board, position, field);
+            return link::isSmbFieldRead(board, position, field)
+                       ? std::optional(link::SmbFieldValue(board, position, field))
+                       : std::nullopt;
     }
     return std::nullopt;
 }

@@ -150,27 +150,51 @@ TEST_F(Pelmar, ATestIsJudgedAlsoByWhatTheProgramDidNotSee)
     EXPECT_THAT(resultOf("SN4.004"), ElementsAre("PASSED", "DC IR/Ohms: \t0.050"));
 }
 
-TEST(PelmarBattery, ALaterReadingThatFailsUndoesAnEarlierPass)
-{
-    constexpr int last = 511;
-    Bench bench(linkedApi(), {.channels = last + 1});
-    bench.settings.Special_GUI = records::PelmarGui;
-    bench.settings.Smart_Battery_Boards = 1;
-    bench.initialize();
-    bench.positions[last].Stat = Active;
-    bench.positions[last].SMBbrd = 1;
-    putFile(Bench::sysPath + "\\Active\\Pack.512", "");
-    base::procRows(last).text = {{}, noted(rest(), "smb val Charge > 40 %"), endStep()};
-    records::TSMBPosSettings &scanList = link::smbSetupOf(0, 0);
-    scanList.num_of_fields = 1;
-    scanList.Pos[0] = {.ByteCount = 2, .DataType = link::smbWordType, .InvalidMarker = -1};
-    platform::setField(scanList.Pos[0].FieldName, u"Charge");
+struct PelmarBattery : testing::Test {
+    static constexpr int last = 511;
 
-    for (const auto &[step, charge] : {std::pair(0, 41), {0, 39}, {0, 42}, {1, 42}}) {
-        bench.status[last].Step = quint8(step);
-        link::smbRawDataOf(0, 0) = {quint8(charge)};
-        customer::UpdatePelmarData(last);
+    PelmarBattery()
+    {
+        bench.settings.Special_GUI = records::PelmarGui;
+        bench.settings.Smart_Battery_Boards = 1;
+        bench.initialize();
+        bench.positions[last].Stat = Active;
+        bench.positions[last].SMBbrd = 1;
+        putFile(Bench::sysPath + "\\Active\\Pack.512", "");
+        records::TSMBPosSettings &scanList = link::smbSetupOf(0, 0);
+        scanList.num_of_fields = 1;
+        scanList.Pos[0] = {.ByteCount = 2, .DataType = link::smbWordType, .InvalidMarker = -1};
+        platform::setField(scanList.Pos[0].FieldName, u"Charge");
+        link::smbStatusOf(0, 0).FieldStat[0] = link::GoodField;
     }
+
+    // By the first step's note.
+    void judge(const char *note, std::initializer_list<int> charges)
+    {
+        base::procRows(last).text = {{}, noted(rest(), note), endStep()};
+        const auto follow = [this](int step, int charge) {
+            bench.status[last].Step = quint8(step);
+            link::smbRawDataOf(0, 0) = {quint8(charge), quint8(charge >> 8)};
+            customer::UpdatePelmarData(last);
+        };
+        for (const int charge : charges)
+            follow(0, charge);
+        follow(1, *std::rbegin(charges));
+    }
+
+    Bench bench{linkedApi(), {.channels = last + 1}};
+};
+
+TEST_F(PelmarBattery, AReadingThatIsMissingJudgesNoPack)
+{
+    constexpr int missed = 0xFFFF;
+    judge("smb val Charge < 50 %", {41, missed, 42});
+    EXPECT_THAT(Pelmar::resultOf("Pack.512"), ElementsAre("PASSED", "Step 1\t42.0"));
+}
+
+TEST_F(PelmarBattery, ALaterReadingThatFailsUndoesAnEarlierPass)
+{
+    judge("smb val Charge > 40 %", {41, 39, 42});
     EXPECT_THAT(Pelmar::resultOf("Pack.512"), ElementsAre("FAIL", "Step 1\t39.0", "Fail Step \t1",
                                                           "Fail Code \tSMBUS", "Fail Code Parameter \t39.0"));
 

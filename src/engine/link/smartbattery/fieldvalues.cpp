@@ -70,13 +70,9 @@ std::optional<ReadField> readFieldOf(int channel, int device, int registerNumber
     const auto field = std::ranges::find_if(fields, [&](const TSMBField &each) {
         return each.Device == device && each.Register == registerNumber;
     });
-    if (field == fields.end()
-        || smbStatusOf(smbBoard, position).FieldStat[field - fields.begin()] != GoodField)
+    if (field == fields.end() || !isSmbFieldRead(smbBoard, position, int(field - fields.begin())))
         return {};
-    const records::TSMBhdr &raw = smbRawDataOf(smbBoard, position);
-    if (platform::valueAt<qint16>(platform::bytesOf(raw), field->RawOffset) == field->InvalidMarker)
-        return {};
-    return ReadField{*field, raw};
+    return ReadField{*field, smbRawDataOf(smbBoard, position)};
 }
 
 } // namespace
@@ -88,6 +84,14 @@ QByteArrayView scannedBytes(int smbBoard, int position)
                                       [](int sum, const TSMBField &field) { return sum + field.ByteCount; });
     return platform::bytesOf(smbRawDataOf(smbBoard, position))
         .first(std::min(count, records::smbRawBytesPerPosition));
+}
+
+bool isSmbFieldRead(int smbBoard, int position, int field)
+{
+    const TSMBField &scanned = smbSetupOf(smbBoard, position).Pos[field];
+    const auto word =
+        platform::valueAt<qint16>(platform::bytesOf(smbRawDataOf(smbBoard, position)), scanned.RawOffset);
+    return smbStatusOf(smbBoard, position).FieldStat[field] == GoodField && word != scanned.InvalidMarker;
 }
 
 double SmbFieldValue(int smbBoard, int position, int field)

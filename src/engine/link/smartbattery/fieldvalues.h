@@ -8,6 +8,8 @@ namespace engine::link {
 // The bytes of all fields of the position, as the data file keeps them.
 QByteArrayView scannedBytes(int smbBoard, int position);
 
+// Whether the last scan has brought the field.
+bool isSmbFieldRead(int smbBoard, int position, int field);
 // By the field's ValueType.
 double SmbFieldValue(int smbBoard, int position, int field);
 // 0 when the channel has no such field, or it could not be read.
