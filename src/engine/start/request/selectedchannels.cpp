@@ -142,7 +142,8 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     if (!isNextInRegime(request)) {
         link::letRun(channel);
         dropCalledFiles(channel);
-        DeleteActiveProcedureCopies(channel); // of a start that the program's end cut short
+        DeleteActiveProcedureCopies(channel);       // of a start that the program's end cut short
+        neighbours::devices().stopRefresh(channel); // the dialog may have read that of an archived test
     }
     pendingStart(channel) = {.kind = request.kind,
                              .procedure = test.content,

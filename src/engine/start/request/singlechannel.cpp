@@ -155,6 +155,8 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
     SetChannelDataFileName(channel, fileName);
     neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
+    if (!advanced.UseSMBRefresh)
+        neighbours::devices().stopRefresh(channel);
     if (advanced.AppendToArchive)
         takeOverArchivedTest(channel);
     else

@@ -87,6 +87,8 @@ TEST(RefreshSequence, WritesOnTimeAndGivesUpOnWritesThatFail)
 }
 
 struct Refresh : testing::Test, Smb4Tester {
+    static std::vector<Step> resting() { return {rest().end("StepTime", " = ", "01:00:00"), endStep()}; }
+
     void startRefreshing(const char *validate)
     {
         Step step("SMB Refr", "Activ", "0");
@@ -105,6 +107,14 @@ struct Refresh : testing::Test, Smb4Tester {
         scan(0);
         start({step, rest().end("StepTime", " = ", "01:00:00", "003"), endStep()}, {0});
         ASSERT_TRUE(reaches(0, Active));
+    }
+
+    // As the start dialog does, before the operator has chosen them.
+    static void takeSettings(qint16 channel, const QString &file)
+    {
+        const QByteArray path = file.toLatin1();
+        const char *name = path.constData();
+        ASSERT_EQ(LoadSettingsFromVB(channel, &name), -1);
     }
 
     bool holds(int reg, const QByteArray &value)
@@ -138,17 +148,33 @@ TEST_F(Refresh, HoldsAResumeUntilTheBatteryIsAwakeAlsoWithSettingsFromTheFile)
     EXPECT_TRUE(reaches(0, Active));
     EXPECT_TRUE(holds(1, "\x12\x34"));
 
-    const QByteArray path = dataFile(0).toLatin1();
-    const char *name = path.constData();
-    ASSERT_EQ(LoadSettingsFromVB(1, &name), -1);
+    takeSettings(1, dataFile(0));
     scan(1);
-    start({rest().end("StepTime", " = ", "01:00:00"), endStep()}, {1});
+    advancedStart = {
+        .AdvStart = -1, .AdvChannel = 1, .UseSMBRefresh = -1, .Step = 1, .Range = 4, .StepTypeIndex = 3};
+    start(resting(), {1});
     EXPECT_EQ(positions[1].Stat, SMBRefresh);
     ChStopDLL(1, records::wordTrue, 0);
     ASSERT_TRUE(reaches(1, Suspended));
     ResumePosDLL(1, 0);
     EXPECT_TRUE(reaches(1, Active));
     EXPECT_THAT(refreshedChannels(), testing::ElementsAre(0, 1));
+}
+
+TEST_F(Refresh, ThatWasNotChosenForANewTestWritesNothing)
+{
+    startRefreshing("False/False");
+    for (const bool isAdvanced : {false, true}) {
+        const int channel = isAdvanced ? 2 : 1;
+        takeSettings(qint16(channel), dataFile(0));
+        scan(channel);
+        if (isAdvanced)
+            advancedStart = {
+                .AdvStart = -1, .AdvChannel = qint16(channel), .Step = 1, .Range = 4, .StepTypeIndex = 3};
+        start(resting(), {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+        EXPECT_NE(withBattery(channel, [](auto &pack) { return pack.registers[1]; }), "\x12\x34");
+    }
 }
 
 TEST_F(Refresh, GoesOnInTheNextRunOfTheProgram)
