@@ -65,7 +65,7 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
         to.EndAuxSMB = from.EndAuxSMB;
         to.EndDtime = from.EndDtime;
     } else if (column == Column::Goto && from.EndGoto != noGoto
-               && from.EndGoto < records::maxProcedureSteps) {
+               && (from.EndGoto < records::maxProcedureSteps || isTrayAction(from.EndGoto))) {
         to.EndGoto = from.EndGoto;
         to.ErrGoto = from.ErrGoto;
     }
@@ -103,8 +103,9 @@ void carrySlot(const TStepInfo &from, int fromSlot, TStepInfo &to, int toSlot, C
 void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, int columns)
 {
     for (EndSlot &end : entry.Ends) {
-        if (end.EndGoto == source + 1 && !isTrayAction(end.EndGoto))
-            end.EndGoto = place.step + 1;
+        const bool leadsToItselfOrNext = end.EndGoto == source || end.EndGoto == source + 1;
+        if (leadsToItselfOrNext && !isTrayAction(end.EndGoto))
+            end.EndGoto += place.step - source;
     }
     for (int column = int(place.column); column < int(place.column) + columns; ++column) {
         if (carryHead(entry, step, Column(column)))

@@ -110,8 +110,11 @@ Result<void> InsertStepAt(int Position, Procedure &procedure)
     }
     moveTargetsBehind(Position, steps, 1);
     renumberSetSteps(steps, [Position](int number) { return number > Position ? number + 1 : number; });
-    for (EndSlot &end : steps[Position].Ends)
+    for (EndSlot &end : steps[Position].Ends) {
         end.ChanSafetyEnds = false;
+        if (end.EndGoto == Position && !isTrayAction(end.EndGoto))
+            ++end.EndGoto;
+    }
     steps.insert(steps.begin() + Position, TStepInfo());
     steps.pop_back();
     procedure.StepError.insert(procedure.StepError.begin() + Position, TStepError());

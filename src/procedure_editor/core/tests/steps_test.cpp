@@ -33,6 +33,17 @@ TEST(StepList, RenumbersGotosAndSetStepsButNoTrayAction)
     EXPECT_FALSE(IsModeValueValid(reopened(procedure).StepInfo[1], {}));
 }
 
+TEST(StepList, KeepsAStepThatStopsTheChannelByLeadingToItself)
+{
+    useSystem(systems::standard);
+    Procedure procedure = typed({resting(), charging().end(EndKind::Function, Oper::Colon, "VOLT>4.3", 2)});
+    test::must(InsertStepAt(1, procedure));
+    EXPECT_EQ(gotosOf(procedure.StepInfo[0]), "002");
+    EXPECT_EQ(gotosOf(procedure.StepInfo[2]), "003");
+    DeleteStepAt(1, procedure);
+    EXPECT_EQ(gotosOf(procedure.StepInfo[1]), "002");
+}
+
 TEST(StepList, RefusesAnInsertionThatWouldPushOutAStep)
 {
     useSystem(systems::standard);

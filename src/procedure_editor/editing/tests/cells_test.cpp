@@ -223,6 +223,16 @@ TEST_F(Cells, PastedStepsGoOnToTheirOwnNextSteps)
                 testing::HasSubstr("starts on the Step Type column"));
 }
 
+TEST_F(Cells, PastedStepsStopWhereTheCopiedOnesDo)
+{
+    enter(procedure, 4, "Function||VOLT>4.3|004", 1, Column::EndType);
+    systemSettings().SystemType = systems::formation;
+    enter(procedure, 4, "Voltage|>=|4.3|152", 2, Column::EndType); // "Emergency"
+    must(PasteGrid(procedure, {6, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 2, Column::Note})));
+    EXPECT_THAT(rowsOf(procedure, 7).mid(1),
+                ElementsAre("|||||Function||VOLT>4.3|007", "|||||Voltage|>=|4.3|152"));
+}
+
 TEST_F(Cells, APasteLeavesNoGapAndTakesTheFileNameAlong)
 {
     must(PasteGrid(procedure, {3, 2, Column::EndType}, copy({2, 1, Column::EndType}, {2, 1, Column::Goto})));
