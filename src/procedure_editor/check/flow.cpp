@@ -40,7 +40,8 @@ ErrorMark gotoMark(const CheckedSteps &steps, std::span<const int> depths, int S
         return hasEnd ? Missing : fine;
     if (isTrayAction(target))
         return fine;
-    if (target == StepNum && end.EndType != EndKind::Function)
+    // A formula may stop the channel so, but in other steps its copy would begin the procedure anew.
+    if (target == StepNum && (end.EndType != EndKind::Function || end.ChanSafetyEnds))
         return ToItself;
     if (target >= records::maxProcedureSteps)
         return OutOfRange;

@@ -86,6 +86,9 @@ TEST(SyntaxCheck, FollowsLoopsAndGotos)
         {{resting().after("::1", 1).end(EndKind::Function, Oper::Colon, "VAR1", 1).after("::1", 136)},
          {"1, Row 2: GOTO must branch to another step",
           "1, Row 4: GOTO Value is outside test procedure tolerances"}},
+        {{resting().end(EndKind::Function, Oper::Colon, "VOLT>4.25", 1).asSafetyEnd(),
+          charging().after("::5")},
+         {"1, Row 2: GOTO must branch to another step"}},
     });
 
     Procedure procedure = typed({resting()});

@@ -14,7 +14,7 @@ bool takesSafetyEnds(const Steps &steps, int StepNum)
     constexpr auto taking =
         functionSteps | StepKinds{Charge, Discharge, Rest, ExtChg, ExtDis, Scan, SmbCharge};
     // These prescribe the ends of the steps beside them.
-    constexpr auto prescribing = emlpSteps | StepKinds{SubRoutine, ZodeZaro, CellBalance, Amlp, SmbRefresh};
+    constexpr auto prescribing = emlpSteps | StepKinds{SubRoutine, ZodeZaro, Amlp};
     const auto hasItAsVoltagePostStep = [&](const TStepInfo &step) {
         return emlpSteps.contains(step.StepType) && step.Ends[0].EndGoto == StepNum;
     };

@@ -80,6 +80,11 @@ TEST_F(ProcedureFiles, RepeatChannelSafetyEndsOnlyWhereTheyAreTaken)
                resting()});
     EXPECT_EQ(endCountsInFile(onSignal), (std::vector{2, 2, 0}));
     EXPECT_FALSE(StepsDiffer(reopened(onSignal).StepInfo, onSignal.StepInfo));
+
+    const Procedure betweenBatterySteps =
+        typed({resting().end(EndKind::Voltage, Oper::AtLeast, "4.25", 6).asSafetyEnd(), Typed(SmbRefresh),
+               charging(), Typed(CellBalance), charging(), resting()});
+    EXPECT_EQ(endCountsInFile(betweenBatterySteps), (std::vector{2, 0, 1, 0, 1, 1, 0}));
 }
 
 TEST_F(ProcedureFiles, HoldAPulseInPseudoEnds)
