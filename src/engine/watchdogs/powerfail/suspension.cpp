@@ -186,7 +186,8 @@ Suspension::Next Suspension::nextFor(int channel)
     if (position.Stat != PowerFail && position.Stat != NoController && !isYetToBeSuspended
         && isBoardBack(channel) && !wasReset(channel))
         return Next::Nothing;
-    const bool stands = link::isOneOf(position.Stat, PowerFail, Problem);
+    const bool stands =
+        position.Stat == PowerFail || (position.Stat == Problem && link::FindOtherActiveChannel(channel));
     return stands && isReady(channel) && !hasPowerFailed() ? Next::Resume : Next::Wait;
 }
 

@@ -18,15 +18,22 @@ namespace {
 struct Outage : testing::Test, Tester {
     static constexpr int near = 1, far = 9; // on the first and the second board
 
-    Outage() : Tester(engine::linkedApi(), {.channels = 16, .auxBoards = 1}) {}
+    explicit Outage(int systemType = 0)
+        : Tester(engine::linkedApi(), {.systemType = systemType, .channels = 16, .auxBoards = 1})
+    {}
 
-    void begin(int sensingBoard, int restartTime, const std::vector<int> &channels)
+    void switchOnWith(int sensingBoard, int restartTime)
     {
         settings.Power_Fail_Restart_Time = qint16(restartTime);
         addBoard(), addBoard();
         aux = &addAuxBoard();
         switchOn();
         boards[sensingBoard].PowerFailFlag |= 1;
+    }
+
+    void begin(int sensingBoard, int restartTime, const std::vector<int> &channels)
+    {
+        switchOnWith(sensingBoard, restartTime);
         start({charge("1").end("StepTime", " = ", "9:0:0").report("StepTime", "0:0:0.2"), endStep()},
               channels);
         for (const int channel : channels)
@@ -36,7 +43,7 @@ struct Outage : testing::Test, Tester {
     // The loader takes a second for each 20 kB.
     static void putFirmware(int seconds)
     {
-        for (const char *name : {"\\v5_cntl8_nice32.bin", "\\v5_ai.bin"})
+        for (const char *name : {"\\v5_cntl8_nice32.bin", "\\v5_R950m.bin", "\\v5_ai.bin"})
             putFile(rootPath + name, simulator::firmwareImage(46000, {}, 2000 + 20'000 * seconds));
     }
 
@@ -196,6 +203,32 @@ TEST_F(Outage, ACellIsDrivenOnlyWithItsContactorClosed)
     resetWithAuxBoard();
     ASSERT_TRUE(reaches(channel, Problem) && reaches(channel, Active));
     EXPECT_EQ(contactor(), 1);
+}
+
+struct HighPowerOutage : Outage {
+    HighPowerOutage() : Outage(5) {}
+};
+
+TEST_F(HighPowerOutage, ResumesOneTestAfterTheOther)
+{
+    putFirmware(1);
+    switchOnWith(0, 60);
+    for (const int channel : {far, far + 1}) {
+        start({rest().end("StepTime", " = ", "0:0:6", "002"), charge("1").end("StepTime", " = ", "9:0:0"),
+               endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(far, NoController) && reaches(far + 1, NoController));
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Suspended; }));
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    ASSERT_TRUE(reaches(far, Problem) && reaches(far + 1, Problem));
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(far, Active) && reaches(far + 1, Active));
 }
 
 } // namespace
