@@ -88,15 +88,40 @@ TEST(SpecialSteps, ARateOfChangeGetsTheSignOfItsOperator)
     EXPECT_EQ(withoutInput.EndParam, noValue);
 }
 
-TEST(SpecialSteps, AChosenFileKeepsItsWholeName)
+TEST(SpecialSteps, AChosenFileIsTheOneThatRunsOrIsRefused)
 {
-    installSystem();
-    EXPECT_EQ(stepFileValue(StepKind::SubRoutine, "c:\\trevik\\procedur\\Sub\\Rate_0.5C.000"),
-              "Sub\\Rate_0.5C");
-    EXPECT_EQ(stepFileValue(StepKind::SubRoutine, "C:\\Trevik\\Procedures\\A.000"), "A");
-    EXPECT_EQ(stepFileValue(StepKind::EmlpChg, "C:\\x\\v1.2.EMLP"), "v1.2");
-    EXPECT_TRUE(stepFileValue(StepKind::ZodeZaro, "C:\\" + QString(25, u'w') + ".qwf"));
-    EXPECT_FALSE(stepFileValue(StepKind::ZodeZaro, "C:\\" + QString(26, u'w') + ".qwf"));
+    struct Case {
+        StepKind type;
+        const char *path;
+        std::optional<const char *> value;
+    };
+    const auto expectValues = [](int system, std::initializer_list<Case> cases) {
+        installSystem(system);
+        for (const Case &c : cases)
+            putFile(c.path, "");
+        for (const Case &c : cases) {
+            const Result<QString> value = stepFileValue(c.type, c.path);
+            EXPECT_EQ(value.has_value(), c.value.has_value()) << c.path;
+            EXPECT_EQ(value.value_or(""), c.value.value_or("")) << c.path;
+        }
+    };
+    using enum StepKind;
+    expectValues(systems::standard,
+                 {{SubRoutine, "c:\\trevik\\procedur\\Rate_0.5C.000", "Rate_0.5C"},
+                  {SubRoutine, "C:\\Trevik\\Procedur\\LFP\\Rate_0.5C.000", {}},
+                  {SubRoutine, "C:\\Trevik\\Procedures\\A.000", {}},
+                  {SubRoutine, "C:\\Trevik\\Procedur\\Faulty.999", {}},
+                  {EmlpChg, "C:\\Trevik\\EMLP\\v1.2.EMLP", "v1.2"},
+                  {EmlpChg, "C:\\Trevik\\EMLP\\old\\v1.2.EMLP", {}},
+                  {ZodeZaro, "C:\\Trevik\\Waveforms\\LFP\\US06.QWF", {}},
+                  {ZodeZaro, "C:\\Trevik\\Waveforms\\US06.QWF", "C:\\Trevik\\Waveforms\\US06.QWF"}});
+    expectValues(systems::nextGeneration,
+                 {{SubRoutine, "C:\\Trevik\\Procedur\\LFP\\Rate_0.5C.000", "LFP\\Rate_0.5C"},
+                  {SubRoutine, "C:\\Trevik\\Procedures\\A.000", {}}});
+
+    const QString longest = "C:\\Trevik\\Waveforms\\" + QString(25, u'w') + ".qwf";
+    EXPECT_TRUE(stepFileValue(ZodeZaro, longest));
+    EXPECT_FALSE(stepFileValue(ZodeZaro, QString(longest).replace(".qwf", "w.qwf")));
 }
 
 } // namespace
