@@ -7,6 +7,8 @@
 #include "engine/devices/can/canlink.h"
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/expressions/compiledtexts.h"
+#include "engine/start/files/datafile.h"
+#include "engine/start/files/section/devices.h"
 #include "engine/start/request/chamber.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
@@ -63,13 +65,40 @@ Result<void> loadFromFolder(int position, const QString &name)
     });
 }
 
-Result<void> loadFromDataFile(int position, const platform::File &file)
+// Where it lies in the file; without one the size is 0.
+Result<formats::CanProfilePlace> placeOfProfile(const start::DataFile &file)
 {
-    return file.recordAt<records::HeaderType>(0).and_then([&](const records::HeaderType &header) {
-        const formats::CanProfilePlace place = formats::placeOfCanProfile(header);
-        return file.readAt(place.offset, place.size).map([&](const QByteArray &text) {
-            install(position, formats::parseCanProfile(text));
+    const Result<start::FileSection> first = file.sectionAt(start::firstHeader),
+                                     current = file.currentSection();
+    if (!first || first->header.CANPtr > 0 || !current || current->header.CANPtr == 0)
+        return first.map([](const auto &section) { return formats::placeOfCanProfile(section.header); });
+    // The test began without CAN, and has gone on with it from some section on.
+    return file.sections().map([](const std::vector<start::FileSection> &sections) {
+        const auto holder = std::ranges::find_if(
+            sections, [](const start::FileSection &section) { return section.header.CANPtr > 0; });
+        return holder == sections.end() ? formats::CanProfilePlace()
+                                        : formats::placeOfCanProfile(holder->header);
+    });
+}
+
+Result<QByteArray> profileInDataFile(int channel)
+{
+    if (!base::hasActiveDataFile(channel))
+        return QByteArray();
+    return start::DataFile::ofChannel(channel).and_then([](const start::DataFile &file) {
+        return placeOfProfile(file).and_then([&](const formats::CanProfilePlace &place) {
+            return file.file().readAt(place.offset, place.size);
         });
+    });
+}
+
+// A test that is yet to be loaded has only its copy. Without either, the position keeps its signals.
+Result<void> loadOfTest(int position, int channel)
+{
+    return profileInDataFile(channel).map([&](const QByteArray &stored) {
+        const QByteArray profile = stored.isEmpty() ? start::keptCANProfile(channel) : stored;
+        if (!profile.isEmpty())
+            install(position, formats::parseCanProfile(profile));
     });
 }
 
@@ -125,8 +154,7 @@ void LoadCANProfile(int CANPos, int Channel, const QString &ProfileName)
     base::guarded(profilesPlace, [&] {
         if (Channel < 0)
             return loadFromFolder(position, ProfileName);
-        return base::openActiveDataFile(Channel).and_then(
-            [&](const auto &file) { return file ? loadFromDataFile(position, *file) : Result<void>(); });
+        return loadOfTest(position, Channel);
     });
 }
 

@@ -175,7 +175,7 @@ void CopiesAside::putBack()
 
 void dropCalledFiles(int channel)
 {
-    QStringList masks{copyName(channel, initialDataFile)};
+    QStringList masks{copyName(channel, initialDataFile), copyName(channel, canProfileFile)};
     for (const auto extension : {waveformExtension, procedureExtension, pulseProfileExtension})
         masks << copyName(channel, "*" + extension);
     for (const FraType type : sweepTypes)

@@ -13,6 +13,7 @@ namespace engine::start {
 
 inline constexpr QLatin1String pulseProfileExtension(".EMLP");
 inline constexpr QLatin1String initialDataFile("InitialData.bin"); // what was entered at the start
+inline constexpr QLatin1String canProfileFile("CANprofile.CAN");   // whatever its own name was
 
 using CalledFiles = std::map<QString, QByteArray>; // by name, extension included
 

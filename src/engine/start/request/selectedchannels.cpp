@@ -16,6 +16,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/regimefiles.h"
+#include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
 #include "engine/start/procedures/unknownsignals.h"
 #include "engine/start/request/chamber.h"
@@ -175,6 +176,8 @@ void prepareChannel(const StartRequest &request, const Test &test, int channel, 
 
     enterOptions(request, channel);
     neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
+    if (!isNextInRegime(request))
+        keepCANProfile(channel);
     if (position.AddInitInfo != remoteInitialData || !request.PName.isEmpty() || !request.TName.isEmpty())
         position.AddInitInfo = initialDataKind(request);
     keepInitialData(channel);

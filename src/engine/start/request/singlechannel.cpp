@@ -20,6 +20,7 @@
 #include "engine/start/files/continuation.h"
 #include "engine/start/files/fromarchive.h"
 #include "engine/start/files/readback.h"
+#include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
 #include "engine/start/procedures/unknownsignals.h"
 #include "engine/start/request/chamber.h"
@@ -155,6 +156,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
     SetChannelDataFileName(channel, fileName);
     neighbours::devices().LoadCANProfile(request.CANpos, -1, request.CANprof);
+    keepCANProfile(channel);
     if (!advanced.UseSMBRefresh)
         neighbours::devices().stopRefresh(channel);
     if (advanced.AppendToArchive)

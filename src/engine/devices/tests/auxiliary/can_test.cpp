@@ -3,6 +3,7 @@
 #include "engine/devices/can/profiles.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/wire/requests.h"
+#include "platform/files/files.h"
 #include "platform/time/clock.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/tester.h"
@@ -151,14 +152,20 @@ struct Can : testing::Test {
         return step;
     }
 
-    void startOn(int position, const std::vector<Step> &steps = {untilFull(), endStep()})
+    records::TStartTestParams requestOn(int position,
+                                        const std::vector<Step> &steps = {untilFull(), endStep()})
     {
         putProcedure(tester.procedureFile("Road.000"), {}, steps);
         records::TStartTestParams params = tester.dialog();
         params.CANpos = qint16(position);
         platform::setField(params.CANprof, u"Pack.CAN");
         tester.positions[7].Stat = ChannelState::Selected;
-        tester.submit(params);
+        return params;
+    }
+
+    void startOn(int position, const std::vector<Step> &steps = {untilFull(), endStep()})
+    {
+        tester.submit(requestOn(position, steps));
         ASSERT_TRUE(tester.reaches(7, ChannelState::Active));
     }
 
@@ -298,6 +305,21 @@ TEST_F(Can, ASignalEndsAStepAndStandsInTheDataFile)
     for (formats::TTimeData point; file.LoadNextTimeData(point) == formats::Delivered;)
         file.GetCANdata(0, soc);
     EXPECT_EQ(soc, 60);
+}
+
+TEST_F(Can, ATestKeepsTheProfileWithWhichItWasStarted)
+{
+    switchOn();
+    const records::TStartTestParams params = requestOn(1);
+    tester.engine->StartTestDLL(&params);
+    must(platform::removeFile(tester.rootPath + "\\CAN\\Pack.CAN"));
+    for (const ChannelState state : {ChannelState::Start, ChannelState::Active}) {
+        ASSERT_TRUE(tester.reaches(7, state));
+        base::arrays().canPositions[1] = {}; // as in the next run of the program
+        LoadCANSetStat();
+        EXPECT_NE(FindCANDataReq(1, "SOC"), -1) << int(state);
+        tester.sendStartMessages();
+    }
 }
 
 TEST_F(Can, ASleepingPackIsNotJudgedByTheOneBefore)

@@ -4,9 +4,11 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/frame.h"
+#include "engine/start/events.h"
+#include "engine/start/files/calledfiles.h"
+#include "engine/start/files/channelfiles.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
-#include "platform/files/files.h"
 #include "records/smartbattery/refresh.h"
 
 namespace engine::start {
@@ -43,10 +45,21 @@ RefreshSettingsPlace addRefreshSettings(Section &section, int channel)
                               : RefreshSettingsPlace{section.add(settings) - 1, i32(settings.size())};
 }
 
-void addProfileFile(Section &section, const QString &path)
+// Empty when the channel reads no signals.
+QByteArray presentProfile(int channel)
 {
-    if (const Result<QByteArray> content = platform::readFile(path))
-        section.header.CANPtr = section.add(*content);
+    const int position = base::shared().positions[channel].CANpos - 1;
+    const auto &rows = arrays().canPositions;
+    if (position < 0 || position >= base::settings().CAN_Channels || !rows.has(position)
+        || rows[position].ProfileName.isEmpty())
+        return {};
+    return presentContent(inCANFolder(rows[position].ProfileName));
+}
+
+void addProfile(Section &section, const QByteArray &content)
+{
+    if (!content.isEmpty())
+        section.header.CANPtr = section.add(content);
 }
 
 } // namespace
@@ -91,17 +104,30 @@ void addSmartBatterySettings(Section &section, int channel)
     std::memcpy(header.Spare, &refresh, sizeof refresh);
 }
 
+void keepCANProfile(int channel)
+{
+    const QByteArray profile = presentProfile(channel);
+    if (profile.isEmpty())
+        return;
+    if (const Result<void> kept = keepCalledFiles(channel, {{canProfileFile, profile}}); !kept)
+        qCWarning(lcStart).noquote() << kept.error();
+}
+
+QByteArray keptCANProfile(int channel)
+{
+    return calledFile(channel, canProfileFile).value_or(std::nullopt).value_or(QByteArray());
+}
+
 void addCANProfile(Section &section, int channel)
 {
     const int position = base::shared().positions[channel].CANpos - 1;
-    const auto &rows = arrays().canPositions;
-    if (position < 0 || !section.isFirst())
+    if (position < 0 || section.header.CANPtr > 0) // those behind it name the same copy
         return;
-    if (position < base::settings().CAN_Channels && rows.has(position)) {
-        if (const QString &name = rows[position].ProfileName; !name.isEmpty())
-            addProfileFile(section, inCANFolder(name));
-    } else if (hasCANChambers()) {
-        addProfileFile(section, nameCANChamberProfile(channel));
+    if (position < base::settings().CAN_Channels) {
+        const QByteArray kept = keptCANProfile(channel);
+        addProfile(section, kept.isEmpty() ? presentProfile(channel) : kept);
+    } else if (hasCANChambers() && section.isFirst()) {
+        addProfile(section, presentContent(nameCANChamberProfile(channel)));
     }
 }
 

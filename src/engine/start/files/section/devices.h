@@ -7,7 +7,10 @@ namespace engine::start {
 
 void addSmartBatteryHeader(Section &section, int channel);
 void addSmartBatterySettings(Section &section, int channel);
-// Only the first section of a file holds a copy; later ones point to that.
+// With the other copies of a test: its profile may be renamed before the next file of its regime begins.
+void keepCANProfile(int channel);
+QByteArray keptCANProfile(int channel); // empty without one
+// One section of a file holds a copy, mostly the first; later ones point to that.
 void addCANProfile(Section &section, int channel);
 
 } // namespace engine::start
