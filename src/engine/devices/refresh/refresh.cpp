@@ -16,6 +16,8 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/supervision/lostboards.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
 #include "platform/files/files.h"
@@ -108,7 +110,7 @@ void releaseWhenDue(int channel, const TRefresh &refresh)
     if (link::mustStand(channel))
         return base::publishState(channel, Suspended);
     if (refresh.sequence.State < RefreshSequence::InitDone || PerfCounterMs() < refresh.EndTime_ms
-        || base::arrays().startsAreHeld || link::isPolling())
+        || base::arrays().startsAreHeld || link::isPolling() || !link::isThere(link::boardNumberOf(channel)))
         return;
     if (!refresh.Restart)
         ResumePosDLL(channel, 0);

@@ -41,12 +41,6 @@ Link linkOf(int slot, quint8 state)
                                                                                  : Link::Alive;
 }
 
-// With its firmware, and its settings.
-bool isThere(int board)
-{
-    return BoardLinkState(board) == LinkRecord::healthy && !hasLostOutputs(board) && !isBeingSetUp(board);
-}
-
 void noteLink(int board, bool lost)
 {
     if (std::exchange(base::arrays().boardComms[board].Failed, lost) != lost) {
@@ -56,13 +50,14 @@ void noteLink(int board, bool lost)
     }
 }
 
-// A test, or its next procedure, waits to be loaded or started, or for the operator's resume, and then for
-// the board. In its own state an alarm or a shutdown finds it.
+// A test, or its next procedure, waits to be loaded or started, for its battery's refresh or for the
+// operator's resume, and then for the board. In its own state an alarm or a shutdown finds it.
 bool isBetweenProcedures(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
     const bool isIdle = modeOf(shared().status[channel]) == Mode::Idle;
-    return position.Stat == Start || (position.Stat == Starting && (isIdle || mustLoad(position)))
+    return isOneOf(position.Stat, Start, SMBRefresh)
+           || (position.Stat == Starting && (isIdle || mustLoad(position)))
            || (isOneOf(position.Stat, Suspended, ShutDown) && isIdle);
 }
 
@@ -177,6 +172,11 @@ void suspendCellsOnContactsOf(int board)
 }
 
 } // namespace
+
+bool isThere(int board)
+{
+    return BoardLinkState(board) == LinkRecord::healthy && !hasLostOutputs(board) && !isBeingSetUp(board);
+}
 
 void superviseBoardLinks()
 {

@@ -5,6 +5,9 @@ namespace engine::link {
 // Logs each board's loss and return once, and keeps its channels in the state NoController meanwhile.
 void superviseBoardLinks();
 
+// With its firmware, and its settings.
+bool isThere(int board);
+
 // Whether an auxiliary or smart-battery board that the channel's test depends on is away or has yet to get
 // its firmware. The test would be stopped as soon as it goes on.
 bool lacksOtherBoards(int channel);

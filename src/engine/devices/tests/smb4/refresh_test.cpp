@@ -1,6 +1,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/devices/refresh/linkedbattery.h"
 #include "engine/devices/refresh/refresh.h"
+#include "engine/link/wire/requests.h"
 #include "platform/bytes.h"
 #include "records/dataheader.h"
 #include "testing/bench/smb4tester.h"
@@ -89,7 +90,8 @@ TEST(RefreshSequence, WritesOnTimeAndGivesUpOnWritesThatFail)
 struct Refresh : testing::Test, Smb4Tester {
     static std::vector<Step> resting() { return {rest().end("StepTime", " = ", "01:00:00"), endStep()}; }
 
-    void startRefreshing(const char *validate)
+    // `steps` begin with the second.
+    void startRefreshing(const char *validate, std::vector<Step> steps = resting())
     {
         Step step("SMB Refr", "Activ", "0");
         step.end("StepTime", " = ", "00:00:01").report("StepTime", "00:00:01");
@@ -105,8 +107,18 @@ struct Refresh : testing::Test, Smb4Tester {
             step.end(name, " = ", value);
         switchOn();
         scan(0);
-        start({step, rest().end("StepTime", " = ", "01:00:00", "003"), endStep()}, {0});
+        steps.insert(steps.begin(), step);
+        start(steps, {0});
         ASSERT_TRUE(reaches(0, Active));
+    }
+
+    // Its call waits for the battery.
+    void startCallingSubroutine()
+    {
+        putProcedure(procedureFile("Inner.000"), "", resting());
+        startRefreshing("True/False",
+                        {Step("SubRout ", "", "Inner").end("StepTime", " = ", "0:0:1", "003"), endStep()});
+        ASSERT_TRUE(reaches(0, SMBRefresh));
     }
 
     // As the start dialog does, before the operator has chosen them.
@@ -220,6 +232,18 @@ TEST_F(Refresh, ThatFailsWhileItHoldsItsChannelIsLeftToTheOperator)
     ASSERT_TRUE(eventually([] { return refreshOf(0).sequence.State >= RefreshSequence::Failed; }));
     processEventsFor(std::chrono::milliseconds(2500)); // two more passes
     EXPECT_EQ(refreshOf(0).sequence.State, RefreshSequence::FailureHandled);
+}
+
+TEST_F(Refresh, HoldsItsChannelUntilTheBoardAnswers)
+{
+    startCallingSubroutine();
+    simulatedBoards[0]->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([] { return engine::link::BoardLinkState(0) == 0; }));
+    processEventsFor(std::chrono::seconds(5)); // its battery is awake long since
+    EXPECT_EQ(positions[0].Stat, SMBRefresh);
+    simulatedBoards[0]->setFaults({});
+    EXPECT_TRUE(reaches(0, Active));
+    EXPECT_EQ(positions[0].SubLvl, 1);
 }
 
 TEST_F(Refresh, ThatFailsWhileTheBoardIsOutOfReachStopsItsChannelAfterwards)
