@@ -1,6 +1,7 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
 #include "records/vocabulary.h"
+#include "testing/bench/waveform.h"
 #include "testing/fulldisk.h"
 
 // Tests that leave the straight road: they repeat, stop, change, jump and follow one another.
@@ -410,6 +411,23 @@ TEST_F(Journey, AnArchivedTestLosesNothingToAStartThatFails)
         EXPECT_EQ(contentOf(archived("TestPro\\Cell.502")), procedure);
         EXPECT_THAT(platform::findFiles(sysPath + "\\Active", "*"), ElementsAre());
     }
+}
+
+TEST_F(Journey, ReturnsToAProcedureWithForeignLettersInItsName)
+{
+    constexpr QStringView name = u"LiFePO₄ 充电.000";
+    putWaveform("Drive", staircase(5));
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile(name.toString()), "",
+                 {timed(rest(), "0:0:5", "002"),
+                  Step("ZodeZaro", "", "Drive").end("StepTime", " = ", "9:0:0", "003"), call("Inner", "004"),
+                  timed(discharge("1"), "0:0:20", "005"), endStep()});
+    records::TStartTestParams params = dialog();
+    platform::setField(params.PName, name);
+    positions[channel].Stat = Selected;
+    submit(params);
+    const QString steps = history(pointsAtEnd());
+    EXPECT_TRUE(steps.endsWith("C2 D1")) << steps.toStdString();
 }
 
 TEST_F(Journey, AnArchivedTestGoesOnInItsMainProcedureWhoseNameBeginsThatOfASubroutine)

@@ -45,8 +45,8 @@ public:
 
     // All of `size` bytes.
     Result<QByteArray> read(records::FilePointer pointer, qint64 size) const;
-    // The procedure's file name with its description behind it, cut to `maxLength`.
-    Result<QString> testName(const records::HeaderType &header, int maxLength) const;
+    // The file name of the section's procedure.
+    Result<QString> procedureName(const records::HeaderType &header) const;
 
     // The last record that is no extension chunk.
     Result<PlacedRecord> lastRecord() const;

@@ -113,11 +113,9 @@ private:
     // An archived test that ended inside a subroutine goes on there, if that is the procedure being started.
     void takeOverLevel()
     {
-        constexpr int longestText = 512;
         const QString procedure = platform::trimmedText(m_position.ProcName) + procedureExtension;
-        // The description follows the name.
-        const QString stored = m_file.testName(m_last->header, longestText).value_or(QString());
-        if (m_last->place != firstHeader && stored.startsWith(procedure, Qt::CaseInsensitive))
+        const QString stored = m_file.procedureName(m_last->header).value_or(QString());
+        if (m_last->place != firstHeader && stored.compare(procedure, Qt::CaseInsensitive) == 0)
             m_position.SubLvl = m_last->header.SubLvl;
     }
 

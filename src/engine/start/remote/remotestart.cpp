@@ -71,13 +71,11 @@ std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 record
 
 QString ReadArchivedProcName(const QString &path)
 {
-    constexpr int maxLength = 80;
     const Result<DataFile> file = DataFile::open(path);
-    const QString text =
+    return withoutExtension(
         file.and_then(&DataFile::lastSection)
-            .and_then([&](const FileSection &last) { return file->testName(last.header, maxLength); })
-            .value_or(QString());
-    return text.left(text.indexOf(procedureExtension, 1));
+            .and_then([&](const FileSection &last) { return file->procedureName(last.header); })
+            .value_or(QString()));
 }
 
 Answer<void> checkRequest(RemoteStart &start)

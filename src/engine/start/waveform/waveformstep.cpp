@@ -117,13 +117,9 @@ bool loadFirstBlock(int channel, const WaveformBlock &first)
 
 Result<QString> procedureNameOf(int channel)
 {
-    constexpr int longestName = 256;
-    return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
-        return file.currentSection()
-            .and_then([&](const FileSection &section) { return file.testName(section.header, longestName); })
-            .map([](const QString &text) {
-                return text.left(text.indexOf(procedureExtension, 1)) + procedureExtension;
-            });
+    return DataFile::ofChannel(channel).and_then([](const DataFile &file) {
+        return file.currentSection().and_then(
+            [&](const FileSection &section) { return file.procedureName(section.header); });
     });
 }
 

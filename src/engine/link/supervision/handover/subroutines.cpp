@@ -120,12 +120,20 @@ Caller callerOf(int channel)
         return (*file)->recordAt<records::HeaderType>(offsetOf(pointer)).value_or(records::HeaderType{});
     };
     const records::HeaderType caller = headerAt(headerAt(shared().positions[channel].HdrPtr).LastHdr);
+    const bool isStored = caller.XMLProcSize > 0;
+    // Only there it has all its letters.
+    if (caller.PosDataPtr > 0) {
+        const auto position = (*file)->recordAt<records::PositionData>(offsetOf(caller.PosDataPtr));
+        const QString name = position ? platform::trimmedText(position->ProcName) : QString();
+        if (!name.isEmpty())
+            return {name + procedureExtension, isStored};
+    }
     const qint64 length =
         std::clamp<qint64>(qint64(caller.testAlgPtr) - caller.testNamePtr, 0, longestNameText);
     const QString text =
         platform::fromAnsi((*file)->readAt(offsetOf(caller.testNamePtr), length).value_or(QByteArray()));
     const qsizetype extension = text.indexOf(procedureExtension); // the description follows it
-    return {extension < 0 ? QString() : text.left(extension) + procedureExtension, caller.XMLProcSize > 0};
+    return {extension < 0 ? QString() : text.left(extension) + procedureExtension, isStored};
 }
 
 } // namespace
