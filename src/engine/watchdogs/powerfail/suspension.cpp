@@ -89,6 +89,22 @@ bool wasReset(int channel)
                             records::StopReason::BoardReset);
 }
 
+// Its board has stopped it by itself, as for its voltage, before the program did or without hearing of that.
+// What an outage brings along is over with it.
+bool hasOwnProblem(int channel)
+{
+    constexpr int noHeartbeat = 195, bufferFull = 255;
+    const records::VBchInfoType &status = shared().status[channel];
+    return link::modeOf(status) == link::Mode::Problem && !wasReset(channel)
+           && !link::isOneOf(status.RF2, noHeartbeat, records::StopReason::LostCurrentControl, bufferFull);
+}
+
+bool mustStay(int channel)
+{
+    return link::mustStand(channel)
+           || (shared().positions[channel].Stat == PowerFail && hasOwnProblem(channel));
+}
+
 // A channel that is not resumed keeps its state, for the operator to see.
 bool resume(int channel)
 {
@@ -177,9 +193,9 @@ bool Suspension::isReady(int channel)
 Suspension::Next Suspension::nextFor(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    if (link::mustStand(channel)) {
+    if (mustStay(channel)) {
         if (position.Stat == PowerFail)
-            base::publishState(channel, Suspended);
+            base::publishState(channel, Suspended); // from where it follows its board again
         return Next::Nothing;
     }
     const bool isYetToBeSuspended = position.Flags & records::powerFailurePendingFlag;
@@ -188,7 +204,8 @@ Suspension::Next Suspension::nextFor(int channel)
         return Next::Nothing;
     const bool stands =
         position.Stat == PowerFail || (position.Stat == Problem && link::FindOtherActiveChannel(channel));
-    return stands && isReady(channel) && !hasPowerFailed() ? Next::Resume : Next::Wait;
+    // The polls may bring a new failure, or a stop.
+    return stands && isReady(channel) && !hasPowerFailed() && !mustStay(channel) ? Next::Resume : Next::Wait;
 }
 
 bool Suspension::resumeSome()

@@ -104,6 +104,23 @@ TEST_F(Outage, ATestThatWentOnIsNotSetBack)
     expectNoGaps(pointsOf(far));
 }
 
+// A moment before the stop for the failure.
+TEST_F(Outage, ATestThatItsBoardHasStoppedForSafetyStaysSo)
+{
+    begin(0, 60, {near, far});
+    static simulator::SimulatedBoard *rack;
+    rack = simulatedBoards[1].get();
+    engine->SetUpdateMsGrdCallBack([](qint32) {
+        rack->with([](Board &each) { each.channel(1).stop(simulator::Problem, simulator::SafetyStop); });
+    });
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(far, PowerFail));
+    engine->SetUpdateMsGrdCallBack([](qint32) {});
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(near, Active) && reaches(far, Problem));
+}
+
 // As with the tenth of many boards: each gets its firmware in turn.
 TEST_F(Outage, ATestGoesOnWhoseBoardIsStillBeingSetUp)
 {
