@@ -75,16 +75,21 @@ QString configPath()
     return base::systemFile(u"R950EtherConfig.cfg");
 }
 
-// Nothing without the file.
-Result<std::optional<ETHERCONFIG_STRUCT_T>> storedCalibration()
+// The file has a record for each board, up to the last that was calibrated. Zeros are none.
+Result<std::vector<ETHERCONFIG_STRUCT_T>> storedCalibrations()
 {
-    using Stored = std::optional<ETHERCONFIG_STRUCT_T>;
     if (platform::isMissing(configPath()))
-        return Stored();
+        return {};
     return platform::readFile(configPath()).map([](const QByteArray &bytes) {
-        const bool isWhole = bytes.size() >= qsizetype(sizeof(ETHERCONFIG_STRUCT_T));
-        return isWhole ? Stored(platform::valueAt<ETHERCONFIG_STRUCT_T>(bytes)) : Stored();
+        std::vector<ETHERCONFIG_STRUCT_T> boards(std::size_t(bytes.size()) / sizeof(ETHERCONFIG_STRUCT_T));
+        std::memcpy(boards.data(), bytes.constData(), boards.size() * sizeof(ETHERCONFIG_STRUCT_T));
+        return boards;
     });
+}
+
+bool isCalibration(const ETHERCONFIG_STRUCT_T &config)
+{
+    return std::ranges::any_of(platform::bytesOf(config), [](char byte) { return byte != 0; });
 }
 
 class TProgramR950Ctrl
@@ -137,10 +142,13 @@ ProgrammingPass TProgramR950Ctrl::plan()
                          .imageFolder = base::shared().paths.TrevikPath};
     for (int board = 0; board < settings.NumOfBoards; ++board)
         pass.addresses.push_back(settings.addressOf(board));
-    if (const auto stored = storedCalibration())
-        pass.calibration = *stored;
-    else
+    const auto stored = storedCalibrations();
+    if (!stored)
         reportOnce(stored.error());
+    for (int board = 0; stored && board < std::min<int>(settings.NumOfBoards, int(stored->size())); ++board) {
+        if (const ETHERCONFIG_STRUCT_T &config = (*stored)[std::size_t(board)]; isCalibration(config))
+            pass.calibrations[settings.addressOf(board)] = config;
+    }
 
     if (base::settings().SystemType == programmedByLoader && platform::programExists(boardLoader)) {
         pass.handOver = onUi([this] {
@@ -251,18 +259,24 @@ bool SetAuxPICAdjust(int BoardNum, ETHERCONFIG_STRUCT_T &config)
     });
 }
 
-bool SaveAuxEtherConfig(int, const ETHERCONFIG_STRUCT_T &config)
+bool SaveAuxEtherConfig(int BoardNum, const ETHERCONFIG_STRUCT_T &config)
 {
-    return state->programmer && base::guarded(auxProcessorsPlace, [&] {
-               return platform::replaceFile(configPath(), platform::bytesOf(config));
+    return BoardNum >= 0 && state->programmer && base::guarded(auxProcessorsPlace, [&] {
+               return storedCalibrations().and_then([&](std::vector<ETHERCONFIG_STRUCT_T> boards) {
+                   boards.resize(std::max(boards.size(), std::size_t(BoardNum) + 1));
+                   boards[std::size_t(BoardNum)] = config;
+                   return platform::replaceFile(configPath(), std::as_bytes(std::span(boards)));
+               });
            });
 }
 
-bool LoadAuxEtherConfig(int, ETHERCONFIG_STRUCT_T &config)
+bool LoadAuxEtherConfig(int BoardNum, ETHERCONFIG_STRUCT_T &config)
 {
-    return state->programmer && base::guarded(auxProcessorsPlace, [&] {
-               return storedCalibration().map(
-                   [&](const auto &stored) { config = stored.value_or(ETHERCONFIG_STRUCT_T{}); });
+    return BoardNum >= 0 && state->programmer && base::guarded(auxProcessorsPlace, [&] {
+               return storedCalibrations().map([&](const std::vector<ETHERCONFIG_STRUCT_T> &boards) {
+                   const auto board = std::size_t(BoardNum);
+                   config = board < boards.size() ? boards[board] : ETHERCONFIG_STRUCT_T{};
+               });
            });
 }
 

@@ -137,15 +137,16 @@ bool program(Upload &upload, quint32 address, const QString &imageName, const Pr
     return true;
 }
 
-void restoreCalibration(AuxLink &link, const ProgrammingPass &pass, const std::stop_token &stop)
+void restoreCalibration(AuxLink &link, quint32 address, const ProgrammingPass &pass,
+                        const std::stop_token &stop)
 {
-    if (!platform::sleepUnlessStopped(pass.bootTime, stop) || !pass.calibration)
+    const auto stored = pass.calibrations.find(address);
+    if (!platform::sleepUnlessStopped(pass.bootTime, stop) || stored == pass.calibrations.end())
         return;
-    const quint32 first = pass.addresses.front();
-    if (link.writeCalibration(first, *pass.calibration, [] { return true; }))
+    if (link.writeCalibration(address, stored->second, [] { return true; }))
         pass.showStatus("ETHERCONFIG sent");
     else
-        pass.failed("The processor board " + platform::addressText(first)
+        pass.failed("The processor board " + platform::addressText(address)
                     + " did not confirm its calibration.");
 }
 
@@ -162,7 +163,7 @@ void ProgramThem(AuxLink &link, const ProgrammingPass &pass, const std::stop_tok
             return pass.handOver();
         if (const auto image = imageOf(R950Product(*product));
             image && program(upload, address, *image, pass, stop))
-            restoreCalibration(link, pass, stop);
+            restoreCalibration(link, address, pass, stop);
     }
 }
 

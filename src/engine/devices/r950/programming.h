@@ -16,8 +16,8 @@ struct ProgrammingPass {
     std::vector<quint32> addresses;
     quint16 port = 0;
     QString imageFolder;
-    // For the first board, after each one that was programmed.
-    std::optional<records::ETHERCONFIG_STRUCT_T> calibration;
+    std::map<quint32, records::ETHERCONFIG_STRUCT_T>
+        calibrations; // by address, for a board that was programmed
 
     std::function<void()> handOver; // if set, a waiting board ends the pass with this call
     std::function<void(const QString &text)> showStatus;

@@ -64,7 +64,7 @@ TEST_F(R950Programming, RepeatsALostBlockAndRestoresOnlyAStoredCalibration)
     EXPECT_THAT(told, ElementsAre("Programming 192.168.127.50", "event", "192.168.127.50 programmed"));
     EXPECT_EQ(board->with(&R950Processor::calibrationsWritten), 0);
 
-    pass.calibration = {{.Vsense_Offset = -7}};
+    pass.calibrations = {{address, {.Vsense_Offset = -7}}, {address + 1, {.Vsense_Offset = -8}}};
     run(0);
     EXPECT_EQ(told.last(), "ETHERCONFIG sent");
     EXPECT_EQ(+board->with(&R950Processor::calibration).Vsense_Offset, -7);
@@ -115,6 +115,7 @@ TEST(R950Processors, AreCalibratedAndProgrammedAtTheirConfiguredAddresses)
     EXPECT_TRUE(eventually([&] { return GetAuxPICReadings(1, readings); }));
     EXPECT_EQ(+readings.Status_Flags, 0x1234);
     EXPECT_TRUE(eventually([&] { return SetAuxPICAdjust(1, config); }) && SaveAuxEtherConfig(1, config));
+    EXPECT_TRUE(SaveAuxEtherConfig(0, {.Other_Scalar2 = 8})); // each board has its own
     board->setFaults({.lateReplies = 2, .delay = 100ms});
     GetAuxPICReadings(1, readings);
     for (const auto get : {GetAuxPICAdjust, LoadAuxEtherConfig}) {
