@@ -59,15 +59,24 @@ double fullScaleOf(const CompileTarget &target, const SetPoint &point)
     return start::chooseRange(step) ? step.fullScale(sideOf(point)) : 0;
 }
 
+// The compiler refuses lower ones on system type 6.
+double lowestVoltage(const CompileTarget &target)
+{
+    constexpr double lowestShareOnType6 = 0.06;
+    return target.channel.minV + (target.isSystem(6) ? lowestShareOnType6 * target.voltageSpan() : 0);
+}
+
 // The most that a step allows.
 Values ceilingOf(const CompileTarget &target, Side side, int range)
 {
     const records::CdParm own = target.parameters(side);
-    const double maxV = target.channel.maxV, minV = target.channel.minV;
+    const double maxV = target.channel.maxV;
     const double gap = margin * target.voltageSpan();
     const double current = (1 - margin) * own.Imax / target.rangeRatio(range);
-    const double voltage = side == Side::Charge ? std::min<double>(maxV, own.Vsafe) - gap
-                                                : std::max<double>(minV, own.Vsafe) + gap;
+    const double voltage =
+        side == Side::Charge
+            ? std::min<double>(maxV, own.Vsafe) - gap
+            : std::max(std::max<double>(target.channel.minV, own.Vsafe) + gap, lowestVoltage(target));
     return {range == fullRangeCode ? std::min<double>(current, own.Ilim) : current, voltage,
             std::min(current * maxV, (1 - margin) * own.Plim), smallestResistance};
 }

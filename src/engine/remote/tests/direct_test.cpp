@@ -1,6 +1,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/remote/direct/procedure.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "simulator/common/loader.h"
 #include "testing/bench/remotetester.h"
 
 using namespace test;
@@ -172,6 +173,17 @@ TEST_F(Direct, ItsProcedureControlsAndLimitsWhatTheSetPointMakesUsable)
                   "<Value>0.01</Value></ReportEntry></Reports><Range>4</Range>"));
     ASSERT_EQ(result(startDirect(0, 1, 'D').put(37, 2.0f).put(45, 10.0f).put(41, 10.0f)), 0);
     EXPECT_TRUE(eventually([&] { return amperes(0) < -0.2 && amperes(0) > -0.5; })) << amperes(0);
+}
+
+TEST(DirectMode, TakesAVoltageOnSystemType6Too)
+{
+    RemoteTester tester({.systemType = 6});
+    putFile(RemoteTester::rootPath + "\\v5_R950.bin", simulator::firmwareImage(46000));
+    tester.addBoard(RemoteTester::Transport::Udp, 4).waitForTester();
+    tester.switchOn();
+    RemoteClient client;
+    ASSERT_EQ(client.ask(tester.startDirect(0, 1).put(37, 4.2f)).result(), 0);
+    EXPECT_TRUE(tester.flows(0, 1)) << tester.user.seen().join(" | ").toStdString();
 }
 
 TEST(DirectMode, IsRefusedOnOtherSystems)
