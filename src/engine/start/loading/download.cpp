@@ -190,25 +190,28 @@ Refusable<void> checkCellAsBoardTells(int channel)
     return fits;
 }
 
+// Before the procedure is looked at: behind a divider the channel may have the voltage and power of a whole
+// pack.
+Refusable<void> scaleForDivider(int channel)
+{
+    const bool isNew = startFlagOf(shared().positions[channel]) != StartFlag::Restart;
+    return orEvent((isNew ? base::checkVoltDivSpecWasRead() : Result<void>())
+                       .and_then([&] { return RestoreVoltageDivider(channel); })
+                       .and_then([&] { return ApplyVoltageDivider(channel); }),
+                   CouldNotCompile);
+}
+
 Refusable<void> prepareChannel(int channel)
 {
     VBPositionData &position = shared().positions[channel];
     if (startFlagOf(position) == StartFlag::Advanced && !pendingStart(channel).advanced.AdvStart)
         return refusal(
             "The program was ended before the advanced start could be carried out. Start it again.");
-    const bool isNew = startFlagOf(position) != StartFlag::Restart;
-    return orEvent((isNew ? base::checkVoltDivSpecWasRead() : Result<void>())
-                       .and_then([&] { return RestoreVoltageDivider(channel); })
-                       .and_then([&] { return ApplyVoltageDivider(channel); }),
-                   CouldNotCompile)
-        .and_then([&] { return checkActiveFile(channel); })
-        .and_then([&] { return checkCellAsBoardTells(channel); })
-        .map([&] {
-            platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
-            if (startFlagOf(position) != StartFlag::Restart
-                || subroutineMoveOf(position) != SubroutineMove::None)
-                link::SendChannelCommand120(channel, 0);
-        });
+    return checkActiveFile(channel).and_then([&] { return checkCellAsBoardTells(channel); }).map([&] {
+        platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
+        if (startFlagOf(position) != StartFlag::Restart || subroutineMoveOf(position) != SubroutineMove::None)
+            link::SendChannelCommand120(channel, 0);
+    });
 }
 
 Refusable<CompiledProcedure> compile(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
@@ -280,6 +283,7 @@ Refusable<chInfoType> prepareTest(int channel)
         procedure.channel = channel;
         completeCalledFiles(channel, procedure);
         return checkNewFormulas(channel, procedure)
+            .and_then([&] { return scaleForDivider(channel); })
             .and_then([&] { return scanProcedure(channel, procedure); })
             .and_then([&](const WaveformRates &rates) {
                 return prepareChannel(channel).and_then(

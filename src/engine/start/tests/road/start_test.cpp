@@ -7,6 +7,7 @@
 #include "engine/base/stores/disksync.h"
 #include "engine/link/polling/waiting.h"
 #include "platform/time/clock.h"
+#include "testing/bench/waveform.h"
 
 namespace engine::start {
 namespace {
@@ -153,6 +154,23 @@ TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
     EXPECT_EQ(bench.startPending, -1);
     NewSentStartMsg();
     EXPECT_EQ(startsHeard(3), 2);
+}
+
+// A pack of 32 V on a channel of 5 V and 5 A.
+TEST_F(StartTest, BehindADividerAWaveformMayHaveThePowerOfThePack)
+{
+    bench.settings.UseParallelR = records::wordTrue;
+    switchOn();
+    putWaveform("Drive", levels("C|P|60|||9999||||T|1|4"));
+    putProcedure({Step("ZodeZaro", "", "Drive"), endStep()});
+    for (const float high : {7.f, 0.f}) {
+        ordinary.VDivHiR = high;
+        ordinary.VDivLoR = 1;
+        ordinary.TName = QString("Pack%1").arg(high);
+        start({high > 0 ? 1 : 2});
+    }
+    EXPECT_EQ(startsHeard(1), 1) << bench.user.seen().join(u' ').toStdString();
+    EXPECT_EQ(std::pair(startsHeard(2), +bench.chParms[2].maxV), std::pair(0, 5.f));
 }
 
 TEST_F(StartTest, AHighPowerSystemStartsOneChannelAtATimeAndSaysSo)
