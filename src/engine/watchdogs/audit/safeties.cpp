@@ -125,10 +125,15 @@ private:
         return m_charging ? shared().chParms[channel].chg : shared().chParms[channel].dis;
     }
 
+    // Of the range in use.
+    double fullScaleOf(int channel) const
+    {
+        return sideOf(channel).Imax / link::StatusRangeScale(channel, shared().status[channel]);
+    }
+
     double currentOf(int channel) const
     {
-        const records::VBchInfoType &status = shared().status[channel];
-        return status.current / fullCode * sideOf(channel).Imax / link::StatusRangeScale(channel, status);
+        return shared().status[channel].current / fullCode * fullScaleOf(channel);
     }
 
     double voltage() const
@@ -171,8 +176,12 @@ private:
         const bool carriesCurrent = m_charging || (link::isDischarging(m_mode) && m_mode < Mode::Suspended);
         const double amperes = carriesCurrent ? currentOf(m_channel) : 0;
         const records::CdParm &side = sideOf(m_channel);
-        stopIf(amperes > side.Ilim, m_charging ? ProblemBit::ChargeCurrent : ProblemBit::DischargeCurrent);
-        stopIf(std::abs(volts * amperes) > (m_charging ? side.Plim : std::abs(side.Plim)),
+        // A step may have exactly the limit, and its reading lies a little beside that.
+        const double tolerance = fullScaleOf(m_channel) / 1000;
+        stopIf(amperes > side.Ilim + tolerance,
+               m_charging ? ProblemBit::ChargeCurrent : ProblemBit::DischargeCurrent);
+        stopIf(std::abs(volts * amperes)
+                   > (m_charging ? side.Plim : std::abs(side.Plim)) + tolerance * m_parm.maxV,
                m_charging ? ProblemBit::ChargePower : ProblemBit::DischargePower);
     }
 

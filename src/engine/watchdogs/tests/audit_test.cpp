@@ -75,6 +75,24 @@ TEST(Safeties, EveryLimitStopsItsChannelWithItsOwnReason)
     }
 }
 
+// 2.5 A of 5 A read back as 2.50004 A, and in a power step the current follows the rising voltage.
+TEST(Safeties, AStepMayHaveExactlyTheSafeCurrentOrPower)
+{
+    constexpr int byCurrent = 1, byPower = 2, ticks = 300;
+    Tester tester(engine::linkedApi());
+    tester.addBoard();
+    tester.switchOn();
+    tester.chParms[byCurrent].chg.Ilim = 2.5f;
+    tester.chParms[byPower].chg.Plim = 7.4f;
+    for (const auto &[channel, step] :
+         {std::pair(byCurrent, charge("2.5")), {byPower, Step(" Charge ", " Power  ", "7.4")}})
+        tester.start({Step(step).end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    for (const int channel : {byCurrent, byPower}) {
+        EXPECT_TRUE(eventually([&] { return tester.status[channel].step_time > ticks; }))
+            << channel << " is in state " << int(tester.positions[channel].Stat);
+    }
+}
+
 TEST(Safeties, ALooseSensorOfAWatchedCellIsToldOfOnce)
 {
     Tester tester(engine::linkedApi(), {.auxBoards = 1});
