@@ -22,7 +22,7 @@ using platform::bytesOf;
 constexpr int tablePlace = 580;
 constexpr int sendPlace = 590;
 constexpr int checkPlace = 600;
-constexpr double shortWait = 0.05, longWait = 0.1; // seconds
+constexpr double pauseOnSystemType5 = 0.05; // seconds
 
 enum class CalCheck : u16 { Equal = 0, RatioDiffers = 1, BlockDiffers = 2, NoReply = 3 };
 
@@ -120,25 +120,11 @@ CalCheck checkCalibration(int channel)
     return result;
 }
 
-// Such a board keeps its calibration from one test to the next.
-bool renewOnSystemType1(int channel)
-{
-    link::WaitPolling(shortWait);
-    for (int check = 0; check < 2; ++check) {
-        if (checkCalibration(channel) == CalCheck::Equal)
-            return true;
-        link::WaitPolling(longWait);
-    }
-    return sendCalibration(channel);
-}
-
 bool loadCalibration(int channel)
 {
-    if (systemType() == 1)
-        return renewOnSystemType1(channel);
     if (systemType() != 0) {
         const bool answered = sendCalibration(channel);
-        link::WaitPolling(systemType() == 5 ? shortWait : 0);
+        link::WaitPolling(systemType() == 5 ? pauseOnSystemType5 : 0);
         return answered;
     }
     if (sendCalibration(channel)

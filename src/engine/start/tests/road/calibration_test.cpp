@@ -59,6 +59,21 @@ TEST(Calibration, ReachesTheBoardsOfEachSystemTypeInTheirForm)
     }
 }
 
+TEST(Calibration, NewSafeVoltagesReachTheBoard)
+{
+    for (const int systemType : {0, 1, 2, 4, 5, 6, 7}) { // those of type 3 don't watch the voltage
+        Tester tester(systemType);
+        for (const float volts : {4.2f, 3.6f, 4.0f}) {
+            tester.chParms[channel].chg.Vsafe = volts;
+            EXPECT_TRUE(engine::start::sendSafetyValues(channel));
+            const int held = tester.board.with([](simulator::Board &board) {
+                return quint16(board.channel(channel).calibration().cal.VSafeHi);
+            });
+            EXPECT_NEAR(held / 65535.0 * 8 - 2, volts, 0.001) << "on system type " << systemType;
+        }
+    }
+}
+
 TEST(Calibration, TellsOfABoardThatDoesNotAnswer)
 {
     Tester tester(6);
