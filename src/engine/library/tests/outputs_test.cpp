@@ -163,4 +163,38 @@ TEST_P(Outputs, RightBehindAChamberStepAreSwitched)
 
 INSTANTIATE_TEST_SUITE_P(, Outputs, testing::Values(Wiring::Modules, Wiring::Groups));
 
+// Its boards are through with their step before they tell of it, and the program makes their jumps.
+TEST(FormationOutputs, AreSwitchedBehindAChamberStepAndStayOnInJumps)
+{
+    constexpr int channel = 5;
+    Tester tester({.systemType = 1, .channels = 256, .auxBoards = 1});
+    tester.settings.Special_GUI = records::DigitalIoVariant;
+    tester.boards[0].minorTic = 1953; // half a second a tick
+    tester.addBoard(Bench::Transport::Udp, 200).waitForTester();
+    simulator::SimulatedAuxBoard &aux = tester.addAuxBoard();
+    tester.switchOn();
+    const auto isOnIn = [&](int step) {
+        return eventually([&] {
+            return tester.status[channel].Step == step
+                   && records::movesCharge(records::modeOf(tester.status[channel]))
+                   && aux.with([](AuxBoard &each) { return each.groupOutputs[1][2] != 0; });
+        });
+    };
+    const auto endless = [](Step step, const char *next) {
+        return step.end("StepTime", " = ", "99:0:0", next);
+    };
+    tester.start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"),
+                  Step("I/O Out ", "", "00000001").end("StepTime", " = ", "0:1:0", "003"),
+                  endless(charge("1"), "004"), endless(discharge("1"), "005"), endless(charge("1"), "006"),
+                  endStep()},
+                 {channel});
+    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    tester.engine->ChForceStepFromToDLL(channel, 1, 2, 199, records::wordTrue); // its chamber is ready
+    ASSERT_TRUE(isOnIn(2));
+    tester.engine->ChForceStepFromToDLL(channel, 3, 4, 199, records::wordTrue);
+    ASSERT_TRUE(isOnIn(3));
+    tester.engine->ChForceStepDLL(channel);
+    EXPECT_TRUE(isOnIn(4));
+}
+
 } // namespace

@@ -20,9 +20,11 @@
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "platform/texts/text.h"
 
 namespace engine::link {
 namespace {
@@ -125,6 +127,14 @@ bool waitForContactors(int channel)
     return standstillWishes(channel) == wishes;
 }
 
+// The boards of system type 1 are through with such a step before they tell of it.
+void switchOutputsOfGivenStep(int channel)
+{
+    const formats::StepParamStr step = currentStepRow(channel);
+    if (base::settings().SystemType == 1 && platform::trim(step.SType) == u"I/O Out")
+        switchOutputsInStep(channel, platform::trim(step.Value));
+}
+
 quint8 rangeCode(int range)
 {
     return range >= 1 && range <= 4 ? quint8((4 - range) * 0x11) : 0;
@@ -164,8 +174,10 @@ bool startChannel(int channel)
     }
     cancelPendingStop(channel);
     neighbours::devices().forgetSleepingPack(channel);
-    if (wasAnswered(send(channel, ChannelCommand::Start)))
+    if (wasAnswered(send(channel, ChannelCommand::Start))) {
+        switchOutputsOfGivenStep(channel);
         return true;
+    }
     if (closesContactors)
         switchOutputsOff(channel);
     const QString sentence =

@@ -11,6 +11,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
@@ -148,17 +149,19 @@ void restartAtNextStep(int channel)
     // The stop would be repeated when a lost board is back, but not the start.
     if (!canMoveOn(channel) || shared().positions[channel].Stat == records::ChannelState::NoController)
         return;
-    ChStopDLL(channel, 0, 0);
+    ChStopDLL(channel, 0, records::wordTrue);
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
     pollUntil(channel, forceStepCaller, [](Mode mode) { return !runs(mode); });
     if (modeOf(shared().status[channel]) == Mode::EndOfProcedure) // it would record its end once more
         return;
     if (!neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
-                                                neighbours::ForceMode::StepChange))
+                                                neighbours::ForceMode::StepChange)) {
+        switchOutputsOff(channel);
         return base::ShowSafeMessage(QString("Channel %1 did not get its next step, and its test stands. "
                                              "Check its board, then resume the channel.")
                                          .arg(base::shownNumber(channel)));
+    }
     pauseBoard(boardNumberOf(channel), usualPause);
     ChStartDLL(channel);
 }
@@ -181,7 +184,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     base::storePosition(channel); // the stop's own record may come in the next run of the program
     // Before the stop: a status that comes meanwhile would take the record's number back.
     jump = {.ToStep = to - 1, .SetTime = platform::tick32()};
-    ChStopDLL(channel, 0, 0);
+    ChStopDLL(channel, 0, records::wordTrue);
 }
 
 } // namespace

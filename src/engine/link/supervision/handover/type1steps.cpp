@@ -10,6 +10,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
@@ -145,7 +146,7 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
 {
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
     if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
-        ChTerminateDLL(channel, 0, 0);
+        ChTerminateDLL(channel, 0, records::wordTrue);
         pauseBoard(boardNumberOf(channel), 0.01);
         // Before the start, whose first data point may come in its answer's company.
         const int step = std::exchange(jump, {}).ToStep;
@@ -153,6 +154,8 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
             takeRecordedJump(channel);
         if (neighbours::start().ForceChannelToStep(channel, step, ForceMode::StepChange))
             ChStartDLL(channel);
+        else
+            switchOutputsOff(channel);
     } else if (GetTickDiff(jump.SetTime, platform::tick32()) > longestJumpMs) {
         jump = {};
     }
@@ -167,6 +170,7 @@ void suspendIfHalted(int channel)
         || !base::hasActiveDataFile(channel) || *shared().downloadBoard == boardNumberOf(channel))
         return;
     keepStanding(channel);
+    switchOutputsOff(channel); // which a jump leaves on
     base::publishState(channel, ChannelState::Suspended);
     base::ShowSafeMessage(
         QString("Channel %1 was interrupted on its way to another step. Its test stands: resume the channel.")
