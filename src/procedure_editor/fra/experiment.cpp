@@ -92,8 +92,6 @@ void storeAdvanced(const FraSetup &setup, ModuLabExperiment &experiment)
     if (StrToFloatAny(advanced.integrationTime).value_or(0) > 0)
         experiment.IntegrationTime = forFile(advanced.integrationTime);
     experiment.IntegrationCycles = advanced.integrationCycles;
-    if (!experiment.galvanostatic)
-        experiment.BaseLevel = numberText(u"0.###", StrToFloatAny(setup.dcLevel).value_or(0), TextFor::File);
     experiment.Versus = entryOf(biasReferences(experiment.galvanostatic), advanced.biasOption);
     experiment.Bandwidth = std::max(advanced.bandwidth, 0) - 1;
     experiment.HighStability = entryOf(stabilities, advanced.stability);
@@ -166,6 +164,8 @@ Result<ModuLabExperiment> experimentOf(const FraSetup &setup)
                                  .EndFrequency = forFile(setup.finalFreq),
                                  .NumPoints = setup.stepsPerDecade};
     options.boosters.storeIn(experiment);
+    if (!experiment.galvanostatic)
+        experiment.BaseLevel = numberText(u"0.###", StrToFloatAny(setup.dcLevel).value_or(0), TextFor::File);
     if (experiment.AdvSettings)
         storeAdvanced(setup, experiment);
     return experiment;

@@ -97,7 +97,9 @@ TEST(FraFiles, AnExperimentIsScaledForItsBoosterAndKeepsTheSignOfItsLevel)
     setup.dcLevel = "-1.25";
     setup.currentRange = 2;
     setup.moduLab.wrapOpenCircuit = setup.moduLab.isAdvanced = true;
-    EXPECT_EQ(valueIn(saved(setup), "AdvSettings"), "false"); // nothing is set in them
+    const QByteArray plain = saved(setup);
+    EXPECT_EQ(valueIn(plain, "AdvSettings"), "false"); // nothing is set in them
+    EXPECT_EQ(valueIn(plain, "Steps/Step[2]/ScanSetup/BaseLevel/@Value"), "-1.25");
 
     setup.moduLab.safeties[formats::ChargeLimit] = {true, "-100", "1"};
     const QByteArray document = saved(setup);
