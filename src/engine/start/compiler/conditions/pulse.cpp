@@ -19,7 +19,7 @@ enum class Timing {
 
 struct Pulse {
     double lowLevel = 0;
-    double onTime = 0; // seconds or microseconds
+    double onTime = 0; // seconds, or microseconds in a pulse without a period
     double period = 0; // seconds
     double reports = 0;
     double pulsesPerReport = 0;
@@ -75,11 +75,12 @@ Refusable<Timing> onBoard(const CompileTarget &target, Timing timing)
     return timing;
 }
 
-Refusable<Timing> timingByOnTime(const StepCompileContext &context, double onTime, double speedUs)
+Refusable<Timing> timingByOnTime(const StepCompileContext &context, const Pulse &pulse, double speedUs)
 {
     constexpr double shortestSeconds = 0.0001;
     const CompileTarget &target = context.target;
-    if (onTime >= 100 && onTime <= 2000) {
+    const double onTime = pulse.onTime;
+    if (pulse.period == 0 && onTime >= 100 && onTime <= 2000) {
         return context.value(context.Step.Report[1].Value)
             .and_then([&](double periodUs) -> Refusable<Timing> {
                 if (isMultiple(periodUs, speedUs))
@@ -120,7 +121,7 @@ Refusable<Timing> chooseTiming(const StepCompileContext &context, Pulse &pulse)
     const double chosen = numberIn(context.Step.Report[0].Value);
     if (numberIn(context.Step.Report[3].Value) == explicitTiming && link::isOneOf(chosen, 1, 2, 3, 4))
         return onBoard(target, Timing(int(chosen) - 1));
-    return timingByOnTime(context, pulse.onTime, speedMs * 1000);
+    return timingByOnTime(context, pulse, speedMs * 1000);
 }
 
 bool hasCurrentLevels(const StepCompileContext &context)
