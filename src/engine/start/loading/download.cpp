@@ -131,15 +131,16 @@ Refusable<ProcedureFile> readProcedure(int channel)
 }
 
 // A test that goes on keeps its rate, and what it was started with.
-Refusable<void> checkNewFormulas(int channel, const ProcedureFile &procedure)
+Refusable<void> checkNewTexts(int channel, const ProcedureFile &procedure)
 {
     const VBPositionData &position = shared().positions[channel];
     if (subroutineMoveOf(position) != SubroutineMove::None)
         return {};
     const bool keepsRate =
         startFlagOf(position) == StartFlag::Restart || pendingStart(channel).advanced.AppendToArchive;
-    return checkFormulas(procedure).and_then(
-        [&] { return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal); });
+    return checkLostParts(procedure).and_then([&] { return checkFormulas(procedure); }).and_then([&] {
+        return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal);
+    });
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)
@@ -282,7 +283,7 @@ Refusable<chInfoType> prepareTest(int channel)
     return readProcedure(channel).and_then([&](ProcedureFile procedure) {
         procedure.channel = channel;
         completeCalledFiles(channel, procedure);
-        return checkNewFormulas(channel, procedure)
+        return checkNewTexts(channel, procedure)
             .and_then([&] { return scaleForDivider(channel); })
             .and_then([&] { return scanProcedure(channel, procedure); })
             .and_then([&](const WaveformRates &rates) {

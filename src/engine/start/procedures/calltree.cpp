@@ -1,5 +1,6 @@
 #include "engine/start/procedures/calltree.h"
 
+#include "engine/start/compiler/lostparts.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
@@ -115,6 +116,7 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
         const formats::LimitParamStr &limit = texts.Limit.front();
         file.canLimits.push_back(platform::trim(limit.Mode) == canLimitMode ? limit.Value : QString());
         file.formulas.push_back(formulasOf(row, texts));
+        file.lostParts.push_back(lostPartOf(row, texts, reader->IsWB000Format));
         file.formulaTargets.push_back(formulaTargetOf(row, texts, int(file.rows.size())));
         file.rows.push_back(row);
     }

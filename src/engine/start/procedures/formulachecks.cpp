@@ -24,6 +24,18 @@ bool namesCRate(const StepFormula &formula)
     return items && std::ranges::any_of(*items, isOwnCRate);
 }
 
+Refusable<void> checkLostParts(const ProcedureFile &procedure)
+{
+    Refusable<void> checked;
+    const auto isWhole = [&](const ProcedureFile &file, int row) {
+        if (const QString &lost = file.lostParts[row]; !lost.isEmpty())
+            checked = refusalOfStep(row, QString("In %1 %2").arg(file.name, lost));
+        return checked.has_value();
+    };
+    std::ignore = walkCallTree(procedure, isWhole); // the load itself tells of a file that can't be read
+    return checked;
+}
+
 Refusable<void> checkFormulas(const ProcedureFile &procedure)
 {
     for (int row = 1; row < std::ssize(procedure.rows); ++row) {

@@ -3,11 +3,14 @@
 #include "engine/start/procedures/calltree.h"
 #include "engine/start/request/refusal.h"
 
-// Refusals of formulas that could never do what they are for.
+// Refusals of texts that could never do what they are for.
 namespace engine::start {
 
 // The C-rate of its own channel.
 bool namesCRate(const StepFormula &formula);
+
+// Refuses a step, also of a called procedure, of which only a part would be run.
+Refusable<void> checkLostParts(const ProcedureFile &procedure);
 
 // Refuses a formula that can't be read. What the procedure calls is read when it is called.
 Refusable<void> checkFormulas(const ProcedureFile &procedure);

@@ -26,9 +26,11 @@ struct TreeCheck {
     bool usesChamber = false;
 };
 
-Refusable<void> checkFormulasOf(const ProcedureFile &file, float CRate)
+Refusable<void> checkTextsOf(const ProcedureFile &file, float CRate)
 {
-    return checkFormulas(file).and_then([&] { return checkCRate(file, CRate); });
+    return checkLostParts(file).and_then([&] { return checkFormulas(file); }).and_then([&] {
+        return checkCRate(file, CRate);
+    });
 }
 
 TreeCheck CheckProcedureTree(int channel, const QString &procedure)
@@ -44,7 +46,7 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
         CompiledProcedure &table = tables[&file];
         const Refusable<void> compiled =
             row == 0
-                ? checkFormulasOf(file, target.rates.C)
+                ? checkTextsOf(file, target.rates.C)
                 : BuildBoardStepTable(target, file.rows[row], row, table,
                                       leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
                       .and_then([&] { return checkTableSize(target, table, row); });

@@ -109,6 +109,29 @@ TEST_F(CallTree, WithAFormulaThatCannotWorkIsNotStarted)
     EXPECT_EQ(startsHeard(0), 1);
 }
 
+// As a script writes them.
+TEST_F(CallTree, WithAStepThatWouldLoseARateOrALimitIsNotStarted)
+{
+    switchOn();
+    ordinary.Crate = 1;
+    put("Called", {charge("0.3333333C"), endStep()});
+    for (const auto &[step, complaint] :
+         {std::pair(charge("0.3333333C"), "step 2: In Plain.000 the number \"0.3333333C\""),
+          {charge("1").limit("Power", "1.0000E+1"), "step 2: In Plain.000 the number \"1.0000E+1\""},
+          {charge("1").end("Current ", "<= ", "0.03333333333333333C"), "the number \"0.03333333333333333C\""},
+          {charge("1").limit("SMBVolt", "4.2"), "step 2: In Plain.000 the limit with the value \"4.2\""},
+          {call("Called"), "step 1: In Called.000 the number"}}) {
+        put("Plain", {rest(), step});
+        start({0});
+        expectAbandoned(0);
+        EXPECT_TRUE(isTold(complaint)) << complaint;
+    }
+    put("Plain",
+        {rest(), charge("0.333333333").limit("Voltage", "4.200000000").report("StepTime", "100:00:00")});
+    start({0});
+    EXPECT_EQ(startsHeard(0), 1);
+}
+
 TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
 {
     bench.initialize();
