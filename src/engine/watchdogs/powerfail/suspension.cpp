@@ -43,12 +43,14 @@ void suspend(int channel)
         return;
     }
     const bool hadToStand = link::mustStand(channel);
+    const int wishesWithThisStop = link::standstillWishes(channel) + 1;
     base::publishState(channel, PowerFail, base::Stored::Later);
     if (link::stopChannel(channel, true, false))
         reportSuspended(channel);
     else
         base::publishState(channel, Active, base::Stored::Later); // the next sweep tries again
-    if (!hadToStand) // its state keeps it standing, and somebody else may stop it for longer
+    // Its state keeps it standing, and somebody else may stop it for longer, also in the polls of this stop.
+    if (!hadToStand && link::standstillWishes(channel) == wishesWithThisStop)
         link::letRun(channel);
 }
 

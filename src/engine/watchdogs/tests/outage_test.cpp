@@ -104,21 +104,26 @@ TEST_F(Outage, ATestThatWentOnIsNotSetBack)
     expectNoGaps(pointsOf(far));
 }
 
-// A moment before the stop for the failure.
-TEST_F(Outage, ATestThatItsBoardHasStoppedForSafetyStaysSo)
+// By its board for safety, or by the operator while a library's function lets events run.
+TEST_F(Outage, ATestThatIsStoppedInTheMomentOfTheFailureStaysSo)
 {
-    begin(0, 60, {near, far});
-    static simulator::SimulatedBoard *rack;
-    rack = simulatedBoards[1].get();
-    engine->SetUpdateMsGrdCallBack([](qint32) {
-        rack->with([](Board &each) { each.channel(1).stop(simulator::Problem, simulator::SafetyStop); });
+    constexpr int byOperator = far + 1;
+    begin(0, 60, {near, far, byOperator});
+    static Tester *tester;
+    tester = this;
+    engine->SetUpdateMsGrdCallBack([](qint32 channel) {
+        if (channel == far)
+            tester->simulatedBoards[1]->with(
+                [](Board &each) { each.channel(1).stop(simulator::Problem, simulator::SafetyStop); });
+        else if (channel == byOperator)
+            tester->engine->ChStopDLL(channel, records::wordTrue, 0);
     });
     setSupplyFails(0, true);
-    ASSERT_TRUE(reaches(far, PowerFail));
+    ASSERT_TRUE(reaches(byOperator, PowerFail) && reaches(far, PowerFail));
     engine->SetUpdateMsGrdCallBack([](qint32) {});
     setSupplyFails(0, false);
     trustMains();
-    EXPECT_TRUE(reaches(near, Active) && reaches(far, Problem));
+    EXPECT_TRUE(reaches(near, Active) && reaches(far, Problem) && reaches(byOperator, Suspended));
 }
 
 // As with the tenth of many boards: each gets its firmware in turn.
