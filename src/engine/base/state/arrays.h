@@ -42,8 +42,8 @@ struct TAuxAssignment {
 
 struct ChInfoType2 {
     float ACimp = 0;
-    std::optional<quint8> DigIN;   // of a board that has such inputs
-    bool hasDigitalInputs = false; // the status holds the channel's
+    std::optional<quint8> DigIN;         // of a board that has such inputs
+    std::optional<quint8> digitalInputs; // the channel's own, whoever reads them
     quint8 DigOUT = 0;
 };
 

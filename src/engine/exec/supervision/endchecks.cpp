@@ -19,8 +19,6 @@ namespace EndKind = start::EndKind;
 namespace Operator = start::Operator;
 using link::isOneOf;
 
-constexpr int digitalInputsByte = 87; // of the status record's auxiliary data
-
 bool BitsMatch(quint8 a, quint8 b, quint8 mask)
 {
     return ((a ^ b) & mask) == 0;
@@ -50,13 +48,6 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         leavePulse(pass, end);
     else
         ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
-}
-
-std::optional<float> digitalInputs(const Pass &pass)
-{
-    if (!base::arrays().channelInfo[pass.channel].hasDigitalInputs)
-        return {};
-    return pass.status.aux_data.AsBytes[digitalInputsByte];
 }
 
 std::optional<float> smbRegister(int channel, const TActiveEnd &end)
@@ -97,7 +88,7 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case EndKind::LastHalfCycleWattHours: return ratio(readings.HalfCycleEnergy, readings.LastHalfCycleEnergy);
     case EndKind::SmbTemperature: return smbTemperature(pass.channel);
     case EndKind::SmbValue: return smbRegister(pass.channel, end);
-    case EndKind::DigitalInput: return digitalInputs(pass);
+    case EndKind::DigitalInput: return base::arrays().channelInfo[pass.channel].digitalInputs;
     case EndKind::Can: return neighbours::devices().GetCANDataReqValue(canPositionOf(pass.channel), end.source);
     default: return isAuxType(end.EndType) ? link::firmAuxValue(pass.channel, end.source - 1) : 0;
     }

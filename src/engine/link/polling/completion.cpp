@@ -24,7 +24,6 @@ constexpr int lastAuxWord = 47;
 constexpr int digitalWord = 43; // of aux_data: the outputs, then the inputs
 constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
-constexpr char16_t hasDigitalInputs = u'2'; // in a board's SpecialDevice
 
 // From 0. The boards of system type 1 hold one step, and don't know its number.
 int stepOf(int channel, const VBchInfoType &status)
@@ -42,6 +41,14 @@ bool carriesPulseReadings(int channel, const VBchInfoType &status)
            && firstEnd.Oper == pulseReadingsOperator;
 }
 
+bool measuresDigitalInputs(int channel)
+{
+    constexpr char16_t digitalInputs = u'2';
+    return platform::valueAt<char16_t>(platform::bytesOf(boardOf(channel).SpecialDevice),
+                                       2 * shared().extParams[channel].BrdPos)
+           == digitalInputs;
+}
+
 void enterAuxValues(int channel, VBchInfoType &status, bool isDataPoint)
 {
     constexpr int maxWordsInPulse = 8;
@@ -55,9 +62,7 @@ void enterAuxValues(int channel, VBchInfoType &status, bool isDataPoint)
     if (base::settings().SystemType == 1 && !isDataPoint)
         status.aux_data.AsWords[lastAuxWord] = boardsLastWord;
 
-    const auto device = platform::valueAt<char16_t>(platform::bytesOf(boardOf(channel).SpecialDevice),
-                                                    2 * shared().extParams[channel].BrdPos);
-    if (device == hasDigitalInputs) {
+    if (measuresDigitalInputs(channel)) {
         status.aux_data.AsWords[digitalWord] = boardsDigitalWord;
         base::arrays().channelInfo[channel].DigIN = status.aux_data.AsBytes[inputsByte];
     }
@@ -94,7 +99,10 @@ void enterDigitalLines(int channel, VBchInfoType &status)
         inputs = groupInput(channel);
     else if (system.SW_DIG_IN_Boards)
         inputs = softwareInputs(channel);
-    info.hasDigitalInputs = inputs.has_value();
+    info.digitalInputs = inputs;
+    // Of so many auxiliary inputs one has its reading there.
+    if (ChannelAuxCount(channel) > digitalWord && !measuresDigitalInputs(channel))
+        return;
     status.aux_data.AsBytes[inputsByte] = inputs.value_or(0);
     if (system.SW_DIG_OUT_Boards)
         status.aux_data.AsBytes[outputsByte] = info.DigOUT;

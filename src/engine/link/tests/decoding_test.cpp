@@ -105,6 +105,10 @@ TEST_P(Decoding, TakesAuxWordsFromTheBoardOnlyWhereItMeasuresThem)
     bench.settings.Special_GUI = 4;
     EXPECT_EQ(hear({.Chan = 1, .RF1 = status}).aux_data.AsBytes[87], 1);
     EXPECT_EQ(hear({.Chan = 2, .RF1 = status}).aux_data.AsBytes[87], 0);
+    base::arrays().auxAssignments[1].NrInput = {44}; // the last of them is measured there
+    bench.status[1].aux_data = filledWith(7);
+    EXPECT_EQ(hear({.Chan = 1, .RF1 = status}).aux_data.AsBytes[87], 7);
+    EXPECT_EQ(base::arrays().channelInfo[1].digitalInputs, 1);
 }
 
 TEST_P(Decoding, EntersTheMonitoredInputBeforeTheChamber)

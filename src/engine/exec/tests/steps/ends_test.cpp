@@ -88,14 +88,13 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
         {onCan, 19, 20, 163},
     };
     setAuxInputs({});
-    base::arrays().channelInfo[0].hasDigitalInputs = true;
     for (const Case &c : cases) {
         run({c.step, endStep()});
         for (const quint16 value : {c.before, c.before, c.after}) {
             EXPECT_THAT(commands(), IsEmpty()) << c.step.Ends[0].Value.toStdString();
             word = value;
             setAuxInputs({0, value, value, 0});
-            status[0].aux_data.AsBytes[87] = quint8(value);
+            base::arrays().channelInfo[0].digitalInputs = quint8(value);
             advance();
         }
         EXPECT_THAT(commands(), ElementsAre(QString("0: 1 to 2 by %1").arg(c.code))) << c.code;
@@ -130,7 +129,7 @@ TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
     const auto connect = [&](bool hasReported) {
         signal = hasReported ? std::optional(0.0f) : std::nullopt;
         base::arrays().auxBuffers[0].BufSize = hasReported;
-        base::arrays().channelInfo[0].hasDigitalInputs = hasReported;
+        base::arrays().channelInfo[0].digitalInputs = hasReported ? std::optional(quint8(0)) : std::nullopt;
         chambers[1].ReadTime = hasReported;
     };
     Step onCan = rest().end("SOC", "<= ", "10");
