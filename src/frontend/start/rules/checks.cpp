@@ -154,6 +154,17 @@ Result<void> checkCanPosition(const StartEntries &entries)
     return {};
 }
 
+Result<void> checkIsInMainProcedure(int channel)
+{
+    const records::VBPositionData &position = state().positions[channel];
+    if (position.SubLvl != 0)
+        return failure(
+            QString("The test is in \"%1\", which its procedure has called. Jump once it has returned "
+                    "from there.")
+                .arg(platform::trimmedText(position.ProcName)));
+    return {};
+}
+
 bool lacksCanProfile(const StartEntries &entries)
 {
     const bool keepsItsOwn = entries.advanced.JumpStart || entries.options.suspendedChannel;

@@ -32,6 +32,9 @@ tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const Arc
 // data.
 Result<void> checkCanPosition(const StartEntries &entries);
 
+// A jump leads into the main procedure: out of a subroutine it would end what called that.
+Result<void> checkIsInMainProcedure(int channel);
+
 // Whether its steps wait for signals from a CAN bus that the test won't read.
 bool lacksCanProfile(const StartEntries &entries);
 

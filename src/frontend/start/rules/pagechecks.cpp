@@ -31,6 +31,10 @@ Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &f
                                "close this window and open it again.")
                            .arg(shownNumber(entries.channel))
                            .arg(shownNumber(state().CurrentChannel)));
+    // It may have called one since the window opened.
+    if (const Result<void> checked = checkIsInMainProcedure(entries.channel);
+        entries.advanced.JumpStart && !checked)
+        return refusal(checked.error());
     const auto sharesChamber = [&](const auto &other) {
         return &other != &position && other.EVchamber == position.EVchamber;
     };

@@ -290,6 +290,18 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
     EXPECT_EQ(stateOf(channel), Active);
 }
 
+// Its data file then ends with that one, which would run under the name of the main procedure.
+TEST_F(Road, AJumpIsRefusedOnceTheTestHasCalledAProcedure)
+{
+    startWaiting();
+    openWith({.channel = channel, .jump = true});
+    state().positions[channel].SubLvl = 1;
+    click("JumpBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("which its procedure has called."));
+    EXPECT_TRUE(isStartDialogVisible());
+    EXPECT_EQ(stateOf(channel), Active);
+}
+
 // Another channel is marked, for which the dialog offers an advanced start.
 TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
 {

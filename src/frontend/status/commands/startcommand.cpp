@@ -2,6 +2,7 @@
 
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/start/dialogs.h"
+#include "frontend/start/rules/checks.h"
 #include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
@@ -53,11 +54,9 @@ Result<void> checkChannels(const StartCommand &command)
     if (command.AllowJumpStart && any
         && ProcUsesEnvChamber(platform::trimmedText(state().positions[*command.channel].ProcName)))
         return failure("EV chambers and Jump To are not compatible");
-    if (command.AllowJumpStart && state().positions[*command.channel].SubLvl != 0)
-        return failure(
-            QString("The test is in \"%1\", which its procedure has called. Jump once it has returned "
-                    "from there.")
-                .arg(platform::trimmedText(state().positions[*command.channel].ProcName)));
+    if (const Result<void> checked = start::checkIsInMainProcedure(*command.channel);
+        command.AllowJumpStart && !checked)
+        return checked;
     if (settings().AutoSMBheader && CountSMBSelected() > 1)
         return failure("Automatic SMB header read is not compatiple with multi-start.");
     if (!any)
