@@ -68,14 +68,17 @@ bool hasRow(const TReadProcFile &reader, int row)
     return row >= 0 && row <= std::min(reader.Count, records::maxProcedureSteps);
 }
 
-Result<TReadProcFile> lastProcedureOf(const start::DataFile &file)
+Result<TReadProcFile> lastProcedureOf(int channel, const start::DataFile &file)
 {
     return file.lastSection()
-        .and_then([&](const start::FileSection &section) {
+        .and_then([&](const start::FileSection &section) -> Result<QByteArray> {
             const records::HeaderType &header = section.header;
             const qint32 xml = qint32(header.XMLProcPtr);
             if (qint32(header.WBProcPtr) < xml && header.XMLProcSize > 0 && xml < qint32(header.dataPtr))
                 return file.read(header.XMLProcPtr, header.XMLProcSize);
+            // As older programs wrote it: the rows have only the beginning of a long text.
+            if (QByteArray copy = start::procedureCopyOf(channel); header.WBProcSteps > 0 && !copy.isEmpty())
+                return copy;
             return file.read(header.WBProcPtr, header.WBProcSteps * qint64(sizeof(StepParam)));
         })
         .and_then([](const QByteArray &content) { return TReadProcFile::fromBytes(content, variant); });
@@ -123,7 +126,9 @@ extern "C" qint32 OpenLastProcInDataFileVB(qint16 channel)
         const QString path = base::findActiveDataFile(channel);
         if (path.isEmpty())
             return 0;
-        return handleFor(start::DataFile::ofChannel(channel).and_then(lastProcedureOf), path);
+        return handleFor(start::DataFile::ofChannel(channel).and_then(
+                             [&](const start::DataFile &file) { return lastProcedureOf(channel, file); }),
+                         path);
     });
 }
 

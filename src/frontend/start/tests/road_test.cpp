@@ -302,6 +302,21 @@ TEST_F(Road, AJumpIsRefusedOnceTheTestHasCalledAProcedure)
     EXPECT_EQ(stateOf(channel), Active);
 }
 
+TEST_F(Road, AJumpKeepsTheLongTextsOfATestThatAnOlderProgramStarted)
+{
+    startWaiting();
+    dll::FlushCloseDataFile(channel, 2);
+    QByteArray file = contentOf(dataFile());
+    auto header = platform::valueAt<records::HeaderType>(file);
+    header.XMLProcSize = 0; // only the rows, which hold 8 letters
+    putFile(dataFile(), file.replace(0, sizeof header, platform::bytesOf(header)));
+    openWith({.channel = channel, .jump = true});
+    clickCell("AdvProcGrid", 3, valueColumn);
+    click("JumpBtn");
+    EXPECT_EQ(stepsOf(pointsAtEnd()), "2:C0.5 4:D3 5:D0.25");
+    EXPECT_EQ(contentOf(dataFile()).count("0.250000001"), 2) << "once in each section";
+}
+
 // Another channel is marked, for which the dialog offers an advanced start.
 TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
 {
