@@ -42,6 +42,9 @@ public:
         return {};
     }
 
+    // In memory only, like the defaults. Calls `amend(records, count)` with the number of those in the file.
+    void amend(const auto &amend) { amend(m_records, m_storedCount); }
+
     int count() const { return m_records.count(); }
     bool has(int index) const { return m_records.has(index); }
     const T &operator[](int index) const { return m_records[index]; }

@@ -2,6 +2,7 @@
 
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
+#include "formats/config/places.h"
 #include "platform/oneof.h"
 #include "records/holdstest.h"
 #include "records/layouts.h"
@@ -56,6 +57,7 @@ QStringList Tester::reloadTables()
     load(ChParms, "ChData.cfg", "channel", settings.MaxChannels, formats::defaultChannel);
     load(ExtParams, "Ext.cfg", "channel", settings.MaxChannels,
          [&](int channel) { return formats::defaultExtension(type, channel); });
+    ExtParams.amend([&](auto &places, int known) { formats::placeNewChannels(type, known, places); });
     load(BrdTypes, "Brd.cfg", "board", settings.ChanContBrd,
          [&](int board) { return formats::defaultBoard(type, board); });
     if (settings.AddInputBrd > 0)

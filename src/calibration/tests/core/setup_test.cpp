@@ -48,6 +48,20 @@ TEST(ANewSystem, KeepsTheCalibrationsOfAnOlderOne)
     EXPECT_EQ(tester.ChParms[15].maxV, 5);
 }
 
+// Versions before stored zeros for them.
+TEST(ChannelsThatATesterHasGotLater, LieOnPlacesOfTheirOwn)
+{
+    must(platform::removeFile(lab.inSystem("System.ini")));
+    must(setUpSystem(lab, {.ChanContBrd = 2, .MaxChannels = 16}));
+    const QString path = lab.inSystem("Ext.cfg");
+    const QByteArray stored = contentOf(path);
+    putFile(path, stored.first(stored.size() / 2).leftJustified(stored.size(), '\0'));
+    Tester tester;
+    must(tester.load(lab));
+    EXPECT_EQ(tester.channelAt(0, 0), 0);
+    EXPECT_EQ(tester.channelAt(1, 7), 15);
+}
+
 TEST(Names, ThatLeadElsewhereAreRefused)
 {
     for (const char *name :

@@ -1,6 +1,6 @@
 #include "frontend/startup/config/channelfiles.h"
 
-#include "formats/config/defaults.h"
+#include "formats/config/places.h"
 #include "formats/config/recordfile.h"
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/operator/alerts.h"
@@ -74,46 +74,20 @@ Result<void> storeSpecs(formats::RecordRange channels)
     });
 }
 
-Result<void> mapChannel(int channel)
-{
-    const TVBExtParam &place = state().extParams[channel];
-    const int entry = place.BrdNr * formats::positionsPerBoard(settings().SystemType) + place.BrdPos;
-    if (!state().BoardPositionTable.has(entry))
-        return failure(QString("Channel %1 lies on no board.").arg(shownNumber(channel)));
-    state().BoardPositionTable[entry] = u16(channel);
-    return {};
-}
-
-// A tester has got more channels than the file knows. Each lies where it would by default, or behind that if
-// another one lies there: no two may drive the same cell.
-Result<void> placeNewChannel(int channel)
+Result<void> mapBoardPositions()
 {
     const int perBoard = formats::positionsPerBoard(settings().SystemType);
-    int entry = channel;
-    while (state().BoardPositionTable.has(entry) && state().BoardPositionTable[entry] != noChannel)
-        ++entry;
-    state().extParams[channel].BrdNr = i16(entry / perBoard);
-    state().extParams[channel].BrdPos = i16(entry % perBoard);
-    return mapChannel(channel);
-}
-
-Result<void> mapBoardPositions(const std::vector<int> &newChannels)
-{
-    Result<void> mapped;
-    for (int channel = 0; mapped && channel < channelCount(); ++channel) {
-        TVBExtParam &each = state().extParams[channel];
+    for (int channel = 0; TVBExtParam & each : state().extParams) {
         for (Text16<18> *stamp : {&each.Idt, &each.Vdt, &each.extdt}) {
             if (*stamp == Text16<18>{})
                 platform::setField(*stamp, u"01/01/? 24:00");
         }
-        if (!std::ranges::binary_search(newChannels, channel))
-            mapped = mapChannel(channel);
+        const int entry = each.BrdNr * perBoard + each.BrdPos;
+        if (!state().BoardPositionTable.has(entry))
+            return failure(QString("Channel %1 lies on no board.").arg(shownNumber(channel)));
+        state().BoardPositionTable[entry] = u16(channel++);
     }
-    for (const int channel : newChannels) {
-        const Result<void> placed = placeNewChannel(channel);
-        mapped = mapped.and_then([&] { return placed; });
-    }
-    return mapped;
+    return {};
 }
 
 bool hasUserTimes()
@@ -228,15 +202,10 @@ Result<void> LoadCombinedChannels()
 
 bool LoadExtChannelParams()
 {
-    std::vector<int> newChannels;
-    bool isFirstPlaceTaken = false;
+    int known = 0;
     const auto take = [&](int channel, const ExtParam &stored, bool isWhole) {
         ExtParamToVB(stored, state().extParams[channel]);
-        // Older versions have stored zeros for channels that the file lacked.
-        const bool liesOnFirstPlace = stored.BrdNr == 0 && stored.BrdPos == 0;
-        if (!isWhole || (liesOnFirstPlace && isFirstPlaceTaken))
-            newChannels.push_back(channel);
-        isFirstPlaceTaken |= liesOnFirstPlace;
+        known += isWhole;
     };
     state().BoardPositionTable.assign(channelMapSize, noChannel);
     const Result<void> read =
@@ -244,7 +213,11 @@ bool LoadExtChannelParams()
             return readEach<ExtParam>(extensionFile, channelCount(), take);
         });
     state().lacksExtParams = !read;
-    return tellIfFailed(read.and_then([&] { return mapBoardPositions(newChannels); }), "Ext.CFG");
+    return tellIfFailed(read.and_then([&] {
+        formats::placeNewChannels(settings().SystemType, known, state().extParams);
+        return mapBoardPositions();
+    }),
+                        "Ext.CFG");
 }
 
 bool LoadBoardTypes()
