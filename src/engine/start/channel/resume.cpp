@@ -120,7 +120,7 @@ bool isStoppedBeforeItsStart(int channel, ChannelState state)
 bool wasFree(int channel, ChannelState state)
 {
     return state == NoController && shared().positions[channel].HdrPtr == 0
-           && !base::hasActiveDataFile(channel);
+           && !(base::ownsDataFile(channel) && base::hasActiveDataFile(channel));
 }
 
 void goOnWithStart(int channel, ChannelState state)

@@ -108,6 +108,7 @@ TEST_F(RunningTest, LeavesTheFreeChannelsOfItsLostBoardOutOfAResume)
     ASSERT_TRUE(follows(NoController));
     ASSERT_EQ(bench.positions[freeChannel].Stat, NoController);
     bench.status[freeChannel].RF2 = StopReason::Suspended; // of its last test
+    putFile(activeFolder + "\\Cell8.002", "which could not be archived");
     ResumePosDLL(freeChannel, 0);
     EXPECT_EQ(bench.countEvents(1, 26), 0);
 }
@@ -258,7 +259,8 @@ TEST_F(RunningTest, KeepsItsDataThroughAResetThatCannotArchiveThem)
               std::tuple(Available, 0, 0, 3));
 }
 
-// The share hangs: the test's copy of its procedure is a pipe, which ends when smoke has stopped another test.
+// The share hangs: the test's copy of its procedure is a pipe, which ends when smoke has stopped another
+// test.
 TEST_F(RunningTest, IsMovedToAnotherDriveWhileTheBoardsAreSupervised)
 {
     constexpr int other = 1;
