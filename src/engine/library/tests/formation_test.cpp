@@ -302,6 +302,18 @@ TEST_F(Formation, AForcedStepStartsNoFreeChannelAndNoneInAnOutage)
     EXPECT_EQ(starts(), before);
 }
 
+TEST_F(Formation, AForcedStepMayLeadOutOfTheLastLoop)
+{
+    constexpr int channel = 5;
+    start({Step("  Do 1  "), charge("0.01").end("StepTime", " = ", "99:0:0", "003"),
+           Step(" Loop 1 ").end("Loop Cnt", " = ", "1", "128"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChForceStepDLL(channel);
+    EXPECT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(user.seen(), QStringList());
+}
+
 // What lies behind its 1,024 bytes is another's.
 TEST_F(Formation, AStepChangeReadsOnlyTheMemoryOfItsChannel)
 {

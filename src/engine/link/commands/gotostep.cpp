@@ -144,6 +144,15 @@ bool canMoveOn(int channel)
     return position.HdrPtr != 0 && position.Stat != records::ChannelState::PowerFail;
 }
 
+// It may have been the last one, and the test be over.
+void tellThatItStands(int channel)
+{
+    if (!pollUntil(channel, forceStepCaller, [](Mode mode) { return mode == Mode::EndOfProcedure; }))
+        base::ShowSafeMessage(QString("Channel %1 did not get its next step, and its test stands. "
+                                      "Check its board, then resume the channel.")
+                                  .arg(base::shownNumber(channel)));
+}
+
 void restartAtNextStep(int channel)
 {
     // The stop would be repeated when a lost board is back, but not the start.
@@ -158,9 +167,7 @@ void restartAtNextStep(int channel)
     if (!neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
                                                 neighbours::ForceMode::StepChange)) {
         switchOutputsOff(channel);
-        return base::ShowSafeMessage(QString("Channel %1 did not get its next step, and its test stands. "
-                                             "Check its board, then resume the channel.")
-                                         .arg(base::shownNumber(channel)));
+        return tellThatItStands(channel);
     }
     pauseBoard(boardNumberOf(channel), usualPause);
     ChStartDLL(channel);
