@@ -302,6 +302,31 @@ TEST_F(Formation, AForcedStepStartsNoFreeChannelAndNoneInAnOutage)
     EXPECT_EQ(starts(), before);
 }
 
+// On this system type its stop comes with its next status.
+TEST_F(Formation, AStepThatIsForcedAsThePowerFailsWaitsForIt)
+{
+    constexpr int forced = 5, jumping = 6;
+    const auto endless = [](Step step) { return step.end("StepTime", " = ", "99:0:0"); };
+    const auto starts = [this] {
+        return simulatedBoards[0]->with([](simulator::Board &each) { return each.heard(24); });
+    };
+    start({endless(charge("0.01")), endless(discharge("0.01")), endStep()}, {forced, jumping});
+    ASSERT_TRUE(reaches(forced, Active) && reaches(jumping, Active));
+    const int before = starts();
+    engine->ChForceStepFromToDLL(jumping, 1, 2, 199, 0);
+    for (const int channel : {jumping, forced})
+        positions[channel].Flags |= records::powerFailurePendingFlag;
+    engine->ChForceStepDLL(forced);
+    EXPECT_TRUE(reaches(jumping, PowerFail) && reaches(forced, PowerFail));
+    EXPECT_EQ(starts(), before);
+    engine->ResumePosDLL(jumping, 0);
+    ASSERT_TRUE(reaches(jumping, Active));
+    EXPECT_EQ(status[jumping].Step, 1);
+    engine->ChForceStepDLL(jumping);
+    ASSERT_TRUE(reaches(jumping, Completed));
+    expectNoGaps(pointsOf(jumping));
+}
+
 TEST_F(Formation, AForcedStepMayLeadOutOfTheLastLoop)
 {
     constexpr int channel = 5;

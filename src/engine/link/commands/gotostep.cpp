@@ -140,8 +140,7 @@ void jumpOnBoard(int channel, const Jump &jump)
 // A reset leaves the steps of the last test, and during an outage only the watchdog starts a cell.
 bool canMoveOn(int channel)
 {
-    const records::VBPositionData &position = shared().positions[channel];
-    return position.HdrPtr != 0 && position.Stat != records::ChannelState::PowerFail;
+    return shared().positions[channel].HdrPtr != 0 && !standsForPowerFailure(channel);
 }
 
 // It may have been the last one, and the test be over.
@@ -162,7 +161,8 @@ void restartAtNextStep(int channel)
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
     pollUntil(channel, forceStepCaller, [](Mode mode) { return !runs(mode); });
-    if (modeOf(shared().status[channel]) == Mode::EndOfProcedure) // it would record its end once more
+    // It would record its end once more, or the power has failed meanwhile.
+    if (modeOf(shared().status[channel]) == Mode::EndOfProcedure || !canMoveOn(channel))
         return;
     if (!neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
                                                 neighbours::ForceMode::StepChange)) {
@@ -170,7 +170,8 @@ void restartAtNextStep(int channel)
         return tellThatItStands(channel);
     }
     pauseBoard(boardNumberOf(channel), usualPause);
-    ChStartDLL(channel);
+    if (canMoveOn(channel))
+        ChStartDLL(channel);
 }
 
 // These boards can't jump. StoreType1Status does the rest once the channel has stopped.

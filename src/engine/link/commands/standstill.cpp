@@ -54,6 +54,13 @@ void letRun(int channel)
     set(channel, false);
 }
 
+bool standsForPowerFailure(int channel)
+{
+    const records::VBPositionData &position = base::shared().positions[channel];
+    return position.Stat == records::ChannelState::PowerFail
+           || (position.Flags & records::powerFailurePendingFlag);
+}
+
 bool runsOrWillRun(int channel)
 {
     using enum records::ChannelState;

@@ -17,6 +17,9 @@ bool mustStand(int channel);
 // On somebody's word, or when the board itself keeps the channel standing.
 void letRun(int channel);
 
+// Whether it has been stopped for a power failure, or will be with its next status, as on system type 1.
+bool standsForPowerFailure(int channel);
+
 // Whether a test runs there or will without anybody's doing, and nobody has stopped it yet.
 bool runsOrWillRun(int channel);
 // Whether a partner program drives the cell, without a test.

@@ -152,7 +152,11 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
         const int step = std::exchange(jump, {}).ToStep;
         if (isPoint) // else the stop's own data point is still to come
             takeRecordedJump(channel);
-        if (neighbours::start().ForceChannelToStep(channel, step, ForceMode::StepChange))
+        const bool waitsForPower = standsForPowerFailure(channel);
+        if (waitsForPower) // nobody could resume it by the jump's reason
+            shared().status[channel].RF2 = Stopped;
+        const ForceMode mode = waitsForPower ? ForceMode::NextStepAfterReload : ForceMode::StepChange;
+        if (neighbours::start().ForceChannelToStep(channel, step, mode) && !waitsForPower)
             ChStartDLL(channel);
         else
             switchOutputsOff(channel);
