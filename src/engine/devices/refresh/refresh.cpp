@@ -110,7 +110,8 @@ void releaseWhenDue(int channel, const TRefresh &refresh)
     if (link::mustStand(channel))
         return base::publishState(channel, Suspended);
     if (refresh.sequence.State < RefreshSequence::InitDone || PerfCounterMs() < refresh.EndTime_ms
-        || base::arrays().startsAreHeld || link::isPolling() || !link::isThere(link::boardNumberOf(channel)))
+        || base::arrays().startsAreHeld || link::isPolling() || !link::isThere(link::boardNumberOf(channel))
+        || !link::FindOtherActiveChannel(channel))
         return;
     if (!refresh.Restart)
         ResumePosDLL(channel, 0);
@@ -143,6 +144,8 @@ void stopChannel(int channel)
                                           .P1 = position.SMBbrd - 1,
                                           .P2 = position.SMBpos});
     link::stopForSafety(channel, link::SmbRefreshFailed);
+    if (position.Stat == SMBRefresh)
+        base::publishState(channel, Suspended); // and with its next status a problem
 }
 
 void ProcessChan(int channel, bool logs)
@@ -154,9 +157,9 @@ void ProcessChan(int channel, bool logs)
     if (!refresh.Active || !refresh.sequence.step(battery, PerfCounterMs()))
         return;
     const ChannelState stat = shared().positions[channel].Stat;
-    if (stat == Active)
+    if (isOneOf(stat, Active, SMBRefresh))
         stopChannel(channel);
-    else if (isOneOf(stat, NoController, EDA, Waiting, Starting,
+    else if (isOneOf(stat, NoController, PowerFail, EDA, Waiting, Starting,
                      StartedAfterHold)) // stopped once it shows Active
         refresh.sequence.State = RefreshSequence::Failed;
 }

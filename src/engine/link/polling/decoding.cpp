@@ -71,11 +71,22 @@ bool isSafetyStop(int channel, const VBchInfoType &stop)
                && known.RF2 == records::StopReason::ForSafety);
 }
 
+// Its battery could not be woken up. The stop then found a channel that stood, and its board tells nothing
+// new.
+bool stoodBeforeSafetyStop(int channel, const VBchInfoType &status)
+{
+    using enum records::ChannelState;
+    return (base::arrays().safety[channel].ProblemBM & SmbRefreshFailed)
+           && isOneOf(shared().positions[channel].Stat, Suspended, Problem)
+           && isOneOf(modeOf(status), Mode::Idle, Mode::Suspended);
+}
+
 // The boards of system type 3 report a safety stop as an ordinary one.
 void markSafetyStop(int channel, VBchInfoType &status)
 {
-    if (base::settings().SystemType == 3 && modeOf(status) == Mode::Suspended
-        && status.RF2 == records::StopReason::Suspended && isSafetyStop(channel, status)) {
+    const bool looksOrdinary = base::settings().SystemType == 3 && modeOf(status) == Mode::Suspended
+                               && status.RF2 == records::StopReason::Suspended;
+    if ((looksOrdinary && isSafetyStop(channel, status)) || stoodBeforeSafetyStop(channel, status)) {
         status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(Mode::Problem));
         status.RF2 = records::StopReason::ForSafety;
     }

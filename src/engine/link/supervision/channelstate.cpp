@@ -188,7 +188,8 @@ void followIdle(int channel, ChannelState state)
     const bool hasTest = shared().positions[channel].HdrPtr != 0;
     if (state == Suspended && (mustStand(channel) || hasTest))
         return;
-    if (state == Available && mustStand(channel) && hasTest) // its board was lost and is back
+    // Its board was lost and is back, or another run of the program knew its problem.
+    if (isOneOf(state, Available, Problem) && mustStand(channel) && hasTest)
         return moveTo(channel, Suspended);
     if (neighbours::start().isResumeDue(channel)) // its board has been loaded, and is to start it
         return;

@@ -1,6 +1,7 @@
 #include "engine/watchdogs/powerfail/suspension.h"
 
 #include "engine/api/start.h"
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
@@ -114,6 +115,8 @@ bool resume(int channel)
         ResumePosDLL(channel, 0);
         return shared().positions[channel].Stat != Problem;
     }
+    if (neighbours::devices().DelayResume(channel)) // its battery is woken up first, and then it goes on
+        return true;
     if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel))
         return false;
     base::publishState(channel, Starting, base::Stored::Later); // from where it follows its board again

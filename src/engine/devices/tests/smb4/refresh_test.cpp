@@ -1,7 +1,10 @@
 #include "engine/base/state/arrays.h"
 #include "engine/devices/refresh/linkedbattery.h"
 #include "engine/devices/refresh/refresh.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "engine/watchdogs/powerfail/powerfail.h"
+#include "engine/watchdogs/powerfail/suspension.h"
 #include "platform/bytes.h"
 #include "records/dataheader.h"
 #include "testing/bench/smb4tester.h"
@@ -129,6 +132,14 @@ struct Refresh : testing::Test, Smb4Tester {
         ASSERT_EQ(LoadSettingsFromVB(channel, &name), -1);
     }
 
+    void restartInWindow()
+    {
+        QWidget &window = *openWindow("SMBRefreshForm");
+        child<QTableView>(window, "Grid").selectRow(0);
+        click(window, "RestartSMBRefresh");
+        EXPECT_EQ(positions[0].Stat, SMBRefresh);
+    }
+
     bool holds(int reg, const QByteArray &value)
     {
         return eventually(
@@ -210,13 +221,10 @@ TEST_F(Refresh, ThatFailsStopsItsChannel)
     EXPECT_EQ(engine::base::arrays().safety[0].ProblemBM, 0x800000u);
     EXPECT_EQ(countEvents(1, 544), 1);
 
-    QWidget &window = *openWindow("SMBRefreshForm");
-    child<QTableView>(window, "Grid").selectRow(0);
-    click(window, "RestartSMBRefresh");
-    EXPECT_EQ(positions[0].Stat, SMBRefresh);
+    restartInWindow();
 }
 
-TEST_F(Refresh, ThatFailsWhileItHoldsItsChannelIsLeftToTheOperator)
+TEST_F(Refresh, ThatFailsWhileItHoldsAResumeIsReported)
 {
     startRefreshing("True/False");
     ASSERT_TRUE(holds(1, "\x12\x34"));
@@ -226,12 +234,47 @@ TEST_F(Refresh, ThatFailsWhileItHoldsItsChannelIsLeftToTheOperator)
         pack.setWord(1, 0);
         pack.keepsWrites = false;
     });
-    Initialize();
     ResumePosDLL(0, 0);
     ASSERT_EQ(positions[0].Stat, SMBRefresh);
-    ASSERT_TRUE(eventually([] { return refreshOf(0).sequence.State >= RefreshSequence::Failed; }));
-    processEventsFor(std::chrono::milliseconds(2500)); // two more passes
-    EXPECT_EQ(refreshOf(0).sequence.State, RefreshSequence::FailureHandled);
+    ASSERT_TRUE(reaches(0, Problem));
+    EXPECT_EQ(countEvents(1, 544), 1);
+
+    withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = true; });
+    restartInWindow();
+    EXPECT_TRUE(reaches(0, Active));
+}
+
+TEST_F(Refresh, ThatFailsWhileItHoldsASubroutineIsReported)
+{
+    withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = false; });
+    startCallingSubroutine();
+    ASSERT_TRUE(reaches(0, Problem));
+    EXPECT_EQ(countEvents(1, 544), 1);
+    engine::base::arrays().safety[0] = {}; // as in the program's next run
+    EXPECT_TRUE(reaches(0, Suspended));
+
+    withBattery(0, [](Smb4Server::Position &pack) { pack.keepsWrites = true; });
+    ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, SMBRefresh) && reaches(0, Active));
+    EXPECT_EQ(positions[0].SubLvl, 1);
+}
+
+// Power is back, and the battery may have fallen asleep.
+TEST_F(Refresh, HoldsItsChannelAlsoBehindAnOutage)
+{
+    settings.Power_Fail_Restart_Time = 600;
+    startRefreshing("True/False");
+    ASSERT_TRUE(holds(1, "\x12\x34"));
+    boards[0].PowerFailFlag |= engine::link::SensesPowerFailure;
+    simulatedBoards[0]->with([](simulator::Board &each) { each.supplyFails = true; });
+    ASSERT_TRUE(reaches(0, PowerFail));
+    withBattery(0, [](Smb4Server::Position &pack) { pack.setWord(1, 0); });
+    simulatedBoards[0]->with([](simulator::Board &each) { each.supplyFails = false; });
+    ASSERT_TRUE(eventually([] { return !engine::watchdogs::hasPowerFailed(); }));
+    while (engine::watchdogs::PFState() != engine::watchdogs::PowerState::Idle)
+        engine::watchdogs::powerFailTick();
+    EXPECT_TRUE(reaches(0, SMBRefresh) && reaches(0, Active));
+    EXPECT_TRUE(holds(1, "\x12\x34"));
 }
 
 TEST_F(Refresh, HoldsItsChannelUntilTheBoardAnswers)
