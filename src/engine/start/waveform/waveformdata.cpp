@@ -58,14 +58,16 @@ bool hasRunOut(int channel)
 
 bool MarkStepVisited(int channel, int position)
 {
-    if (!runsWaveform(channel) || link::hasWideBoards() || position < 1 || position > ringSize)
+    WaveFormData &waveform = waveFormData(channel);
+    if (!runsWaveform(channel) || link::hasWideBoards() || position < 1 || position > ringSize) {
+        waveform.lastPointMayGo = false;
         return false;
-    auto &ring = waveFormData(channel).ring;
-    RingLevel &level = ring[position - 1];
-    const RingLevel &before = ring[(position + ringSize - 2) % ringSize];
-    if (level.noRecord == before.noRecord || std::exchange(level.visited, true))
-        return level.noRecord;
-    return before.noRecord;
+    }
+    RingLevel &level = waveform.ring[position - 1];
+    const RingLevel &before = waveform.ring[(position + ringSize - 2) % ringSize];
+    const bool isFirstBehindChange = level.noRecord != before.noRecord && !std::exchange(level.visited, true);
+    const bool replacesLast = isFirstBehindChange ? before.noRecord : level.noRecord;
+    return std::exchange(waveform.lastPointMayGo, level.noRecord) && replacesLast;
 }
 
 } // namespace engine::start

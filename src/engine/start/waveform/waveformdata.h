@@ -56,6 +56,7 @@ struct WaveFormData {
     // begins with old levels again.
     std::optional<qint64> levelsLastUntil;
     std::array<RingLevel, ringSize> ring;
+    bool lastPointMayGo = false; // it is of a level without records, of which not every board tells
     std::array<LevelRecords, 2> EndOfBlockERs{}; // of the last level of each half
 
     // Where the channel is in the ring, or has been stopped; from 0, and -1 while that is unknown.

@@ -440,6 +440,26 @@ TEST_F(Functions, AWaveformKeepsARemoteClientsLimitAcrossASuspension)
     EXPECT_EQ(std::tuple(limits.TvkNetInUse, limits.IChgVal), std::tuple(true, 2.0f));
 }
 
+// The last point of a file may only go if it is of a level without records: some boards tell of these, others
+// don't.
+TEST_F(Functions, AWaveformReplacesNoPointOfARecordedLevel)
+{
+    for (const auto &[told, replacing] : {std::pair(std::vector{1, 2, 3, 3, 4}, std::vector{3, 4}),
+                                          std::pair(std::vector{1, 4}, std::vector<int>())}) {
+        positions[0].Flags = 0;
+        start::MarkStepVisited(0, 1); // of the step before
+        positions[0].Flags = records::waveformRunsFlag;
+        start::waveFormData(0).ring = {};
+        start::waveFormData(0).ring[1].noRecord = start::waveFormData(0).ring[2].noRecord = true;
+        std::vector<int> replaced;
+        for (const int level : told) {
+            if (start::MarkStepVisited(0, level) && (replaced.empty() || replaced.back() != level))
+                replaced.push_back(level);
+        }
+        EXPECT_EQ(replaced, replacing);
+    }
+}
+
 TEST_F(Functions, ChannelBehindTheLastLevelIsSentOnByAnyRunOfTheProgram)
 {
     run({Step("ZodeZaro", "", "Drive"), rest()});
