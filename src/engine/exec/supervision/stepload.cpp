@@ -10,6 +10,7 @@
 #include "engine/exec/supervision/limits/canlimits.h"
 #include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/exec/supervision/reports.h"
+#include "engine/exec/supervision/status/currentcorrection.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/exec/userlibs/hooks.h"
@@ -243,6 +244,7 @@ void loadStep(Pass &pass)
     clearWhatIsOver(pass);
     const bool hadEntries = !data.ActiveRep.empty();
 
+    undoCorrection(pass);
     readStep(pass);
     readCompiledLimits(pass);
     data.isHeld = data.isStale = data.hasUnreadableText = false;

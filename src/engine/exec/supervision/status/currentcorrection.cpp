@@ -75,16 +75,27 @@ Calibration calibrationOf(int channel, const THandleProcData &data)
     }
 }
 
-// There the board holds the current down on purpose.
+// There the board holds the current down on purpose. Its limit is in its own unit, what it tells is
+// calibrated.
 bool isNearLimit(const Pass &pass)
 {
     constexpr int margin = 10;
     const dlAlgParam &limits = pass.data.dlAlg;
+    const bool charges = pass.data.ActiveStep.StepType == StepKind::Charge;
+    const CdParm side = charges ? pass.parameters.chg : pass.parameters.dis;
+    const double limit = limits.VLim * double(side.Vslope) + side.Voffset;
     const int voltage = pass.status.voltage;
-    const bool atVoltage = pass.data.ActiveStep.StepType == StepKind::Charge
-                               ? voltage >= limits.VLim - margin
-                               : voltage <= limits.VLim + margin;
+    const bool atVoltage = charges ? voltage >= limit - margin : voltage <= limit + margin;
     return atVoltage || u32(voltage) * pass.status.current >= limits.PLim - margin;
+}
+
+void sendStep(const Pass &pass, const dlAlgParam &step)
+{
+    const Result<void> sent =
+        link::SendChannelDataSegments(pass.channel, platform::bytesOf(step),
+                                      u16(start::firstStepAddress + pass.data.Step * sizeof step), 0.02f);
+    if (!sent)
+        qCWarning(start::lcStart).noquote() << sent.error();
 }
 
 void evaluateInterval(const Pass &pass, TT5CurrentAdjust &state)
@@ -99,11 +110,7 @@ void evaluateInterval(const Pass &pass, TT5CurrentAdjust &state)
     state.LastIadjust = correction;
     dlAlgParam step = pass.data.dlAlg;
     step.ILim = saturated<u16>(double(step.ILim) + correction);
-    const Result<void> sent =
-        link::SendChannelDataSegments(pass.channel, platform::bytesOf(step),
-                                      u16(start::firstStepAddress + pass.data.Step * sizeof step), 0.02f);
-    if (!sent)
-        qCWarning(start::lcStart).noquote() << sent.error();
+    sendStep(pass, step);
 }
 
 } // namespace
@@ -145,6 +152,13 @@ void SetAdjustTargetCurrent(int channel)
         calibration = {(calibration.slope + next.slope) / 2, calibration.offset + next.offset};
     }
     data.T5CurrentAdjust.ILim = saturated<u16>(data.dlAlg.ILim * calibration.slope + calibration.offset);
+}
+
+void undoCorrection(const Pass &pass)
+{
+    if (isType5() && pass.data.Step != noStepLoaded
+        && std::exchange(pass.data.T5CurrentAdjust.LastIadjust, 0) != 0)
+        sendStep(pass, pass.data.dlAlg);
 }
 
 void correctCurrent(const Pass &pass)

@@ -14,5 +14,7 @@ Result<void> LoadCurrentAdjustSettings();
 
 // After a fresh status of a charge or discharge step.
 void correctCurrent(const Pass &pass);
+// Before another step is loaded: a loop may lead back to this one, which begins with its own current.
+void undoCorrection(const Pass &pass);
 
 } // namespace engine::exec

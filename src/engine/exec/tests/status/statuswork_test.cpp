@@ -299,6 +299,10 @@ TEST_F(SystemType5, CorrectsTheCurrentOfAStep)
     EXPECT_EQ(after(50, 990), 1029);
     EXPECT_EQ(after(50, 0, 59990), 1029); // held down by the voltage limit
     EXPECT_EQ(after(50, 1008), 1029);     // not worth sending
+    bench.chParms[0].chg.Vslope = 0.9f;   // the board's own limit reads as 54000
+    EXPECT_EQ(after(50, 0, 53995), 1029);
+    run([](Pass &pass) { undoCorrection(pass); });
+    EXPECT_EQ(valueAt<quint16>(board->memory(0, 1024 + 2 * 16, 16), 2), 1000);
 
     loadChargeStep(65500);
     EXPECT_EQ(after(50, 60000), 65535);
