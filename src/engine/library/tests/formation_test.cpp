@@ -154,6 +154,21 @@ TEST_F(Formation, ABoardThatIsBackTellsOfItsWaitingChannelsOnce)
     EXPECT_LT(most, mostPolls);
 }
 
+TEST_F(Formation, AStopIsRecordedAlsoWhileAChannelWaitsForItsChamber)
+{
+    constexpr int channel = 5;
+    start({minute(charge("1"), "002"), minute(rest(), "003"),
+           Step("EnvChmbr").end("DegreesC", " = ", "25", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Waiting));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    EXPECT_TRUE(eventually([&] {
+        const TTimeData last = pointsOf(channel).back();
+        return last.EndCode == Stopped && last.StepNum == 3;
+    }));
+}
+
 // The program is killed when it has given a channel its next step, and not yet heard that it runs.
 TEST_F(Formation, AStepThatTheLastRunHasGivenIsKnown)
 {

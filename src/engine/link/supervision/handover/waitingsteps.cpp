@@ -87,10 +87,13 @@ bool sendStatusToBoard(int channel)
     records::chInfoType packed{};
     records::PackStatusRecord(wanted, packed);
     packed.cycle &= cycleMask; // the board would go on to tell of alarm inputs as they are now
+    if (base::settings().SystemType == 1)
+        packed.Step = 0; // the only one that the board has
     const auto sent = SendChannelDataSegments(channel, platform::bytesOf(packed), statusPointAddress, 0.02f);
     if (!sent)
         qCWarning(boards::lcBoardLink).noquote() << sent.error();
     // While the board rested, polls may have brought its old clocks back, or a step that it has gone on to.
+    packed.Step = wanted.Step;
     if (areInOneStep(status, wanted))
         enterStatus(channel, packed);
     return sent.has_value();
