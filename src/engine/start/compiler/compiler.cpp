@@ -53,6 +53,7 @@ Refusable<void> BuildBoardStepTable(const CompileTarget &target, const StepParam
                                     CompiledProcedure &procedure, int leastRange)
 {
     noteAdditionalLoopStep(step, number, procedure.IalcSteps);
+    procedure.playsWaveform |= stepKindOf(step) == StepKind::Waveform;
     return compileStep({.target = target, .Step = step, .StepNumber = number, .LeastRange = leastRange},
                        u16(procedure.endArea.size()))
         .map([&](const CompiledStep &compiled) {
@@ -73,6 +74,7 @@ Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProced
     constexpr int maxCompiledSteps = 127;
     constexpr qsizetype maxStepSizeOnType1 = 832;
     constexpr qsizetype maxSizeOnType3 = 5120;
+    constexpr qsizetype maxSizeWithWaveform = markerEndPointer - sizeof(dlERParam); // which closes the table
     const qsizetype size = procedure.endArea.size();
     if (target.isSystem(1) && size - procedure.steps.at(number - 1).EndPtr > maxStepSizeOnType1)
         return refusal(CompileEvent::StepTooLarge);
@@ -81,6 +83,10 @@ Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProced
                                                  : maxEndAreaSize;
     if (number > maxCompiledSteps || size > room)
         return refusal(CompileEvent::TooLarge);
+    if (procedure.playsWaveform && size > maxSizeWithWaveform)
+        return refusal(CompileEvent::TooLarge,
+                       "A procedure with a waveform must have fewer ends and reports. "
+                       "Move some of its steps into a subroutine.");
     return {};
 }
 

@@ -15,7 +15,9 @@ namespace engine::start {
 // What no step has written holds this byte, which the board reads as the end of the procedure.
 inline constexpr records::u8 emptySlotByte = 7;
 inline constexpr int stepSlots = 129;
-inline constexpr qsizetype maxEndAreaSize = 29632;   // up to the power-safety block in the board's memory
+inline constexpr qsizetype maxEndAreaSize = 29632; // up to the power-safety block in the board's memory
+// On the steps with these ends a channel waits for its procedure behind a waveform.
+inline constexpr records::u16 markerEndPointer = 26880;
 inline constexpr qsizetype maxPcEndAreaSize = 32001; // system types 1 and 2, whose boards get step after step
 
 using records::autoRangeBit;
@@ -25,6 +27,7 @@ struct CompiledProcedure {
 
     std::array<records::dlAlgParam, stepSlots> steps; // the slot behind the last step has an EndPtr too
     int stepCount = 0;
+    bool playsWaveform = false;
     QByteArray endArea;
     std::array<int, 4> IalcSteps{}; // the steps that increment the additional loop counter; 0 is free
     // Of all that the procedure calls too, so the caller enters them.

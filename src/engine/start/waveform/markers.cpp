@@ -7,6 +7,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/dumps.h"
 #include "engine/start/board/verification.h"
+#include "engine/start/compiler/compiler.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/block.h"
 #include "engine/start/waveform/halftransfer.h"
@@ -34,7 +35,6 @@ using MarkerRecords = std::array<dlERParam, 4>;
 
 constexpr int firstMarkerIndex = MarkerStep::AfterFirstHalf - 1;
 constexpr quint16 stepsAddress = firstStepAddress + firstMarkerIndex * sizeof(dlAlgParam);
-constexpr quint16 markerEndPointer = 26880;
 constexpr quint16 recordsAddress = endAreaAddress + markerEndPointer;
 constexpr dlAlgParam markerStep{.SType = restKeepingCounters, .EndPtr = markerEndPointer};
 constexpr MarkerSteps markerSteps{markerStep, markerStep, markerStep};

@@ -278,6 +278,14 @@ TEST(Compiler, RefusesWhatDoesNotFitTheBoardsMemory)
     EXPECT_EQ(compile(steps).value().endArea.size(), 29632);
     steps.back().report(" No Rpt ", "");
     EXPECT_THAT(compile(steps).error().events, ElementsAre(24));
+
+    // Behind a waveform the channel waits on a step whose ends lie from the 841st record on. A record that
+    // closes the table is sent too.
+    steps.assign(46, full);
+    steps.insert(steps.end(), {Step("ZodeZaro", "", "Drive"), rest(), rest(), rest()});
+    EXPECT_EQ(compile(steps).value().endArea.size(), 838 * 32);
+    steps.push_back(rest());
+    EXPECT_THAT(compile(steps).error().events, ElementsAre(24));
 }
 
 TEST(Compiler, RefusesARangeChangeIntoAStepOfOneTick)
