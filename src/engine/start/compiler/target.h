@@ -62,6 +62,8 @@ struct CompileTarget {
     int TickGroup() const { return board.activeChan + 1; } // the channels that share the board's time
     // In hundredths of a second.
     float TickLength() const;
+    // Of a step that lasts as long as ParseHmsTime says; not rounded.
+    double ticksIn(double time) const;
 };
 
 } // namespace engine::start

@@ -38,10 +38,12 @@ private:
     Refusable<void> addLevel(const LevelLine &line, int next);
     void addFiller();
     void store(const CompiledStep &compiled, bool noRecord);
+    void carryTime(double seconds);
 
     const CompileTarget &m_target;
     const BlockRequest &m_request;
     WaveformBlock m_block;
+    double m_carriedTicks = 0;
 };
 
 WaveformBlock BlockCompiler::compile()
@@ -89,7 +91,10 @@ Refusable<void> BlockCompiler::addLevel(const LevelLine &line, int next)
 {
     const char report = letterOf(line.Report);
     return compileLevel(m_target, line, {position(), next, m_request.Option3}, endPointer())
-        .map([&](const CompiledStep &level) { store(level, report == 'N' || report == 'Y'); });
+        .map([&](const CompiledStep &level) {
+            store(level, report == 'N' || report == 'Y');
+            carryTime(formats::levelDuration(line.Duration));
+        });
 }
 
 void BlockCompiler::addFiller()
@@ -112,6 +117,22 @@ void BlockCompiler::store(const CompiledStep &compiled, bool noRecord)
                                      .duration = levelRecords[0].Value,
                                      .noRecord = noRecord};
     m_block.records[m_block.count++] = levelRecords;
+}
+
+// The board counts whole ticks. What is rounded off the last level belongs to the next, or a drive cycle
+// would play too fast or too slowly.
+void BlockCompiler::carryTime(double seconds)
+{
+    const int index = m_block.count - 1;
+    const i64 rounded = m_block.records[index][0].Value;
+    const double wanted = m_target.ticksIn(seconds * timeUnitsPerSecond) + m_carriedTicks;
+    const i64 ticks = std::max<i64>(std::llrint(wanted), 1);
+    m_carriedTicks = std::clamp(wanted - double(ticks), -0.5, 0.5);
+    m_block.levels[index].duration = ticks;
+    for (dlERParam &record : m_block.records[index]) {
+        if (record.SType == EndKind::StepTime && record.Value == rounded)
+            record.Value = ticks;
+    }
 }
 
 } // namespace

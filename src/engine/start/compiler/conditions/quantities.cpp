@@ -182,7 +182,7 @@ Refusable<i64> valueOf(const StepCompileContext &context, const Condition &condi
 
 double ticksOf(const StepCompileContext &context, double time)
 {
-    return std::nearbyint(time / context.TickLength / 100 - context.TickCorrection * 10000.0);
+    return std::nearbyint(context.target.ticksIn(time));
 }
 
 Refusable<void> encodeQuantity(const StepCompileContext &context, const Condition &condition, double value,

@@ -22,8 +22,7 @@ struct StepCompileContext {
     int StepType = StepKind::None;
     int RangeCode = fullRangeCode;
     double StepRangeRatio = 1;
-    float TickLength = 0; // hundredths of a second
-    float TickCorrection = 0;
+    float TickLength = 0;                 // hundredths of a second
     LimitMode ModeKind = LimitMode::None; // of a pulse, until its low level is encoded
     bool AmpsKMode = false;
     bool VoltageGeEnd = false;

@@ -14,15 +14,9 @@ using namespace records;
 
 Refusable<void> readBoardTick(StepCompileContext &context)
 {
-    constexpr QChar highSpeedSwitchingBrick = u'4';
-    const CompileTarget &target = context.target;
-    context.TickLength = target.TickLength();
+    context.TickLength = context.target.TickLength();
     if (context.TickLength == 0)
         return refusal("The channel's board has no tick length. Please check the board configuration.");
-    if (!target.isSystem(1, 2, 3)
-        && platform::fieldText(target.board.SpecialDevice).mid(target.ext.BrdPos, 1)
-               == highSpeedSwitchingBrick)
-        context.TickCorrection = float(context.TickLength * 0.0001);
     return {};
 }
 

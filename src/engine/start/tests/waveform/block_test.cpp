@@ -64,6 +64,37 @@ TEST_F(WaveformBlocks, FollowEachOtherThoughTheFileGetsAHeaderMeanwhile)
     EXPECT_EQ(first.levels[0].duration, 10);
 }
 
+// The board's tick is 10 ms, or 20 ms.
+TEST_F(WaveformBlocks, LastAsLongAsTheirLevelsTogether)
+{
+    struct Case {
+        const char *seconds;
+        quint16 minorTic;
+        int ticks;
+    };
+    for (const Case &c : {Case{"0.125", 1250, 750},
+                          {"0.05", 2500, 150},
+                          {"0.014", 1250, 84},
+                          {"0.006", 1250, 60},
+                          {"0.1", 1250, 600}}) {
+        target.board.minorTic = c.minorTic;
+        const QByteArray level = QByteArray("C|I|1|||") + c.seconds + "||||Y||4";
+        const WaveformBlock first = compile(levels(level, 120));
+        const WaveformBlock second = compile(levels(level, 120), {.number = 2, .offset = first.nextOffset});
+        for (const WaveformBlock *block : {&first, &second}) {
+            ASSERT_FALSE(block->refused) << c.seconds;
+            qint64 ticks = 0, remembered = 0;
+            for (int index = 0; index < levelsPerBlock; ++index) {
+                ticks += block->records[index][0].Value;
+                remembered += block->levels[index].duration;
+            }
+            EXPECT_NEAR(ticks, c.ticks, 1) << c.seconds;
+            EXPECT_EQ(remembered, ticks);
+            EXPECT_EQ(+block->records[59][3].Value, +block->records[59][0].Value) << "its record is lost";
+        }
+    }
+}
+
 TEST_F(WaveformBlocks, CarryEndsReportsAndDirection)
 {
     target.settings.VMaxCheck = records::wordTrue;
