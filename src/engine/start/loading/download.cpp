@@ -138,9 +138,10 @@ Refusable<void> checkNewTexts(int channel, const ProcedureFile &procedure)
         return {};
     const bool keepsRate =
         startFlagOf(position) == StartFlag::Restart || pendingStart(channel).advanced.AppendToArchive;
-    return checkLostParts(procedure).and_then([&] { return checkFormulas(procedure); }).and_then([&] {
-        return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal);
-    });
+    return checkLostParts(procedure)
+        .and_then([&] { return checkFormulas(procedure); })
+        .and_then([&] { return checkPulseFormulas(procedure); })
+        .and_then([&] { return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal); });
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)

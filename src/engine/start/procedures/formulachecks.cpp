@@ -1,5 +1,6 @@
 #include "engine/start/procedures/formulachecks.h"
 
+#include "engine/base/state/shared.h"
 #include "engine/start/compiler/events.h"
 
 namespace engine::start {
@@ -14,6 +15,28 @@ tl::unexpected<Refusal> refusalOfStep(int step, QString sentence)
 {
     return tl::unexpected(
         Refusal{.events = {CompileEvent::CouldNotCompile}, .step = step, .sentence = std::move(sentence)});
+}
+
+// Also in what the procedure calls. `complaintAbout` says what is wrong with a formula, or nothing.
+Refusable<void> checkTree(const ProcedureFile &procedure, const auto &complaintAbout)
+{
+    Refusable<void> checked;
+    const auto isFine = [&](const ProcedureFile &file, int row) {
+        for (const StepFormula &formula : file.formulas[row]) {
+            const QString complaint = complaintAbout(file.rows[row], formula);
+            if (!complaint.isEmpty() && checked)
+                checked = refusalOfStep(row, complaint.arg(formula.text, file.name));
+        }
+        return checked.has_value();
+    };
+    std::ignore = walkCallTree(procedure, isFine); // the load itself tells of a file that can't be read
+    return checked;
+}
+
+bool followsFormula(const records::StepParam &pulse)
+{
+    const LimitMode mode = LimitModeIndex(pulse.Mode);
+    return base::settings().SystemType == 0 && (mode == LimitMode::Current || mode == LimitMode::Power);
 }
 
 } // namespace
@@ -49,18 +72,22 @@ Refusable<void> checkFormulas(const ProcedureFile &procedure)
 
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate)
 {
-    Refusable<void> checked;
-    const auto hasItsRate = [&](const ProcedureFile &file, int row) {
-        const auto formula = std::ranges::find_if(file.formulas[row], namesCRate);
-        if (formula != file.formulas[row].end())
-            checked = refusalOfStep(row, QString("\"%1\" in %2 needs a C-rate. Enter one at the start.")
-                                             .arg(formula->text, file.name));
-        return checked.has_value();
-    };
-    if (rate <= 0)
-        std::ignore =
-            walkCallTree(procedure, hasItsRate); // the load itself tells of a file that can't be read
-    return checked;
+    if (rate > 0)
+        return {};
+    return checkTree(procedure, [](const records::StepParam &, const StepFormula &formula) {
+        return namesCRate(formula) ? QString("\"%1\" in %2 needs a C-rate. Enter one at the start.")
+                                   : QString();
+    });
+}
+
+Refusable<void> checkPulseFormulas(const ProcedureFile &procedure)
+{
+    return checkTree(procedure, [](const records::StepParam &step, const StepFormula &formula) {
+        const bool isIgnored =
+            formula.use == StepFormula::SetPoints && isPulse(stepKindOf(step)) && !followsFormula(step);
+        return isIgnored ? QString("The pulse in %2 can't follow \"%1\" on this tester. Enter numbers.")
+                         : QString();
+    });
 }
 
 } // namespace engine::start

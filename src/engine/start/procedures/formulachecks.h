@@ -15,6 +15,9 @@ Refusable<void> checkLostParts(const ProcedureFile &procedure);
 // Refuses a formula that can't be read. What the procedure calls is read when it is called.
 Refusable<void> checkFormulas(const ProcedureFile &procedure);
 
+// Refuses a formula, also of a called procedure, for a pulse whose levels the boards can't change.
+Refusable<void> checkPulseFormulas(const ProcedureFile &procedure);
+
 // Refuses a formula, also of a called procedure, that names a C-rate where none was entered.
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);
 

@@ -83,8 +83,6 @@ Result<void> scanWaveform(const QString &name, int channel, WaveformRates &rates
 
 Refusable<void> ScanProcedureWaveforms(const ProcedureFile &procedure, int channel, WaveformRates &rates)
 {
-    if (link::hasWideBoards())
-        return {};
     QSet<QString> accepted;
     Result<void> checked;
     const auto isAcceptable = [&](const ProcedureFile &file, int row) {
@@ -92,7 +90,8 @@ Refusable<void> ScanProcedureWaveforms(const ProcedureFile &procedure, int chann
             return true;
         const QString name = StepDisplayName(file.rows[row]);
         if (!accepted.contains(name))
-            checked = scanWaveform(name, channel, rates);
+            checked = link::hasWideBoards() ? failure("This type of tester can't play a waveform.")
+                                            : scanWaveform(name, channel, rates);
         accepted.insert(name);
         return checked.has_value();
     };

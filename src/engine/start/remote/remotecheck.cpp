@@ -28,9 +28,10 @@ struct TreeCheck {
 
 Refusable<void> checkTextsOf(const ProcedureFile &file, float CRate)
 {
-    return checkLostParts(file).and_then([&] { return checkFormulas(file); }).and_then([&] {
-        return checkCRate(file, CRate);
-    });
+    return checkLostParts(file)
+        .and_then([&] { return checkFormulas(file); })
+        .and_then([&] { return checkPulseFormulas(file); })
+        .and_then([&] { return checkCRate(file, CRate); });
 }
 
 TreeCheck CheckProcedureTree(int channel, const QString &procedure)

@@ -76,6 +76,8 @@ Refusable<void> resolveAliases(StepCompileContext &context)
         return refusal(CompileEvent::ChargeImpedanceNotOnSystem);
 
     if (context.is(Waveform)) {
+        if (context.target.isSystem(1, 2, 3)) // whose boards have no room for its levels
+            return refusal(CompileEvent::KindNotPermitted);
         if (context.StepNumber >= firstMarkerStep)
             return refusal(CompileEvent::WaveformTooLate,
                            QString("A waveform step must come before step %1.").arg(firstMarkerStep));

@@ -358,6 +358,8 @@ TEST(Compiler, HasTheBoardWaitForACallInTheModeAndRangeInWhichItBegins)
     EXPECT_TRUE(compile(steps));
     steps.insert(steps.begin(), rest());
     EXPECT_THAT(eventsOf(compile(steps)), ElementsAre(139, 23));
+    for (const int systemType : {1, 2, 3})
+        EXPECT_THAT(eventsOf(compile({steps.back()}, onSystem(systemType))), ElementsAre(125, 23));
 }
 
 TEST(Compiler, AsksOfAWaveformLevelNeitherARestNorAnUpperVoltageEnd)

@@ -1,5 +1,6 @@
 #include "engine/start/tests/road/startfixture.h"
 
+#include "engine/start/procedures/formulachecks.h"
 #include "engine/start/procedures/scans.h"
 #include "engine/start/remote/remotecheck.h"
 #include "engine/start/remote/remotestart.h"
@@ -7,6 +8,7 @@
 #include "platform/files/paths.h"
 
 #include <filesystem>
+#include <set>
 
 namespace engine::start {
 namespace {
@@ -130,6 +132,32 @@ TEST_F(CallTree, WithAStepThatWouldLoseARateOrALimitIsNotStarted)
         {rest(), charge("0.333333333").limit("Voltage", "4.200000000").report("StepTime", "100:00:00")});
     start({0});
     EXPECT_EQ(startsHeard(0), 1);
+}
+
+// Its levels would stay as they are written.
+TEST_F(CallTree, WithAPulseThatItsBoardLetsNoFormulaChangeIsNotStarted)
+{
+    bench.initialize();
+    const auto pulse = [](const char *mode, const char *high, const char *low) {
+        return Step("Pls Dis ", mode, high).end("PulseLow", "=  ", low);
+    };
+    struct Case {
+        Step step;
+        std::set<int> systemTypes; // that run it
+    };
+    for (const Case &c : {Case{pulse("Current ", "1|VOLT", "0"), {0}},
+                          {pulse(" Power  ", "1", "0|VOLT"), {0}},
+                          {pulse(" Resis  ", "1|VOLT", "0"), {}},
+                          {pulse("Current ", "1", "0"), {0, 3, 6, 7}}}) {
+        put("Called", {c.step, endStep()});
+        const ProcedureFile caller = must(readProcedureFile(put("Plain", {rest(), call("Called")})));
+        for (const int systemType : {0, 3, 6, 7}) {
+            bench.settings.SystemType = qint16(systemType);
+            EXPECT_EQ(checkPulseFormulas(caller).has_value(), c.systemTypes.contains(systemType))
+                << c.step.Value.toStdString() << " on system type " << systemType;
+        }
+    }
+    bench.settings.SystemType = 0;
 }
 
 TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
