@@ -759,6 +759,28 @@ TEST(Outages, EventsAreServedWhileAWideBoardGetsItsTestsBack)
     EXPECT_TRUE(tester.reaches(free, Active));
 }
 
+// Its processor boards come between its firmware and its tests.
+TEST(Outages, ABoardOfSystemType6TakesWhatIsResumedAndStartedDuringItsSetUp)
+{
+    constexpr int resumed = 0, started = 1;
+    Tester tester({.systemType = 6});
+    for (const char *image : {"\\v5_cntl8.bin", "\\v5_cntl8_nice32.bin"})
+        putFile(Tester::rootPath + image, simulator::firmwareImage(46000));
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 20);
+    tester.switchOn();
+    const std::vector steps{rest().end("StepTime", " = ", "0:0:11", "002"),
+                            charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()};
+    tester.start(steps, {resumed});
+    ASSERT_TRUE(tester.reaches(resumed, Active));
+    tester.engine->ChStopDLL(resumed, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(resumed, Suspended));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.downloadBoard == 0; }));
+    tester.engine->ResumePosDLL(resumed, records::wordTrue);
+    tester.start(steps, {started});
+    EXPECT_TRUE(tester.reaches(resumed, Active) && tester.reaches(started, Active));
+}
+
 TEST(Outages, SmokeStopsTheCellsWhileAnotherBoardIsBeingSetUp)
 {
     Tester tester({.channels = 16});

@@ -239,6 +239,11 @@ bool awaitsSetUp(int board)
     return state->processorWaits.contains(board);
 }
 
+bool hasYetToTakeTests(int board)
+{
+    return isBeingSetUp(board) || awaitsSetUp(board);
+}
+
 void finishSetUp(int board)
 {
     while (isBeingSetUp(board) && !state->setUp->isAtWork && !isPolling()) {

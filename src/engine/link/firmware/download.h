@@ -35,6 +35,8 @@ void waitForProcessors(int board);
 // Meanwhile the board counts as lost, also when it runs: it has neither calibrations nor tests, and takes
 // only polls and resets.
 bool awaitsSetUp(int board);
+// Starts and resumes wait until it has been set up.
+bool hasYetToTakeTests(int board);
 
 // With the next piece, which takes a moment. False when none is due. While others wait for their turn it
 // takes no more than half of the time.

@@ -65,7 +65,8 @@ void followLink(int channel, Link link)
 {
     const records::ChannelState state = shared().positions[channel].Stat;
     if (link == Link::Lost && !isOneOf(state, PowerFail, NoController, Blocked, NotUsed, NotApplicable)
-        && !isBetweenProcedures(channel)) {
+        && !isBetweenProcedures(channel)
+        && !(awaitsSetUp(boardNumberOf(channel)) && neighbours::start().isResumeDue(channel))) {
         base::publishState(channel, NoController);
         // Its board forgets that when it is reset.
         if (isOneOf(state, Suspended, ShutDown) && !neighbours::start().isResumeDue(channel))

@@ -147,7 +147,7 @@ void resume(int channel, bool withOthers)
     if (!(allowsResume(channel) || standsAfterReset(channel)) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
-    if ((withOthers && !link::isHighPowerSystem()) || link::isBeingSetUp(link::boardNumberOf(channel)))
+    if ((withOthers && !link::isHighPowerSystem()) || link::hasYetToTakeTests(link::boardNumberOf(channel)))
         return resumeWithOthers(channel);
     if (reloadAtOnce(channel)) {
         goOn(channel, stopped);

@@ -134,7 +134,7 @@ bool resumeNextChannels()
     std::erase_if(*resumes, [](const auto &each) { return isCalledOff(each.first, each.second); });
     std::vector<int> waiting, loaded, givenUp;
     for (auto &[channel, resume] : *resumes) {
-        if (link::isBeingSetUp(link::boardNumberOf(channel)))
+        if (link::hasYetToTakeTests(link::boardNumberOf(channel)))
             continue;
         if (!resume.patience || !link::lacksOtherBoards(channel))
             (resume.isLoaded ? loaded : waiting).push_back(channel);

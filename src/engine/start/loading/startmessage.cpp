@@ -135,7 +135,7 @@ void abandonStart(int failedChannel)
         const bool isDue = due != state->dueStarts.end() && due->second.repeatMs == 0;
         if (now == ChannelState::Start
             && (channel < failedChannel || continuesRunningTest(channel)
-                || link::isBeingSetUp(link::boardNumberOf(channel)))) {
+                || link::hasYetToTakeTests(link::boardNumberOf(channel)))) {
             someStillWait = true;
         } else if (channel > failedChannel && isDue && !due->second.belongsToRunningTest) {
             state->dueStarts.erase(due);
@@ -206,14 +206,14 @@ bool isBoardInReach(int channel)
 {
     const int board = link::boardNumberOf(channel);
     return link::BoardLinkState(board) == link::LinkRecord::healthy && !BoardStatusFailed(board)
-           && !link::isBeingSetUp(board);
+           && !link::hasYetToTakeTests(board);
 }
 
 // After a reset or a jump in mid-sweep it takes the analyzer a moment to let go.
 bool isFree(int channel)
 {
     return !neighbours::instruments().analyzerHasCell(channel) && !restsAfterFailure(channel)
-           && !link::isBeingSetUp(link::boardNumberOf(channel))
+           && !link::hasYetToTakeTests(link::boardNumberOf(channel))
            && !(continuesRunningTest(channel) && !isBoardInReach(channel))
            && !(takesTurns(channel) && link::isAnotherBeingStarted(channel));
 }
@@ -455,7 +455,7 @@ void sendDueStarts()
         }
         const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
         const bool mustWait = (start.repeatMs != 0 && !canRepeat(channel, start))
-                              || link::isBeingSetUp(link::boardNumberOf(channel))
+                              || link::hasYetToTakeTests(link::boardNumberOf(channel))
                               || (channel > firstHeld && !start.belongsToRunningTest)
                               || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure;
         if (isStarting && mustWait)
