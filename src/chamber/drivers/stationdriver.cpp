@@ -128,8 +128,9 @@ Result<Reading> StationDriver::readAir(int chamber, const ReadValue &readCelsius
     if (!readHumidity)
         return reading;
 
+    // One that has no sensor for it may end the connection over that question.
     const Result<float> humidity = readHumidity();
-    if (!humidity && !isReachable(chamber))
+    if (!humidity && !isReachable(chamber) && m_stations.at(chamber).hasToldHumidity)
         return failure(humidity.error());
     const QString complaint = humidity ? QString() : "Humidity: " + humidity.error();
     if (std::exchange(m_stations.at(chamber).humidityComplaint, complaint) != complaint && !humidity)
@@ -137,6 +138,7 @@ Result<Reading> StationDriver::readAir(int chamber, const ReadValue &readCelsius
     if (humidity) {
         logOf(chamber, "Humidity reads: " + platform::formatFixed(*humidity, 1) + "%");
         reading.humidity = *humidity;
+        m_stations.at(chamber).hasToldHumidity = true;
     }
     return reading;
 }

@@ -20,6 +20,7 @@ protected:
         bool isActive = true;
         TcpLink *link = nullptr;
         QString humidityComplaint; // the last one that was told
+        bool hasToldHumidity = false;
     };
     struct Pace {
         std::chrono::milliseconds tick{1000};

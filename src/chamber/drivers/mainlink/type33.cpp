@@ -32,7 +32,7 @@ Result<void> Type33::set(int chamber, const SetPoint &wanted)
 Result<Reading> Type33::read(int chamber)
 {
     return ask(chamber, "IN_PV_00").and_then([&](const QString &reply) -> Result<Reading> {
-        const QString value = reply.sliced(reply.indexOf('_') + 1); // the request may stand before it
+        const QString value = reply.section(u'_', -1); // the request may stand before it
         const auto celsius = reply.contains("ERR_") ? std::nullopt : platform::parseFloat(value);
         if (!celsius)
             return failure(

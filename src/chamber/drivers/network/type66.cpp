@@ -111,7 +111,8 @@ Result<Reading> Type66::read(int chamber)
         return value.isDouble() ? std::optional(float(value.toDouble())) : std::nullopt;
     };
     unit.echoed = {.celsius = number("TempSet"), .humidity = number("HumSet")};
-    const Reading reading{.celsius = number("Temp1Read"), .humidity = number("Hum1Read")};
+    const std::optional<float> asAsked = number("HumRead"); // or by the name that goes with the temperature's
+    const Reading reading{.celsius = number("Temp1Read"), .humidity = asAsked ? asAsked : number("Hum1Read")};
     if (!reading.celsius)
         return failure("The chamber tells no temperature.");
     logOf(chamber, "Temperature reads: " + platform::formatFixed(*reading.celsius, 2));

@@ -154,7 +154,7 @@ Result<Reading> Type47::read(int chamber)
             return failure(reply.error() + "\r\nQuery not accepted; retrying...");
         if (!reply)
             return failure(reply.error());
-        return numberIn(reply->sliced(reply->indexOf(u'_') + 1));
+        return numberIn(reply->section(u'_', -1)); // the request may stand before it
     };
     return readAir(chamber, readCelsius).map([&](Reading reading) {
         reading.inputs = unit.runs;

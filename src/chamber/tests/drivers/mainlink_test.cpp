@@ -247,6 +247,11 @@ TEST(MainLinkTypes, TellWhatTheirRelaysSayAndTakeNoErrorForATemperature)
         ChamberBench bench({.type = 27});
         EXPECT_EQ(bench.read(1).value().inputs, 5);
     }
+    {
+        const auto thermostat = must(Line::start(1, 33, std::vector{1})); // repeats the whole request
+        ChamberBench bench({.type = 33});
+        EXPECT_EQ(bench.read(1).value_or(chamber::Reading()).celsius, 22);
+    }
     const auto bath = must(simulator::SerialChamber<simulator::TextUnit>::start(
         1, "\r\n", [](simulator::TextUnit &, const QByteArray &) { return QByteArray("ERR_3\r\n"); }));
     ChamberBench bench({.type = 33});

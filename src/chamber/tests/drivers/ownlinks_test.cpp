@@ -150,6 +150,27 @@ TEST(Type66, SendsASetPointUntilTheChamberEchoesIt)
     EXPECT_FALSE(bench.read(1, std::chrono::milliseconds(200)));
 }
 
+TEST(Type66, TakesTheHumidityByEitherName)
+{
+    for (const char *name : {"HumRead", "Hum1Read"}) {
+        const auto chamber = ChamberBench::onTcp<HttpUnit>(1, 80, [name](auto &, const auto &) {
+            return std::optional("\"Temp1Read\": 22.5, \"" + QByteArray(name) + "\": 45,\n");
+        });
+        ChamberBench bench({.type = 66, .settings = "[Chamber_001]\nHumidity_Enabled=1\n"});
+        EXPECT_EQ(bench.read(1).value_or(chamber::Reading()).humidity, 45) << name;
+    }
+}
+
+TEST(Type24, TellsItsTemperatureThoughItHasNoHumidity)
+{
+    const auto chamber =
+        ChamberBench::onTcp<TextUnit>(1, 1080, "", [](TextUnit &, const QByteArray &request) {
+            return QByteArray(request == "A0" ? "A0 23.5 C" : "A1 --");
+        });
+    ChamberBench bench({.type = 24});
+    EXPECT_EQ(bench.read(1, std::chrono::seconds(20)).value_or(chamber::Reading()).celsius, 23.5f);
+}
+
 TEST(Type25, ReadsItsBathAndTakesNoOtherTextForAReading)
 {
     const auto bath =
