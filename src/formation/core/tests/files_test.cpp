@@ -116,7 +116,7 @@ TEST_F(Files, KeepTheSettingsWithinTheirBounds)
     EXPECT_EQ(settings.SystemID, "F1");
     EXPECT_EQ(settings.StartDelay, 20);
     EXPECT_EQ(settings.BarcodeType, 1);
-    EXPECT_EQ(settings.SafetySettings.VSafeHi, 4.5F);
+    EXPECT_EQ(settings.SafetySettings.VSafeHi, 4.2F);
     EXPECT_EQ(settings.SafetySettings.VSafeLo, 2.5F);
     EXPECT_EQ(readStartDelay(settings), 20);
 
