@@ -63,6 +63,7 @@ void noteChannelReloaded(int channel)
 void noteChannelReset(int channel)
 {
     const records::VBchInfoType &status = base::shared().status[channel];
+    procData(channel).allowingSignals.clear();
     TDLLStepExitInfo &exit = procData(channel).DLLStepExitInfo;
     exit.TestResetFlag = true;
     exit.Step = status.Step;

@@ -7,6 +7,8 @@
 #include "records/procedures/stepparam.h"
 #include "records/status.h"
 
+#include <set>
+
 // What the PC knows of the step that a channel is running. Times count the ticks of the channel's board.
 namespace engine::exec {
 
@@ -139,6 +141,7 @@ struct THandleProcData : TLoadedStep {
     TCellBalanceData CellBalanceData;
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
+    std::set<int> allowingSignals; // CAN limits that have been 0 or more since the channel's reset
     bool isInPass = false;
     bool isHeard = false;                 // until then its status is from the data file
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass

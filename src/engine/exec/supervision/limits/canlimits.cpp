@@ -37,11 +37,15 @@ Limits &limitsOf(int channel)
     return start::waveFormData(channel).CANandTvkNetWFLimit;
 }
 
-// A battery's limit of a current or power that sinks below 0 allows none. One that is below 0 from the first
-// is no limit, since some batteries tell one direction with a minus.
-float allowedBy(const Signal &signal, float told, float before)
+// A battery's limit of a current or power that sinks below 0 allows none. One that has never been above is no
+// limit, since some batteries tell one direction with a minus.
+float allowedBy(int channel, const Signal &signal, float told)
 {
-    return signal.tag[0] != u'V' && before >= 0 ? std::max(told, 0.0f) : told;
+    const Limits &limits = limitsOf(channel);
+    std::set<int> &allowing = procData(channel).allowingSignals;
+    if (std::max(told, limits.*signal.value) >= 0)
+        allowing.insert(limits.*signal.request);
+    return signal.tag[0] != u'V' && allowing.contains(limits.*signal.request) ? std::max(told, 0.0f) : told;
 }
 
 bool takeMovedSignals(int channel, Limits &limits)
@@ -54,7 +58,7 @@ bool takeMovedSignals(int channel, Limits &limits)
             neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
         if (!value || !(std::abs(*value - limits.*signal.value) > limits.*signal.threshold))
             continue;
-        const float allowed = allowedBy(signal, *value, limits.*signal.value);
+        const float allowed = allowedBy(channel, signal, *value);
         moved |= std::exchange(limits.*signal.value, allowed) != allowed;
     }
     return moved;

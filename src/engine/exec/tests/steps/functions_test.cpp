@@ -390,6 +390,9 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     positions[0].Flags = 0;
     run(steps); // its first levels are limited already
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 2.4f);
+    allowed = -0.6f; // the battery became full before this one
+    run(steps);
+    EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 0);
 }
 
 TEST_F(Functions, AWaveformGetsALimitThatItsBoardHasMissed)
