@@ -6,6 +6,7 @@
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
+#include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
@@ -24,14 +25,15 @@ bool BitsMatch(quint8 a, quint8 b, quint8 mask)
     return ((a ^ b) & mask) == 0;
 }
 
-// Boards leave a pulse only for the step behind it.
+// Boards leave a pulse only for the step behind it, which may be a loop that leads elsewhere at once.
 void leavePulse(const Pass &pass, const TActiveEnd &end)
 {
     constexpr int lastTarget = 127;
     const int next = pass.status.Step + 2;
     ChForceStepDLL(pass.channel);
     if (end.GotoStep >= 1 && end.GotoStep <= lastTarget && end.GotoStep != next)
-        ChForceStepFromToDLL(pass.channel, next, end.GotoStep, end.EScode, records::wordTrue);
+        link::jumpFromPresentStep(pass.channel,
+                                  {.from = next, .to = end.GotoStep, .reason = end.EScode, .isFast = true});
 }
 
 void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)

@@ -59,19 +59,20 @@ TEST_P(PulseSteps, LeadWhereTheirFunctionSays)
     simulator::SimulatedBoard &board = addBoard();
     board.waitForTester();
     switchOn();
-    start({timed(discharge("0.2"), "0:0:1", "002"),
+    start({Step("  Do 1  "), timed(discharge("0.2"), "0:0:1", "003"),
            Step("Pls Dis ", "Current ", "0.2")
-               .end("PulseLow", "=  ", "0.1", "003")
-               .end("PulseOn", "=  ", "0.5", "003")
-               .end("Period", "=  ", "1", "003")
-               .end("Rprt/Stp", "=  ", "100", "003")
-               .end("Puls/Rpt", "=  ", "100", "003")
-               .end("User Def", "", "STIME>2", "004"),
-           timed(charge("1"), "9:0:0", "004"), timed(discharge("1"), "9:0:0", "005"), endStep()},
+               .end("PulseLow", "=  ", "0.1", "004")
+               .end("PulseOn", "=  ", "0.5", "004")
+               .end("Period", "=  ", "1", "004")
+               .end("Rprt/Stp", "=  ", "100", "004")
+               .end("Puls/Rpt", "=  ", "100", "004")
+               .end("User Def", "", "STIME>2", "006"),
+           loop("3", "005"), timed(charge("1"), "9:0:0", "006"), timed(discharge("1"), "9:0:0", "007"),
+           endStep()},
           {channel});
-    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 2; }));
     EXPECT_TRUE(eventually([&] {
-        return status[channel].Step == 3
+        return status[channel].Step == 5
                && board.with([](simulator::Board &each) { return each.channel(channel).amperes() < -0.9; });
     })) << status[channel].Step;
 }

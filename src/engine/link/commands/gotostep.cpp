@@ -224,6 +224,13 @@ void goToStep(int channelArgument, const Jump &jump)
     });
 }
 
+void jumpFromPresentStep(int channel, Jump jump)
+{
+    if (const std::optional<records::chInfoType> now = askForStatus(channel))
+        jump.from = now->Step + 1;
+    goToStep(channel, jump);
+}
+
 extern "C" void ChForceStepDLL(qint32 channelArgument)
 {
     forChannel(channelArgument, [](int channel) {

@@ -21,6 +21,8 @@ struct Jump {
     bool isFast = false;
 };
 void goToStep(int channel, const Jump &jump);
+// From wherever the board has the channel by now; from `jump.from` if it doesn't tell.
+void jumpFromPresentStep(int channel, Jump jump);
 
 // Asks the board for a data record with this end code; the channel stays in its step.
 void SendGotoStep(int channel, int endCode);

@@ -208,7 +208,7 @@ TEST_F(Ends, TheFirstTrueFormulaEndsTheStepOnceItHasSettled)
 
     status[0].RF1 = 19; // a pulse, which boards leave only for the step behind it
     advance();
-    EXPECT_THAT(commands(), ElementsAre("next step", "0: 2 to 3 by 164"));
+    EXPECT_THAT(commands(), ElementsAre("next step", "0: 1 to 3 by 164")); // its board says that it is in 1
     run({charge("1").end("User Def", "", "1", "128")});
     status[0].RF1 = 19;
     advance();
