@@ -133,7 +133,7 @@ TEST(IniFile, TheFirstMatchWins)
     const IniFile ini = IniFile::fromBytes(settings);
     EXPECT_EQ(ini.readInt(u"net", u"PORT", 0), 16);
     EXPECT_EQ(ini.readString(u"Net", u"Name"), " a=b ");
-    EXPECT_EQ(ini.readFloat(u"Other", u"Gain", 7), 7);
+    EXPECT_EQ(ini.readFloat(u"Other", u"Gain", 7), 1.5); // stored with a comma
     EXPECT_EQ(ini.keys(u"Net"), (QStringList{"Port", "Name"}));
     EXPECT_EQ(ini.sections(), (QStringList{"Net", "Other"}));
 }
