@@ -58,6 +58,7 @@ void noteChannelReloaded(int channel)
     THandleProcData &data = procData(channel);
     data.LastdlAlg.reset();
     data.isHeld = data.keepsSetPoints = false;
+    data.T5CurrentAdjust.LastIadjust = 0;
 }
 
 void noteChannelReset(int channel)

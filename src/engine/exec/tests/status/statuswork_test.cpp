@@ -268,15 +268,20 @@ protected:
         SetAdjustTargetCurrent(0);
     }
 
-    // The current limit that the board holds afterwards.
+    // The current limit afterwards.
     int after(int ticks, quint16 current, quint16 voltage = 30000)
     {
         status.test_time = now += ticks;
         status.current = current;
         status.voltage = voltage;
         run(finishStatus);
-        return valueAt<quint16>(board->memory(0, 1024 + 2 * 16, 16), 2);
+        return currentLimit();
     }
+
+    // As the board holds it.
+    int currentLimit() const { return valueAt<quint16>(board->memory(0, 1024 + 2 * 16, 16), 2); }
+
+    static void leaveStep(Pass &pass) { undoCorrection(pass); }
 
     qint64 now = 0;
     const QString settings = Bench::sysPath + "\\T5CurrentAdjust.ini";
@@ -301,8 +306,14 @@ TEST_F(SystemType5, CorrectsTheCurrentOfAStep)
     EXPECT_EQ(after(50, 1008), 1029);     // not worth sending
     bench.chParms[0].chg.Vslope = 0.9f;   // the board's own limit reads as 54000
     EXPECT_EQ(after(50, 0, 53995), 1029);
-    run([](Pass &pass) { undoCorrection(pass); });
-    EXPECT_EQ(valueAt<quint16>(board->memory(0, 1024 + 2 * 16, 16), 2), 1000);
+    run(leaveStep);
+    EXPECT_EQ(currentLimit(), 1000);
+
+    loadChargeStep(1000);
+    ASSERT_EQ(after(50, 990), 1015);
+    noteChannelReloaded(0);
+    run(leaveStep);
+    EXPECT_EQ(currentLimit(), 1015) << "The place holds a step of another procedure.";
 
     loadChargeStep(65500);
     EXPECT_EQ(after(50, 60000), 65535);
