@@ -14,6 +14,12 @@ bool isSteady(const TCANRegData &known)
     return known.regular >= TCANRegData::regularFrames && known.repeatedAfter;
 }
 
+// Some counters leave out the highest number.
+bool hasRisen(int before, int now, int highest)
+{
+    return now == ((before + 1) & highest) || (now == 0 && before == highest - 1);
+}
+
 // A frame with a counter never comes without a change, but is sent at fixed times all the same.
 bool hasCounter(TCANRegData &known, const formats::CanData &data, quint64 interval)
 {
@@ -21,11 +27,12 @@ bool hasCounter(TCANRegData &known, const formats::CanData &data, quint64 interv
     constexpr quint16 risesToBelieve = 300;
     bool isCounting = false;
     for (std::size_t i = 0; i < data.size(); ++i) {
-        const int rise = data[i] - known.Data[i], upperRise = (data[i] >> 4) - (known.Data[i] >> 4);
-        const bool hasRisen[] = {(rise & 0xFF) == 1, (rise & 0xF) == 1, (upperRise & 0xF) == 1};
-        for (std::size_t part = 0; part < std::size(hasRisen); ++part) {
-            quint16 &count = known.counted[std::size(hasRisen) * i + part];
-            count = hasRisen[part] && interval <= longestIntervalMs
+        const int before = known.Data[i], now = data[i];
+        const bool rises[] = {hasRisen(before, now, 0xFF), hasRisen(before & 0xF, now & 0xF, 0xF),
+                              hasRisen(before >> 4, now >> 4, 0xF)};
+        for (std::size_t part = 0; part < std::size(rises); ++part) {
+            quint16 &count = known.counted[std::size(rises) * i + part];
+            count = rises[part] && interval <= longestIntervalMs
                         ? std::min<quint16>(count + 1, risesToBelieve)
                         : 0;
             isCounting |= count == risesToBelieve;

@@ -97,13 +97,15 @@ TEST(CanFrames, HaveCeasedOnceTheyBreakTheirRhythm)
 
 TEST(CanFrames, WithACounterCanCeaseToo)
 {
-    FrameTable table;
-    quint64 now = 0;
-    for (int frame = 0; frame < 400; ++frame)
-        table.store({.identifier = 7, .data = {80, quint8(0x30 | frame % 16), quint8(frame * 37)}},
-                    now += 100);
-    EXPECT_FALSE(table.hasCeased(7, 10s, now + 5000));
-    EXPECT_TRUE(table.hasCeased(7, 10s, now + 60'000));
+    for (const int numbers : {16, 15}) {
+        FrameTable table;
+        quint64 now = 0;
+        for (int frame = 0; frame < 400; ++frame)
+            table.store({.identifier = 7, .data = {80, quint8(0x30 | frame % numbers), quint8(frame * 37)}},
+                        now += 100);
+        EXPECT_FALSE(table.hasCeased(7, 10s, now + 5000)) << numbers;
+        EXPECT_TRUE(table.hasCeased(7, 10s, now + 60'000)) << numbers;
+    }
 }
 
 constexpr char profile[] = "[Common]\nComment=A pack of 12 cells\nDataReqs=4\n"
