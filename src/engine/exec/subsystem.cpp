@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/exec/expressions/compiledtexts.h"
+#include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/procaccess/openprocedures.h"
@@ -38,6 +39,8 @@ void enterCalls()
     calls.activeStepType = [](int channel) { return procData(channel).ActiveStep.StepType; };
     calls.leaveWaveform = leaveWaveform;
     calls.refreshWaveformLimits = RefreshCanWaveformLimits;
+    calls.hasItem = hasItem;
+    calls.canFollow = canFollow;
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
     calls.noteTestTakenUp = noteTestTakenUp;

@@ -55,6 +55,11 @@ double choose(double condition, double x, double y)
     return condition != 0 ? x : y;
 }
 
+double chooseOpen(double condition, double x, double y)
+{
+    return std::isnan(condition) ? noValue : condition != 0 ? x : y;
+}
+
 qint64 bitsOf(double x)
 {
     return x < 0 ? 0 : platform::roundTo(std::trunc(x)).value_or(0);
@@ -136,7 +141,7 @@ constexpr std::pair<const char *, mu::fun_type2> binaryFunctions[] = {
     {"ORBW", binary([](double x, double y) { return bitsOf(x) | bitsOf(y); })},
 };
 
-void defineFunctions(mu::Parser &parser)
+void defineFunctions(mu::Parser &parser, bool isOpen)
 {
     constexpr bool mayBeFolded = false;
     parser.ClearFun();
@@ -147,7 +152,7 @@ void defineFunctions(mu::Parser &parser)
         parser.DefineFun(name, function);
     parser.DefineFun("RANDOM", randomBelow, mayBeFolded);
     parser.DefineFun("RND", unary([](double x) { return std::trunc(randomBelow(x)); }), mayBeFolded);
-    parser.DefineFun("IF", choose);
+    parser.DefineFun("IF", isOpen ? chooseOpen : choose);
     parser.DefineConst("PI", std::numbers::pi);
 }
 
@@ -162,7 +167,7 @@ Arithmetic::Arithmetic(const QString &text, const QStringList &variables, NoValu
 {
     try {
         defineOperators(m_parser->mu, noValue == NoValue::IsOpen);
-        defineFunctions(m_parser->mu);
+        defineFunctions(m_parser->mu, noValue == NoValue::IsOpen);
         for (qsizetype i = 0; i < variables.size(); ++i)
             m_parser->mu.DefineVar(variables[i].toStdString(), &m_variables[std::size_t(i)]);
         m_parser->mu.SetExpr(text.toStdString());

@@ -93,19 +93,6 @@ bool Expression::isReady(ItemSource &source) const
     return std::ranges::all_of(m_compiled->items, [&](const Item &item) { return source.hasArrived(item); });
 }
 
-bool Expression::isTrueAnyway(ItemSource &source) const
-{
-    std::optional<Arithmetic> &arithmetic = m_compiled->openArithmetic;
-    if (!arithmetic)
-        m_compiled->compile(arithmetic, Arithmetic::NoValue::IsOpen);
-    for (std::size_t i = 0; i < m_compiled->items.size(); ++i) {
-        const Item &item = m_compiled->items[i];
-        const std::optional<double> value = source.hasArrived(item) ? source.valueOf(item) : std::nullopt;
-        arithmetic->setVariable(i, value ? roundedAsWritten(item.kind, *value) : NAN);
-    }
-    return arithmetic->evaluate().value_or(0) != 0;
-}
-
 Result<double> Expression::evaluate(ItemSource &source) const
 {
     for (std::size_t i = 0; i < m_compiled->items.size(); ++i) {
@@ -119,11 +106,27 @@ Result<double> Expression::evaluate(ItemSource &source) const
         [&](const QString &complaint) { return m_compiled->inTheUsersWords(complaint); });
 }
 
+Result<std::optional<double>> Expression::evaluateIfKnown(ItemSource &source) const
+{
+    if (isReady(source))
+        return evaluate(source).map([](double value) { return std::optional(value); });
+    std::optional<Arithmetic> &arithmetic = m_compiled->openArithmetic;
+    if (!arithmetic)
+        m_compiled->compile(arithmetic, Arithmetic::NoValue::IsOpen);
+    for (std::size_t i = 0; i < m_compiled->items.size(); ++i) {
+        const Item &item = m_compiled->items[i];
+        const std::optional<double> value = source.hasArrived(item) ? source.valueOf(item) : std::nullopt;
+        arithmetic->setVariable(i, value ? roundedAsWritten(item.kind, *value) : NAN);
+    }
+    const Result<double> result = arithmetic->evaluate();
+    return result ? std::optional(*result) : std::nullopt;
+}
+
 QString Expression::ParseSecond(ItemSource &source) const
 {
     return m_compiled->textWith([&](std::size_t index) {
         const Item &item = m_compiled->items[index];
-        const std::optional<double> value = source.valueOf(item);
+        const std::optional<double> value = source.hasArrived(item) ? source.valueOf(item) : std::nullopt;
         return value ? valueText(item.kind, *value) : item.text;
     });
 }

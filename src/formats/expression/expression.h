@@ -13,7 +13,7 @@ class ItemSource
 public:
     // Nothing for an item that does not exist, such as an auxiliary input that the channel lacks.
     virtual std::optional<double> valueOf(const Item &item) = 0;
-    // False until the item's device has sent its first value.
+    // False while the item's device tells no value.
     virtual bool hasArrived(const Item &) { return true; }
 
 protected:
@@ -28,11 +28,12 @@ public:
     explicit Expression(const QString &text);
 
     const QString &text() const;
-    // Whether all its names have values. Until then the formula decides nothing.
+    // Whether all its names have values.
     bool isReady(ItemSource &source) const;
-    // But for a condition that is true already, whatever the values that have not arrived may be.
-    bool isTrueAnyway(ItemSource &source) const;
     Result<double> evaluate(ItemSource &source) const;
+    // Nothing while a value is missing, unless the result is the same whatever that may be: as in a branch of
+    // IF that is not taken, or in a condition that is true already.
+    Result<std::optional<double>> evaluateIfKnown(ItemSource &source) const;
     // The text with the values in place of the names, to show what was evaluated.
     QString ParseSecond(ItemSource &source) const;
 

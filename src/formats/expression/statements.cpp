@@ -49,15 +49,15 @@ Result<SetPointValues> SetPointFormula::evaluate(ItemSource &source, bool inPuls
     const bool mainIsOpen = !(inPulse && m_lacksMain);
     SetPointValues values;
     for (const Statement &statement : m_statements) {
-        const Result<double> result = statement.value.evaluate(source);
+        const Result<std::optional<double>> result = statement.value.evaluateIfKnown(source);
         if (!result)
             return failure(result.error());
-        if (std::abs(*result) > std::numeric_limits<float>::max())
+        if (std::abs(result->value_or(0)) > std::numeric_limits<float>::max())
             return failure("The set point is too large.");
 
-        const auto value = float(*result);
+        const auto value = float(result->value_or(NAN));
         // Below 0 it would pass for one that is not given, and the last one would flow on.
-        const float currentOrPower = std::max(value, 0.0f);
+        const float currentOrPower = value < 0 ? 0 : value;
         if (statement.target.startsWith(u'I'))
             (mainIsOpen && values.I == notGiven ? values.I : values.Extra) = currentOrPower;
         else if (statement.target.startsWith(u'P'))

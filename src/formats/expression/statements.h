@@ -7,11 +7,17 @@ namespace formats {
 
 inline constexpr QStringView setStepTag = u";SETSTEP=";
 
-// -1 for what is not given.
+// -1 for what is not given, NaN for what has no value at the moment.
 struct SetPointValues {
-    float I = -1, P = -1, R = -1; // -1: not given
-    float Extra = -1;             // the low level of a pulse
-    std::optional<float> V;       // may be below 0
+    float I = -1, P = -1, R = -1;
+    float Extra = -1;       // the low level of a pulse
+    std::optional<float> V; // may be below 0
+
+    bool isComplete() const
+    {
+        return !std::isnan(I) && !std::isnan(P) && !std::isnan(R) && !std::isnan(Extra)
+               && !std::isnan(V.value_or(0));
+    }
 };
 
 // "I=VAR1*2;V=4.2;SETSTEP=3", or "EXTERNAL". A second I or P is the extra set point. A text that begins with

@@ -2,6 +2,11 @@
 
 #include <QtGlobal>
 
+namespace formats {
+struct Item;
+class SetPointFormula;
+} // namespace formats
+
 namespace engine::neighbours {
 
 // What came of the PC's part in a channel's step.
@@ -42,6 +47,10 @@ struct Exec {
     // Those of the CAN bus, before a waveform is sent that goes on.
     void (*refreshWaveformLimits)(int channel) = [](int) {};
     void (*MarkSmbDataReady)(int smbBoard, int position) = [](int, int) {};
+    // Whether the channel has what a formula names, be it silent for now, and all that set points depend on.
+    bool (*hasItem)(int channel, const formats::Item &item) = [](int, const formats::Item &) { return true; };
+    bool (*canFollow)(int channel, const formats::SetPointFormula &formula) =
+        [](int, const formats::SetPointFormula &) { return true; };
     void (*superviseChan)(int channel) = [](int) {}; // without a new status
 };
 

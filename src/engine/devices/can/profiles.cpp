@@ -105,9 +105,9 @@ Result<void> loadOfTest(int position, int channel)
 // Nothing for a formula that waits for its values, or that fails, which is reported once.
 std::optional<double> valueToWrite(int position, const TCANDataReq &request, exec::ChannelItems &items)
 {
-    const Result<double> value =
+    const Result<std::optional<double>> value =
         exec::compileExpression(request.WriteData).and_then([&](const auto &formula) {
-            return formula.isReady(items) ? formula.evaluate(items) : NAN;
+            return formula.evaluateIfKnown(items);
         });
     if (!value && failingWrites->emplace(position, request.Name).second) {
         const QString sentence =
@@ -115,7 +115,7 @@ std::optional<double> valueToWrite(int position, const TCANDataReq &request, exe
         logCanMessage({sentence, true});
         base::reportFailure(profilesPlace, sentence, items.channel());
     }
-    return value && !std::isnan(*value) ? std::optional(*value) : std::nullopt;
+    return value.value_or(std::nullopt);
 }
 
 // The signals of one identifier go into one frame; its other bits stay as they were last received.

@@ -65,18 +65,22 @@ double auxExtreme(int channel, const Item &item)
     return extreme;
 }
 
+int canRequest(int channel, const Item &item)
+{
+    return neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
+}
+
 double canSignal(int channel, const Item &item)
 {
-    const int request = neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
+    const int request = canRequest(channel, item);
     return request < 0
                ? 0
                : neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request).value_or(0);
 }
 
-// A signal that the profile lacks counts as 0.
 bool hasCanSignalArrived(int channel, const Item &item)
 {
-    const int request = neighbours::devices().FindCANDataReq(canPositionOf(channel), item.signal);
+    const int request = canRequest(channel, item);
     return request < 0 || neighbours::devices().GetCANDataReqValue(canPositionOf(channel), request);
 }
 
@@ -89,6 +93,15 @@ const records::TEVChamberStatus &chamberOf(int channel)
 int ownerOf(int channel, const Item &item)
 {
     return item.channel >= 1 && item.channel <= base::channelCount() ? item.channel - 1 : channel;
+}
+
+// Its assignment waits for a value.
+bool isStillToCome(int channel, int variable)
+{
+    return std::ranges::any_of(procData(channel).lateAssignments, [&](const TLateAssignment &late) {
+        const std::optional<Item> &target = late.assignment.target;
+        return target && target->kind == ItemKind::Variable && target->number == variable;
+    });
 }
 
 double rate(int channel, formats::RateKind kind)
@@ -144,7 +157,7 @@ bool ChannelItems::hasArrived(const Item &item)
     switch (item.kind) {
     case ItemKind::SmbWord:
     case ItemKind::SmbValue:
-        return smbReadStatus(m_channel, item.device, item.number) != link::NotYetRead;
+        return GetChannelSmbWord(m_channel, item.device, item.number) || !hasItem(m_channel, item);
     case ItemKind::AuxInput:
     case ItemKind::AuxMaximum:
     case ItemKind::AuxMinimum:
@@ -154,7 +167,31 @@ bool ChannelItems::hasArrived(const Item &item)
     case ItemKind::ChamberTemperature:
     case ItemKind::ChamberHumidity:
     case ItemKind::ChamberInputs:
-        return shared().positions[m_channel].EVchamber == 0 || chamberOf(m_channel).ReadTime > 0;
+        return chamberOf(m_channel).ReadTime > 0 || !hasItem(m_channel, item);
+    case ItemKind::Variable:
+        return ownerOf(m_channel, item) != m_channel || !isStillToCome(m_channel, item.number);
+    default:
+        return true;
+    }
+}
+
+bool hasItem(int channel, const Item &item)
+{
+    switch (item.kind) {
+    case ItemKind::SmbWord:
+    case ItemKind::SmbValue:
+        return isSmbRegisterScanned(channel, item.device, item.number);
+    case ItemKind::AuxInput:
+        return item.number >= 1 && item.number <= auxCount(channel, item);
+    case ItemKind::AuxMaximum:
+    case ItemKind::AuxMinimum:
+        return std::max(item.number, 1) <= std::min(item.last, auxCount(channel, item));
+    case ItemKind::CanSignal:
+        return canRequest(channel, item) >= 0;
+    case ItemKind::ChamberTemperature:
+    case ItemKind::ChamberHumidity:
+    case ItemKind::ChamberInputs:
+        return shared().positions[channel].EVchamber != 0;
     default:
         return true;
     }

@@ -14,6 +14,7 @@ public:
     ChannelItems(int channel, const records::VBchInfoType &status) : m_channel(channel), m_status(status) {}
 
     int channel() const { return m_channel; }
+    const records::VBchInfoType &status() const { return m_status; }
     const records::ChannelMeasurements &readings();
     std::optional<double> valueOf(const formats::Item &item) override;
     bool hasArrived(const formats::Item &item) override;
@@ -23,6 +24,10 @@ private:
     const records::VBchInfoType &m_status;
     std::optional<records::ChannelMeasurements> m_readings;
 };
+
+// Whether the channel has what a formula names, be it silent for now. What it lacks counts as 0, but for a
+// single auxiliary input, which fails.
+bool hasItem(int channel, const formats::Item &item);
 
 // From 1. A single that somebody else has set counts with the digits of which it is sure.
 double userVariable(int channel, int number);

@@ -22,14 +22,42 @@ enum ProfileSlot { SecondPassSlot = 62, ExternalSlot = 63, FunctionSlot = 64, Co
 constexpr int storeFlagsPlace = 391;
 
 // It is stored or sent as a single.
-Result<double> singleValueOf(const formats::Expression &expression, ChannelItems &items)
+Result<std::optional<double>> singleValueOf(const formats::Expression &expression, ChannelItems &items)
 {
-    return expression.evaluate(items).and_then([](double value) -> Result<double> {
-        if (std::abs(value) > std::numeric_limits<float>::max())
-            return failure("The value is too large.");
-        return value;
-    });
+    Result<std::optional<double>> value = expression.evaluateIfKnown(items);
+    if (value && std::abs(value->value_or(0)) > std::numeric_limits<float>::max())
+        return failure("The value is too large.");
+    return value;
 }
+
+// What the channel lacks has no value here, in place of 0.
+class SetPointItems final : public formats::ItemSource
+{
+public:
+    explicit SetPointItems(ChannelItems &items) : m_items(items) {}
+
+    std::optional<double> valueOf(const formats::Item &item) override { return m_items.valueOf(item); }
+    bool hasArrived(const formats::Item &item) override
+    {
+        return hasItem(m_items.channel(), item) && m_items.hasArrived(item);
+    }
+
+private:
+    ChannelItems &m_items;
+};
+
+// As if all devices of the channel had told their values.
+class PresentItems final : public formats::ItemSource
+{
+public:
+    explicit PresentItems(int channel) : m_items(channel, shared().status[channel]) {}
+
+    std::optional<double> valueOf(const formats::Item &item) override { return m_items.valueOf(item); }
+    bool hasArrived(const formats::Item &item) override { return hasItem(m_items.channel(), item); }
+
+private:
+    ChannelItems m_items;
+};
 
 void markVariablesChanged(records::VBPositionData &position)
 {
@@ -50,9 +78,8 @@ Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems
     const base::ProfileBracket bracket(formula.isExternal() ? ExternalSlot : FunctionSlot);
     if (formula.isExternal())
         return askUserLibrary(items.channel());
-    if (!formula.isReady(items))
-        return {};
-    const Result<formats::SetPointValues> values = formula.evaluate(items, inPulse);
+    SetPointItems source(items);
+    const Result<formats::SetPointValues> values = formula.evaluate(source, inPulse);
     if (!values)
         return {.verdict = Verdict::Failed};
     return {.verdict = formula.hasStatements() ? Verdict::GoOn : Verdict::NothingGiven, .values = *values};
@@ -61,18 +88,25 @@ Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems
 Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelItems &items)
 {
     const base::ProfileBracket bracket(ConditionSlot);
-    if (!condition.isReady(items))
-        return condition.isTrueAnyway(items);
-    return condition.evaluate(items).map([](double value) { return value != 0; });
+    return condition.evaluateIfKnown(items).map([](auto value) { return value.value_or(0) != 0; });
 }
 
-Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items)
+bool canFollow(int channel, const formats::SetPointFormula &formula)
 {
-    const Result<double> value = singleValueOf(assignment.value, items);
+    PresentItems source(channel);
+    const Result<formats::SetPointValues> values = formula.evaluate(source, false);
+    return !values || values->isComplete();
+}
+
+Result<bool> SetVar(const formats::Assignment &assignment, ChannelItems &items)
+{
+    const Result<std::optional<double>> value = singleValueOf(assignment.value, items);
     if (!value)
         return failure(value.error());
+    if (!*value || (assignment.target && !items.hasArrived(*assignment.target)))
+        return false;
     if (!assignment.target)
-        return {};
+        return true;
 
     const int channel = items.channel();
     const int number = assignment.target->number;
@@ -80,11 +114,11 @@ Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items)
     if (assignment.target->kind == ItemKind::Flag) {
         setGlobalFlag(number, !assignment.isLiteralZero);
     } else if (assignment.target->kind == ItemKind::Variable) {
-        const double kept = keptOf(assignment.section, userVariable(channel, number), *value);
+        const double kept = keptOf(assignment.section, userVariable(channel, number), **value);
         setUserVariable(channel, number, float(kept));
         procData(channel).exactVariables[std::size_t(number - 1)] = kept;
     }
-    return {};
+    return true;
 }
 
 void setUserVariable(int channel, int number, float value)
@@ -107,8 +141,8 @@ void setGlobalFlag(int number, bool on)
 
 Result<void> SetEVChamber(const formats::Expression &temperature, ChannelItems &items)
 {
-    return singleValueOf(temperature, items).and_then([&](double value) -> Result<void> {
-        if (link::SetChannelChamberValue(items.channel(), float(value)) != 0)
+    return singleValueOf(temperature, items).and_then([&](std::optional<double> value) -> Result<void> {
+        if (value && link::SetChannelChamberValue(items.channel(), float(*value)) != 0)
             return failure("The channel has no chamber.");
         return {};
     });

@@ -20,20 +20,25 @@ struct Calculation {
     CalcError Error = NoCalcError;
 };
 
-// Evaluates the statements, or asks the channel's user library.
+// Evaluates the statements, or asks the channel's user library. No set point comes from what the channel
+// lacks.
 Calculation CalcExpression(const formats::SetPointFormula &formula, ChannelItems &items, bool inPulse);
 
 Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelItems &items);
 
-// A name that is neither a variable nor a flag is given nothing. A failure changes nothing.
-Result<void> SetVar(const formats::Assignment &assignment, ChannelItems &items);
+// Whether the channel has all that the set points depend on, be it silent for now.
+bool canFollow(int channel, const formats::SetPointFormula &formula);
+
+// False while a value is missing. A name that is neither a variable nor a flag is given nothing. A failure
+// changes nothing.
+Result<bool> SetVar(const formats::Assignment &assignment, ChannelItems &items);
 
 // From 1. The channel's next data point carries the change; the flags are saved at once, the variable within
 // a second.
 void setUserVariable(int channel, int number, float value);
 void setGlobalFlag(int number, bool on);
 
-// Makes the value the temperature of the channel's chamber.
+// Makes the value, once there is one, the temperature of the channel's chamber.
 Result<void> SetEVChamber(const formats::Expression &temperature, ChannelItems &items);
 
 // The formula with its values, for the operator.

@@ -87,6 +87,18 @@ std::optional<float> smbTemperature(int channel)
     return {};
 }
 
+bool isSmbRegisterScanned(int channel, int device, int reg)
+{
+    const std::optional<Place> place = placeOf(channel);
+    if (!place)
+        return false;
+    if (hasSmb4Boards())
+        return smb4ReadStatus(*place, device, reg) != notInScanList;
+    return std::ranges::any_of(
+        link::fieldsOf(link::smbSetupOf(place->board, place->position)),
+        [&](const records::TSMBField &field) { return field.Device == device && field.Register == reg; });
+}
+
 int smbReadStatus(int channel, int device, int reg)
 {
     const std::optional<Place> place = placeOf(channel);

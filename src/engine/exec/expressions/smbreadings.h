@@ -14,6 +14,7 @@ std::optional<quint16> GetChannelSmbWord(int channel, int device, int reg);
 double smbValue(int channel, int device, int reg);
 std::optional<float> smbTemperature(int channel); // in degrees Celsius
 
+bool isSmbRegisterScanned(int channel, int device, int reg);
 // 0 failed, 1 good, 2 bad address, 3 no valid data, 4 bad length, 5 not in the scan list.
 int smbReadStatus(int channel, int device, int reg);
 // Seconds since all registers were read.

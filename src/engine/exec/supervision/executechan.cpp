@@ -175,6 +175,8 @@ void followChannel(Pass &pass)
     if (!pass.FromStatus && pass.position.Stat == ChannelState::Available && pass.position.SMRFlag == 0)
         TestEndEvent(pass.channel);
 
+    if (isOneOf(pass.position.Stat, ChannelState::Available, ChannelState::Selected, ChannelState::Completed))
+        data.lateAssignments.clear();
     if (isInTest(pass))
         followTest(pass);
     else if (!start::waveFormData(pass.channel).JustRecovered && pass.position.Stat != ChannelState::Starting)

@@ -43,12 +43,18 @@ struct TActiveRep {
     int RepType = 0; // start::EndKind
     QString action;  // a CAN message or a smart-battery write
     std::optional<formats::Assignment> assignment;
-    bool isOutstanding = false; // the assignment waits for a value that has not arrived yet
     std::optional<formats::Expression> chamberFormula;
 
     int auxInput = 0; // from 1
     float Value = 0;  // a movement that is worth a data point
     std::optional<float> reference;
+};
+
+// Waits for a value, also beyond its step. The channel's readings are those of its time.
+struct TLateAssignment {
+    formats::Assignment assignment;
+    int failureEvent = 0, entry = 0;
+    records::VBchInfoType status{};
 };
 
 struct TStepEventInfo {
@@ -89,6 +95,11 @@ struct TSetPoints {
     qint32 SMBChgSetFailCount = 0;
 };
 
+// Of GetTickCount64ms.
+struct TValueGap {
+    quint64 since = 0, last = 0;
+};
+
 struct TT5CurrentAdjust {
     quint16 ILim = 0;
     qint64 ErrorSum = 0;
@@ -121,9 +132,10 @@ struct TLoadedStep {
     std::vector<TActiveEnd> ActiveEnd;
     std::vector<TActiveRep> ActiveRep;
     formats::SetPointFormula StepFormula;
-    bool hasUnreadableText = false; // and would run without what it says
-    bool isHeld = false;            // without current, until the function's CAN signals have come
-    bool keepsSetPoints = false;    // its board does, from an earlier run of the program
+    bool hasUnreadableText = false;    // and would run without what it says
+    std::optional<TValueGap> valueGap; // in what its function depends on
+    bool isHeld = false;               // without current, until the function's CAN signals have come
+    bool keepsSetPoints = false;       // its board does, from an earlier run of the program
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;
 };
@@ -139,6 +151,7 @@ struct THandleProcData : TLoadedStep {
     TResumeEventInfo ResumeEventInfo;
     TDLLStepExitInfo DLLStepExitInfo;
     TCellBalanceData CellBalanceData;
+    std::vector<TLateAssignment> lateAssignments;
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
     std::set<int> allowingSignals; // CAN limits that have been 0 or more since the channel's reset

@@ -39,13 +39,46 @@ void stopForFormula(Pass &pass, int event, const QString &text, int number)
     stopForSafety(pass, ProblemBit::FormulaFailed);
 }
 
-void assign(Pass &pass, TActiveRep &entry, int number, ChannelItems &items, int failureEvent)
+// Those that wait for the same variable are out of date, unless the new value builds on it.
+void replaceLateOnes(THandleProcData &data, const formats::Assignment &assignment)
 {
-    entry.isOutstanding = !entry.assignment->value.isReady(items);
-    if (entry.isOutstanding)
+    if (data.lateAssignments.empty() || !assignment.target)
         return;
-    if (!SetVar(*entry.assignment, items))
+    const QString &target = assignment.target->text;
+    const auto named = formats::itemsIn(assignment.value.text());
+    if (std::ranges::find(named, target, &formats::Item::text) == named.end())
+        std::erase_if(data.lateAssignments, [&](const TLateAssignment &late) {
+            return late.assignment.target && late.assignment.target->text == target;
+        });
+}
+
+void assign(Pass &pass, const TActiveRep &entry, int number, ChannelItems &items, int failureEvent)
+{
+    constexpr std::size_t mostLateOnes = 1000;
+    std::vector<TLateAssignment> &late = pass.data.lateAssignments;
+    if (!runsAlong(entry))
+        replaceLateOnes(pass.data, *entry.assignment);
+    const Result<bool> made = SetVar(*entry.assignment, items);
+    if (!made)
         stopForFormula(pass, failureEvent, entry.assignment->text, number);
+    else if (!*made && !runsAlong(entry) && late.size() < mostLateOnes) // or else it has its next turn soon
+        late.push_back({*entry.assignment, failureEvent, number, items.status()});
+}
+
+// In their order: one that names a variable which is still to come waits for that.
+void makeLateAssignments(Pass &pass)
+{
+    const auto late = std::exchange(pass.data.lateAssignments, {});
+    for (const TLateAssignment &each : late) {
+        ChannelItems items(pass.channel, each.status);
+        const Result<bool> made = SetVar(each.assignment, items);
+        if (!made)
+            stopForFormula(pass, each.failureEvent, each.assignment.text, each.entry);
+        else if (!*made)
+            pass.data.lateAssignments.push_back(each);
+    }
+    if (pass.data.lateAssignments.size() < late.size())
+        base::storeAssignments(pass.channel);
 }
 
 void sendAction(Pass &pass, const TActiveRep &entry)
@@ -125,20 +158,15 @@ void runStartAction(Pass &pass, TActiveRep &entry, int number)
 
 void followFormulas(Pass &pass)
 {
+    makeLateAssignments(pass);
     ChannelItems items(pass.channel, pass.data.LastChanStat);
     int number = 0;
     for (TActiveRep &entry : pass.data.ActiveRep) {
         ++number;
-        if (entry.chamberFormula && entry.chamberFormula->isReady(items)
-            && !SetEVChamber(*entry.chamberFormula, items))
+        if (entry.chamberFormula && !SetEVChamber(*entry.chamberFormula, items))
             stopForFormula(pass, StepEvent::ChamberFormulaFailed, entry.chamberFormula->text(), number);
-        if (entry.isOutstanding) {
-            assign(pass, entry, number, items, StepEvent::EnteringAssignmentFailed);
-            if (!entry.isOutstanding)
-                base::storeAssignments(pass.channel);
-        } else if (runsAlong(entry)) {
+        if (runsAlong(entry))
             assign(pass, entry, number, items, StepEvent::RunningAssignmentFailed);
-        }
     }
 }
 

@@ -81,6 +81,32 @@ void sendPulseLevels(Pass &pass)
     noteSent(pass);
 }
 
+QString missingValuesOf(const Pass &pass, ChannelItems &items)
+{
+    QStringList missing;
+    for (const formats::Item &item : formats::itemsIn(pass.data.StepFormula.text())) {
+        if (!hasItem(pass.channel, item) || !items.hasArrived(item))
+            missing << item.text;
+    }
+    missing.removeDuplicates();
+    return missing.isEmpty() ? "The user library gives no number."
+                             : "No value comes for " + missing.join(", ") + '.';
+}
+
+// The last set points stay for a moment, in all steps of a loop together. After a start of the program all
+// devices have yet to be connected.
+bool isGapTooLong(THandleProcData &data)
+{
+    constexpr quint64 longestMs = 15'000, longestAfterStartMs = 90'000, longestBreakMs = 60'000;
+    const bool isAfterStart = data.keepsSetPoints && !data.LastdlAlg;
+    const quint64 now = base::GetTickCount64ms();
+    if (!data.valueGap || now - data.valueGap->last > longestBreakMs
+        || neighbours::batteries().isCheckingFirmware())
+        data.valueGap = {.since = now};
+    data.valueGap->last = now;
+    return now - data.valueGap->since >= (isAfterStart ? longestAfterStartMs : longestMs);
+}
+
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)
 {
     LimitWords words(pass.channel);
@@ -94,6 +120,19 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
         sendPulseLevels(pass);
     } else {
         sendLimits(pass, words, pass.data.StepFormula.setStep());
+    }
+}
+
+void followSetPoints(Pass &pass, ChannelItems &items, const formats::SetPointValues &values)
+{
+    if (values.isComplete()) {
+        pass.data.valueGap.reset();
+        applySetPoints(pass, values);
+    } else if (isGapTooLong(pass.data)) {
+        reportStepFault(pass, StepEvent::FunctionFailed, missingValuesOf(pass, items));
+        stop(pass, ProblemBit::FormulaFailed);
+    } else if (!pass.data.isHeld) {
+        applySetPoints(pass, values);
     }
 }
 
@@ -133,13 +172,14 @@ Calculation calculate(Pass &pass, ChannelItems &items)
         result.values = {.I = result.values.I};
 
     kept.Flag = result.Flag.value_or(kept.Flag);
-    kept.I = result.values.I;
-    kept.V = result.values.V.value_or(-1);
-    kept.P = result.values.P;
-    kept.R = result.values.R;
+    const auto given = [](float value) { return std::isnan(value) ? -1 : value; };
+    kept.I = given(result.values.I);
+    kept.V = given(result.values.V.value_or(-1));
+    kept.P = given(result.values.P);
+    kept.R = given(result.values.R);
     kept.Error = result.Error;
     if (start::isPulse(type))
-        kept.Extra = result.values.Extra;
+        kept.Extra = given(result.values.Extra);
     return result;
 }
 
@@ -156,7 +196,7 @@ void followFormula(Pass &pass, ChannelItems &items)
     case Verdict::NothingGiven:
     case Verdict::GoOn:
         if (!isRest)
-            applySetPoints(pass, result.values);
+            followSetPoints(pass, items, result.values);
         break;
     case Verdict::NextStep:
         endFunctionStep(pass);

@@ -16,9 +16,9 @@
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
-#include "engine/start/compiler/stepformulas.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "engine/start/procedures/stepformulas.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -247,6 +247,8 @@ void loadStep(Pass &pass)
     undoCorrection(pass);
     readStep(pass);
     readCompiledLimits(pass);
+    if (pass.changes & (LeftSuspension | LeftProblem))
+        data.valueGap.reset();
     data.isHeld = data.isStale = data.hasUnreadableText = false;
     data.keepsSetPoints &= pass.isResumption();
 

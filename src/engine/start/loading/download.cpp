@@ -30,6 +30,7 @@
 #include "engine/start/preparation/startingstatus.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/procedures/formulachecks.h"
+#include "engine/start/procedures/missingvalues.h"
 #include "engine/start/procedures/scans.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
@@ -141,6 +142,7 @@ Refusable<void> checkNewTexts(int channel, const ProcedureFile &procedure)
     return checkLostParts(procedure)
         .and_then([&] { return checkFormulas(procedure); })
         .and_then([&] { return checkPulseFormulas(procedure); })
+        .and_then([&] { return checkSetPointValues(channel, procedure); })
         .and_then([&] { return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal); });
 }
 

@@ -117,6 +117,7 @@ Result<ProcedureFile> procedureFrom(const QString &name, const QByteArray &conte
         file.canLimits.push_back(platform::trim(limit.Mode) == canLimitMode ? limit.Value : QString());
         file.formulas.push_back(formulasOf(row, texts));
         file.lostParts.push_back(lostPartOf(row, texts, reader->IsWB000Format));
+        file.deviceValues.push_back(deviceValuesOf(row, texts));
         file.formulaTargets.push_back(formulaTargetOf(row, texts, int(file.rows.size())));
         file.rows.push_back(row);
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/start/compiler/stepformulas.h"
+#include "engine/start/procedures/stepformulas.h"
 
 #include <functional>
 #include <optional>
@@ -23,6 +23,7 @@ struct ProcedureFile {
     std::vector<QString> canLimits;   // for each row: the signals that limit its waveform, or nothing
     std::vector<std::vector<StepFormula>> formulas; // for each row: those that the PC evaluates
     std::vector<QString> lostParts;                 // for each row: what it has lost of its texts, or nothing
+    std::vector<std::vector<formats::Item>> deviceValues; // for each row: see deviceValuesOf
     std::vector<int> formulaTargets; // for each row: the step that its formula sets, from 1; 0 without one
     std::optional<int> channel;      // whose test it belongs to, with copies of what it calls
 

@@ -18,7 +18,7 @@
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
-#include "engine/start/procedures/unknownsignals.h"
+#include "engine/start/procedures/missingvalues.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/names.h"
@@ -262,7 +262,7 @@ StartResult startSelectedChannels(const StartRequest &request)
     confirmStart(request, test.needsNoOperator);
     if (!isNextInRegime(request)) // whose position is not complete yet
         storeConfirmed(prepared);
-    tellUnknownSignals(test.procedure, test.content, request.CANpos);
+    tellMissingValues(test.procedure, test.content, prepared);
     return result;
 }
 

@@ -22,7 +22,7 @@
 #include "engine/start/files/readback.h"
 #include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
-#include "engine/start/procedures/unknownsignals.h"
+#include "engine/start/procedures/missingvalues.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
@@ -167,7 +167,7 @@ Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartDa
         enterLastCycle(channel, advanced.Cycle, request.TotCycles);
     keepProcedureCopy(channel, procedure);
     base::storePosition(channel);
-    tellUnknownSignals(request.PName, procedure, request.CANpos);
+    tellMissingValues(request.PName, procedure, {channel});
     return {};
 }
 

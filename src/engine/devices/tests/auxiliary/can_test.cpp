@@ -266,7 +266,7 @@ TEST_F(Can, AStartTellsOfEndsWhoseSignalsTheProfileLacks)
     startOn(1, {rest(), wrong, endStep()});
     const auto told = [&] { return tester.user.seen().join(u' '); };
     EXPECT_TRUE(eventually([&] {
-        return told().contains("Step 2 of Road.000: SOH\nStep 2 of Road.000: HEAT");
+        return told().contains("Step 2 of Road.000: CAN_HEAT\nStep 2 of Road.000: SOH");
     })) << told().toStdString();
     EXPECT_FALSE(told().contains("SOC"));
 }

@@ -180,7 +180,7 @@ void LimitWords::set(const formats::SetPointValues &values)
     if (values.I >= 0)
         isPulse ? setCurrent(values.I) : setFunctionCurrent(values.I);
     // On a channel that has none below 0, a formula says -1 to leave the voltage as it is.
-    if (values.V && (*values.V >= 0 || m_parameters.minV < 0))
+    if (values.V && !std::isnan(*values.V) && (*values.V >= 0 || m_parameters.minV < 0))
         setCalibratedVoltage(*values.V);
     if (values.P >= 0)
         store(offsetof(dlAlgParam, PLim), fitted<quint32>(rawPower(values.P)));

@@ -118,9 +118,16 @@ TEST_F(Ends, BySlopeAreAsExactAfterMonths)
     EXPECT_EQ(commands().size(), 1);
 }
 
-TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
+TEST_F(Ends, WaitWhileTheirDeviceTellsNoValue)
 {
     static std::optional<float> signal;
+    settings.SMB4_Boards = positions[0].SMBbrd = 1;
+    neighbours::devices().GetPosStatus = [](int, int) {
+        return neighbours::SMB4Scan{.settings = {.num_fields = 1, .ScanList = {{0x16, 13}}}};
+    };
+    neighbours::batteries().GetSMB4WordVal = [](int, int, int, int) {
+        return signal ? std::optional<quint16>(0) : std::nullopt;
+    };
     neighbours::devices().FindCANDataReq = [](int, const QString &) { return 0; };
     neighbours::devices().GetCANDataReqValue = [](int, int) { return signal; };
     settings.SW_DIG_IN_Boards = 1;
@@ -138,6 +145,7 @@ TEST_F(Ends, WaitForTheFirstValueOfTheirDevice)
                           rest().end("Aux Volt", "<= ", "1/5"),
                           rest().end("I/O : In", " = ", "0XXXXXXX"),
                           rest().end("User Def", "", "CAN_SOC<10"),
+                          rest().end("User Def", "", "SMB0X0D+SMBF0X0D<10"),
                           rest().end("User Def", "", "AUXV2<5"),
                           rest().end("User Def", "", "MAXAUXP1:2<5"),
                           rest().end("User Def", "", "EV_TEMP<5")};
@@ -172,7 +180,8 @@ TEST_F(Ends, AFormulaDoesNotWaitForAValueThatCannotChangeIt)
 {
     neighbours::devices().FindCANDataReq = [](int, const QString &) { return 0; };
     neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional<float>(); };
-    for (const char *formula : {"(CAN_FAULT=1)|(V>4.2)", "(V>4.2)&((CAN_FAULT<>3)|(V>4.2))"}) {
+    for (const char *formula :
+         {"(CAN_FAULT=1)|(V>4.2)", "(V>4.2)&((CAN_FAULT<>3)|(V>4.2))", "IF(V>4.2,1,CAN_FAULT)"}) {
         run({charge("1").end("User Def", "", formula), endStep()});
         setVolts(4.1);
         advance();

@@ -108,6 +108,38 @@ TEST_F(Functions, LeaveTheBoardAloneUntilTheirValuesHaveArrived)
     EXPECT_EQ(problems(), 0u);
 }
 
+// The last set point stays for a moment, as a reading may be missed.
+TEST_F(Functions, StopTheirChannelWhenAValueStaysAway)
+{
+    positions[0].EVchamber = 1;
+    const auto current = [this] { return +onBoard<dlAlgParam>(1024).ILim; };
+    run({function("1|IF(EV_TEMP<45,1,0)")});
+    for (const bool returns : {true, false}) {
+        chambers[1] = {.ActTemp = 25, .ReadTime = 1};
+        evaluate();
+        chambers[1] = {};
+        evaluate();
+        if (returns)
+            continue;
+        EXPECT_EQ(std::pair(current(), problems()), std::pair(13107, quint64(0)));
+        exec::procData(0).valueGap->since -= 15'000;
+        evaluate();
+        EXPECT_EQ(std::pair(countEvents(1, 480), problems()), std::pair(1, quint64(0x400)));
+    }
+}
+
+TEST_F(Functions, TakeNoZeroForWhatTheChannelLacks)
+{
+    base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});
+    for (const auto &[formula, word] :
+         {std::pair("1|5-CAN_X", -1), {"1|1+MAXAUXV1:2", -1}, {"1|IF(SMB_OK_0X14=1,SMBF0X14,0.5)", 6554}}) {
+        run({function(formula)});
+        evaluate();
+        const auto &sent = exec::procData(0).LastdlAlg;
+        EXPECT_EQ(sent ? +sent->ILim : -1, word) << formula;
+    }
+}
+
 TEST_F(Functions, GetNoCurrentUntilTheirCanSignalHasCome)
 {
     static std::optional<float> signal;

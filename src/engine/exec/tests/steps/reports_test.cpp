@@ -153,6 +153,27 @@ TEST_F(Reports, AnAssignmentWaitsForItsValue)
     EXPECT_EQ(std::pair(variable(1), variable(2)), std::pair(7.0f, -2.0f));
 }
 
+// In their order, and with the channel's readings of their time.
+TEST_F(Reports, AssignmentsWaitForTheirValuesAlsoBeyondTheirStep)
+{
+    setAuxInputs({7, 0, 0, 0});
+    base::arrays().auxBuffers[0].BufSize = 0;
+    setVolts(3);
+    run({rest()
+             .report(" SetVar ", "atStart: VAR1=AUXV1")
+             .report(" SetVar ", "atStart: VAR2=AUXV1")
+             .report(" SetVar ", "atEnd: VAR3=AUXV1+V"),
+         rest().report(" SetVar ", "atStart: VAR1=VAR1*2").report(" SetVar ", "atStart: VAR2=1")});
+    advance();
+    setVolts(4);
+    enter(2);
+    advance();
+    EXPECT_EQ(std::tuple(variable(1), variable(2), variable(3)), std::tuple(0, 1, 0));
+    base::arrays().auxBuffers[0].BufSize = 1;
+    advance();
+    EXPECT_EQ(std::tuple(variable(1), variable(2), variable(3)), std::tuple(14, 1, 10));
+}
+
 TEST_F(Reports, AStepThatIsLeftInTroubleRunsNoEndActionsUnlessItCalledAProcedure)
 {
     const Step counting = rest().report(" SetVar ", "atEnd: VAR1=VAR1+1");

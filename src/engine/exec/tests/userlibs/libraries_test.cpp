@@ -118,6 +118,19 @@ TEST_F(Libraries, AreAskedOnceTheAuxiliaryInputsHaveArrived)
     EXPECT_EQ(exec::procData(0).SetPoints.I, 1.5f);
 }
 
+TEST_F(Libraries, OneThatGivesNoNumbersStopsItsChannelAfterAWhile)
+{
+    install("steady", "Steady.dll");
+    startWith({"Steady"});
+    evaluate();
+    positionExts[0].VarF[2] = 1;
+    evaluate();
+    EXPECT_EQ(problems(), 0u);
+    exec::procData(0).valueGap->since -= 15'000;
+    evaluate();
+    EXPECT_EQ(problems(), 0x400u);
+}
+
 TEST_F(Libraries, AStepWithoutItsLibraryIsStopped)
 {
     install("steady", "..\\Outside.dll");

@@ -95,10 +95,13 @@ TEST_F(CallTree, WithAFormulaThatCannotWorkIsNotStarted)
     switchOn();
     const Step limited = charge("1").end("User Def", "", "I<0.05*CRATE");
     put("Called", {limited, endStep()});
+    put("Driven", {Step("Chg Func", "Current ", "1").limit(" Power  ", "1|EV_TEMP"), endStep()});
     for (const auto &[steps, complaint] :
          {std::pair(std::vector{rest(), charge("1").end("User Def", "", "AUXT>45")}, "step 2: An auxiliary"),
           {{Step("Chg Func", "Current ", "1|AUXV")}, "step 1: An auxiliary"},
           {{rest().report(" SetVar ", "atEnd: VAR1=AUXV")}, "step 1: An auxiliary"},
+          {{Step("Chg Func", "Current ", "1|IF(CAN_TMAX>45,0,1)")}, "in Plain.000 need CAN_TMAX"},
+          {{rest(), call("Driven")}, "in Driven.000 need EV_TEMP"},
           {{limited}, "step 1: \"I<0.05*CRATE\" in Plain.000 needs a C-rate"},
           {{rest(), call("Called")}, "step 1: \"I<0.05*CRATE\" in Called.000 needs a C-rate"}}) {
         put("Plain", steps);
@@ -158,6 +161,21 @@ TEST_F(CallTree, WithAPulseThatItsBoardLetsNoFormulaChangeIsNotStarted)
         }
     }
     bench.settings.SystemType = 0;
+}
+
+TEST_F(CallTree, NamesTheValuesThatItsChannelLacks)
+{
+    switchOn();
+    Step onSignal = rest().end("SOC", ">= ", "80");
+    onSignal.Ends[0].aiId = "CAN";
+    put("Called", {onSignal, rest().report(" SetVar ", "atEnd: VAR1=MAXAUXT1:8"), endStep()});
+    put("Plain", {rest().end("Temp_SMB", ">= ", "45").end("User Def", "", "EV_TEMP>45"), call("Called"),
+                  Step("Chg Func", "Current ", "1|IF(SMB_OK_0X14=1,SMBF0X14,0.5)"), endStep()});
+    start({0});
+    EXPECT_EQ(startsHeard(0), 1);
+    for (const char *value : {"Step 1 of Plain.000: Temp_SMB", "Step 1 of Plain.000: EV_TEMP",
+                              "Step 1 of Called.000: SOC", "Step 2 of Called.000: MAXAUXT001:008"})
+        EXPECT_TRUE(isTold(value)) << value;
 }
 
 TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)

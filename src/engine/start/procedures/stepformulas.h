@@ -16,6 +16,9 @@ struct StepFormula {
 
 std::vector<StepFormula> formulasOf(const records::StepParam &step, const formats::StepParamStr &texts);
 
+// What its other ends, and the limits of a waveform, take from the battery and the CAN bus.
+std::vector<formats::Item> deviceValuesOf(const records::StepParam &step, const formats::StepParamStr &texts);
+
 // All of the step's set points in one text: "I=VAR1*2;V=4.2;SETSTEP=3", "EXTERNAL", or nothing for a step
 // without formulas.
 QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts,

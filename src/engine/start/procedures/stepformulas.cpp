@@ -1,5 +1,6 @@
-#include "engine/start/compiler/stepformulas.h"
+#include "engine/start/procedures/stepformulas.h"
 
+#include "engine/start/waveform/livelimits.h"
 #include "formats/expression/firstpass.h"
 #include "formats/expression/statements.h"
 #include "platform/texts/numbers.h"
@@ -82,6 +83,40 @@ std::vector<StepFormula> formulasOf(const records::StepParam &step, const format
             add(StepFormula::ChamberTemperature, texts.Report[row].Value);
     }
     return formulas;
+}
+
+std::vector<formats::Item> deviceValuesOf(const records::StepParam &step, const formats::StepParamStr &texts)
+{
+    using enum formats::ItemKind;
+    constexpr int smbTemperature = 8;
+    std::vector<formats::Item> items;
+    const auto addSignal = [&](const QString &name) {
+        if (!name.isEmpty())
+            items.push_back({.kind = CanSignal, .text = name, .signal = name});
+    };
+    const auto addRegister = [&](const QString &name, int device, int number) {
+        items.push_back({.kind = SmbWord, .text = name, .number = number, .device = device});
+    };
+    for (std::size_t row = 0; row < step.Ends.size() && !isBlank(step.Ends[row].SType); ++row) {
+        const records::EndParam &end = step.Ends[row];
+        const QString fullName = platform::trim(texts.Ends[row].SType);
+        const QString name = fullName.isEmpty() ? platform::trimmedText(end.SType) : fullName;
+        if (isCanEnd(end)) {
+            addSignal(name);
+        } else if (endKindOf(end.SType) == EndKind::SmbTemperature) {
+            addRegister(name, formats::smartBatteryDevice, smbTemperature);
+        } else if (endKindOf(end.SType) == EndKind::SmbValue) {
+            const QString value = platform::trimmedText(end.Value).section(u'/', 0, 0);
+            const int address = platform::roundTo<quint16>(ParseLeadingNumber(value)).value_or(0);
+            addRegister(name + ' ' + value, address >> 8, address & 0xFF);
+        }
+    }
+    const formats::LimitParamStr &limit = texts.Limit.front();
+    for (const QStringView tag : {u"PChg:", u"IChg:", u"VChg:", u"PDis:", u"IDis:", u"VDis:"}) {
+        if (platform::trim(limit.Mode) == canLimitMode)
+            addSignal(platform::trim(ExtractTagValue(tag, limit.Value)));
+    }
+    return items;
 }
 
 QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts,
