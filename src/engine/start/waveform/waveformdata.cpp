@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/frame.h"
 #include "platform/texts/numbers.h"
+#include "records/vocabulary.h"
 
 #include <cmath>
 #include <utility>
@@ -66,8 +67,12 @@ bool MarkStepVisited(int channel, int position)
     RingLevel &level = waveform.ring[position - 1];
     const RingLevel &before = waveform.ring[(position + ringSize - 2) % ringSize];
     const bool isFirstBehindChange = level.noRecord != before.noRecord && !std::exchange(level.visited, true);
-    const bool replacesLast = isFirstBehindChange ? before.noRecord : level.noRecord;
-    return std::exchange(waveform.lastPointMayGo, level.noRecord) && replacesLast;
+    const bool replacesLast =
+        waveform.lastPointMayGo && (isFirstBehindChange ? before.noRecord : level.noRecord);
+    // That of a board's reset is to stay. Where it replaces another one it is written twice.
+    const bool isOfReset = base::shared().status[channel].RF2 == records::StopReason::BoardReset;
+    waveform.lastPointMayGo = level.noRecord && (replacesLast || !isOfReset);
+    return replacesLast;
 }
 
 } // namespace engine::start

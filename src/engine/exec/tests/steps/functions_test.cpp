@@ -495,6 +495,19 @@ TEST_F(Functions, AWaveformReplacesNoPointOfARecordedLevel)
     }
 }
 
+// It tells of the reset, also in a level without records.
+TEST_F(Functions, AWaveformKeepsThePointWithWhichItGoesOnBehindItsBoardsReset)
+{
+    positions[0].Flags = records::waveformRunsFlag;
+    start::waveFormData(0).ring = {};
+    start::waveFormData(0).ring[1].noRecord = true;
+    start::MarkStepVisited(0, 1);
+    status[0].RF2 = records::StopReason::BoardReset;
+    EXPECT_FALSE(start::MarkStepVisited(0, 2));
+    status[0].RF2 = 0;
+    EXPECT_FALSE(start::MarkStepVisited(0, 3));
+}
+
 TEST_F(Functions, ChannelBehindTheLastLevelIsSentOnByAnyRunOfTheProgram)
 {
     run({Step("ZodeZaro", "", "Drive"), rest()});
