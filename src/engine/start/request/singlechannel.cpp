@@ -61,6 +61,7 @@ void takeOverArchivedTest(int channel)
             .map([&](const QString &comment) { SetChannelComment(channel, comment); });
     });
     neighbours::devices().loadRefreshSettings(channel);
+    neighbours::devices().LoadCANProfile(-1, channel, {});
     link::WaitPolling(0.1);
 }
 

@@ -324,6 +324,30 @@ TEST_F(Can, ATestKeepsTheProfileWithWhichItWasStarted)
     }
 }
 
+TEST_F(Can, AnArchivedTestGoesOnByItsOwnProfile)
+{
+    const std::vector<Step> steps{rest().end("StepTime", " = ", "9:0:0", "002"),
+                                  Step("Chg Func", "Current ", "0.1|CAN_SOC+41"), endStep()};
+    switchOn();
+    startOn(1, steps);
+    tester.engine->ResetChan(7);
+    must(platform::removeFile(tester.rootPath + "\\CAN\\Pack.CAN"));
+    base::arrays().canPositions[1] = {};
+
+    records::TStartTestParams params = requestOn(1, steps);
+    platform::setField(params.TName, u"Cell.008");
+    platform::setField(params.CANprof, u"");
+    tester.advancedStart = {.AdvStart = records::wordTrue,
+                            .AdvChannel = 7,
+                            .AppendToArchive = records::wordTrue,
+                            .Step = 1,
+                            .Range = 4,
+                            .StepTypeIndex = 3,
+                            .SelectedRecord = 1};
+    tester.submit(params);
+    EXPECT_TRUE(tester.reaches(7, ChannelState::Active));
+}
+
 TEST_F(Can, ASleepingPackIsNotJudgedByTheOneBefore)
 {
     switchOn();
