@@ -132,10 +132,11 @@ struct TLoadedStep {
     std::vector<TActiveEnd> ActiveEnd;
     std::vector<TActiveRep> ActiveRep;
     formats::SetPointFormula StepFormula;
-    bool hasUnreadableText = false;    // and would run without what it says
-    std::optional<TValueGap> valueGap; // in what its function depends on
-    bool isHeld = false;               // without current, until the function's CAN signals have come
-    bool keepsSetPoints = false;       // its board does, from an earlier run of the program
+    bool hasUnreadableText = false;     // and would run without what it says
+    std::optional<TValueGap> valueGap;  // in what its function depends on
+    bool isHeld = false;                // without current, until the function's CAN signals have come
+    bool keepsSetPoints = false;        // its board does, from an earlier run of the program
+    std::optional<quint64> takenUpAtMs; // from an earlier run of the program, by GetTickCount64ms
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;
 };

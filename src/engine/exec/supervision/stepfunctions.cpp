@@ -94,17 +94,17 @@ QString missingValuesOf(const Pass &pass, ChannelItems &items)
 }
 
 // The last set points stay for a moment, in all steps of a loop together. After a start of the program all
-// devices have yet to be connected.
+// devices have yet to be connected, whatever step the board has come to.
 bool isGapTooLong(THandleProcData &data)
 {
-    constexpr quint64 longestMs = 15'000, longestAfterStartMs = 90'000, longestBreakMs = 60'000;
-    const bool isAfterStart = data.keepsSetPoints && !data.LastdlAlg;
+    constexpr quint64 longestMs = 15'000, connectingMs = 90'000, longestBreakMs = 60'000;
     const quint64 now = base::GetTickCount64ms();
+    const bool mayBeConnecting = data.takenUpAtMs && now - *data.takenUpAtMs < connectingMs;
     if (!data.valueGap || now - data.valueGap->last > longestBreakMs
         || neighbours::batteries().isCheckingFirmware())
         data.valueGap = {.since = now};
     data.valueGap->last = now;
-    return now - data.valueGap->since >= (isAfterStart ? longestAfterStartMs : longestMs);
+    return !mayBeConnecting && now - data.valueGap->since >= longestMs;
 }
 
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)
@@ -123,6 +123,8 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
     }
 }
 
+// Before a first complete set, what is missing would be sent as the step's initial value: the board may hold
+// a later one.
 void followSetPoints(Pass &pass, ChannelItems &items, const formats::SetPointValues &values)
 {
     if (values.isComplete()) {
@@ -131,7 +133,7 @@ void followSetPoints(Pass &pass, ChannelItems &items, const formats::SetPointVal
     } else if (isGapTooLong(pass.data)) {
         reportStepFault(pass, StepEvent::FunctionFailed, missingValuesOf(pass, items));
         stop(pass, ProblemBit::FormulaFailed);
-    } else if (!pass.data.isHeld) {
+    } else if (pass.data.LastdlAlg && !pass.data.isHeld) {
         applySetPoints(pass, values);
     }
 }

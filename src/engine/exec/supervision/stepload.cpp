@@ -221,6 +221,7 @@ void noteTestTakenUp(int channel)
     THandleProcData &data = pass.data;
     data.takenUpFrom = data.LastChanStat = pass.status;
     data.keepsSetPoints = true;
+    data.takenUpAtMs = base::GetTickCount64ms();
     if (pass.position.Stat != ChannelState::Active)
         base::runningStep(channel).run = {};
     if (!isInProcedure(pass))

@@ -128,6 +128,32 @@ TEST_F(Functions, StopTheirChannelWhenAValueStaysAway)
     }
 }
 
+// Their board keeps its set points, and may go on to the next step meanwhile.
+TEST_F(Functions, GoOnWhileTheirDevicesConnectAfterAStartOfTheProgram)
+{
+    base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});
+    positions[0].EVchamber = 1;
+    chambers[1] = {.ActTemp = 50, .ReadTime = 1};
+    const Step limited = function("1|IF(EV_TEMP<45,1,0)").limit("Voltage ", "4");
+    run({limited, limited});
+    evaluate();
+    chambers[1] = {};
+    exec::ClearProcData(0);
+    status[0].step_time = status[0].test_time;
+    exec::noteTestTakenUp(0);
+    advance();
+    evaluate();
+    EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 0) << "It would begin with the step's initial value again.";
+
+    exec::procData(0).valueGap->since -= 20'000;
+    enter(2);
+    evaluate();
+    EXPECT_EQ(problems(), 0u);
+    *exec::procData(0).takenUpAtMs -= 90'000;
+    evaluate();
+    EXPECT_EQ(problems(), 0x400u);
+}
+
 TEST_F(Functions, TakeNoZeroForWhatTheChannelLacks)
 {
     base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});
