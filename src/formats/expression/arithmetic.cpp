@@ -48,6 +48,11 @@ double andOpen(double a, double b)
     return a == 0 || b == 0 ? 0 : std::isunordered(a, b) ? noValue : 1;
 }
 
+double timesOpen(double a, double b)
+{
+    return a == 0 || b == 0 ? 0 : finiteOrNone(a * b);
+}
+
 double choose(double condition, double x, double y)
 {
     if (std::isnan(condition) || std::isunordered(x, y))
@@ -104,6 +109,7 @@ void defineOperators(mu::Parser &parser, bool isOpen)
     if (isOpen) {
         parser.DefineOprt("|", orOpen, mu::prLOR, mu::oaLEFT, true);
         parser.DefineOprt("&", andOpen, mu::prLAND, mu::oaLEFT, true);
+        parser.DefineOprt("*", timesOpen, mu::prMUL_DIV, mu::oaLEFT, true);
     }
     parser.DefineInfixOprt("!", unary([](double x) { return x == 0; }), mu::prCMP - 1);
 }

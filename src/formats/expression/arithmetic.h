@@ -13,7 +13,7 @@ class Arithmetic
 {
 public:
     // What has no value spoils a whole formula, or only what depends on it: "X | 1" is 1 whatever X may be,
-    // and so is "IF(1, 1, X)".
+    // and so are "IF(1, 1, X)" and "1 + 0 * X".
     enum class NoValue { Spoils, IsOpen };
 
     // The names of functions are in capitals.

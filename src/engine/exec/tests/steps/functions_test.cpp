@@ -97,7 +97,7 @@ TEST_F(Functions, AreAsPromptAfterMonths)
 
 TEST_F(Functions, LeaveTheBoardAloneUntilTheirValuesHaveArrived)
 {
-    run({function("1|VAR1+AUXV1*0")});
+    run({function("1|VAR1+AUXV1")});
     setAuxInputs({});
     base::arrays().auxBuffers[0].BufSize = 0;
     evaluate();
@@ -157,8 +157,10 @@ TEST_F(Functions, GoOnWhileTheirDevicesConnectAfterAStartOfTheProgram)
 TEST_F(Functions, TakeNoZeroForWhatTheChannelLacks)
 {
     base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 999});
-    for (const auto &[formula, word] :
-         {std::pair("1|5-CAN_X", -1), {"1|1+MAXAUXV1:2", -1}, {"1|IF(SMB_OK_0X14=1,SMBF0X14,0.5)", 6554}}) {
+    for (const auto &[formula, word] : {std::pair("1|5-CAN_X", -1),
+                                        {"1|1+MAXAUXV1:2", -1},
+                                        {"1|IF(SMB_OK_0X14=1,SMBF0X14,0.5)", 6554},
+                                        {"1|0.5+(SMB_OK_0X14=1)*SMBF0X14", 6554}}) {
         run({function(formula)});
         evaluate();
         const auto &sent = exec::procData(0).LastdlAlg;
