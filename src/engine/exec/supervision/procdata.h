@@ -95,9 +95,9 @@ struct TSetPoints {
     qint32 SMBChgSetFailCount = 0;
 };
 
-// Of GetTickCount64ms.
 struct TValueGap {
-    quint64 since = 0, last = 0;
+    quint64 lastLookMs = 0; // of GetTickCount64ms
+    quint64 lengthMs = 0;
 };
 
 struct TT5CurrentAdjust {

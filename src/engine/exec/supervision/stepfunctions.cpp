@@ -93,18 +93,21 @@ QString missingValuesOf(const Pass &pass, ChannelItems &items)
                              : "No value comes for " + missing.join(", ") + '.';
 }
 
-// The last set points stay for a moment, in all steps of a loop together. After a start of the program all
-// devices have yet to be connected, whatever step the board has come to.
+// The last set points stay for a moment, in all steps of a loop together. What lies between them doesn't
+// count: a healthy device may miss one reply at the end of a step, and one at the begin of the next. After a
+// start of the program all devices have yet to be connected, whatever step the board has come to.
 bool isGapTooLong(THandleProcData &data)
 {
-    constexpr quint64 longestMs = 15'000, connectingMs = 90'000, longestBreakMs = 60'000;
+    constexpr quint64 longestMs = 15'000, connectingMs = 90'000, longestBreakMs = 60'000,
+                      longestBetweenLooksMs = 2000;
     const quint64 now = base::GetTickCount64ms();
     const bool mayBeConnecting = data.takenUpAtMs && now - *data.takenUpAtMs < connectingMs;
-    if (!data.valueGap || now - data.valueGap->last > longestBreakMs
+    if (!data.valueGap || now - data.valueGap->lastLookMs > longestBreakMs
         || neighbours::batteries().isCheckingFirmware())
-        data.valueGap = {.since = now};
-    data.valueGap->last = now;
-    return !mayBeConnecting && now - data.valueGap->since >= longestMs;
+        data.valueGap = {.lastLookMs = now};
+    data.valueGap->lengthMs += std::min(now - data.valueGap->lastLookMs, longestBetweenLooksMs);
+    data.valueGap->lastLookMs = now;
+    return !mayBeConnecting && data.valueGap->lengthMs >= longestMs;
 }
 
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)

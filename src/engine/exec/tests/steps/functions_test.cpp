@@ -122,7 +122,10 @@ TEST_F(Functions, StopTheirChannelWhenAValueStaysAway)
         if (returns)
             continue;
         EXPECT_EQ(std::pair(current(), problems()), std::pair(13107, quint64(0)));
-        exec::procData(0).valueGap->since -= 15'000;
+        exec::procData(0).valueGap->lastLookMs -= 30'000;
+        evaluate();
+        EXPECT_EQ(problems(), 0u) << "Nobody has looked meanwhile.";
+        exec::procData(0).valueGap->lengthMs += 15'000;
         evaluate();
         EXPECT_EQ(std::pair(countEvents(1, 480), problems()), std::pair(1, quint64(0x400)));
     }
@@ -145,7 +148,7 @@ TEST_F(Functions, GoOnWhileTheirDevicesConnectAfterAStartOfTheProgram)
     evaluate();
     EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 0) << "It would begin with the step's initial value again.";
 
-    exec::procData(0).valueGap->since -= 20'000;
+    exec::procData(0).valueGap->lengthMs += 20'000;
     enter(2);
     evaluate();
     EXPECT_EQ(problems(), 0u);

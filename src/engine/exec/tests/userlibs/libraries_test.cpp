@@ -126,7 +126,7 @@ TEST_F(Libraries, OneThatGivesNoNumbersStopsItsChannelAfterAWhile)
     positionExts[0].VarF[2] = 1;
     evaluate();
     EXPECT_EQ(problems(), 0u);
-    exec::procData(0).valueGap->since -= 15'000;
+    exec::procData(0).valueGap->lengthMs += 15'000;
     evaluate();
     EXPECT_EQ(problems(), 0x400u);
 }
