@@ -36,6 +36,8 @@ Result<void> addSystemFiles(std::vector<ArchiveEntry> &entries, const QString &f
 {
     watch.showStatus("Collecting system information");
     for (const QString &name : platform::findFiles(folder, "*")) {
+        if (isUsersFile(name))
+            continue;
         watch.showStatus("Collecting System Files... " + name);
         const QString path = folder + u'\\' + name;
         Result<Content> content = systemFile(path);

@@ -88,4 +88,10 @@ QByteArray withoutSecrets(const QByteArray &content)
     return kept + content.sliced(done);
 }
 
+bool isUsersFile(const QString &name)
+{
+    return name.compare(u"Perm.dat", Qt::CaseInsensitive) == 0
+           || name.compare(u"Perm.tmp", Qt::CaseInsensitive) == 0;
+}
+
 } // namespace problemreport

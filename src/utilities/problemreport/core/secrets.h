@@ -9,4 +9,7 @@ namespace problemreport {
 bool mayHoldSecrets(const QString &path);
 QByteArray withoutSecrets(const QByteArray &content);
 
+// The tester's users with their passwords, or the plain copy that an older version may have left.
+bool isUsersFile(const QString &name);
+
 } // namespace problemreport

@@ -51,7 +51,8 @@ protected:
             "Trevik tester identity\r\n\r\nCustomer: <Volta Lab>\r\n"
             "System Type: Series 4\tJob#: J77\tS/N: <S-9>\r\n"
             "Trevik Software version: 4.1\r\n\r\nSystem Description:\r\n\r\nCh  Imax\r\n1   5 A\r\n");
-        put("active\\Running.001", "not taken");
+        for (const char *name : {"active\\Running.001", "Perm.dat", "PERM.TMP"})
+            put(name, "not taken");
         qputenv("TZ", "Europe/Berlin");
     }
 
