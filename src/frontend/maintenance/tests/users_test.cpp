@@ -29,10 +29,10 @@ QByteArray block(const QByteArray &name, const QByteArray &password, const QByte
     return name + '\0' + password + '\0' + channels + '\0' + flags + "NEXT";
 }
 
-QByteArray scrambled(QByteArray bytes)
+QByteArray scrambled(QByteArray bytes, char constant = 0x5A)
 {
     for (char &byte : bytes)
-        byte ^= 0x5A;
+        byte ^= constant;
     return bytes;
 }
 
@@ -79,6 +79,18 @@ TEST_F(Users, AnOlderFileIsReadAndStoredWithHashes)
     LoadUserData();
     EXPECT_EQ(userData(), stored);
     EXPECT_TRUE(passwords::verify(userData().Users.at(0).Password, "Secret"));
+}
+
+// Laboratories come with a users file of another program, whose constant may be any.
+TEST_F(Users, AFileOfAnotherConstantIsReadToo)
+{
+    for (const int constant : {0x00, 0x33, 0xFF}) {
+        test::putFile(usersFile, scrambled(twoUsers, char(constant)));
+        LoadUserData();
+        EXPECT_TRUE(userData().PasswordProtection);
+        EXPECT_EQ(userData().AutoLogoffSeconds, 30);
+        EXPECT_EQ(userData().Users.size(), 2u) << constant;
+    }
 }
 
 TEST_F(Users, ADamagedFileGivesWhatItHasAndAnUnreadableOneAdmitsNobody)

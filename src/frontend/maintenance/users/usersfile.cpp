@@ -13,7 +13,7 @@
 namespace frontend {
 namespace {
 
-constexpr char scramblingConstant = 0x5A;
+constexpr char ourConstant = 0x5A;
 constexpr int headSize = 3;
 constexpr int storedRights = 64;
 constexpr char endMark[] = "NEXT";
@@ -35,11 +35,19 @@ QString usersFile()
 }
 
 // Also the way back.
-QByteArray scrambled(QByteArray bytes)
+QByteArray scrambled(QByteArray bytes, char constant = ourConstant)
 {
     for (char &byte : bytes)
-        byte ^= scramblingConstant;
+        byte ^= constant;
     return bytes;
+}
+
+// Another program's file has another constant. Its last end mark tells which.
+QByteArray unscrambled(const QByteArray &content)
+{
+    const char constant = content.isEmpty() ? ourConstant : char(content.back() ^ 'T');
+    const QByteArray plain = scrambled(content, constant);
+    return plain.endsWith(endMark) ? plain : scrambled(content);
 }
 
 // Up to the next `end`, which is skipped, or all that is left.
@@ -126,7 +134,7 @@ void LoadUserData()
     if (platform::isMissing(usersFile()))
         return;
     if (const Result<QByteArray> content = platform::readFile(usersFile())) {
-        loaded().data = decode(scrambled(*content));
+        loaded().data = decode(unscrambled(*content));
     } else {
         loaded().fault = content.error()
                          + " Nobody can log in until the users file can be read and the program "
