@@ -104,7 +104,7 @@ int CellLoading::ProcessScan(const QString &text)
         return refuse(QString("The barcode \"%1\" has characters that a tray file can't hold.").arg(barcode));
     m_traySaved = false;
     cell.CellName = barcode;
-    if (const int next = m_places.placeOf(cell.CellNum + 1); next >= 0)
+    if (const int next = m_places.placeOf(cell.CellNum + m_places.combined); next >= 0)
         m_current = next;
     return 1;
 }
@@ -150,6 +150,14 @@ bool CellLoading::readStoredTray(const QString &name)
     const auto file = formats::readTrayLoadFile(fileOf(name));
     if (!file)
         return refuse(file.error());
+    // Older versions gave each channel a barcode, so that most of them belong to other cells.
+    const auto isCell = [&](const formats::TrayLoadFile::Cell &cell) { return m_places.isCell(cell.cell); };
+    if (!std::ranges::all_of(file->cells, isCell))
+        return refuse(
+            QString("In the data of tray \"%1\" each channel has a barcode, but %2 channels make one "
+                    "cell. Scan the tray again, clear its data and scan all cells.")
+                .arg(name)
+                .arg(m_places.combined));
     for (const formats::TrayLoadFile::Cell &cell : file->cells) {
         if (cell.column < 0 || cell.column >= m_places.columns || cell.row < 0 || cell.row >= m_places.rows)
             continue;
@@ -157,7 +165,7 @@ bool CellLoading::readStoredTray(const QString &name)
         if (place.CellNum == cell.cell)
             place.CellName = cell.barcode;
     }
-    if (const int next = m_places.placeOf(m_places.lastLoadedCell() + 1); next >= 0)
+    if (const int next = m_places.placeOf(m_places.nextCell()); next >= 0)
         m_current = next;
     return true;
 }

@@ -41,20 +41,25 @@ TrayPlaces flatPacks()
 
 } // namespace
 
+bool TrayPlaces::isCell(int number) const
+{
+    return (number - 1) % combined == 0;
+}
+
 int TrayPlaces::placeOf(int CellNum) const
 {
     const auto found = std::ranges::find(cells, CellNum, &CellData::CellNum);
     return found == cells.end() ? -1 : int(found - cells.begin());
 }
 
-int TrayPlaces::lastLoadedCell() const
+int TrayPlaces::nextCell() const
 {
-    int last = 0;
+    int next = 1;
     for (const CellData &cell : cells) {
         if (!cell.CellName.isEmpty())
-            last = std::max(last, cell.CellNum);
+            next = std::max(next, cell.CellNum + combined);
     }
-    return last;
+    return next;
 }
 
 Result<TrayPlaces> trayPlaces(const SystemSettings &settings)
@@ -70,8 +75,11 @@ Result<TrayPlaces> trayPlaces(const SystemSettings &settings)
         return failure(QString("The tray layout file %1 is damaged: a row ends without a comma.")
                            .arg(settings.TrayLayoutFN));
     TrayPlaces places = emptyPlaces(layout->columns, layout->rows);
-    for (size_t place = 0; place < std::min(places.cells.size(), layout->cells.size()); ++place)
-        places.cells[place].CellNum = layout->cells[place];
+    places.combined = std::max(layout->combined.value_or(1), 1);
+    for (size_t place = 0; place < std::min(places.cells.size(), layout->cells.size()); ++place) {
+        if (places.isCell(layout->cells[place]))
+            places.cells[place].CellNum = layout->cells[place];
+    }
     return places;
 }
 

@@ -14,11 +14,13 @@ struct CellData {
 // The places of a tray, row by row from the top left corner. Columns and rows count from 0.
 struct TrayPlaces {
     int columns = 0, rows = 0;
+    int combined = 1; // channels of a cell, which has the number of its first one
     std::vector<CellData> cells;
 
     CellData &at(int column, int row) { return cells.at(size_t(row * columns + column)); }
+    bool isCell(int number) const;
     int placeOf(int CellNum) const; // -1 without such a cell
-    int lastLoadedCell() const;     // the highest number with a barcode; 0 for an empty tray
+    int nextCell() const;           // the number behind all that have a barcode
 };
 
 Result<TrayPlaces> trayPlaces(const SystemSettings &settings);

@@ -185,3 +185,31 @@ TEST_F(TrayUnderTheScanner, FollowsAnImportedLayout)
     EXPECT_TRUE(test::contentOf(QString(trays) + "T1.TRAY")
                     .contains("Tray type\t2\r\nTray file name\tC:\\Own.QTD\r\n"));
 }
+
+// With two channels each the cells sit on 1, 3, 5 and 7.
+TEST_F(TrayUnderTheScanner, GivesEachCellOfCombinedChannelsOneBarcode)
+{
+    const QByteArray single = "Trevik Formation Tray Definition File.\r\nVersion\t1\r\n\r\nColumns\t4\r\n"
+                              "Rows\t2\r\nCombined\t1\r\n\r\nLayout\r\n1,2,3,4,\r\n5,6,7,8,\r\n";
+    const SystemSettings settings{.TrayLayout = ImportedTrayLayout,
+                                  .TrayLayoutFN = test::putFile("C:\\Pairs.QTD", single)};
+    CellLoading older = begin(settings);
+    scan(older, {"OLD.TRAY", "A", "B"});
+    ASSERT_TRUE(older.SaveTray());
+
+    test::putFile(settings.TrayLayoutFN, QByteArray(single).replace("Combined\t1", "Combined\t2"));
+    CellLoading loading = begin(settings);
+    scan(loading, {"T1.TRAY", "A", "B"});
+    ASSERT_TRUE(loading.SaveTray());
+    person.willAnswer(Button::No); // it goes on where its loading stopped
+    scan(loading, {"T1.TRAY", "C", "D"});
+    ASSERT_TRUE(loading.SaveTray());
+    const auto scanned =
+        test::must(formation::loadScannedTray({.BarcodeType = 1, .BarcodePath = "C:\\Share"}, {},
+                                              {.TrayPosNo = 1, .StartChannel = 1, .Channels = 8}, "T1.TRAY"));
+    EXPECT_EQ(scanned.cellBarcodes, QStringList({"A", "", "B", "", "C", "", "D", ""}));
+
+    person.willAnswer(Button::No);
+    EXPECT_EQ(loading.ProcessScan("OLD.TRAY"), 0);
+    EXPECT_TRUE(person.seen().last().endsWith("clear its data and scan all cells."));
+}
