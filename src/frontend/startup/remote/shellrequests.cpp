@@ -38,6 +38,34 @@ bool holdsNoTest(int channel)
     return isAvailable(channel) || stateOf(channel) == ChannelState::RemoteMaintenance;
 }
 
+void serveRecord(int channel, auto serve)
+{
+    ShellRemoteRequest read{};
+    memshare::GetRemoteInfo(&shellMemHandle(), channel + 1, &read);
+    ShellRemoteRequest served = read;
+    serve(served);
+    memshare::AnswerRemoteInfo(&shellMemHandle(), channel + 1, &read, &served);
+}
+
+void serveStops()
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        serveRecord(channel, [channel](ShellRemoteRequest &record) {
+            if (record.Request != RemoteRequest::Stop)
+                return;
+            suspendRemotely(channel);
+            record.Request = {};
+        });
+    }
+}
+
+// A board takes its time for it, and a cell that must stand can't wait until a whole tray is cleared.
+void resetBehindStops(int channel)
+{
+    serveStops();
+    dll::ResetChan(channel);
+}
+
 Outcome reset(int channel, ShellRemoteRequest &record)
 {
     const std::optional<QString> first = textOf(record.Text1), second = textOf(record.Text2);
@@ -48,7 +76,7 @@ Outcome reset(int channel, ShellRemoteRequest &record)
     if (*first == resetMarker && *second == resetMarker && !holdsNoTest(channel))
         record.Refused = 1;
     else
-        dll::ResetChan(channel);
+        resetBehindStops(channel);
     return Outcome::Done;
 }
 
@@ -67,7 +95,7 @@ std::optional<Outcome> serveRequest(int channel, ShellRemoteRequest &record)
     case RemoteRequest::Clear:
         if (!holdsNoTest(channel))
             return Outcome::NotNow;
-        dll::ResetChan(channel);
+        resetBehindStops(channel);
         return Outcome::Done;
     default:
         return std::nullopt;
@@ -138,12 +166,10 @@ void enter(std::optional<Outcome> outcome, auto &field, qint32 &refused)
 void HandleRemoteCommands()
 {
     for (int channel = 0; channel < channelCount(); ++channel) {
-        ShellRemoteRequest read{};
-        memshare::GetRemoteInfo(&shellMemHandle(), channel + 1, &read);
-        ShellRemoteRequest served = read;
-        enter(serveRequest(channel, served), served.Request, served.Refused);
-        enter(serveCommand(channel, served), served.Command, served.Refused);
-        memshare::AnswerRemoteInfo(&shellMemHandle(), channel + 1, &read, &served);
+        serveRecord(channel, [channel](ShellRemoteRequest &record) {
+            enter(serveRequest(channel, record), record.Request, record.Refused);
+            enter(serveCommand(channel, record), record.Command, record.Refused);
+        });
         pollMeanwhile();
     }
 }

@@ -143,6 +143,27 @@ TEST(ShellLink, RefusedAndMalformedRequestsDontKeepLaterChannelsWaiting)
     EXPECT_EQ(wire.sent[0].sliced(14, 4).toHex(' '), "2f 13 09 d7"); // 4.2 of 5 V
 }
 
+TEST(ShellLink, AStopWaitsForNoOtherChannelsReset)
+{
+    Laboratory lab;
+    lab.bind();
+    Partner shell;
+    QString done;
+    const test::StandIn stop(dll::ChStopDLL,
+                             [&](int channel, int, int) { done += QString("stop %1 ").arg(channel + 1); });
+    const test::StandIn reset(dll::ResetChan, [&](int channel) {
+        done += QString("reset %1 ").arg(channel + 1);
+        if (channel + 1 == 5)
+            shell.ask(2, RemoteRequest::Stop); // which the pass is behind
+    });
+    for (const int number : {5, 6, 7})
+        shell.ask(number, RemoteRequest::Reset);
+    shell.ask(8, RemoteRequest::Stop);
+    serveShellFlags({});
+    serveShellFlags({});
+    EXPECT_EQ(done, "stop 8 reset 5 stop 2 reset 6 reset 7 ");
+}
+
 TEST(ShellLink, MaintenanceOutputsAreScaledByRangeAndDirection)
 {
     Laboratory lab;
