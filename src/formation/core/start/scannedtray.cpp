@@ -110,13 +110,10 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
             return failure(checked.error());
         regime = *std::move(checked);
     }
-    if (regime.nextProcedure.isEmpty()) {
-        const QString first = file.regimeProcedures.value(0);
-        const bool exists = platform::isPlainFileName(first)
-                            && platform::fileExists(settings.procedureFolder() + u'\\' + first);
-        regime = {
-            .RegimeName = file.regimeName, .RegimeStep = 0, .nextProcedure = exists ? first : QString()};
-    }
+    if (regime.nextProcedure.isEmpty())
+        regime = {.RegimeName = file.regimeName,
+                  .RegimeStep = 0,
+                  .nextProcedure = file.regimeProcedures.value(0)};
     if (!regime.RegimeName.isEmpty() && !regime.nextProcedure.isEmpty()) {
         tray.RegimeName = regime.RegimeName;
         tray.RegimeStep = regime.RegimeStep;

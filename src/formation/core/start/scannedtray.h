@@ -12,7 +12,7 @@ struct ScannedTray {
     QString loadDateTime;
     QString RegimeName;
     int RegimeStep = -1; // -1 without a regime
-    QString procedure;   // of that step
+    QString procedure;   // of that step, whether this tester has it or not
 };
 
 // With regimes, a tray goes on behind its last result, and is refused while it runs or has nothing left to

@@ -12,6 +12,16 @@
 namespace formation {
 namespace {
 
+std::optional<QString> checkProcedure(const TShellSettings &settings, const QString &name)
+{
+    const QString invalid = "Invalid test procedure.";
+    if (!platform::isPlainFileName(name))
+        return invalid;
+    if (!platform::fileExists(settings.procedureFolder() + u'\\' + name))
+        return invalid + QString(" %1 is not on this tester, or was last saved with errors.").arg(name);
+    return std::nullopt;
+}
+
 // Lines with a server behind their barcodes want these, and an operator by number.
 std::optional<QString> checkLineFields(const StartInfo &info)
 {
@@ -52,9 +62,8 @@ std::optional<double> numberIn(QString text)
 std::optional<StartRefusal> checkStart(const TShellSettings &settings, const StartRequest &request)
 {
     constexpr int longestName = 25;
-    if (!platform::isPlainFileName(request.procedure)
-        || !platform::fileExists(settings.procedureFolder() + u'\\' + request.procedure))
-        return StartRefusal{"Invalid test procedure.", StartField::Procedure};
+    if (const auto refusal = checkProcedure(settings, request.procedure))
+        return StartRefusal{*refusal, StartField::Procedure};
     if (settings.ForceOper && platform::trim(request.info.operatorName).isEmpty())
         return StartRefusal{"You must enter an Operator Name.", StartField::Procedure};
     if (const auto refusal = checkStoredName(request.fileName))

@@ -151,6 +151,14 @@ TEST_F(Regime, GoesOnBehindTheLastResult)
     EXPECT_EQ(test::must(scan()).procedure, "Form.000");
 }
 
+TEST_F(Regime, RefusesATrayWhoseFirstProcedureIsMissing)
+{
+    test::must(platform::removeFile(settings.procedureFolder() + "\\Form.000"));
+    const QString procedure = test::must(scan()).procedure;
+    EXPECT_THAT(checkStart(settings, {.procedure = procedure, .fileName = "x"})->text.toStdString(),
+                HasSubstr("Form.000 is not on this tester"));
+}
+
 TEST_F(Regime, RefusesATrayThatRuns)
 {
     state.trays[0].run = {.TestName = "A", .TrayBarcode = "T17.TRAY"};

@@ -61,11 +61,9 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     setEscapeButton(cancel);
     m_checks.exempt(cancel);
 
-    const TShellSettings &settings = shell.settings();
-    if (settings.SafetySettings.UseDefProc)
-        ProcEdit->setText(settings.CurrentProc);
-    if (settings.SafetySettings.UseDefStartInfo)
-        showInfo(settings.CurrentStartInfo);
+    showDefaultProcedure();
+    if (shell.settings().SafetySettings.UseDefStartInfo)
+        showInfo(shell.settings().CurrentStartInfo);
     FileNameEdit->setFocus();
 
     constexpr quint32 forgetMs = 1000;
@@ -228,6 +226,12 @@ bool TStartForm::checkInput()
     const char *fields[] = {"ProcButton", "FileNameEdit", "CancelBtn"};
     findChild<QWidget *>(fields[int(refusal->field)])->setFocus();
     return false;
+}
+
+void TStartForm::showDefaultProcedure()
+{
+    const TShellSettings &settings = m_shell.settings();
+    ProcEdit->setText(settings.SafetySettings.UseDefProc ? settings.CurrentProc : QString());
 }
 
 void TStartForm::chooseProcedure()

@@ -35,6 +35,7 @@ private:
     void showInfo(const StartInfo &info);
     bool checkInput();
 
+    void showDefaultProcedure();
     void chooseProcedure();
     void autoName();
     void showTray(const QString &barcode);

@@ -76,8 +76,9 @@ void TStartForm::processBarcode(const QString &scanned)
     if (const auto name = before(code, command))
         return takeCommand(*name);
     if (before(code, procedure)) {
-        if (platform::isPlainFileName(code)
-            && platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + code))
+        // A typed weight looks like one too. One that is missing keeps the tray from a start with another.
+        const bool isNumber = widgets::typedNumber(code).has_value();
+        if (!isNumber || platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + code))
             ProcEdit->setText(code);
         return;
     }
@@ -115,6 +116,8 @@ void TStartForm::takeCarrier(const QString &name)
 
 void TStartForm::forgetTray()
 {
+    if (!m_tray.procedure.isEmpty() && ProcEdit->text() == m_tray.procedure)
+        showDefaultProcedure();
     m_tray = {};
     TrayScanned = false;
     for (QLineEdit *field : {TrayBarcodeEdit, TrayLoadEdit}) {

@@ -103,6 +103,41 @@ TEST_F(MainStatus, StartsAScannedTray)
     EXPECT_TRUE(test::eventually([] { return platform::fileExists("C:\\Codes\\Trays\\T17.0.TRAY_BC"); }));
 }
 
+TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    lab.settings.CurrentProc = "Form.000";
+    test::putFile("C:\\Codes\\Trays\\T17.TRAY",
+                  "Tray load DateTime\tMonday\r\nRegime file name\tOne.QRF\r\nRegimeProc\tFirst.000\r\n");
+    test::putFile("C:\\Codes\\Trays\\T18.TRAY", "Tray load DateTime\tMonday\r\n");
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    bool isAsked = false;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        isAsked = true;
+        typeOnceItListens(dialog, "CommentEdit", "x");
+        const auto &procedure = test::child<QLineEdit>(dialog, "ProcEdit");
+        test::processEventsFor(std::chrono::milliseconds(1100)); // it forgets that key
+        struct Case {
+            const char *code, *procedure;
+        };
+        // This tester has none of the scanned ones.
+        for (const Case &c : {Case{"T17.TRAY\r", "First.000"}, Case{"T18.TRAY\r", "Form.000"},
+                              Case{"Second.000\r", "Second.000"}}) {
+            test::scan(dialog, c.code);
+            EXPECT_TRUE(test::eventually([&] { return procedure.text() == QLatin1StringView(c.procedure); }))
+                << c.code << procedure.text().toStdString();
+        }
+        test::scan(dialog, "5.000\r"); // it may be a typed weight
+        test::processEventsFor(std::chrono::milliseconds(300));
+        EXPECT_EQ(procedure.text(), "Second.000");
+        test::click(dialog, "CancelBtn");
+    });
+    test::click(*window, "StartBtn");
+    EXPECT_TRUE(test::eventually([&] { return isAsked; }));
+}
+
 TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
 {
     open();
