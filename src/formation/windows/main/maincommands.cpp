@@ -130,12 +130,9 @@ void TMainForm::sendDigitalOutput()
 void TMainForm::processBarcode(const QString &code)
 {
     TInfoForm::showBarcode(this, code);
-    const auto before = [&](const QString &ending) {
-        const qsizetype at = code.indexOf(ending);
-        return at >= 0 && at + ending.size() == code.size() ? code.first(at) : QString();
-    };
-    if (const auto number = platform::parseInt(before(".TrayLoc")))
-        return selectAndStart(*number);
+    constexpr QLatin1StringView location(".TrayLoc");
+    if (code.endsWith(location))
+        return selectAndStart(platform::parseInt(code.chopped(location.size())));
     const Tray *tray = currentTray();
     const Target target = Target::of(m_grid->currentPlace());
     if (!tray)
@@ -148,13 +145,13 @@ void TMainForm::processBarcode(const QString &code)
         m_shell.system().StopFormation(target);
 }
 
-void TMainForm::selectAndStart(int TrayPosNo)
+void TMainForm::selectAndStart(std::optional<int> TrayPosNo)
 {
     const SystemState &state = m_shell.state();
     const auto found =
         std::ranges::find(state.trays, TrayPosNo, [](const Tray &tray) { return tray.place.TrayPosNo; });
     if (found == state.trays.end())
-        return;
+        return m_grid->selectNone(); // or the next command would be for another tray than the one that is meant
     m_grid->setCurrentPlace(state.places[size_t(found - state.trays.begin())]);
     if (found->isReady())
         m_starter.start(m_grid->currentPlace());

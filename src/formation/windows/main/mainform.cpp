@@ -46,8 +46,10 @@ TMainForm::TMainForm(Shell &shell)
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
     connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);
     connect(&shell, &Shell::updated, this, &TMainForm::refresh);
-    connect(&shell, &Shell::contactsMove, this,
-            [this](TrayPlace, int seconds) { m_startWait.wait(seconds); });
+    connect(&shell, &Shell::contactsMove, this, [this](TrayPlace, int seconds) {
+        if (!m_closing)
+            m_startWait.wait(seconds);
+    });
     connect(&shell, &Shell::logged, this, &TMainForm::showLastEvent);
     if (auto alarms = platform::BroadcastListener::listen(
             memshare::alarmMessage, [this](qint64 source, qint64 code) { takeAlarm(source, code); }))
@@ -212,6 +214,8 @@ void TMainForm::closeEvent(QCloseEvent *event)
     m_shell.AddToLog("Operator shut down of zevozidar odeve.");
     m_shell.system().SuspendFormation(Target::system());
     m_closing.emplace(longestWait * 1000);
+    m_startWait.hide();
+    m_startWait.setModal(true);
     m_startWait.wait(longestWait);
 }
 

@@ -63,7 +63,7 @@ private:
     void sendDigitalOutput();
 
     void processBarcode(const QString &code);
-    void selectAndStart(int TrayPosNo);
+    void selectAndStart(std::optional<int> TrayPosNo);
 
     Shell &m_shell;
     TrayGrid *m_grid;

@@ -103,4 +103,10 @@ void TrayGrid::setCurrentPlace(TrayPlace place)
     setCurrentCell(place.row - 1, place.column - 1);
 }
 
+void TrayGrid::selectNone()
+{
+    setCurrentIndex({});
+    clearSelection();
+}
+
 } // namespace formation

@@ -25,6 +25,7 @@ public:
     // Of the location with the focus, whether it is in use or not.
     TrayPlace currentPlace() const;
     void setCurrentPlace(TrayPlace place);
+    void selectNone();
 
 private:
     const SystemState &m_state;

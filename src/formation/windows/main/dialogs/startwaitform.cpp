@@ -7,8 +7,9 @@ namespace formation {
 TStartWaitForm::TStartWaitForm(QWidget *parent)
     : Dialog("StartWaitForm", "Please wait", parent), ProgressBar(add(new QProgressBar))
 {
-    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
-    setModal(true);
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setWindowFlags(Qt::Tool | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint
+                   | Qt::WindowDoesNotAcceptFocus);
     ProgressBar->setObjectName("ProgressBar");
     ProgressBar->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
     WaitTimer.callOnTimeout(this, [this] { showProgress(); });

@@ -9,7 +9,7 @@ class QProgressBar;
 
 namespace formation {
 
-// The operator waits while the contacts of a tray move; the supervision doesn't.
+// Shows how long the contacts of a tray still move. Commands for other trays, and scanned codes, go on.
 class TStartWaitForm : public widgets::Dialog
 {
     Q_OBJECT

@@ -169,6 +169,27 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
+TEST_F(MainStatus, TakesAScannedCommandForNoOtherTrayThanTheOneScanned)
+{
+    open();
+    tester.publishAll(1, 16, ChannelState::Suspended);
+    ASSERT_TRUE(becomes(1, TrayStatus::Suspended) && becomes(2, TrayStatus::Suspended));
+    Q_EMIT shell->contactsMove({1, 1}, 20);
+    ASSERT_TRUE(test::openWindow("StartWaitForm"));
+    EXPECT_FALSE(QApplication::activeModalWidget()); // it would keep the next codes from the main window
+    test::scan(*window, "1.TrayLoc\r");
+    test::scan(*window, "7.TrayLoc\r"); // of another tester
+    test::processEventsFor(std::chrono::milliseconds(300));
+    auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    grid.clearFocus();
+    grid.setFocus(); // as when another window was in front
+    test::scan(*window, "Stop.CMD\r");
+    test::scan(*window, "2.TrayLoc\r");
+    test::scan(*window, "Stop.CMD\r");
+    EXPECT_TRUE(becomes(2, TrayStatus::Stopping));
+    EXPECT_EQ(tray(1).GenStatus, TrayStatus::Suspended);
+}
+
 TEST_F(MainStatus, StartsWithItsOwnProceduresWhenTheMasterFolderHangs)
 {
     lab.settings.ProcMasterFolder = "C:\\Master";
