@@ -30,7 +30,7 @@ enum class StartResult { Started = 0, FormationFileExists = 1, DataFileExists = 
 
 struct StartOutcome {
     StartResult result = StartResult::Started;
-    QString problem; // why it failed
+    QString problem; // why it failed, or what the cells of a started tray will lack
 };
 
 // The running formation system. The windows call it from the UI thread, and no call waits: commands go to the

@@ -41,7 +41,7 @@ QString addGrading(formats::FormationFile &file, const QString &profileFolder)
             name.truncate(extension + qsizetype(std::strlen(gradeExtension)));
         const QString path = profileFolder + u'\\' + name;
         if (!platform::isPlainFileName(name) || !platform::fileExists(path))
-            return {};
+            return QString("The cells get no grade: %1 does not exist.").arg(path);
         file.header.GradeStep = records::u16(row - 1);
         file.GradeName = name;
         const Result<formats::GradeProfile> profile = formats::readGradeProfile(path);

@@ -49,13 +49,15 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
                 toStart.push_back({channel, start.cellBarcodes.value(channel - tray.StartChannel)});
             composed->file.cellStatus = cells;
             outcome = storeNewTray(settings, composed->file, start.run.TestName, toStart);
+            if (outcome.result == StartResult::Started)
+                outcome.problem = composed->warning;
         }
         m_ports.toSupervision([=, this] {
             if (outcome.result == StartResult::Started) {
                 TrayRun run = start.run;
                 run.ProcSteps = composed->file.stepCount();
-                if (!composed->warning.isEmpty())
-                    m_ports.log(composed->warning);
+                if (!outcome.problem.isEmpty())
+                    m_ports.log(outcome.problem);
                 started(place, std::move(run), toStart);
             } else if (const auto refused = indexOf(place)) {
                 m_work[*refused] = {};

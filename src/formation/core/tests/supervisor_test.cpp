@@ -201,6 +201,18 @@ TEST_F(Supervision, StartsATrayAndHandsItOver)
     EXPECT_EQ(start({1, 1}, "..\\CELLS2").problem, "Incorrect data file name format.");
 }
 
+TEST_F(Supervision, SaysWhyTheCellsOfAStartedTrayGetNoGrade)
+{
+    open();
+    StartOutcome outcome = start();
+    EXPECT_EQ(outcome.result, StartResult::Started);
+    EXPECT_THAT(outcome.problem.toStdString(), testing::HasSubstr("CELLS.QGF does not exist"));
+    test::putFile(lab.settings.gradeProfileFolder() + "\\CELLS.QGF", "no profile");
+    outcome = start({2, 1});
+    EXPECT_EQ(outcome.result, StartResult::Started);
+    EXPECT_THAT(outcome.problem.toStdString(), testing::HasSubstr("The cells get no grade"));
+}
+
 // It would get the grade of a good one.
 TEST_F(Supervision, KeepsTheFaultOfACellThatWasStopped)
 {
@@ -252,6 +264,7 @@ TEST_F(Supervision, NamesTheCellsThatTheTesterRefused)
 {
     open();
     start();
+    logged.clear();
     for (int channel = 1; channel <= 8; ++channel)
         test::must(platform::removeFile(command(channel)));
     test::putFile(lab.settings.remoteFolder() + "\\RemError.0002", "Channel 2 is not available\r\n");

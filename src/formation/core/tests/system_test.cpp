@@ -152,6 +152,7 @@ TEST_F(RunningSystem, StartsWhatAnEndedShellHasLeftUnstarted)
     open();
     start();
     system.reset();
+    logged.clear();
     const auto commands = [&] {
         return platform::findFiles(lab.settings.remoteFolder(), "RemStart.*").size();
     };

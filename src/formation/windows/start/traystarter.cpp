@@ -90,6 +90,8 @@ void TrayStarter::run(TrayPlace place, const TrayStart &start, const QString &tr
         case StartResult::Started:
             if (const auto stored = storeTrayStart(m_shell.settings(), run, number, trayLoadTime); !stored)
                 platform::warn(stored.error());
+            if (!outcome.problem.isEmpty())
+                platform::warn(outcome.problem);
             break;
         case StartResult::FormationFileExists:
         case StartResult::DataFileExists:
