@@ -106,12 +106,14 @@ QString spelledFolder(const QString &root, const QStringList &names)
     if (exists(named))
         return named;
     FolderSpellings &known = folderSpellings();
+    QString found;
     {
         const std::lock_guard lock(known.mutex);
-        if (const QString found = known.found.value(named); !found.isEmpty() && exists(found))
-            return found;
+        found = known.found.value(named);
     }
-    QString found = root;
+    if (!found.isEmpty() && exists(found)) // unlocked, since a network folder may not answer
+        return found;
+    found = root;
     for (const QString &name : names)
         found += u'/' + spellingIn(found, name);
     const std::lock_guard lock(known.mutex);

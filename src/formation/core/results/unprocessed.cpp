@@ -8,12 +8,8 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/programs.h"
 
-#include <thread>
-
 namespace formation {
 namespace {
-
-using namespace std::chrono_literals;
 
 constexpr double secondsPerDay = 86400;
 constexpr double settlingSeconds = 30; // a file may still be on its way into the folder
@@ -54,15 +50,9 @@ QString pushFiles(const QString &from, const QStringList &names, const QString &
 
 } // namespace
 
-UnprocessedTrays::UnprocessedTrays(TShellSettings settings, std::function<void(const QString &)> log)
-    : m_settings(std::move(settings)), m_log(std::move(log))
+UnprocessedTrays::UnprocessedTrays(TShellSettings settings, const std::function<void(const QString &)> &log)
+    : m_settings(std::move(settings)), m_log(log), m_pushes(log)
 {}
-
-UnprocessedTrays::~UnprocessedTrays()
-{
-    if (m_pushed.valid())
-        m_pushed.wait_for(2s);
-}
 
 void UnprocessedTrays::process(platform::DateTime now)
 {
@@ -134,13 +124,8 @@ Result<void> UnprocessedTrays::storeResults(formats::FormationFile &tray, const 
 
 void UnprocessedTrays::push()
 {
-    if (m_pushed.valid()) {
-        if (m_pushed.wait_for(0s) != std::future_status::ready)
-            return;
-        const QString problem = m_pushed.get();
-        if (std::exchange(m_pushProblem, problem) != problem && !problem.isEmpty())
-            m_log(problem);
-    }
+    if (m_pushes.isBusy())
+        return;
     const QString folder = unprocessedFormationFolder(m_settings.SystemPath);
     QStringList waiting = platform::findFiles(folder, u'*' + trayPart + u'*' + xmlExtension);
     waiting.removeIf([&](const QString &name) {
@@ -148,10 +133,7 @@ void UnprocessedTrays::push()
     });
     if (waiting.isEmpty() || m_settings.XMLPushPath.isEmpty())
         return;
-    std::packaged_task<QString()> task(
-        [folder, waiting, to = m_settings.XMLPushPath] { return pushFiles(folder, waiting, to); });
-    m_pushed = task.get_future();
-    std::thread(std::move(task)).detach();
+    m_pushes.start([folder, waiting, to = m_settings.XMLPushPath] { return pushFiles(folder, waiting, to); });
 }
 
 void UnprocessedTrays::logOnce(const QString &problem)

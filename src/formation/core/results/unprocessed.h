@@ -1,11 +1,11 @@
 #pragma once
 
 #include "formation/core/settings.h"
+#include "formation/core/threads/networkwork.h"
 #include "formats/formation/formationfile.h"
 #include "platform/time/datetime.h"
 
 #include <atomic>
-#include <future>
 #include <set>
 
 namespace formation {
@@ -16,9 +16,7 @@ namespace formation {
 class UnprocessedTrays
 {
 public:
-    UnprocessedTrays(TShellSettings settings, std::function<void(const QString &)> log);
-    ~UnprocessedTrays();
-    Q_DISABLE_COPY_MOVE(UnprocessedTrays)
+    UnprocessedTrays(TShellSettings settings, const std::function<void(const QString &)> &log);
 
     void setSettings(const TShellSettings &settings) { m_settings = settings; }
     // One look at the folder. Tells the program that makes sheets of tray files, where there is one.
@@ -37,9 +35,8 @@ private:
     TShellSettings m_settings;
     const std::function<void(const QString &)> m_log;
     std::set<QString> m_logged;
-    QString m_pushProblem; // of the last push; one that comes back is logged again
     std::atomic<bool> m_isStopping = false;
-    std::future<QString> m_pushed; // what went wrong; nothing is valid before the first push
+    NetworkWork m_pushes;
 };
 
 } // namespace formation

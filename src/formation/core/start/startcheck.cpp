@@ -1,6 +1,7 @@
 #include "formation/core/start/startcheck.h"
 
 #include "formation/core/start/scannedtray.h"
+#include "formation/core/threads/networkwork.h"
 #include "formats/formation/formationfile.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -11,6 +12,8 @@
 
 namespace formation {
 namespace {
+
+constexpr std::chrono::seconds patience(2); // with a server, while nobody can suspend a tray in the shell
 
 std::optional<QString> checkProcedure(const TShellSettings &settings, const QString &name)
 {
@@ -52,6 +55,13 @@ std::optional<QString> checkStoredName(const QString &name)
     return std::nullopt;
 }
 
+// Where the server doesn't answer the tray may start: no result ever takes the place of another tray's.
+bool holdsResult(const QString &folder, const QString &name)
+{
+    const auto isThere = [path = folder + u'\\' + name] { return platform::fileExists(path); };
+    return !folder.isEmpty() && answerWithin(patience, isThere).value_or(false);
+}
+
 std::optional<double> numberIn(QString text)
 {
     return platform::parseFloat(text.replace(u',', u'.'));
@@ -71,7 +81,7 @@ std::optional<StartRefusal> checkStart(const TShellSettings &settings, const Sta
     if (!platform::isPlainFileName(request.fileName) || request.fileName.size() > longestName)
         return StartRefusal{"Incorrect data file name format.", StartField::FileName};
     const QString result = formats::formationFileName(request.fileName, request.TrayPosNo) + ".XML";
-    if (!settings.XMLPushPath.isEmpty() && platform::fileExists(settings.XMLPushPath + u'\\' + result))
+    if (holdsResult(settings.XMLPushPath, result))
         return StartRefusal{
             QString("%1 already holds a result named \"%2\", maybe of another tester. Choose another name.")
                 .arg(settings.XMLPushPath, result),
@@ -81,10 +91,24 @@ std::optional<StartRefusal> checkStart(const TShellSettings &settings, const Sta
             return StartRefusal{*refusal, StartField::Procedure};
     }
     if (settings.BarcodeType >= 3) {
-        if (const auto prepared = prepareTrayFolder(settings); !prepared)
-            return StartRefusal{prepared.error(), StartField::Cancel};
+        const auto prepared = answerWithin(patience, [settings] { return prepareTrayFolder(settings); });
+        if (prepared && !*prepared)
+            return StartRefusal{prepared->error(), StartField::Cancel};
     }
     return std::nullopt;
+}
+
+Result<void> askTrayServers(const TShellSettings &settings)
+{
+    QStringList folders{settings.BarcodePath};
+    if (settings.BarcodeType == 4)
+        folders << settings.XMLPushPath; // of the last result
+    for (const QString &folder : folders) {
+        if (!answerWithin(patience, [=] { return platform::folderExists(folder); }))
+            return failure(
+                QString("The server of %1 doesn't answer. Scan the tray again later.").arg(folder));
+    }
+    return {};
 }
 
 QString automaticName(platform::DateTime now)

@@ -20,6 +20,9 @@ struct StartRefusal {
 };
 std::optional<StartRefusal> checkStart(const TShellSettings &settings, const StartRequest &request);
 
+// Before files are read that a server has of a tray: from one that hangs nobody would come back.
+Result<void> askTrayServers(const TShellSettings &settings);
+
 QString automaticName(platform::DateTime now); // "4638-39-7412"
 
 // Whether the archive has room for another tray's files; `warning` is for the operator either way.

@@ -3,6 +3,18 @@
 #include "formation/core/tests/laboratory.h"
 #include "formats/formation/trayload.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+
+// While it is away, whoever asks the server of the push folder waits.
+static std::atomic<bool> isPushServerAway = false;
+extern "C" int stat(const char *path, struct stat *status) noexcept
+{
+    if (std::strstr(path, "/Push"))
+        isPushServerAway.wait(true);
+    return fstatat(AT_FDCWD, path, status, 0);
+}
+
 namespace formation {
 namespace {
 
@@ -52,6 +64,19 @@ TEST_F(Start, ChecksWhatTheOperatorGave)
     EXPECT_THAT(checkStart(settings, request)->text.toStdString(), HasSubstr("Choose another name"));
     request.TrayPosNo = 2;
     EXPECT_FALSE(checkStart(settings, request));
+}
+
+TEST_F(Start, WaitsForNoServerThatHangs)
+{
+    settings.XMLPushPath = "C:\\Push";
+    test::must(platform::makeFolders("C:\\Push"));
+    isPushServerAway = true;
+    EXPECT_FALSE(checkStart(settings, {.procedure = "Form.000", .fileName = "x"}));
+    EXPECT_TRUE(askTrayServers(settings)); // without regimes nobody reads the last result
+    settings.BarcodeType = 4;
+    EXPECT_THAT(askTrayServers(settings).error().toStdString(), HasSubstr("C:\\Push doesn't answer"));
+    isPushServerAway = false;
+    isPushServerAway.notify_all();
 }
 
 TEST_F(Start, CompletesTheSizesOfACell)

@@ -139,6 +139,10 @@ void TStartForm::takeTray(const QString &code)
             edit(&StartInfo::operatorName)->setText(settings.SystemID.right(2) + TrayNoEdit->text());
         return showTray(name);
     }
+    if (const auto answered = askTrayServers(settings); !answered) {
+        platform::ask({.text = answered.error()});
+        return;
+    }
     const bool hasRegimes = settings.BarcodeType == 4;
     if (!platform::isPlainFileName(code)
         || !platform::fileExists(formats::trayFolder(settings.BarcodePath) + u'\\' + code)) {
