@@ -2,6 +2,7 @@
 
 #include "formation/core/files/channellists.h"
 #include "formation/core/files/combining.h"
+#include "formation/core/files/startnotes.h"
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/results/unprocessed.h"
 #include "formation/core/supervision/layouts.h"
@@ -68,7 +69,7 @@ struct FormationSystem::Parts {
     SupervisionPorts ports()
     {
         return {.publish = [this](const SystemState &now) { publish(now); },
-                .log = [this](const QString &text) { toUi([this, text] { log(text); }); },
+                .log = logger(),
                 .contactsMove = event(&FormationEvents::contactsMove),
                 .outputSent = event(&FormationEvents::outputSent),
                 .toFiles = [this](std::function<void()> work) { files.post(std::move(work)); },
@@ -99,6 +100,11 @@ struct FormationSystem::Parts {
             events.logged(text);
     }
 
+    std::function<void(const QString &)> logger() // for any thread
+    {
+        return [this](const QString &text) { toUi([this, text] { log(text); }); };
+    }
+
     // `work` gets the supervisor on its own thread.
     void supervise(std::function<void(Supervisor &)> work)
     {
@@ -114,9 +120,10 @@ struct FormationSystem::Parts {
     std::optional<SystemState> published; // on its way to the UI thread
     const std::shared_ptr<char> alive = std::make_shared<char>();
     std::unique_ptr<Supervisor> supervisor; // made and used on the supervision's thread
-    UnprocessedTrays results{settings, [this](const QString &text) { toUi([this, text] { log(text); }); }};
+    UnprocessedTrays results{settings, logger()};
     WorkThread grading{[this] { results.process(platform::now()); }, 10s};
-    WorkThread files;
+    StartNotes startNotes{settings, logger()};
+    WorkThread files{[this] { startNotes.send(); }, 10s};
     WorkThread supervision{[this] {
                                if (supervisor)
                                    supervisor->tick(Supervisor::Clock::now());
@@ -179,6 +186,7 @@ Result<void> FormationSystem::SetIni(const TShellSettings &changed)
     m_parts->settings = changed;
     m_parts->supervise([changed](Supervisor &supervisor) { supervisor.setSettings(changed); });
     m_parts->grading.post([parts = m_parts.get(), changed] { parts->results.setSettings(changed); });
+    m_parts->files.post([parts = m_parts.get(), changed] { parts->startNotes.setSettings(changed); });
     return formation::SetIni(m_parts->settings);
 }
 
@@ -230,8 +238,10 @@ void FormationSystem::StartFormation(TrayPlace place, const TrayStart &start,
 {
     refreshStartDelay();
     m_parts->supervise([parts = m_parts.get(), place, start, done = std::move(done)](Supervisor &supervisor) {
-        supervisor.start(place, start,
-                         [=](const StartOutcome &outcome) { parts->toUi([=] { done(outcome); }); });
+        supervisor.start(place, start, [=](const StartOutcome &outcome) {
+            parts->files.post([parts] { parts->startNotes.send(); });
+            parts->toUi([=] { done(outcome); });
+        });
     });
 }
 

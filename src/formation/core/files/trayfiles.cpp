@@ -1,6 +1,7 @@
 #include "formation/core/files/trayfiles.h"
 
 #include "formation/core/files/startlist.h"
+#include "formation/core/files/startnotes.h"
 #include "formats/formation/gradeprofile.h"
 #include "formats/formation/traylayout.h"
 #include "formats/formation/trayload.h"
@@ -154,6 +155,13 @@ bool hasDataFiles(const TShellSettings &settings, const QString &testName)
     });
 }
 
+// In the order in which a formation file passes through them.
+QStringList formationFolders(const QString &systemFolder)
+{
+    return {activeFormationFolder(systemFolder), unprocessedFormationFolder(systemFolder),
+            archivedFormationFolder(systemFolder)};
+}
+
 } // namespace
 
 QString activeFormationFolder(const QString &systemFolder)
@@ -174,6 +182,13 @@ QString unprocessedFormationFolder(const QString &systemFolder)
 QString archivedFormationFolder(const QString &systemFolder)
 {
     return systemFolder + "\\Archive\\FormFiles";
+}
+
+bool hasFormationFile(const QString &systemFolder, const QString &fileName)
+{
+    return std::ranges::any_of(formationFolders(systemFolder), [&](const QString &folder) {
+        return platform::fileExists(folder + u'\\' + fileName);
+    });
 }
 
 QString stoppedDataFolder(const QString &systemFolder)
@@ -223,21 +238,19 @@ StartOutcome storeNewTray(const TShellSettings &settings, const formats::Formati
     if (!platform::isPlainFileName(testName))
         return {StartResult::Failed, "Incorrect data file name format."};
     const QString name = formats::formationFileName(testName, file.header.TrayNo);
-    const QString active = activeFormationFolder(settings.SystemPath);
-    const QStringList folders{active, archivedFormationFolder(settings.SystemPath),
-                              unprocessedFormationFolder(settings.SystemPath)};
-    for (const QString &folder : folders) {
+    for (const QString &folder : formationFolders(settings.SystemPath)) {
         if (const auto made = platform::makeFolders(folder); !made)
             return {StartResult::Failed, made.error()};
     }
-    if (std::ranges::any_of(
-            folders, [&](const QString &folder) { return platform::fileExists(folder + u'\\' + name); }))
+    if (hasFormationFile(settings.SystemPath, name))
         return {StartResult::FormationFileExists, {}};
     if (hasDataFiles(settings, testName))
         return {StartResult::DataFileExists, {}};
-    const auto stored = storeStartList(settings.SystemPath, name, cells).and_then([&] {
-        return platform::replaceFile(active + u'\\' + name, formats::encodeFormationFile(file));
-    });
+    const QString path = activeFormationFolder(settings.SystemPath) + u'\\' + name;
+    const auto stored =
+        storeStartList(settings.SystemPath, name, cells)
+            .and_then([&] { return storeStartNote(settings, file, name); })
+            .and_then([&] { return platform::replaceFile(path, formats::encodeFormationFile(file)); });
     return stored ? StartOutcome() : StartOutcome{StartResult::Failed, stored.error()};
 }
 

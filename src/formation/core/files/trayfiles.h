@@ -14,6 +14,7 @@ QString archivedFormationFolder(const QString &systemFolder);
 QString stoppedDataFolder(const QString &systemFolder);
 
 bool hasActiveTrays(const QString &systemFolder);
+bool hasFormationFile(const QString &systemFolder, const QString &fileName); // in whichever of them
 
 struct ChannelRange {
     int first = 0, end = 0; // `end` is behind the last one

@@ -20,10 +20,4 @@ struct ScannedTray {
 Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const SystemState &state,
                                     const formats::TTrayPos &place, const QString &barcode);
 
-// The folder of the tray start files, for systems that write them.
-Result<void> prepareTrayFolder(const TShellSettings &settings);
-// For the next run of the tray: once this one has started.
-Result<void> storeTrayStart(const TShellSettings &settings, const TrayRun &run, int TrayPosNo,
-                            const QString &loadDateTime);
-
 } // namespace formation

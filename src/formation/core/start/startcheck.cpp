@@ -1,6 +1,6 @@
 #include "formation/core/start/startcheck.h"
 
-#include "formation/core/start/scannedtray.h"
+#include "formation/core/files/startnotes.h"
 #include "formation/core/threads/networkwork.h"
 #include "formats/formation/formationfile.h"
 #include "platform/files/files.h"

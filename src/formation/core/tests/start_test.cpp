@@ -1,3 +1,5 @@
+#include "formation/core/files/startnotes.h"
+#include "formation/core/files/trayfiles.h"
 #include "formation/core/start/scannedtray.h"
 #include "formation/core/start/startcheck.h"
 #include "formation/core/tests/laboratory.h"
@@ -112,6 +114,7 @@ protected:
         test::putFile(settings.procedureFolder() + "\\Second.000", "");
         load("Monday");
         state.trays = {{.place = lab.layout.at(1, 1)}};
+        notes.setSettings(settings);
     }
 
     void load(const char *time, const char *regime = "Two.QRF") const
@@ -137,14 +140,29 @@ protected:
         return loadScannedTray(settings, state, lab.layout.at(1, 1), "T17.TRAY");
     }
 
-    void run(const char *testName)
+    void start(const char *testName)
     {
         const ScannedTray tray = test::must(scan());
-        test::must(storeTrayStart(
-            settings, {.TestName = testName, .TrayBarcode = "T17.TRAY", .RegimeStep = tray.RegimeStep}, 1,
-            tray.loadDateTime));
+        formats::FormationFile file{.TrayBarcode = "T17.TRAY", .trayLoadFile = tray.loadFile};
+        file.header.TrayNo = 1;
+        file.header.RegimeStep = tray.RegimeStep;
+        ASSERT_EQ(storeNewTray(settings, file, testName, {}).result, StartResult::Started);
+    }
+    void run(const char *testName)
+    {
+        start(testName);
+        EXPECT_TRUE(areNotesSent());
+    }
+    bool areNotesSent()
+    {
+        return test::eventually([&] {
+            notes.send();
+            return platform::findFiles(waitingNotesFolder(settings.SystemPath), "*").isEmpty();
+        });
     }
 
+    QStringList logged;
+    StartNotes notes{settings, [this](const QString &text) { logged << text; }};
     SystemState state;
 };
 
@@ -174,6 +192,32 @@ TEST_F(Regime, GoesOnBehindTheLastResult)
     putResult("C", 1);
     load("Wednesday", "Other.QRF");
     EXPECT_EQ(test::must(scan()).procedure, "Form.000");
+}
+
+TEST_F(Regime, RefusesATrayWhoseLastStartIsNotNotedYet)
+{
+    const QString blocked = "C:\\Codes\\Trays\\T17.0.TRAY_BC";
+    test::putFile(blocked + "\\x", "");
+    start("A");
+    {
+        StartNotes ofThisRun{settings, [this](const QString &text) { logged << text; }};
+        EXPECT_TRUE(test::eventually([&] {
+            ofThisRun.send();
+            return !logged.isEmpty();
+        }));
+    }
+    EXPECT_THAT(logged.join("").toStdString(), HasSubstr("T17.0.TRAY_BC waits to be written"));
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("not noted on the barcode server yet"));
+
+    test::must(platform::moveFile(blocked, "C:\\Codes\\away"));
+    ASSERT_TRUE(areNotesSent()); // by the next shell
+    EXPECT_EQ(test::contentOf(blocked),
+              "FileName:\tA.Tray.001.XML\r\nSystemID:\tF1\r\nTray load DateTime:\tMonday\r\n");
+
+    // The power has failed before its formation file was there.
+    test::must(storeStartNote(settings, {.TrayBarcode = "T18.TRAY"}, "B.Tray.001"));
+    EXPECT_TRUE(areNotesSent());
+    EXPECT_FALSE(platform::fileExists("C:\\Codes\\Trays\\T18.0.TRAY_BC"));
 }
 
 TEST_F(Regime, RefusesATrayWhoseFirstProcedureIsMissing)

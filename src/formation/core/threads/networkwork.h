@@ -8,8 +8,8 @@
 #include <optional>
 #include <thread>
 
-// A server that hangs keeps whoever asks for its folders waiting, maybe for good. Nobody waits for these threads
-// to end; what they work with is their own.
+// A server that hangs keeps whoever asks for its folders waiting, maybe for good. Nobody waits for these
+// threads to end; what they work with is their own.
 namespace formation {
 
 template<typename Work>

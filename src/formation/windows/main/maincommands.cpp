@@ -151,7 +151,8 @@ void TMainForm::selectAndStart(std::optional<int> TrayPosNo)
     const auto found =
         std::ranges::find(state.trays, TrayPosNo, [](const Tray &tray) { return tray.place.TrayPosNo; });
     if (found == state.trays.end())
-        return m_grid->selectNone(); // or the next command would be for another tray than the one that is meant
+        return m_grid
+            ->selectNone(); // or the next command would be for another tray than the one that is meant
     m_grid->setCurrentPlace(state.places[size_t(found - state.trays.begin())]);
     if (found->isReady())
         m_starter.start(m_grid->currentPlace());

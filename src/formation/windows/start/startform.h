@@ -25,7 +25,6 @@ public:
     // Nothing when the operator cancels.
     std::optional<TrayStart> ask();
 
-    const QString &trayLoadTime() const { return m_tray.loadDateTime; }
     StartInfo info() const;
 
 private:

@@ -71,7 +71,7 @@ void TrayStarter::askOperator(TrayPlace place)
     const std::optional<TrayStart> start = form.ask();
     if (!start)
         return;
-    run(place, *start, form.trayLoadTime());
+    run(place, *start);
 
     TShellSettings settings = m_shell.settings();
     settings.CurrentProc = start->run.ProcName;
@@ -82,21 +82,18 @@ void TrayStarter::askOperator(TrayPlace place)
         platform::warn(stored.error());
 }
 
-void TrayStarter::run(TrayPlace place, const TrayStart &start, const QString &trayLoadTime)
+void TrayStarter::run(TrayPlace place, const TrayStart &start)
 {
-    const int number = m_shell.state().layout.at(place.column, place.row).TrayPosNo;
-    m_shell.system().StartFormation(place, start, [=, this, run = start.run](const StartOutcome &outcome) {
+    m_shell.system().StartFormation(place, start, [name = start.run.TestName](const StartOutcome &outcome) {
         switch (outcome.result) {
         case StartResult::Started:
-            if (const auto stored = storeTrayStart(m_shell.settings(), run, number, trayLoadTime); !stored)
-                platform::warn(stored.error());
             if (!outcome.problem.isEmpty())
                 platform::warn(outcome.problem);
             break;
         case StartResult::FormationFileExists:
         case StartResult::DataFileExists:
-            platform::warn(QString("The file name \"%1\" has already been used. Formation not started.")
-                               .arg(run.TestName));
+            platform::warn(
+                QString("The file name \"%1\" has already been used. Formation not started.").arg(name));
             break;
         case StartResult::Failed:
             platform::warn(QString("Could not start formation\n%1").arg(outcome.problem).trimmed());

@@ -17,7 +17,7 @@ public:
 private:
     bool mayStart(TrayPlace place) const;
     void askOperator(TrayPlace place);
-    void run(TrayPlace place, const TrayStart &start, const QString &trayLoadTime);
+    void run(TrayPlace place, const TrayStart &start);
 
     Shell &m_shell;
     QWidget *const m_parent;
