@@ -234,12 +234,18 @@ void TStartForm::showDefaultProcedure()
     ProcEdit->setText(settings.SafetySettings.UseDefProc ? settings.CurrentProc : QString());
 }
 
+void TStartForm::setProcedure(const QString &name)
+{
+    ProcEdit->setText(name);
+    m_tray.procedure.clear();
+}
+
 void TStartForm::chooseProcedure()
 {
     const QString chosen = datawindows::TProcPickForm(m_procedures, this).pickOne();
     if (chosen.isEmpty())
         return;
-    ProcEdit->setText(chosen);
+    setProcedure(chosen);
     m_tray.RegimeName.clear();
     showRegime();
 }

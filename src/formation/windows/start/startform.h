@@ -35,6 +35,7 @@ private:
     bool checkInput();
 
     void showDefaultProcedure();
+    void setProcedure(const QString &name); // by the operator, whichever tray is scanned next
     void chooseProcedure();
     void autoName();
     void showTray(const QString &barcode);

@@ -79,7 +79,7 @@ void TStartForm::processBarcode(const QString &scanned)
         // A typed weight looks like one too. One that is missing keeps the tray from a start with another.
         const bool isNumber = widgets::typedNumber(code).has_value();
         if (!isNumber || platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + code))
-            ProcEdit->setText(code);
+            setProcedure(code);
         return;
     }
     if (before(code, tray))
@@ -116,7 +116,7 @@ void TStartForm::takeCarrier(const QString &name)
 
 void TStartForm::forgetTray()
 {
-    if (!m_tray.procedure.isEmpty() && ProcEdit->text() == m_tray.procedure)
+    if (!m_tray.procedure.isEmpty())
         showDefaultProcedure();
     m_tray = {};
     TrayScanned = false;

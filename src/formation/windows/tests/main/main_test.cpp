@@ -124,11 +124,12 @@ TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
         };
         // This tester has none of the scanned ones.
         for (const Case &c : {Case{"T17.TRAY\r", "First.000"}, Case{"T18.TRAY\r", "Form.000"},
-                              Case{"Second.000\r", "Second.000"}}) {
+                              Case{"T17.TRAY\r", "First.000"}, Case{"Second.000\r", "Second.000"}}) {
             test::scan(dialog, c.code);
             EXPECT_TRUE(test::eventually([&] { return procedure.text() == QLatin1StringView(c.procedure); }))
                 << c.code << procedure.text().toStdString();
         }
+        test::scan(dialog, "T18.TRAY\r");
         test::scan(dialog, "5.000\r"); // it may be a typed weight
         test::processEventsFor(std::chrono::milliseconds(300));
         EXPECT_EQ(procedure.text(), "Second.000");
