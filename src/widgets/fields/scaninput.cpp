@@ -93,7 +93,7 @@ ScanInput::ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers)
       m_keys({.slowKeyMs = slowKeyMs,
               .quietMs = m_handlers.textBegins ? quietMs : patientMs,
               .forgetMs = forgetMs,
-              .pauseMs = quietMs})
+              .pauseMs = patientMs})
 {
     constexpr std::chrono::milliseconds interval(lookMs);
     window.installEventFilter(this);

@@ -64,7 +64,9 @@ void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
     const bool begins = m_buffer.isEmpty() || gap > m_times.pauseMs;
     if (begins)
         m_begin = m_buffer.size();
-    m_duration = begins ? 0 : m_duration + gap;
+    // Behind the first letter a wireless scanner may hesitate, as it wakes up.
+    const bool isSecond = m_buffer.size() == m_begin + 1;
+    m_duration = begins ? 0 : m_duration + (isSecond ? std::min(gap, m_times.slowKeyMs) : gap);
     m_fastKeyCount = gap < m_times.slowKeyMs && !begins ? m_fastKeyCount + 1 : 0;
     m_buffer += character;
     m_lastKeyTick = now;

@@ -76,6 +76,17 @@ TEST_F(Scans, BeginBehindAPause)
     }
 }
 
+// A wireless scanner wakes up behind its first letter.
+TEST_F(Scans, KeepTheirFirstLetterWhereTheScannerHesitates)
+{
+    for (const char *rest : {"2233\r", "22330815"}) {
+        test::scanSeveral(window, {"1", rest}, 50, 290);
+        EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+        EXPECT_EQ(codes, QStringList(QString("1" + QByteArray(rest)).trimmed()));
+        codes.clear();
+    }
+}
+
 // A code whose first keys went to another window.
 TEST_F(Scans, AreNotTakenByHalves)
 {
