@@ -123,6 +123,12 @@ QStringList readingTexts(const ChannelMeasurements &values, Units as)
             as.wattHours(values.LastHalfCycleEnergy)};
 }
 
+// Its last reading may be of hours ago. The auxiliary boards count behind those of the channels.
+bool isOnLostBoard(int auxInput)
+{
+    return BoardStatusFailed(base::shared().boards.count() + auxInput / records::auxInputsPerBoard) != 0;
+}
+
 struct BaseUnits {
     bool current, voltage, energy;
 };
@@ -201,11 +207,13 @@ extern "C" void GetDetailedScreenAuxString(records::AuxScreenRecord *screen)
     if (!canShow(channel) || size_t(index) >= base::arrays().auxAssignments[channel].AbsAuxPos.size())
         return;
 
+    screen->AbsAuxPos = base::arrays().auxAssignments[channel].AbsAuxPos[index];
+    if (isOnLostBoard(screen->AbsAuxPos - 1))
+        return StoreFixedText(screen->Text, u"-");
     const QString unit = link::AuxInputName(channel, index);
     const ReadingFormat format{unit == u" V " && screen->MilliVolts, screen->Scientific != 0, true};
     const float value = GetAuxValueRel(channel, index);
     StoreFixedText(screen->Text, QString(FormatReading(format, value, 4) + platform::trim(unit)));
-    screen->AbsAuxPos = base::arrays().auxAssignments[channel].AbsAuxPos[index];
 }
 
 extern "C" void GetIntermediateScreenStrings(qint16 channel, IntermediateScreenRecord *screen,

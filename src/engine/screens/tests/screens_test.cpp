@@ -141,7 +141,7 @@ TEST_F(Screens, TheStateFollowsTheStepModeAndTheAnalyzerQueue)
     }
 }
 
-TEST_F(Screens, OnlyVoltageInputsAreShownInMilliUnits)
+TEST_F(Screens, AuxiliaryInputsHaveTheirUnitsWhileTheirBoardAnswers)
 {
     arrays().auxAssignments[1] = {.NrInput = {2}, .AbsAuxPos = {3, 4}};
     auto &inputs = bench.auxBoards[0].Panel[0].Input;
@@ -155,6 +155,12 @@ TEST_F(Screens, OnlyVoltageInputsAreShownInMilliUnits)
         EXPECT_EQ(platform::trimmedText(screen.Text), text);
         EXPECT_EQ(screen.AbsAuxPos, position);
     }
+
+    arrays().boardComms[int(bench.boards.size())].Failed = true;
+    records::AuxScreenRecord screen{.Channel = 1, .AuxIndex = 1};
+    GetDetailedScreenAuxString(&screen);
+    EXPECT_EQ(platform::trimmedText(screen.Text), "-") << "the last reading of a lost board";
+    EXPECT_EQ(screen.AbsAuxPos, 4);
 }
 
 TEST_F(Screens, AChannelThatIsNotThereStaysBlank)

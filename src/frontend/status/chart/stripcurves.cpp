@@ -139,7 +139,7 @@ std::optional<double> StripCurves::xOf(const Sample &sample) const
 std::optional<double> StripCurves::yOf(const Sample &sample, CurveSlot &slot) const
 {
     if (slot.AuxIndex >= 0)
-        return dll::GetAuxValueRel(sample.channel, slot.AuxIndex);
+        return auxValueOf(sample.channel, slot.AuxIndex);
     const PeekValues &values = sample.values;
     switch (m_axisKind.at(slot.axis)) {
     case CurveKind::Voltage:

@@ -163,6 +163,13 @@ TEST_F(ChartTab, ChartsTheAuxiliaryInputsOfTheLastChannel)
     EXPECT_EQ(points(1).size(), 1000);
     EXPECT_EQ(points(3).value(0).y(), 1.5);
     EXPECT_EQ(points(4).value(0).y(), 0.5);
+
+    const test::StandIn failed(dll::BoardStatusFailed, [](int board) {
+        return quint8(board == settings().Channel_Controller_Boards + 1);
+    });
+    state().status[511].test_time = 1200 * 100;
+    view->UpdateStripChart();
+    EXPECT_GT(points(2).last().x(), points(3).last().x()) << "a lost board has no reading";
     test::lookAt(*view);
 }
 

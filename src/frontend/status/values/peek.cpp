@@ -177,4 +177,12 @@ std::vector<AuxInput> auxInputsOf(int channel)
     return inputs;
 }
 
+std::optional<float> auxValueOf(int channel, int index)
+{
+    const int input = dll::AuxAssignmentAbsAuxPos(channel, index) - 1;
+    const bool isLost =
+        dll::BoardStatusFailed(settings().Channel_Controller_Boards + input / auxInputsPerBoard) != 0;
+    return isLost ? std::nullopt : std::optional(dll::GetAuxValueRel(channel, index));
+}
+
 } // namespace frontend

@@ -33,5 +33,7 @@ struct AuxInput {
 
 // The inputs that are assigned to the channel, in their order.
 std::vector<AuxInput> auxInputsOf(int channel);
+// Of one of them; nothing while its board is lost, whose last reading may be of hours ago.
+std::optional<float> auxValueOf(int channel, int index);
 
 } // namespace frontend
