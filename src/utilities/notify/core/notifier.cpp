@@ -1,8 +1,11 @@
 #include "utilities/notify/core/notifier.h"
 
 #include "platform/processes/programversion.h"
+#include "platform/uithread.h"
 #include "utilities/notify/core/report.h"
 #include "utilities/sysevents/core/eventlog.h"
+
+#include <QCoreApplication>
 
 namespace notify {
 namespace {
@@ -12,6 +15,7 @@ using namespace std::chrono_literals;
 constexpr auto quietTime = 10s;
 constexpr size_t mostEvents = 98;
 constexpr int silenceLimit = 20;
+constexpr std::chrono::minutes repetitionTime = 1min, longestRepetition = 24h;
 
 // Older ones send no sign of life.
 bool hasWatchdog()
@@ -33,10 +37,13 @@ Notifier::Notifier(Settings settings, std::function<void(const QStringList &)> s
 
 Notifier::~Notifier()
 {
+    m_closing.request_stop();
     if (!m_events.empty())
         report();
-    m_brokerCourier.waitForDone();
-    m_mailCourier.waitForDone();
+    // A connection that the broker ends calls this thread.
+    for (QThreadPool *courier : {&m_brokerCourier, &m_mailCourier})
+        platform::waitServingCalls([courier] { return courier->waitForDone(0); });
+    QCoreApplication::sendPostedEvents(this); // what became of the last report is shown too
 }
 
 void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
@@ -72,6 +79,8 @@ void Notifier::tick(Clock::time_point now)
     if (!m_events.empty() && isCourierFree
         && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
         report();
+    if (now - m_lastRepetition >= repetitionTime && m_mailCourier.activeThreadCount() == 0)
+        mailAgain(now);
 }
 
 double Notifier::quietShare(Clock::time_point now) const
@@ -104,6 +113,17 @@ void Notifier::mail(Reporter reporter)
         reporter.reportEvents(events, published);
 }
 
+// After a power failure the tester may be up before the network.
+void Notifier::mailAgain(Clock::time_point now)
+{
+    m_lastRepetition = now;
+    m_mailCourier.start([this, now, reporter = reporter()]() mutable {
+        std::erase_if(m_unsentMails,
+                      [&](const UnsentMail &mail) { return now - mail.since > longestRepetition; });
+        reporter.sendUnsentMails(m_closing.get_token());
+    });
+}
+
 void Notifier::reportSilentTester()
 {
     constexpr double secondsPerDay = 86'400;
@@ -117,7 +137,7 @@ void Notifier::reportSilentTester()
 
 Reporter Notifier::reporter()
 {
-    return {m_settings, m_broker, [this](const QStringList &lines) {
+    return {m_settings, m_broker, m_unsentMails, [this](const QStringList &lines) {
                 QMetaObject::invokeMethod(
                     this, [this, lines] { m_show(lines); }, Qt::QueuedConnection);
             }};

@@ -8,10 +8,12 @@
 #include <chrono>
 #include <functional>
 #include <mutex>
+#include <stop_token>
 
 namespace notify {
 
 class Reporter;
+struct UnsentMail;
 
 // Collects the tester's events and has them reported once it has been quiet for 10 seconds; tells too when
 // the tester itself falls silent. Broker and mail have a thread each, so that a mail server that hangs keeps
@@ -22,7 +24,8 @@ public:
     using Clock = std::chrono::steady_clock; // which nobody sets
 
     Notifier(Settings settings, std::function<void(const QStringList &)> show);
-    ~Notifier() override; // reports what still waits, and returns when everybody has been told
+    // Reports what still waits, and returns when everybody has been told or couldn't be reached.
+    ~Notifier() override;
 
     const Settings &settings() const { return m_settings; }
     void setSettings(const Settings &settings) { m_settings = settings; }
@@ -40,6 +43,7 @@ public:
 private:
     void report();
     void mail(Reporter reporter);
+    void mailAgain(Clock::time_point now);
     void reportSilentTester();
     Reporter reporter();
 
@@ -50,8 +54,11 @@ private:
     int m_silentSeconds = 0;
     RabbitMQ m_broker;
     std::mutex m_mailing;
-    std::vector<int> m_unmailed; // the slots of events that the broker has, or nobody
-    QString m_published;         // what became of their way to the broker
+    std::vector<int> m_unmailed;           // the slots of events that the broker has, or nobody
+    QString m_published;                   // what became of their way to the broker
+    std::vector<UnsentMail> m_unsentMails; // of the mail courier alone
+    Clock::time_point m_lastRepetition;
+    std::stop_source m_closing; // ends a repetition
     QThreadPool m_brokerCourier, m_mailCourier;
 };
 

@@ -16,6 +16,11 @@ Result<sysevents::EventLog> readLog(const Settings &settings)
     return sysevents::EventLog::read(settings.SystemPath + "\\SysEvent.log");
 }
 
+bool isRefusedForGood(const TSSLEmail &mail)
+{
+    return mail.lastReply() / 100 == 5;
+}
+
 } // namespace
 
 TAddDetails ReadDetailFile(const QString &systemPath, int slot)
@@ -85,8 +90,9 @@ TSSLEmail mailFrom(const Settings &settings)
     return mail;
 }
 
-Reporter::Reporter(Settings settings, RabbitMQ &broker, std::function<void(const QStringList &)> show)
-    : m_settings(std::move(settings)), m_broker(broker), m_show(std::move(show))
+Reporter::Reporter(Settings settings, RabbitMQ &broker, std::vector<UnsentMail> &unsent,
+                   std::function<void(const QStringList &)> show)
+    : m_settings(std::move(settings)), m_broker(broker), m_unsent(unsent), m_show(std::move(show))
 {}
 
 void Reporter::begin(qsizetype events)
@@ -199,8 +205,30 @@ void Reporter::sendMails(const QString &subject, const QStringList &recipients)
         } else {
             add("No email sent to " + recipient + ": " + sent.error());
             qCWarning(lcNotify).noquote() << m_lines.last();
+            if (!isRefusedForGood(mail))
+                m_unsent.push_back({subject, recipient, mail.edBody, std::chrono::steady_clock::now()});
         }
     }
+}
+
+void Reporter::sendUnsentMails(const std::stop_token &stop)
+{
+    TSSLEmail mail = mailFrom(m_settings);
+    bool isServerAway = false; // for all others too, and the next alarm waits behind them
+    std::erase_if(m_unsent, [&](const UnsentMail &unsent) {
+        if (isServerAway || stop.stop_requested())
+            return false;
+        mail.edSubject = unsent.subject;
+        mail.edBody = unsent.text;
+        mail.edToEmail = unsent.recipient;
+        const bool isSent = mail.SendEmail(stop).has_value();
+        isServerAway = !isSent && mail.lastReply() == 0;
+        if (isSent) {
+            m_lines = unsent.text;
+            add("Email sent to " + unsent.recipient);
+        }
+        return isSent || isRefusedForGood(mail);
+    });
 }
 
 } // namespace notify

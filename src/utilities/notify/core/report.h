@@ -22,13 +22,21 @@ QString brokerText(const records::TSysEventStruct &record, const TAddDetails &de
 // Ready but for subject, text and recipient.
 TSSLEmail mailFrom(const Settings &settings);
 
+// One that may still arrive later.
+struct UnsentMail {
+    QString subject, recipient;
+    QStringList text;
+    std::chrono::steady_clock::time_point since;
+};
+
 // Writes reports and sends them to everybody who is to know: first to the broker, then by mail. Either may
 // take long.
 class Reporter
 {
 public:
-    // `show` gets the whole report each time it has grown.
-    Reporter(Settings settings, RabbitMQ &broker, std::function<void(const QStringList &)> show);
+    // `show` gets the whole report each time it has grown. `unsent` belongs to the thread that mails.
+    Reporter(Settings settings, RabbitMQ &broker, std::vector<UnsentMail> &unsent,
+             std::function<void(const QStringList &)> show);
 
     // What became of it, for the report; empty without a broker.
     QString publish(const std::vector<int> &slotsOfLog) const;
@@ -36,6 +44,7 @@ public:
 
     void reportEvents(const std::vector<int> &slotsOfLog, const QString &published);
     void reportSilentTester(platform::DateTime since, const QString &published);
+    void sendUnsentMails(const std::stop_token &stop);
 
 private:
     void begin(qsizetype events);
@@ -48,6 +57,7 @@ private:
 
     const Settings m_settings;
     RabbitMQ &m_broker;
+    std::vector<UnsentMail> &m_unsent;
     const std::function<void(const QStringList &)> m_show;
     QStringList m_lines;
 };

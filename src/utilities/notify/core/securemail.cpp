@@ -80,6 +80,7 @@ struct Transfer {
     QByteArray message;
     qsizetype sent = 0;
     std::chrono::microseconds connectLimit;
+    std::stop_token stop;
 };
 
 size_t readMessage(char *buffer, size_t size, size_t count, void *context)
@@ -93,14 +94,15 @@ size_t readMessage(char *buffer, size_t size, size_t count, void *context)
 
 // The library's own limit for connecting includes the search for the name and the greeting, which a busy
 // server may take long for.
-int watchConnecting(void *context, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
+int watch(void *context, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
 {
     const auto &transfer = *static_cast<const Transfer *>(context);
     curl_off_t found = 0, connected = 0, now = 0;
     curl_easy_getinfo(transfer.curl, CURLINFO_NAMELOOKUP_TIME_T, &found);
     curl_easy_getinfo(transfer.curl, CURLINFO_CONNECT_TIME_T, &connected);
     curl_easy_getinfo(transfer.curl, CURLINFO_TOTAL_TIME_T, &now);
-    return found > 0 && connected == 0 && now - found > transfer.connectLimit.count();
+    return transfer.stop.stop_requested()
+           || (found > 0 && connected == 0 && now - found > transfer.connectLimit.count());
 }
 
 using Handle = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;
@@ -150,10 +152,11 @@ QByteArray TSSLEmail::message() const
            + textPart(edBody) + files + "--" + boundary + "--\r\n";
 }
 
-Result<void> TSSLEmail::SendEmail()
+Result<void> TSSLEmail::SendEmail(const std::stop_token &stop)
 {
-    constexpr int startTlsPort = 587;
+    constexpr int startTlsPort = 587, noValidRecipients = 554;
     constexpr long longestSeconds = 600;
+    m_lastReply = 0;
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     const Handle handle(ready == CURLE_OK ? curl_easy_init() : nullptr, curl_easy_cleanup);
     CURL *curl = handle.get();
@@ -167,10 +170,12 @@ Result<void> TSSLEmail::SendEmail()
     List recipients(nullptr, curl_slist_free_all);
     for (const QString &address : addressesOf(edToEmail + ',' + edCCEmail + ',' + edBCCEmail))
         recipients.reset(curl_slist_append(recipients.release(), address.toUtf8().constData()));
-    if (!recipients)
+    if (!recipients) {
+        m_lastReply = noValidRecipients;
         return failure("The mail has no recipient.");
+    }
 
-    Transfer transfer{.curl = curl, .message = message(), .connectLimit = connectLimit};
+    Transfer transfer{.curl = curl, .message = message(), .connectLimit = connectLimit, .stop = stop};
     char reason[CURL_ERROR_SIZE] = "";
     curl_easy_setopt(curl, CURLOPT_ERRORBUFFER, reason);
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
@@ -187,12 +192,17 @@ Result<void> TSSLEmail::SendEmail()
     curl_easy_setopt(curl, CURLOPT_READFUNCTION, readMessage);
     curl_easy_setopt(curl, CURLOPT_READDATA, &transfer);
     curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
-    curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, watchConnecting);
+    curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, watch);
     curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &transfer);
     curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, longestSeconds);
     curl_easy_setopt(curl, CURLOPT_TIMEOUT, longestSeconds);
+    // The search for the name may take long too.
+    curl_easy_setopt(curl, CURLOPT_QUICK_EXIT, long(stop.stop_possible()));
 
     const CURLcode result = curl_easy_perform(curl);
+    long reply = 0;
+    curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &reply);
+    m_lastReply = int(reply);
     m_attachments.clear();
     if (result == CURLE_OK)
         return {};

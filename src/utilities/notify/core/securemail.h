@@ -5,6 +5,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <stop_token>
 
 namespace notify {
 
@@ -29,11 +30,14 @@ public:
     QStringList edBody;
 
     void AddAttachment(const QString &path); // a missing file is left out
-    Result<void> SendEmail();
+    Result<void> SendEmail(const std::stop_token &stop = {});
+    // The server's last reply code, as 550 for an unknown recipient; 0 where no server was reached.
+    int lastReply() const { return m_lastReply; }
 
     QByteArray message() const; // as it goes to the server
 
 private:
+    int m_lastReply = 0;
     QStringList m_attachments;
 };
 

@@ -29,7 +29,8 @@ public:
         {{10, 50}, amqp::methodFrame(0, {10, 51})},
     };
 
-    QByteArray exchange; // that was asked for last
+    QByteArray exchange;              // that was asked for last
+    std::atomic<bool> hangsUp{false}; // on whoever connects
 
     // Once the connection has ended.
     QByteArrayList texts()
@@ -49,7 +50,7 @@ private:
             auto client = m_listener.accept();
             QByteArray received;
             bool isGreeted = false;
-            while (client && !stop.stop_requested()) {
+            while (client && !hangsUp && !stop.stop_requested()) {
                 std::array<char, 4096> buffer;
                 const auto part = client->receive(buffer, 50ms);
                 if (!part || (*part && (*part)->size == 0))

@@ -128,6 +128,49 @@ TEST_F(Notified, TheAlarmsFromBeforeItsStartAreInTheLog)
     EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]"));
 }
 
+// After a power failure the tester is up before the network.
+TEST_F(Notified, WhoeverWasNotReachedIsToldLater)
+{
+    settings.SMTPPort = 2526;
+    start();
+    const std::vector log{test::eventOf(0, 66, 0), test::eventOf(0, 75, 1)};
+    test::putLog(log, 1);
+    event(0, log[0]);
+    auto now = Notifier::Clock::now() + 10s;
+    notifier->tick(now);
+    EXPECT_TRUE(
+        test::eventually([&] { return !shown.filter("No email sent to night@lab.example").isEmpty(); }));
+
+    settings.SMTPPort = 25;
+    notifier->setSettings(settings);
+    QString mail;
+    const auto arrives = [&] {
+        notifier->tick(now += 1min);
+        mail = mails.next(100ms);
+        return !mail.isEmpty();
+    };
+    EXPECT_TRUE(test::eventually(arrives));
+    EXPECT_TRUE(mail.startsWith("to: night@lab.example\n") && mail.contains("Code [0:66]"))
+        << mail.toStdString();
+    event(1, log[1]);
+    EXPECT_TRUE(test::eventually(arrives));
+    EXPECT_TRUE(mail.contains("Code [0:75]")) << mail.toStdString();
+}
+
+TEST_F(Notified, ANotifierClosesWhoseBrokerHangsUp)
+{
+    SimulatedBroker broker;
+    broker.hangsUp = true;
+    settings.RabbitMQ = {true, "127.0.0.1", "guest", "wrong", "/", "alarms"};
+    start();
+    const std::vector log{test::eventOf(0, 66, 0)};
+    test::putLog(log, 0);
+    event(0, log[0]);
+    notifier.reset();
+    EXPECT_TRUE(mails.next().contains("Code [0:66]"));
+    EXPECT_TRUE(shown.contains("Email sent to night@lab.example"));
+}
+
 // A mail server that takes connections and says nothing.
 class WithASilentMailServer : public Notified
 {
@@ -159,6 +202,25 @@ TEST_F(WithASilentMailServer, TheBrokerStillHasEachAlarmAndTheNextMailHasThemAll
     EXPECT_TRUE(test::eventually([&] { return shown.filter("Code [0:66]").size() == 1; }));
     silent->shutDown();
     EXPECT_TRUE(test::eventually([&] { return shown.filter("Code [0:66]").size() == 2; }));
+}
+
+TEST_F(WithASilentMailServer, ANotifierThatClosesWaitsForNoRepetition)
+{
+    settings.SMTPPort = 2526;
+    start();
+    const std::vector log{test::eventOf(0, 66, 0)};
+    test::putLog(log, 0);
+    event(0, log[0]);
+    auto now = Notifier::Clock::now() + 10s;
+    notifier->tick(now);
+    EXPECT_TRUE(test::eventually([&] { return !shown.filter("No email sent to night").isEmpty(); }));
+    settings.SMTPPort = 2525;
+    notifier->setSettings(settings);
+    EXPECT_TRUE(test::eventually([&] {
+        notifier->tick(now += 1min);
+        return silent->canRead(50ms);
+    }));
+    notifier.reset();
 }
 
 TEST_F(WithASilentMailServer, ANotifierThatClosesMakesRoomForTheNext)
