@@ -18,6 +18,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/sysevent.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
@@ -42,9 +43,11 @@ constexpr quint64 lookAtInputsEveryMs = 200, lookAtLimitsEveryMs = 10'000;
 
 struct Counters {
     int badReadings = 0;
+    Alarms announced;          // in the window that waits for the operator
+    QList<int> faultyChambers; // that have stopped a test since their fault began
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
-    quint64 nextLockMs = 0; // behind one that the board has missed
+    quint64 nextLockMs = 0;        // behind one that the board has missed
     bool isMeanwhile = false;
     quint64 nextInputsMs = 0, nextLimitsMs = 0;
 };
@@ -56,21 +59,24 @@ int alarmBoard()
     return *shared().powerFailBoard;
 }
 
-void suspendForAlarm(int channel)
+// False where nothing would go on.
+bool suspendForAlarm(int channel)
 {
-    const ChannelState Stat = shared().positions[channel].Stat;
-    if (Stat == ChannelState::EDA) {
+    if (shared().positions[channel].Stat == ChannelState::EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
-    } else if (goesOnUnlessStopped(channel)) {
-        stopChannel(channel, true, false);
-        base::ReportSysEvent({.SysEventType = base::EventType::Operation,
-                              .SysEventID = channelSuspendedEvent,
-                              .Brd = boardNumberOf(channel),
-                              .Chan = channel});
-        if (!state->isMeanwhile)
-            WaitWithDoEvents(0.01);
-        pollDueBoards(); // this runs inside a tick, so no other tick polls meanwhile
+        return true;
     }
+    if (!goesOnUnlessStopped(channel))
+        return false;
+    stopChannel(channel, true, false);
+    base::ReportSysEvent({.SysEventType = base::EventType::Operation,
+                          .SysEventID = channelSuspendedEvent,
+                          .Brd = boardNumberOf(channel),
+                          .Chan = channel});
+    if (!state->isMeanwhile)
+        WaitWithDoEvents(0.01);
+    pollDueBoards(); // this runs inside a tick, so no other tick polls meanwhile
+    return true;
 }
 
 // Wide boards tell of their channels in replies of another kind.
@@ -133,20 +139,33 @@ void lockDoors()
     state->nextLockMs = isLocked ? 0 : base::GetTickCount64ms() + repeatLockAfterMs;
 }
 
-void announce(const QString &text)
+void reportAlarm(records::StandstillEvent event, int chamber = 0)
 {
-    if (neighbours::watchdogs().isAlarmUnacknowledged())
+    base::ReportSysEvent({.SysEventID = event, .P1 = chamber, .isCausedOutside = true});
+}
+
+// Once, until the operator has acknowledged it.
+void announce(bool Alarms::*alarm, records::StandstillEvent event, const QString &text)
+{
+    const bool isWindowOpen = neighbours::watchdogs().isAlarmUnacknowledged();
+    if (!isWindowOpen)
+        state->announced = {};
+    if (std::exchange(state->announced.*alarm, true))
         return;
+    reportAlarm(event);
     neighbours::watchdogs().raiseAlarm(text);
-    beginUnlocking();
+    if (!isWindowOpen)
+        beginUnlocking();
 }
 
 void announce(Alarms alarms)
 {
     if (alarms.interlock)
-        announce("               Interlock Alarm. All tests suspended!");
+        announce(&Alarms::interlock, records::InterlockOpen,
+                 "               Interlock Alarm. All tests suspended!");
     if (alarms.smoke)
-        announce("      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
+        announce(&Alarms::smoke, records::SmokeDetected,
+                 "      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
 }
 
 // Tests that stand and wait for a resume come last, as do boards out of reach and one that is being set up:
@@ -225,8 +244,14 @@ void superviseChamberFaults()
                                                                  : 0;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;
-        if (chamber >= 1 && chamber <= chambers && neighbours::devices().chamberReportsFault(chamber))
-            suspendForAlarm(channel);
+        if (chamber < 1 || chamber > chambers)
+            continue;
+        if (!neighbours::devices().chamberReportsFault(chamber)) {
+            state->faultyChambers.removeAll(chamber);
+        } else if (suspendForAlarm(channel) && !state->faultyChambers.contains(chamber)) {
+            state->faultyChambers.append(chamber);
+            reportAlarm(records::ChamberFaulty, chamber);
+        }
     }
 }
 

@@ -25,6 +25,7 @@ constexpr double pauseBetweenStops = 0.01;
 
 struct Interlock {
     bool unacknowledged = false;
+    QString alarm;
     QString countdown;
     TickGuard shutDownGuard{shutDownPlace};
     widgets::WindowSlot window;
@@ -57,7 +58,7 @@ Unit &interlockUnit()
 
 void raiseAlarm(const QString &text)
 {
-    state->unacknowledged = true;
+    state->alarm = std::exchange(state->unacknowledged, true) ? state->alarm + u'\n' + text.trimmed() : text;
     state->window.open(
         [] {
             auto *window = new TDLockForm(acknowledgeAlarm, shutDownAfterAlarm);
@@ -66,7 +67,7 @@ void raiseAlarm(const QString &text)
         },
         Qt::NonModal);
     if (auto *window = state->window.window<TDLockForm>()) {
-        window->showAlarm(text);
+        window->showAlarm(state->alarm);
         window->showCountdown(state->countdown);
     }
 }

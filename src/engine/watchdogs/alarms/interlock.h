@@ -9,7 +9,7 @@ namespace engine::watchdogs {
 
 Unit &interlockUnit();
 
-void raiseAlarm(const QString &text);
+void raiseAlarm(const QString &text); // a window that is still open gets a further line
 bool isAlarmUnacknowledged();
 void showDoorCountdown(const QString &text);
 

@@ -28,7 +28,11 @@ TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
 
     board.with([](Board &each) { each.interlockOpen = true; });
     ASSERT_TRUE(tester.reaches(3, Suspended) && eventually([] { return openWindow("DLockForm"); }));
-    board.with([](Board &each) { each.interlockOpen = false; });
+    board.with([](Board &each) { each.smoke = true; });
+    const QLabel &alarm = child<QLabel>(*openWindow("DLockForm"), "Label1");
+    ASSERT_TRUE(eventually([&] { return alarm.text().contains("Smoke"); }));
+    EXPECT_TRUE(alarm.text().startsWith("Interlock Alarm. All tests suspended!\nSmoke Alarm "));
+    board.with([](Board &each) { each.interlockOpen = each.smoke = false; });
     ASSERT_TRUE(eventually([&] { return tester.status[0].cycle >> 24 == 3; }));
     QWidget &window = *openWindow("DLockForm");
     engine::link::DoorUnlockCountdown(0);

@@ -4,6 +4,7 @@
 #include "frontend/status/timers/autotestcommands.h"
 #include "frontend/status/timers/combinedchannels.h"
 #include "platform/texts/text.h"
+#include "records/sysevent.h"
 
 #include <QProgressBar>
 
@@ -62,6 +63,7 @@ TEST_F(Branches, AStalledShellStopsTestingOnce)
         desk->window.CommTimer();
     EXPECT_EQ(stops, 8);
     EXPECT_EQ(desk->statusLine(), "Shell is not responding. Testing Shutdown");
+    EXPECT_EQ(lab.countEvents(0, records::ShellStalled), 1);
 }
 
 TEST_F(Branches, ABusyFollowerIsBlockedOnceItIsFree)

@@ -11,6 +11,7 @@
 #include "frontend/status/timers/steps.h"
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
+#include "records/sysevent.h"
 
 namespace frontend {
 namespace {
@@ -191,6 +192,7 @@ void TimerBranches::watchShell()
     const Profiled watchdog(ProfileSlot::ShellWatchdog);
     if (!shellHasStalled())
         return;
+    reportEvent({.type = 0, .code = records::ShellStalled});
     stopSweep(emergencyRule);
     mainWindow().showStatus("Shell is not responding. Testing Shutdown");
 }

@@ -49,7 +49,7 @@ Notifier::~Notifier()
 void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
 {
     const EventKind event{int(typeAndSlot / records::sysEventSlots), int(id)};
-    if (event.SysEventType != records::procedureEvents && !std::ranges::count(m_settings.Events, event))
+    if (!isAlwaysReported(event) && !std::ranges::count(m_settings.Events, event))
         return;
     const int slot = int(typeAndSlot % records::sysEventSlots);
     if (!std::ranges::count(m_events, slot))

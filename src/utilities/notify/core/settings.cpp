@@ -27,7 +27,7 @@ void writeEvents(IniFile &ini, std::span<const EventKind> events)
     int number = 0;
     for (const EventKind &event : events) {
         const QString key = numbered("Event", number++);
-        if (event.SysEventType != records::procedureEvents) // always reported
+        if (!isAlwaysReported(event))
             ini.writeString(section, key, QString("%1_%2").arg(event.SysEventType).arg(event.SysEventID));
     }
 }
@@ -112,6 +112,13 @@ std::span<const EventKind> defaultEvents()
         {0, 63},  {0, 64},  {0, 65},  {0, 66},  {0, 68},  {0, 69},  {0, 73},  {0, 74},  {0, 75},  {0, 100},
         {1, 200}, {1, 201}, {1, 202}, {1, 206}, {1, 390}, {1, 446}, {1, 447}, {1, 448}, {1, 449}, {1, 450}};
     return events;
+}
+
+bool isAlwaysReported(const EventKind &event)
+{
+    const bool isAlarm = event.SysEventType == 0 && event.SysEventID >= records::ShellStalled
+                         && event.SysEventID <= records::ChamberFaulty;
+    return isAlarm || event.SysEventType == records::procedureEvents;
 }
 
 Result<Settings> LoadSettings(QStringList &remarks)

@@ -14,6 +14,8 @@ struct EventKind {
 };
 
 std::span<const EventKind> defaultEvents();
+// Whatever is chosen: a stored choice may be older than these events.
+bool isAlwaysReported(const EventKind &event);
 
 struct Settings {
     QString SystemID, SystemPath;
@@ -24,7 +26,7 @@ struct Settings {
     bool UseSSL = false;
     QString SMTPUserName, SMTPPassword; // only with UseSSL
     Broker RabbitMQ;
-    std::vector<EventKind> Events; // to be reported
+    std::vector<EventKind> Events; // to be reported besides
 };
 
 // From the section [TvkNotify] of the system's System.ini. What can't be read there is left out and named in

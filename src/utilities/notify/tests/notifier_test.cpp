@@ -128,6 +128,20 @@ TEST_F(Notified, TheAlarmsFromBeforeItsStartAreInTheLog)
     EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]"));
 }
 
+TEST_F(Notified, EverybodyLearnsWhyTestsStandWhateverIsChosen)
+{
+    settings.Events.clear();
+    start();
+    const std::vector log{test::eventOf(0, 66, 0), test::eventOf(0, records::SmokeDetected, 0)};
+    test::putLog(log, 1);
+    for (int slot = 0; slot < 2; ++slot)
+        event(slot, log[slot]);
+    notifier->tick(Notifier::Clock::now() + 10s);
+    const QString mail = mails.next();
+    EXPECT_TRUE(mail.contains("Smoke Alarm. All tests suspended!") && !mail.contains("Code [0:66]"))
+        << mail.toStdString();
+}
+
 // After a power failure the tester is up before the network.
 TEST_F(Notified, WhoeverWasNotReachedIsToldLater)
 {

@@ -120,7 +120,7 @@ void TNotifySetupForm::LoadEventList()
         for (int id = 0; id <= lastId; ++id) {
             const EventKind event{type, id};
             const QString name = eventName(event);
-            if (name.size() < shortestName)
+            if (name.size() < shortestName || isAlwaysReported(event))
                 continue;
             m_events.push_back(event);
             m_list->addItem(QString("[%1, %2] ").arg(type).arg(id) + name);

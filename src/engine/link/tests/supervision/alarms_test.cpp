@@ -11,6 +11,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
+#include "records/sysevent.h"
 
 using namespace engine;
 using test::asked;
@@ -54,6 +55,8 @@ struct Alarms : testing::Test {
         }
     }
 
+    int alarms(records::StandstillEvent event) { return bench.countEvents(0, event); }
+
     int heard(int command)
     {
         return board.with([&](simulator::Board &each) { return each.heard(quint8(command)); });
@@ -72,12 +75,22 @@ TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
     EXPECT_TRUE(link::doors().locked);
 
     read(both, 1);
-    EXPECT_THAT(asked, ElementsAre("analyzer", "               Interlock Alarm. All tests suspended!"));
+    EXPECT_THAT(asked, ElementsAre("analyzer", "               Interlock Alarm. All tests suspended!",
+                                   testing::Property(&QString::toStdString, testing::HasSubstr("Smoke"))));
     read(both, 5);
     EXPECT_EQ(std::tuple(heard(stopCommand), heard(stopCommand + 1), heard(stopCommand + 2)),
               std::tuple(0, 1, 1));
     EXPECT_EQ(bench.countEvents(7, 2), 2);
+    EXPECT_EQ(asked.filter("Alarm").size(), 2);
+    EXPECT_EQ(std::pair(alarms(records::InterlockOpen), alarms(records::SmokeDetected)), std::pair(1, 1));
+}
+
+TEST_F(Alarms, SmokeIsToldAlsoWhileTheDoorsAlarmWaitsForTheOperator)
+{
+    read(interlockOpen, 5);
     EXPECT_EQ(asked.filter("Alarm").size(), 1);
+    read(both, 5);
+    EXPECT_TRUE(asked.last().contains("Smoke Alarm"));
 }
 
 TEST_F(Alarms, WhatHasYetToStartOrIsOutOfReachIsSuspendedToo)
@@ -201,7 +214,11 @@ TEST_F(Alarms, AChamberFaultSuspendsItsChannelsInTheModesThatReportOne)
         bench.settings.Environmental_Chamber = qint16(mode);
         read(allIsWell, 1);
         EXPECT_EQ(bench.countEvents(7, 2), suspended) << mode;
+        EXPECT_EQ(alarms(records::ChamberFaulty), suspended) << mode;
     }
+    bench.positions[3].EVchamber = 2; // with the analyzer, which is asked again and again
+    read(allIsWell, 3);
+    EXPECT_EQ(alarms(records::ChamberFaulty), 3);
 }
 
 TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
