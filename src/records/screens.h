@@ -8,6 +8,41 @@ namespace records {
 using ScreenText = Text16<20>; // filled up with zeros
 using Color = u32;             // 0x00BBGGRR
 
+// The texts about one channel, in the order of the record.
+enum class DetailedText {
+    State,
+    MaxVoltage,
+    MinVoltage,
+    MaxCurrent,
+    CurrentRange,
+    BoardSpeed,
+    DeviceLabel,
+    Device,
+    Voltage,
+    Current,
+    Power,
+    Resistance,
+    TestTime,
+    StepTime,
+    Step,
+    Cycle,
+    Capacity,
+    HalfCycleCapacity,
+    LastHalfCycleCapacity,
+    Energy,
+    HalfCycleEnergy,
+    LastHalfCycleEnergy,
+    RangeType,
+    SlowRelay,
+    Loop1,
+    Loop2,
+    Loop3,
+    Loop4,
+    CRate,
+    Mass,
+    Count
+};
+
 #pragma pack(push, 4)
 
 struct DetailedScreenRecord {
@@ -15,7 +50,7 @@ struct DetailedScreenRecord {
     WordBool MilliAmps, MilliVolts, MilliWatts, Scientific;
     i16 AuxCount; // from here on the engine's
     Color BackColor, ForeColor;
-    std::array<ScreenText, 30> Texts;
+    std::array<ScreenText, std::size_t(DetailedText::Count)> Texts;
 };
 
 struct AuxScreenRecord {

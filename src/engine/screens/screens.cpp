@@ -10,11 +10,14 @@
 
 using records::ChannelMeasurements;
 using records::DetailedScreenRecord;
+using records::DetailedText;
 using records::IntermediateScreenRecord;
 using records::VBchInfoType;
 
 namespace engine::screens {
 namespace {
+
+using DetailedTexts = std::vector<std::pair<DetailedText, QString>>;
 
 constexpr int headingsChannel = -1;
 constexpr int widestRange = 4;
@@ -34,20 +37,16 @@ bool isPulsing(const ChannelMeasurements &values)
     return values.Mode == pulseChargeMode || values.Mode == pulseDischargeMode;
 }
 
-void storeTexts(std::span<records::ScreenText> fields, const QStringList &texts)
-{
-    for (qsizetype i = 0; i < texts.size(); ++i)
-        StoreFixedText(fields[i], texts[i]);
-}
-
 const records::TVBBrdTypeStruct &boardOf(int channel)
 {
     return base::shared().boards[base::shared().extParams[channel].BrdNr];
 }
 
-// The caption and the text.
-QStringList specialDeviceTexts(int channel, const VBchInfoType &status)
+DetailedTexts specialDeviceTexts(int channel, const VBchInfoType &status)
 {
+    const auto device = [](const QString &text, const QString &label = "Special device") -> DetailedTexts {
+        return {{DetailedText::DeviceLabel, label}, {DetailedText::Device, text}};
+    };
     const int systemType = base::settings().SystemType;
     const bool hasDevices = systemType == 0 || (systemType >= 4 && systemType <= 7);
     const QString codes = platform::fieldText(boardOf(channel).SpecialDevice);
@@ -56,28 +55,32 @@ QStringList specialDeviceTexts(int channel, const VBchInfoType &status)
         hasDevices && position >= 0 && position < codes.size() ? codes[position].unicode() : u'0';
     switch (code) {
     case u'0':
-        return {"Special device", "No special device"};
+        return device("No special device");
     case u'1':
-        return {"Special device", "SMB "};
+        return device("SMB ");
     case u'2':
-        return {"Digital input", QString::asprintf("0x%02X", status.aux_data.AsWords[digitalInputWord] >> 8)};
+        return device(QString::asprintf("0x%02X", status.aux_data.AsWords[digitalInputWord] >> 8),
+                      "Digital input");
     case u'3':
-        return {"Special device", "Passive smart battery "};
+        return device("Passive smart battery ");
     case u'4':
-        return {"Special device", "High speed switching brick"};
+        return device("High speed switching brick");
     }
-    return {"Special device", "Unknown special device\""};
+    return device("Unknown special device\"");
 }
 
-QStringList rangeAndLoopTexts(int channel, const VBchInfoType &status)
+DetailedTexts rangeAndLoopTexts(int channel, const VBchInfoType &status)
 {
+    using enum DetailedText;
     const QStringList rangeTypes = {"", "Dual Range", "Triple Range", "Quad Range", "Hyper Switch"};
-    QStringList texts = {rangeTypes.value(boardOf(channel).SpecialRange)
-                             + (status.GOTO_byte2 & rangeMarkBit ? " *" : ""),
-                         status.GOTO_byte2 & slowRelayBit ? "Slow Relay" : ""};
-    for (const qint16 count : status.loopcount)
-        texts << QString::number(quint16(count));
-    return texts;
+    const auto loop = [&](int index) { return QString::number(quint16(status.loopcount[index])); };
+    return {{RangeType, rangeTypes.value(boardOf(channel).SpecialRange)
+                            + (status.GOTO_byte2 & rangeMarkBit ? " *" : "")},
+            {SlowRelay, status.GOTO_byte2 & slowRelayBit ? "Slow Relay" : ""},
+            {Loop1, loop(0)},
+            {Loop2, loop(1)},
+            {Loop3, loop(2)},
+            {Loop4, loop(3)}};
 }
 
 // Writes values with their units, as the operator has chosen.
@@ -96,31 +99,41 @@ struct Units {
     QString wattHours(float value) const { return watts(value) + u'h'; }
 };
 
-QStringList limitTexts(int channel, const VBchInfoType &status, float tickSeconds, Units as)
+DetailedTexts limitTexts(int channel, const VBchInfoType &status, float tickSeconds, Units as)
 {
+    using enum DetailedText;
     const auto fullScale = [&](int range) { return link::StatusValueScale(channel, range, status); };
-    return {as.volts(base::shared().chParms[channel].maxV, 4),
-            as.volts(base::shared().chParms[channel].minV, 4), as.amperes(fullScale(widestRange), 4),
-            as.amperes(fullScale(records::currentRangeOf(status.MRBstate)), 4),
-            FormatReading({.milli = true, .suffix = true}, tickSeconds, 3) + u's'};
+    return {{MaxVoltage, as.volts(base::shared().chParms[channel].maxV, 4)},
+            {MinVoltage, as.volts(base::shared().chParms[channel].minV, 4)},
+            {MaxCurrent, as.amperes(fullScale(widestRange), 4)},
+            {CurrentRange, as.amperes(fullScale(records::currentRangeOf(status.MRBstate)), 4)},
+            {BoardSpeed, FormatReading({.milli = true, .suffix = true}, tickSeconds, 3) + u's'}};
 }
 
-QStringList readingTexts(const ChannelMeasurements &values, Units as)
+DetailedTexts readingTexts(const ChannelMeasurements &values, Units as)
 {
-    return {as.volts(values.Voltage),
-            isPulsing(values) ? "Pulse" : as.amperes(values.Current),
-            as.watts(values.Voltage * values.Current),
-            values.Current > 0 ? as.ohms(values.Voltage / values.Current) : "-",
-            durationText(values.TestTime),
-            durationText(values.StepTime),
-            QString::number(values.Step + 1),
-            QString::number(values.Cycle),
-            as.ampHours(values.Capacity),
-            as.ampHours(values.HalfCycleCapacity),
-            as.ampHours(values.LastHalfCycleCapacity),
-            as.wattHours(values.Energy),
-            as.wattHours(values.HalfCycleEnergy),
-            as.wattHours(values.LastHalfCycleEnergy)};
+    using enum DetailedText;
+    return {{Voltage, as.volts(values.Voltage)},
+            {Current, isPulsing(values) ? "Pulse" : as.amperes(values.Current)},
+            {Power, as.watts(values.Voltage * values.Current)},
+            {Resistance, values.Current > 0 ? as.ohms(values.Voltage / values.Current) : "-"},
+            {TestTime, durationText(values.TestTime)},
+            {StepTime, durationText(values.StepTime)},
+            {Step, QString::number(values.Step + 1)},
+            {Cycle, QString::number(values.Cycle)},
+            {Capacity, as.ampHours(values.Capacity)},
+            {HalfCycleCapacity, as.ampHours(values.HalfCycleCapacity)},
+            {LastHalfCycleCapacity, as.ampHours(values.LastHalfCycleCapacity)},
+            {Energy, as.wattHours(values.Energy)},
+            {HalfCycleEnergy, as.wattHours(values.HalfCycleEnergy)},
+            {LastHalfCycleEnergy, as.wattHours(values.LastHalfCycleEnergy)}};
+}
+
+// What was entered at the start.
+DetailedTexts cellTexts(const records::VBPositionData &position)
+{
+    return {{DetailedText::CRate, FormatReading({.suffix = true}, position.CrateVal, 3)},
+            {DetailedText::Mass, FormatReading({.suffix = true}, position.Mass, 3)}};
 }
 
 // Its last reading may be of hours ago. The auxiliary boards count behind those of the channels.
@@ -160,12 +173,17 @@ void fillRow(IntermediateScreenRecord &screen, int channel, BaseUnits base)
     };
     screen.ForeColor = look.textColor;
     screen.BackColor = look.backColor;
-    storeTexts(screen.Texts,
-               {hasTest ? QString::number(values.Cycle) : "", hasTest ? QString::number(values.Step + 1) : "",
-                stepModeText(status.RF1), look.name,
-                isPulsing(values) ? "Pulse" : FormatReading({.milli = !base.current}, values.Current, 4),
-                fixed(values.Voltage, base.voltage), fixed(values.Capacity, base.current),
-                fixed(values.Energy, base.energy)});
+    const QString texts[] = {hasTest ? QString::number(values.Cycle) : "",
+                             hasTest ? QString::number(values.Step + 1) : "",
+                             stepModeText(status.RF1),
+                             look.name,
+                             isPulsing(values) ? "Pulse"
+                                               : FormatReading({.milli = !base.current}, values.Current, 4),
+                             fixed(values.Voltage, base.voltage),
+                             fixed(values.Capacity, base.current),
+                             fixed(values.Energy, base.energy)};
+    for (size_t i = 0; i < std::size(texts); ++i)
+        StoreFixedText(screen.Texts[i], texts[i]);
 }
 
 } // namespace
@@ -187,13 +205,14 @@ extern "C" void GetDetailedScreenStrings(DetailedScreenRecord *screen)
     screen->BackColor = look.backColor;
     screen->ForeColor = look.textColor;
 
-    QStringList texts = {look.name};
-    texts << limitTexts(channel, status, values.TickSeconds, {*screen})
-          << specialDeviceTexts(channel, status);
-    texts << readingTexts(values, {*screen}) << rangeAndLoopTexts(channel, status);
-    texts << FormatReading({.suffix = true}, base::shared().positions[channel].CrateVal, 3);
-    texts << FormatReading({.suffix = true}, base::shared().positions[channel].Mass, 3);
-    storeTexts(screen->Texts, texts);
+    for (const DetailedTexts &group :
+         {DetailedTexts{{DetailedText::State, look.name}},
+          limitTexts(channel, status, values.TickSeconds, {*screen}), specialDeviceTexts(channel, status),
+          readingTexts(values, {*screen}), rangeAndLoopTexts(channel, status),
+          cellTexts(base::shared().positions[channel])}) {
+        for (const auto &[place, text] : group)
+            StoreFixedText(screen->Texts[size_t(place)], text);
+    }
 }
 
 extern "C" void GetDetailedScreenAuxString(records::AuxScreenRecord *screen)

@@ -19,6 +19,7 @@ namespace {
 
 using controls::GroupBoxX;
 using platform::trimmedText;
+using records::DetailedText;
 using namespace widgets;
 
 // A long text shows its beginning, and one that is being copied keeps its selection.
@@ -60,7 +61,7 @@ DetailedView::DetailedView(ChannelModel &channels)
     connect(&channels, &ChannelModel::currentChanged, this, &DetailedView::showCurrentChannel);
 }
 
-QLineEdit *DetailedView::textField(const QString &name, int text, Qt::Alignment alignment)
+QLineEdit *DetailedView::textField(const QString &name, DetailedText text, Qt::Alignment alignment)
 {
     QLineEdit *field = readOnlyField(name);
     field->setAlignment(alignment);
@@ -71,17 +72,17 @@ QWidget *DetailedView::makeChannelInfo()
 {
     auto *form = new Form;
     form->add("Channel", m_channelEdit);
-    m_state = form->add("State", textField("StatusEdit", DetailedTexts::State));
+    m_state = form->add("State", textField("StatusEdit", DetailedText::State));
     m_state->setToolTip("Click here to toggle Select");
     m_state->setCursor(Qt::PointingHandCursor);
     m_state->installEventFilter(this);
-    form->add("Max voltage", textField("MaxVoltEdit", DetailedTexts::MaxVoltage));
-    form->add("Min voltage", textField("MinVoltEdit", DetailedTexts::MinVoltage));
-    form->add("Max current", textField("MaxCurrentEdit", DetailedTexts::MaxCurrent));
-    form->add("Current range", textField("RangeEdit", DetailedTexts::CurrentRange));
-    form->add("Board speed", textField("BoardSpeedEdit", DetailedTexts::BoardSpeed));
+    form->add("Max voltage", textField("MaxVoltEdit", DetailedText::MaxVoltage));
+    form->add("Min voltage", textField("MinVoltEdit", DetailedText::MinVoltage));
+    form->add("Max current", textField("MaxCurrentEdit", DetailedText::MaxCurrent));
+    form->add("Current range", textField("RangeEdit", DetailedText::CurrentRange));
+    form->add("Board speed", textField("BoardSpeedEdit", DetailedText::BoardSpeed));
     m_deviceLabel = label("Label13", "Special device");
-    return column({form, m_deviceLabel, textField("SpecialDeviceEdit", DetailedTexts::Device, Qt::AlignLeft),
+    return column({form, m_deviceLabel, textField("SpecialDeviceEdit", DetailedText::Device, Qt::AlignLeft),
                    button("ShowSafetyBtn", "Safety", [this] { showSafetyData(); }), stretch});
 }
 
@@ -105,8 +106,8 @@ QWidget *DetailedView::makeTestInfo()
         ++index;
     }
     grid->addWidget(new QLabel("C rate"), 2, 2);
-    grid->addWidget(row({textField("CRateEdit", DetailedTexts::CRate), new QLabel("A"), new QLabel("Mass"),
-                         textField("SpecCapEdit", DetailedTexts::Mass), new QLabel("g")}),
+    grid->addWidget(row({textField("CRateEdit", DetailedText::CRate), new QLabel("A"), new QLabel("Mass"),
+                         textField("SpecCapEdit", DetailedText::Mass), new QLabel("g")}),
                     2, 3);
     grid->addWidget(m_steps, 3, 0, 1, -1);
     grid->setColumnStretch(1, 2);
@@ -154,9 +155,9 @@ void DetailedView::UpdateDetailed()
 void DetailedView::showTexts(const DetailedTexts &texts)
 {
     for (const auto &[field, text] : m_textFields)
-        put(*field, texts.texts[text]);
+        put(*field, texts.at(text));
     setColors(*m_state, storedColor(texts.textColor), storedColor(texts.backColor));
-    m_deviceLabel->setText(texts.texts[DetailedTexts::DeviceLabel]);
+    m_deviceLabel->setText(texts.at(DetailedText::DeviceLabel));
     m_readings->showTexts(texts);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/position.h"
+#include "records/screens.h"
 
 #include <QScrollArea>
 
@@ -53,7 +54,8 @@ private:
 
     QWidget *makeChannelInfo();
     QWidget *makeTestInfo();
-    QLineEdit *textField(const QString &name, int text, Qt::Alignment alignment = Qt::AlignHCenter);
+    QLineEdit *textField(const QString &name, records::DetailedText text,
+                         Qt::Alignment alignment = Qt::AlignHCenter);
     void ChannelEdit_OnChange();
     void showTexts(const DetailedTexts &texts);
     void showTest(int channel);
@@ -63,7 +65,7 @@ private:
     controls::SpinEditX *m_channelEdit;
     QLineEdit *m_state = nullptr;
     QLabel *m_deviceLabel = nullptr;
-    std::vector<std::pair<QLineEdit *, int>> m_textFields; // with their DetailedTexts::Text
+    std::vector<std::pair<QLineEdit *, records::DetailedText>> m_textFields;
     std::vector<QLineEdit *> m_testFields;
     StepGrid *m_steps;
     Readings *m_readings;

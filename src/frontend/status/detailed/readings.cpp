@@ -10,8 +10,38 @@ namespace frontend {
 namespace {
 
 using namespace widgets;
+using records::DetailedText;
 
-constexpr int readingRows = 8, loopRows = 4;
+struct Line {
+    const char *caption;
+    DetailedText text;
+};
+
+// The tab's tables. A further value is a line here.
+constexpr Line readingLines[] = {
+    {"Voltage", DetailedText::Voltage},    {"Current", DetailedText::Current},
+    {"Power", DetailedText::Power},        {"Resistance", DetailedText::Resistance},
+    {"Test time", DetailedText::TestTime}, {"Step time", DetailedText::StepTime},
+    {"Step", DetailedText::Step},          {"Cycle", DetailedText::Cycle},
+};
+constexpr Line counterLines[] = {
+    {"Capacity", DetailedText::Capacity},
+    {"-> ½ Cycle", DetailedText::HalfCycleCapacity},
+    {"-> Last ½ Cycle", DetailedText::LastHalfCycleCapacity},
+    {"Energy", DetailedText::Energy},
+    {"-> ½ Cycle", DetailedText::HalfCycleEnergy},
+    {"-> Last ½ Cycle", DetailedText::LastHalfCycleEnergy},
+    {"", DetailedText::RangeType},
+    {"", DetailedText::SlowRelay},
+};
+constexpr Line loopLines[] = {
+    {"Loop 1", DetailedText::Loop1},
+    {"Loop 2", DetailedText::Loop2},
+    {"Loop 3", DetailedText::Loop3},
+    {"Loop 4", DetailedText::Loop4},
+};
+constexpr int readingRows = int(std::max(std::size(readingLines), std::size(counterLines)));
+constexpr int loopRows = int(std::size(loopLines));
 constexpr char widestValue[] = "-0.000000 mOhm";
 
 template<typename Record>
@@ -31,17 +61,21 @@ QString upToZero(const records::ScreenText &field)
     return platform::fieldText(field).section(QChar(0), 0, 0);
 }
 
-Column captions(const QStringList &texts)
+Column captions(std::span<const Line> lines)
 {
-    return {.cell = [texts](int row) {
+    return {.cell = [lines](int row) {
         const QPalette theme = QApplication::palette();
-        return Cell(texts.value(row), theme.color(QPalette::ButtonText), theme.color(QPalette::Button));
+        const QString caption = row < std::ssize(lines) ? lines[size_t(row)].caption : "";
+        return Cell(caption, theme.color(QPalette::ButtonText), theme.color(QPalette::Button));
     }};
 }
 
-Column values(const DetailedTexts &shown, int first, const QString &widest)
+Column values(const DetailedTexts &shown, std::span<const Line> lines, const QString &widest)
 {
-    return {.cell = [&shown, first](int row) { return Cell(shown.texts.value(first + row)); },
+    return {.cell =
+                [&shown, lines](int row) {
+                    return row < std::ssize(lines) ? Cell(shown.at(lines[size_t(row)].text)) : Cell();
+                },
             .alignment = Qt::AlignRight,
             .widest = widest};
 }
@@ -98,18 +132,14 @@ Readings::Readings()
 
 QWidget *Readings::makeReadingGrid()
 {
-    m_readings = new TableModel(
-        {captions({"Voltage", "Current", "Power", "Resistance", "Test time", "Step time", "Step", "Cycle"}),
-         values(m_shown, DetailedTexts::FirstReading, widestValue),
-         captions({"Capacity", "-> ½ Cycle", "-> Last ½ Cycle", "Energy", "-> ½ Cycle", "-> Last ½ Cycle"}),
-         values(m_shown, DetailedTexts::FirstCounter, widestValue)});
+    m_readings = new TableModel({captions(readingLines), values(m_shown, readingLines, widestValue),
+                                 captions(counterLines), values(m_shown, counterLines, widestValue)});
     return fixedTable("ReadingGrid", m_readings, readingRows);
 }
 
 QWidget *Readings::makeLoopGrid()
 {
-    m_loops = new TableModel({captions({"Loop 1", "Loop 2", "Loop 3", "Loop 4"}),
-                              values(m_shown, DetailedTexts::FirstLoop, "00000000")});
+    m_loops = new TableModel({captions(loopLines), values(m_shown, loopLines, "00000000")});
     return fixedTable("LoopGrid", m_loops, loopRows);
 }
 

@@ -13,21 +13,6 @@ namespace frontend {
 
 // The engine's texts for a channel, in the units that the operator has chosen.
 struct DetailedTexts {
-    enum Text {
-        State = 0,
-        MaxVoltage,
-        MinVoltage,
-        MaxCurrent,
-        CurrentRange,
-        BoardSpeed,
-        DeviceLabel,
-        Device,
-        FirstReading,
-        FirstCounter = 16,
-        FirstLoop = 24,
-        CRate = 28,
-        Mass
-    };
     struct AuxInput {
         int AbsAuxPos = 0;
         QString text;
@@ -35,7 +20,9 @@ struct DetailedTexts {
 
     static DetailedTexts of(int channel);
 
-    QStringList texts;
+    QString at(records::DetailedText place) const { return texts.value(int(place)); }
+
+    QStringList texts; // a records::DetailedText each
     records::Color textColor = 0, backColor = 0;
     std::vector<AuxInput> auxInputs;
 };
