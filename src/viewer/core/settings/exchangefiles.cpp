@@ -22,6 +22,15 @@ QString columnSection(int place)
     return QString("Displayed Column: %1").arg(place);
 }
 
+// By its name, since entries move when others come before them. A name that nobody has any more leaves the
+// number.
+int entryIn(const IniFile &ini, int place, const Catalogue &catalogue)
+{
+    const QString name = ini.readString(columnSection(place), u"Name");
+    const auto named = std::ranges::find(catalogue, name, &TOptionalDataSettings::Name);
+    return named != catalogue.end() ? named->Data : ini.readInt(columnSection(place), u"Data", place);
+}
+
 QString conditionSection(int number)
 {
     return QString("Filter Settings %1").arg(number);
@@ -48,7 +57,7 @@ Result<Entries> importOptions(const QString &path, Catalogue &catalogue)
         const auto usual = int(shownEntries(firstStartCatalogue()).size());
         const int count = std::min<int>(ini.readInt(u"Displayed", u"Number", usual), entry::Count);
         for (int place = 0; place < count; ++place) {
-            const int index = ini.readInt(columnSection(place), u"Data", place);
+            const int index = entryIn(ini, place, catalogue);
             if (index < 0 || index >= entry::Count || std::ranges::count(displayed, index) != 0)
                 continue;
             displayed.push_back(index);

@@ -93,6 +93,14 @@ TEST(OptionFile, SkipsWhatNamesNoEntry)
     EXPECT_EQ(catalogue[entry::Power].Heading, "P");
 }
 
+TEST(OptionFile, KnowsItsColumnsByNameAlsoWhenTheirNumbersHaveChanged)
+{
+    Catalogue catalogue = firstStartCatalogue();
+    putFile("C:\\a.Options", "[Displayed]\nNumber=2\n[Displayed Column: 0]\nData=7\nName=Power\n"
+                             "[Displayed Column: 1]\nData=3\nName=of old");
+    EXPECT_THAT(must(importOptions("C:\\a.Options", catalogue)), ElementsAre(entry::Power, entry::Step));
+}
+
 TEST(FolderList, StepsRoundInEachOrder)
 {
     putFile("C:\\d\\A.10", NgFile().points(1, 1));
