@@ -118,7 +118,7 @@ Result<void> DownloadFileToBoard(int board, const QString &path, int timeOutMs)
         const Command command = image->size() - sent > blockSize ? Block : LastBlock;
         const quint16 outcome = SendMsgText(
             longMessage(addressOf(board, "MASTER"), command, sent, image->mid(sent, blockSize)), timeOutMs);
-        if (outcome != Answered && outcome != AnsweredByLoader)
+        if (!isTaken(outcome) && outcome != AnsweredByLoader) // it takes them
             return failure(QString("Board %1 did not take the block at byte %2.").arg(board + 1).arg(sent));
     }
     return {};

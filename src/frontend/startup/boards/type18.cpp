@@ -141,14 +141,21 @@ void advancePass()
     }
 }
 
+// Clicks come later: a question that opens here would hold up the channels until somebody answers.
 void waitAndAdvancePass()
 {
-    DelaySeconds(0.001);
+    DoEventsVB();
+    platform::sleepMs(1);
     advancePass();
 }
 
 void sendSetPoint(int chamber, TEVChamberStatus &status, Type18ChamberRecord &record)
 {
+    constexpr float none = -273.15f; // or less: by such a step channels only wait for each other
+    if (status.SetTemp <= none) {
+        status.ChamberState = Sent;
+        return;
+    }
     const float share = (status.SetTemp - record.Tmin) / (record.Tmax - record.Tmin);
     const float counts = share * record.DacGain + record.DacOffset;
     if (!std::isfinite(counts))

@@ -40,8 +40,6 @@ struct BoardMessages : testing::Test {
         return test::eventually([&] { return HandleType18(false), sent.size() >= frames; });
     }
 
-    static constexpr quint16 timedOut = 1;
-
     test::Laboratory lab;
     QByteArrayList sent;
     QList<quint16> outcomes;
@@ -52,7 +50,7 @@ struct BoardMessages : testing::Test {
 TEST_F(BoardMessages, AFileGoesOutInBlocksUntilOneIsLost)
 {
     const QString path = test::putFile("C:\\image.bin", QByteArray(2030, 'x'));
-    outcomes = {4, 0};
+    outcomes = {AnsweredByLoader, Answered, 6}; // and one of its acknowledgements
     must(DownloadFileToBoard(2, path, 50));
     ASSERT_EQ(sent.size(), 3);
     EXPECT_EQ(sent[1], "B00020MASTER" + QByteArray::fromHex("e803 10 e803") + QByteArray(1000, 'x'));
@@ -60,7 +58,7 @@ TEST_F(BoardMessages, AFileGoesOutInBlocksUntilOneIsLost)
                            + QByteArray(17, ' '));
 
     sent.clear();
-    outcomes = {0, timedOut};
+    outcomes = {0, TimedOut};
     EXPECT_FALSE(DownloadFileToBoard(2, path, 50));
     EXPECT_FALSE(DownloadFileToBoard(2, test::putFile(path, QByteArray(66001, 'x')), 50));
     EXPECT_EQ(sent.size(), 2);
@@ -87,7 +85,7 @@ TEST_F(BoardMessages, AChamberGetsItsSetPointAndLosesItWithItsLastChannel)
     loadChambers("9");
     records::TEVChamberStatus &chamber = state().EVChamberStatus[9];
     chamber.SetTemp = 25;
-    outcomes = {timedOut};
+    outcomes = {TimedOut};
     SetEvChmbrVB(9);
     ASSERT_THAT(commands(), ElementsAre(255, 255, 40));
     EXPECT_EQ(sent[1].left(20), "B000h0MASTER" + QByteArray::fromHex("4000 ffff 80 38 f0 00"));
@@ -106,6 +104,22 @@ TEST_F(BoardMessages, AChamberGetsItsSetPointAndLosesItWithItsLastChannel)
     StopEVChamber(1);
     EXPECT_EQ(storedOutput(), 0);
     EXPECT_EQ(sent.last().mid(14, 4), QByteArray::fromHex("28 11 0000"));
+}
+
+// Channels wait for each other by such a step.
+TEST_F(BoardMessages, AStepWithoutATemperatureLeavesTheChamberAsItIs)
+{
+    loadChambers("1");
+    records::TEVChamberStatus &chamber = state().EVChamberStatus[1];
+    chamber.SetTemp = 50;
+    SetEvChmbrVB(1);
+    EXPECT_EQ(sent.size(), 2);
+    chamber.ChamberState = 0;
+    chamber.SetTemp = -500;
+    SetEvChmbrVB(1);
+    SetEvChmbrVB(1);
+    EXPECT_EQ(sent.size(), 2);
+    EXPECT_EQ(std::pair(+chamber.ActTemp, +chamber.ChamberState), std::pair(50.0f, 1));
 }
 
 TEST_F(BoardMessages, AChamberWhoseBoardIsSilentHasNoReading)
@@ -134,7 +148,7 @@ TEST_F(BoardMessages, AChamberWhoseBoardIsSilentHasNoReading)
 TEST_F(BoardMessages, AChamberBoardIsStartedOnlyAfterAWholeDownload)
 {
     loadChambers("2");
-    outcomes = {4, 4, timedOut};
+    outcomes = {4, 4, TimedOut};
     HandleType18(true);
     HandleType18(false);
     EXPECT_THAT(commands(), ElementsAre(255, 16, 16));
