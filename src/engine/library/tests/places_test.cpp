@@ -93,4 +93,50 @@ TEST(Places, EachCellGetsWhatItsProcedureSays)
     }
 }
 
+// The other board's channels have twice the current. It was in the innermost procedure.
+TEST(Places, AnArchivedTestKeepsItsCurrentsOnAnotherChannel)
+{
+    constexpr int before = 1, now = 9;
+    Tester tester({.channels = 16});
+    for (int channel = 8; channel < 16; ++channel)
+        tester.chParms[channel].chg.Imax = tester.chParms[channel].chg.Ilim = 10;
+    for (int board = 0; board < 2; ++board)
+        tester.addBoard(Bench::Transport::Udp, 200).waitForTester();
+    tester.switchOn();
+    putProcedure(Tester::procedureFile("Inner.000"), "",
+                 {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    putProcedure(Tester::procedureFile("Outer.000"), "",
+                 {call("Inner", "002"), timed(charge("1"), "0:0:30", "003"), endStep()});
+    tester.start({call("Outer", "002"), timed(charge("2"), "0:0:30", "003"), endStep()}, {before});
+    const auto restsInside = [&](int channel) {
+        return eventually([&] {
+            return tester.positions[channel].SubLvl == 2 && tester.positions[channel].Stat == Active;
+        });
+    };
+    ASSERT_TRUE(restsInside(before));
+    tester.engine->ResetChan(before);
+
+    tester.positions[now].Stat = Selected;
+    tester.advancedStart = {.AdvStart = records::wordTrue,
+                            .AdvChannel = now,
+                            .AppendToArchive = records::wordTrue,
+                            .Step = 1,
+                            .Range = 4,
+                            .StepTypeIndex = 2};
+    records::TStartTestParams params = Tester::dialog();
+    platform::setField(params.PName, u"Inner.000");
+    platform::setField(params.TName, u"Cell.002");
+    tester.submit(params);
+    ASSERT_TRUE(restsInside(now));
+    const auto chargeOfCell = [&] {
+        return tester.simulatedBoards[1]->with(
+            [](simulator::Board &board) { return board.channel(now % 8).cell.charge; });
+    };
+    const double atCall = chargeOfCell();
+    tester.engine->ChForceStepDLL(now);
+    ASSERT_TRUE(tester.reaches(now, Completed));
+    EXPECT_NEAR(chargeOfCell() - atCall, (1 + 2) * 30 / 3600.0, 1e-3); // Ah
+    EXPECT_EQ(history(Tester::pointsOf(now)), "C1 C2");
+}
+
 } // namespace

@@ -3,11 +3,8 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
-#include "engine/start/files/channelfiles.h"
 #include "formats/datafile/lastflow.h"
 #include "platform/bytes.h"
-#include "platform/texts/text.h"
-#include "records/position.h"
 
 namespace engine::start {
 
@@ -94,25 +91,6 @@ Result<QByteArray> DataFile::read(FilePointer pointer, qint64 size) const
     if (bytes && bytes->size() != size)
         return damaged(pointer - 1);
     return bytes;
-}
-
-Result<QString> DataFile::procedureName(const HeaderType &header) const
-{
-    // The name by which readers know it has only the letters of one code page, and the description behind it.
-    constexpr qint64 longestText = 512;
-    const QString name =
-        read(header.PosDataPtr, sizeof(records::PositionData))
-            .map([](const QByteArray &bytes) {
-                return platform::trimmedText(platform::valueAt<records::PositionData>(bytes).ProcName);
-            })
-            .value_or(QString());
-    if (!name.isEmpty())
-        return name + procedureExtension;
-    const qint64 length = std::min<qint64>(qint64(header.testAlgPtr) - header.testNamePtr, longestText);
-    return read(header.testNamePtr, length).map([](const QByteArray &bytes) {
-        const QString text = platform::trim(platform::fromAnsi(bytes));
-        return text.left(text.indexOf(procedureExtension, 1)) + procedureExtension;
-    });
 }
 
 Result<PlacedRecord> DataFile::lastRecord() const

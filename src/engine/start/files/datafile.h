@@ -45,8 +45,6 @@ public:
 
     // All of `size` bytes.
     Result<QByteArray> read(records::FilePointer pointer, qint64 size) const;
-    // The file name of the section's procedure.
-    Result<QString> procedureName(const records::HeaderType &header) const;
 
     // The last record that is no extension chunk.
     Result<PlacedRecord> lastRecord() const;

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
+#include "engine/start/request/startflags.h"
 #include "platform/bytes.h"
 
 namespace engine::start {
@@ -57,6 +58,9 @@ void enterSetPoints(int channel, StoredProcedure &procedure)
 
 records::RunningStep::Procedure keptSetPoints(int channel, bool hasReturned)
 {
+    // An archived test may go on in a subroutine, on a channel that had another one.
+    if (startFlagOf(base::shared().positions[channel]) == StartFlag::Advanced)
+        return {};
     records::RunningStep::Procedure kept{.setPoints = setPointsOf(channel)};
     const int present = levelOf(channel);
     for (StepSetPoints &each : kept.setPoints) {

@@ -1,6 +1,7 @@
 #include "engine/start/files/testfile.h"
 
 #include "engine/base/recording/datafiles.h"
+#include "engine/base/recording/procedurename.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/link/wire/frame.h"
@@ -25,7 +26,7 @@ constexpr qint64 maxPointer = std::numeric_limits<FilePointer>::max();
 enum Progress : int {
     Opening = 100,
     ReadingLinks = 300,
-    CopyingCaller = 400,
+    ReadingCaller = 400,
     WritingSections = 1500,
     Linking = 1900,
 };
@@ -64,31 +65,15 @@ public:
     {
         if (m_last && startFlagOf(m_position) == StartFlag::Advanced)
             takeOverLevel();
-        Section section(place(), linkedHeader());
+        const Result<HeaderType> header = linkedHeader();
+        if (!header)
+            return failure(header.error());
+        Section section(place(), *header);
         m_position.HdrPtr = place(); // the section holds a copy of the position record
         fillSection(section, m_channel, source, compiled);
         section.header.dataPtr = section.add(bytesOf(start));
         section.header.datalen = sizeof start;
         return append(section.bytes());
-    }
-
-    // The copy's pointers lead into the original, and its own back link stays.
-    Result<void> repeatCallersSection(const dtType &start)
-    {
-        m_progress = CopyingCaller;
-        const Result<FileSection> caller = m_file.sectionAt(m_last ? m_last->header.LastHdr : 0);
-        Result<QByteArray> bytes = caller.and_then([&](const FileSection &each) {
-            return m_file.read(each.place, each.header.dataPtr - each.place);
-        });
-        if (!bytes)
-            return failure(bytes.error());
-        bytes->append('\0');
-        HeaderType header = caller->header;
-        header.dataPtr = FilePointer(m_size + 1 + bytes->size());
-        header.NextHdr = 0;
-        bytes->replace(0, sizeof header, bytesOf(header));
-        m_position.HdrPtr = place();
-        return append(bytes->append(bytesOf(start)));
     }
 
 private:
@@ -114,25 +99,36 @@ private:
     void takeOverLevel()
     {
         const QString procedure = platform::trimmedText(m_position.ProcName) + procedureExtension;
-        const QString stored = m_file.procedureName(m_last->header).value_or(QString());
+        const QString stored = base::procedureNameIn(m_file.file(), m_last->header).value_or(QString());
         if (m_last->place != firstHeader && stored.compare(procedure, Qt::CaseInsensitive) == 0)
             m_position.SubLvl = m_last->header.SubLvl;
     }
 
-    HeaderType linkedHeader() const
+    // The section whose level the new one goes on with: behind a return that of the caller.
+    Result<FileSection> sectionOfLevel()
+    {
+        if (subroutineMoveOf(m_position) != SubroutineMove::Return)
+            return *m_last;
+        m_progress = ReadingCaller;
+        return m_file.sectionAt(m_last->header.LastHdr);
+    }
+
+    Result<HeaderType> linkedHeader()
     {
         if (!m_last)
             return {};
-        const HeaderType &last = m_last->header;
-        HeaderType header = startFlagOf(m_position) == StartFlag::Advanced ? last : HeaderType{};
-        header.NextHdr = 0;
-        header.CANPtr = last.CANPtr; // the first section holds the profile for all
-        const bool staysInSubroutine =
-            m_position.SubLvl > 0 && last.LastHdr > 0 && subroutineMoveOf(m_position) == SubroutineMove::None;
-        header.LastHdr = staysInSubroutine ? last.LastHdr : m_last->place;
-        header.CallDataPt =
-            staysInSubroutine ? last.CallDataPt : FilePointer(m_size + 1 - sizeof(chInfoType));
-        return header;
+        return sectionOfLevel().map([&](const FileSection &level) {
+            const HeaderType &last = m_last->header;
+            HeaderType header = startFlagOf(m_position) == StartFlag::Advanced ? last : HeaderType{};
+            header.NextHdr = 0;
+            header.CANPtr = last.CANPtr; // the first section holds the profile for all
+            const bool staysInSubroutine = m_position.SubLvl > 0 && level.header.LastHdr > 0
+                                           && subroutineMoveOf(m_position) != SubroutineMove::Entry;
+            header.LastHdr = staysInSubroutine ? level.header.LastHdr : m_last->place;
+            header.CallDataPt =
+                staysInSubroutine ? level.header.CallDataPt : FilePointer(m_size + 1 - sizeof(chInfoType));
+            return header;
+        });
     }
 
     // The link comes last: whoever follows it finds a whole section.
@@ -186,9 +182,7 @@ Result<void> MakeTestFile(int channel, const ProcedureFile &source, const Compil
     SectionWriter writer(channel);
     const Result<void> written =
         base::writeHeldPoints(channel).and_then([&] { return writer.open(); }).and_then([&] {
-            return subroutineMoveOf(position) == SubroutineMove::Return
-                       ? writer.repeatCallersSection(start)
-                       : writer.addSection(source, compiled, start);
+            return writer.addSection(source, compiled, start);
         });
     if (!written) {
         position.HdrPtr = headerBefore;

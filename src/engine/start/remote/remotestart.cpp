@@ -1,5 +1,6 @@
 #include "engine/start/remote/remotestart.h"
 
+#include "engine/base/recording/procedurename.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelstate.h"
@@ -72,10 +73,11 @@ std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 record
 QString ReadArchivedProcName(const QString &path)
 {
     const Result<DataFile> file = DataFile::open(path);
-    return withoutExtension(
-        file.and_then(&DataFile::lastSection)
-            .and_then([&](const FileSection &last) { return file->procedureName(last.header); })
-            .value_or(QString()));
+    return withoutExtension(file.and_then(&DataFile::lastSection)
+                                .and_then([&](const FileSection &last) {
+                                    return base::procedureNameIn(file->file(), last.header);
+                                })
+                                .value_or(QString()));
 }
 
 Answer<void> checkRequest(RemoteStart &start)

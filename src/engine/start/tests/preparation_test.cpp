@@ -1,8 +1,10 @@
 #include "engine/start/preparation/startingstatus.h"
 
+#include "engine/base/stores/runningsteps.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
+#include "engine/start/files/setpoints.h"
 #include "engine/start/preparation/channelcompile.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/voltagedivider.h"
@@ -179,6 +181,16 @@ TEST_F(Preparation, AnAdvancedStartGoesOnBelowZeroWhereAStepCountsDown)
         const ChannelMeasurements values = link::measureChannel(1, shown);
         EXPECT_NEAR(values.Capacity, -1, 1e-3) << systemType;
         EXPECT_NEAR(values.Energy, -5, 1e-3) << systemType;
+    }
+}
+
+TEST_F(Preparation, AnAdvancedStartDropsTheSetPointsOfTheLastTest)
+{
+    base::runningStep(1).procedure.setPoints[0].step = 2;
+    position.SubLvl = 1; // where an archived test goes on
+    for (const auto &[SMRFlag, kept] : {std::pair(1, 2), {3, 0}}) {
+        position.SMRFlag = u8(SMRFlag);
+        EXPECT_EQ(keptSetPoints(1, false).setPoints[0].step, kept) << SMRFlag;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/recording/procedurename.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
@@ -119,7 +120,7 @@ Result<QString> procedureNameOf(int channel)
 {
     return DataFile::ofChannel(channel).and_then([](const DataFile &file) {
         return file.currentSection().and_then(
-            [&](const FileSection &section) { return file.procedureName(section.header); });
+            [&](const FileSection &section) { return base::procedureNameIn(file.file(), section.header); });
     });
 }
 

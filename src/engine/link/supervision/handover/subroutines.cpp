@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/recording/procedurename.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
@@ -25,8 +26,6 @@ using base::shared;
 using formats::procedureExtension, formats::waveformExtension;
 using records::ChannelState;
 using records::StartKind;
-
-constexpr qint64 longestNameText = 512;
 
 // The callers for PollTester, and the event of a state that could not be verified.
 struct Transition {
@@ -115,25 +114,13 @@ Caller callerOf(int channel)
     const auto file = base::openActiveDataFile(channel);
     if (!file || !*file)
         return {};
-    const auto offsetOf = [](records::FilePointer pointer) { return std::max(pointer, 1) - 1; };
     const auto headerAt = [&](records::FilePointer pointer) {
-        return (*file)->recordAt<records::HeaderType>(offsetOf(pointer)).value_or(records::HeaderType{});
+        return (*file)
+            ->recordAt<records::HeaderType>(std::max(pointer, 1) - 1)
+            .value_or(records::HeaderType{});
     };
     const records::HeaderType caller = headerAt(headerAt(shared().positions[channel].HdrPtr).LastHdr);
-    const bool isStored = caller.XMLProcSize > 0;
-    // Only there it has all its letters.
-    if (caller.PosDataPtr > 0) {
-        const auto position = (*file)->recordAt<records::PositionData>(offsetOf(caller.PosDataPtr));
-        const QString name = position ? platform::trimmedText(position->ProcName) : QString();
-        if (!name.isEmpty())
-            return {name + procedureExtension, isStored};
-    }
-    const qint64 length =
-        std::clamp<qint64>(qint64(caller.testAlgPtr) - caller.testNamePtr, 0, longestNameText);
-    const QString text =
-        platform::fromAnsi((*file)->readAt(offsetOf(caller.testNamePtr), length).value_or(QByteArray()));
-    const qsizetype extension = text.indexOf(procedureExtension); // the description follows it
-    return {extension < 0 ? QString() : text.left(extension) + procedureExtension, isStored};
+    return {base::procedureNameIn(**file, caller).value_or(QString()), caller.XMLProcSize > 0};
 }
 
 } // namespace

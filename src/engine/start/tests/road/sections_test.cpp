@@ -238,7 +238,6 @@ TEST_F(Sections, LinkForwardInOrderAndBackToTheCaller)
         EXPECT_EQ(target(headers[index], LastHdr), index ? headers[callers[index]] : -1) << index;
         EXPECT_EQ(target(headers[index], CallDataPt), index ? headers[calledAt[index]] - 256 : -1) << index;
     }
-    EXPECT_EQ(target(headers[4], DataPtr) - headers[4], target(headers[1], DataPtr) - headers[1] + 1);
     EXPECT_EQ(position.SubLvl, 1);
     EXPECT_EQ(recordsRead(), upTo(12));
 }
