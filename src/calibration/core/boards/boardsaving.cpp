@@ -53,6 +53,23 @@ Result<void> updateStates(Tester &tester, int board, int last, bool comeBack)
     return {};
 }
 
+// A test's times and ampere-hours are counted in them, and its procedure was compiled for them.
+Result<void> checkScales(const Tester &tester, int board, const BrdTypeStruct &next)
+{
+    const auto scalesOf = [](const BrdTypeStruct &each) {
+        return std::tuple(+each.minorTic, +each.brdType, +each.SpecialRange);
+    };
+    if (scalesOf(next) == scalesOf(tester.BrdTypes[board]))
+        return {};
+    for (const int channel : tester.channelsOf(board)) {
+        if (tester.holdsTest(channel))
+            return failure(QString("Channel %1 holds a test. End it in the tester program before the speed, "
+                                   "type or range switching of its board changes.")
+                               .arg(tester.shownNumber(channel)));
+    }
+    return {};
+}
+
 Result<void> noteOwnTiming(const Tester &tester, bool usesOwnTiming)
 {
     const bool isUsed =
@@ -96,9 +113,14 @@ tl::expected<BoardChange, TimingRefusal> changeOf(const Tester &tester, int boar
     BrdTypeFromVB(*changed, change.record);
 
     const int last = change.record.activeChan;
-    if (boards::hasWideBoards(tester.settings.SystemType))
-        return change; // always with all positions
-    const bool isOtherCount = last != before.activeChan;
+    const bool isWide = boards::hasWideBoards(tester.settings.SystemType); // always with all positions
+    const bool isOtherCount = !isWide && last != before.activeChan;
+    if (!isOtherCount) {
+        if (const auto checked = checkScales(tester, board, change.record); !checked)
+            return refusal(checked.error());
+    }
+    if (isWide)
+        return change;
     change.needsOtherFirmware = isOtherCount && (last == 0 || before.activeChan == 0);
     if (!isOtherCount && tester.settings.ChanContBrd == 1)
         return change;

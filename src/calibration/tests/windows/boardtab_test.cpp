@@ -120,8 +120,13 @@ TEST_F(TheBoardTab, AsksAboutTestsAndLeavesTheirBoardToTheTester)
          "you sure you wish to save the board?");
     user.willAnswer(Button::Yes);
     type(*tab, "SpeedEdit", "20");
+    save("before the speed, type or range switching of its board changes.");
+    EXPECT_EQ(tester().BrdTypes[0].minorTic, 1250);
+    user.willAnswer(Button::Yes);
+    type(*tab, "SpeedEdit", "10");
+    click(*tab, "PowerFailCB");
     save("Board saved. It gets its settings when the tester program starts");
-    EXPECT_EQ(tester().BrdTypes[0].minorTic, 2500);
+    EXPECT_EQ(tester().BrdTypes[0].PowerFailFlag & 1, 0);
     EXPECT_EQ(bench->heard(8), 0);
     EXPECT_EQ(
         platform::valueAt<records::TBinFooter>(contentOf(sample::sysPath + "\\BinFooters.dat")).TimeDate, -1);
