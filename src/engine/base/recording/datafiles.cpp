@@ -12,6 +12,7 @@
 #include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
+#include "platform/files/fileidentity.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -40,11 +41,14 @@ enum ProfileSlot { Managing = 16, Writing = 52, FlushingAll = 80, ClosingAll, Fl
 
 struct Outage {
     int type, code; // of its event
+    bool losesPoints = false;
     bool operator==(const Outage &) const = default;
 };
-constexpr Outage cannotOpen{1, 20}, noFile{1, 21}, cannotWrite{0, 103};
+constexpr Outage cannotOpen{1, 20}, fileIsAway{1, 21}, noFile{1, 21, true}, cannotWrite{0, 103};
 
 struct Slot : TDataFileSlot {
+    QString writtenPath;
+    std::optional<platform::FileIdentity> written;
     std::optional<Outage> outage;
     bool isOutageTold = false;
     bool syncFails = false;
@@ -122,8 +126,10 @@ QString adviceFor(Outage outage)
 {
     if (outage == noFile)
         return "They are lost until the file is back in its folder.";
-    return "The tests go on, and their data points wait in memory, which takes 64 MB of them. "
-           "Make room on the disk, or connect it again: they are then written by themselves.";
+    const QString remedy = outage == fileIsAway ? "Put the file back into its folder, under its name"
+                                                : "Make room on the disk, or connect it again";
+    return "The tests go on, and their data points wait in memory, which takes 64 MB of them. " + remedy
+           + ": they are then written by themselves.";
 }
 
 // A full disk hits every channel at once, and events feed the events-per-hour shutdown. The log may lie on
@@ -177,12 +183,55 @@ bool locate(int channel, Slot &slot)
     return !slot.FilePath.isEmpty();
 }
 
-// With its disk out of reach, a file that was closed meanwhile is known by its name alone.
-QString pathOutOfReach(int channel)
+QString pathOfTest(int channel)
 {
     const QString name = platform::trimmedText(shared().positions[channel].DataFileName);
-    const QString folder = activeDataFolder(channel);
-    return name.isEmpty() || platform::folderExists(folder) ? QString() : folder + u'\\' + name;
+    return name.isEmpty() ? QString() : activeDataFolder(channel) + u'\\' + name;
+}
+
+// Somebody may have dragged it away, and will put it back.
+bool belongsToTest(int channel, const QString &path)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    return position.HdrPtr != 0 && position.Stat != records::ChannelState::Reset
+           && path == pathOfTest(channel);
+}
+
+// Empty behind an archiving, which a regime goes through between two lines. With its disk out of reach, a
+// file that was closed meanwhile is known by its name alone.
+QString awaitedPath(int channel)
+{
+    const QString path = pathOfTest(channel);
+    const bool isLineOver = shared().positions[channel].PendingFlags & records::lineIsDueFlag;
+    const bool isAwaited =
+        (belongsToTest(channel, path) && !isLineOver) || !platform::folderExists(activeDataFolder(channel));
+    return isAwaited ? path : QString();
+}
+
+// Somebody may have renamed the file.
+void giveNameBack(const Slot &slot)
+{
+    const QString folder = platform::folderOf(slot.writtenPath);
+    // Once it was closed, a new file of another channel could pass for it.
+    const QString mask = slot.Handle ? "*" : "*" + platform::extensionOf(slot.writtenPath);
+    for (const QString &name : platform::findFiles(folder, mask)) {
+        const QString path = folder + u'\\' + name;
+        if (slot.written && platform::identityOf(path) == slot.written) {
+            std::ignore = platform::moveFile(path, slot.writtenPath);
+            return;
+        }
+    }
+}
+
+QString pathForPoint(int channel, Slot &slot)
+{
+    if (!slot.held.isEmpty())
+        return slot.held.filePath();
+    const QString awaited = awaitedPath(channel);
+    const bool isKnown = !awaited.isEmpty() && slot.writtenPath == awaited;
+    if (isKnown && isGone(awaited))
+        giveNameBack(slot);
+    return !isKnown && locate(channel, slot) ? slot.FilePath : awaited;
 }
 
 void reportMissingFile(int channel)
@@ -197,13 +246,15 @@ void reportMissingFile(int channel)
 std::optional<qint64> open(int channel, Slot &slot)
 {
     const auto size = File::open(slot.FilePath, File::Mode::Update).and_then([&](File file) {
+        slot.writtenPath = slot.FilePath;
+        slot.written = platform::identityOf(slot.FilePath);
         slot.Handle = std::make_shared<File>(std::move(file));
         return slot.Handle->size();
     });
     if (size)
         return *size;
     slot.Handle.reset();
-    beginOutage(channel, cannotOpen, size.error());
+    beginOutage(channel, isGone(slot.FilePath) ? fileIsAway : cannotOpen, size.error());
     return std::nullopt;
 }
 
@@ -242,7 +293,7 @@ Result<void> catchUp(int channel)
         return {};
     const qint64 before = slot.held.bytes();
     Result<void> outcome;
-    if (isGone(slot.held.filePath())) {
+    if (isGone(slot.held.filePath()) && !belongsToTest(channel, slot.held.filePath())) {
         state->lostPoints += slot.held.discard();
         slot.lastPointIsLost = true;
     } else {
@@ -273,9 +324,8 @@ qint64 write(int channel, std::span<const records::dtType> points, const DataExt
     // An open file can be archived or deleted, and the points would follow it there.
     std::optional<qint64> size = slot.Handle ? slot.Handle->sizeIfStillAtPath() : std::nullopt;
     if (!size) {
+        slot.FilePath = pathForPoint(channel, slot);
         slot.Handle.reset();
-        if (!locate(channel, slot))
-            slot.FilePath = pathOutOfReach(channel);
         if (slot.FilePath.isEmpty()) {
             reportMissingFile(channel);
             slot.lastPointIsLost = true;
@@ -435,7 +485,7 @@ Result<void> writeHeldPoints(int channel)
 bool hasActiveDataFile(int channel)
 {
     Slot &slot = state->table[channel];
-    return !slot.FilePath.isEmpty() || locate(channel, slot);
+    return !slot.FilePath.isEmpty() || !slot.held.isEmpty() || locate(channel, slot);
 }
 
 Result<std::optional<File>> openActiveDataFile(int channel)
@@ -461,7 +511,7 @@ void manageDataFilesAt(qint64 now)
     const quint64 start = GetTickCount64ms();
     checkFinishedSyncs();
     if (state->lastOutageReport < now - outageReportInterval) {
-        for (const Outage outage : {cannotOpen, noFile, cannotWrite})
+        for (const Outage outage : {cannotOpen, fileIsAway, noFile, cannotWrite})
             reportSpread(outage, now);
     }
     for (int channel = 0; channel < state->table.count(); ++channel) {

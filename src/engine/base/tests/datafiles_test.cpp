@@ -35,6 +35,12 @@ struct DataFiles : test::StoreFixture {
         put(file, section());
     }
 
+    void beginTest()
+    {
+        bench.positions[0].HdrPtr = 1;
+        platform::setField(bench.positions[0].DataFileName, platform::fileNameOf(file));
+    }
+
     static qint64 write(int number, int extensionSize = 0, bool replaceLast = false, int channel = 0)
     {
         return WriteStatusDataRecord(channel, {.RF1 = 0xE1, .Rec_Number = number}, 45000.5,
@@ -188,13 +194,51 @@ TEST_F(DataFiles, PointsWaitForADiskThatIsOutOfReach)
     EXPECT_EQ(bench.countEvents(1, 20), 1);
 
     // The file of a test with few points is closed between them.
-    platform::setField(bench.positions[0].DataFileName, platform::fileNameOf(file));
+    beginTest();
     FlushCloseDataFile(0, closeDataFile);
     must(platform::moveFile(path("Active"), path("Away")));
     write(4);
     must(platform::moveFile(path("Away"), path("Active")));
     ManageDataFiles();
     EXPECT_THAT(numbers(), ElementsAre(1, 2, 3, 4));
+}
+
+TEST_F(DataFiles, PointsWaitForTheFileOfATestThatSomebodyHasDraggedAway)
+{
+    beginTest();
+    write(1);
+    must(platform::moveFile(path(file), path("Away.001")));
+    put("Active\\A copy.001", section());
+    write(2);
+    ManageDataFiles();
+    write(3);
+    must(platform::moveFile(path("Away.001"), path(file)));
+    ManageDataFiles();
+    EXPECT_THAT(numbers(), ElementsAre(1, 2, 3));
+    EXPECT_EQ(bench.countEvents(1, 21), 1);
+    EXPECT_EQ(bench.events().back().p1, 0) << "lost points";
+
+    bench.positions[0].Stat = records::ChannelState::Reset;
+    must(platform::moveFile(path(file), path("Archive\\Cell.001")));
+    must(platform::removeFile(path("Active\\A copy.001")));
+    EXPECT_EQ(write(4), 0);
+    EXPECT_FALSE(hasActiveDataFile(0));
+}
+
+TEST_F(DataFiles, TheFileOfATestGetsItsNameBack)
+{
+    for (const int systemType : {0, 4}) { // the latter holds none open
+        bench.settings.SystemType = quint16(systemType);
+        put(file, section());
+        beginTest();
+        write(1);
+        must(platform::moveFile(path(file), path("Active\\Cell 7.001")));
+        write(2);
+        write(3);
+        EXPECT_THAT(numbers(), ElementsAre(1, 2, 3)) << systemType;
+        EXPECT_TRUE(platform::isMissing(path("Active\\Cell 7.001")));
+        FlushCloseDataFile(0, closeDataFile);
+    }
 }
 
 TEST_F(DataFiles, HeldPointsNeedNoFurtherPointAndNeverReachAnotherTest)

@@ -44,7 +44,10 @@ public:
     {
         Result<DataFile> opened = platform::makeFolders(base::activeDataFolder(m_channel)).and_then([&] {
             FlushCloseDataFile(qint16(m_channel), base::closeDataFile);
-            return DataFile::open(dataFilePath(m_channel), DataFile::Mode::UpdateOrCreate, m_position.HdrPtr);
+            // That of a running test may have been dragged away, and is to come back.
+            const auto mode = startFlagOf(m_position) == StartFlag::Restart ? DataFile::Mode::Update
+                                                                            : DataFile::Mode::UpdateOrCreate;
+            return DataFile::open(dataFilePath(m_channel), mode, m_position.HdrPtr);
         });
         const Result<qint64> size = opened.and_then([](const DataFile &file) { return file.file().size(); });
         if (!size)
