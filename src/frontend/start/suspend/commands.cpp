@@ -118,13 +118,16 @@ void resumeAll()
         return;
     const QScopedValueRollback together(state().BatchResume, true);
     RightsOfCommand rights(right);
-    for (int channel = 0, resumed = 0; channel < channelCount() && resumed < maxResumedAtOnce; ++channel) {
-        if (isResumable(channel) && rights.IsAllowed(channel)) {
+    int found = 0;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (isResumable(channel) && rights.IsAllowed(channel) && ++found <= maxResumedAtOnce)
             ResumeChannel(channel);
-            ++resumed;
-        }
     }
     lastRange.reset();
+    if (found > maxResumedAtOnce)
+        postAlert(QString("Channels that are still suspended: %1. Only 48 are resumed at a time. Choose "
+                          "\"All Suspended or Shutdown\" again as soon as these run.")
+                      .arg(found - maxResumedAtOnce));
 }
 
 void resumeAfterPowerFailure(int channel)

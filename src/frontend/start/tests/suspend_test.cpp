@@ -144,6 +144,8 @@ TEST_F(Selection, ManyChannelsAreLeftToTheEngineToResumeTogether)
     resume("opRes2");
     EXPECT_EQ(std::exchange(calls, {}), QString(48, u'L'));
     EXPECT_THAT(channelsIn(Suspended), ElementsAre(50, 51));
+    EXPECT_TRUE(
+        eventually([this] { return told().last().startsWith("Channels that are still suspended: 2."); }));
     resume("opRes4");
     EXPECT_EQ(calls, "LL");
     EXPECT_EQ(told().last(), "These Channels have been SHUTDOWN due to POWER FAIL! Continue?");
