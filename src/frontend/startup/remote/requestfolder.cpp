@@ -178,6 +178,18 @@ void forgetDeletedRequests()
         storeServedRequests();
 }
 
+// A client may still be writing one: it is whole when it has not changed since the pass before.
+std::vector<ChannelFile> wholeStarts(std::vector<ChannelFile> files)
+{
+    const auto before = std::exchange(state().foundStarts, {});
+    std::erase_if(files, [&](const ChannelFile &file) {
+        const QByteArray content = platform::readFile(inFolder(file.name)).value_or(QByteArray());
+        state().foundStarts[file.name] = content;
+        return !before.contains(file.name) || before[file.name] != content;
+    });
+    return files;
+}
+
 void serveStarts(const std::vector<ChannelFile> &files)
 {
     // The engine starts every selected channel.
@@ -247,7 +259,7 @@ void ProcessRemoteCtrlFiles()
     using enum ChannelState;
     const QStringList names = platform::findFiles(inFolder(), "Rem*");
     forgetDeletedRequests();
-    serveStarts(filesOf(u"RemStart", names));
+    serveStarts(wholeStarts(filesOf(u"RemStart", names)));
     serve(filesOf(u"RemSuspend", names), suspendRemotely);
     serve(filesOf(u"RemResume", names), ResumeChannel);
     serve(filesOf(u"RemReset", names), [](int channel) { dll::ResetChan(channel); });

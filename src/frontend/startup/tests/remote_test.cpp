@@ -342,6 +342,32 @@ TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
     setMainWindow(nullptr);
 }
 
+// With the first pass a client might still be writing them.
+void serveStartRequests()
+{
+    ProcessRemoteCtrlFiles();
+    ProcessRemoteCtrlFiles();
+}
+
+TEST(RequestFolder, AStartWaitsUntilItsClientHasWrittenAllOfIt)
+{
+    Laboratory lab;
+    putLongProcedure();
+    lab.bind();
+    std::vector<float> masses;
+    const test::StandIn engine(
+        dll::StartTestDLL, [&](const records::TStartTestParams *start) { masses.push_back(start->Mass); });
+    for (const char *written :
+         {"Long.000\n", "Long.000\nCell\n", "Long.000\nCell\n\n[StartData]\nMass=45\n"}) {
+        test::putFile(folder("RemStart.0003"), written);
+        ProcessRemoteCtrlFiles();
+        EXPECT_THAT(masses, IsEmpty());
+    }
+    ProcessRemoteCtrlFiles();
+    EXPECT_THAT(masses, ElementsAre(45));
+    EXPECT_THAT(platform::findFiles(folder({}), "*"), IsEmpty());
+}
+
 TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
 {
     Laboratory lab;
@@ -358,7 +384,7 @@ TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
         {"Long.000\nCell\n[StartData]\nMass=heavy", "The Mass 'heavy' is not a number"}};
     for (int number = 1; const auto &[request, answer] : cases) {
         test::putFile(folder(QString("RemStart.000%1").arg(number)), request);
-        ProcessRemoteCtrlFiles();
+        serveStartRequests();
         EXPECT_EQ(test::contentOf(folder(QString("RemError.000%1").arg(number++))),
                   answer + QByteArray("\r\n"));
     }
@@ -370,7 +396,7 @@ TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
     });
     for (const char *name : {"RemStart.0001", "RemStart.0007", "RemStart.0008", "RemStart.0009"})
         test::putFile(folder(name), "Long.000\nCell");
-    ProcessRemoteCtrlFiles();
+    serveStartRequests();
     EXPECT_EQ(starts, 2);
     EXPECT_THAT(platform::findFiles(folder({}), "RemStart*"), IsEmpty());
 }
