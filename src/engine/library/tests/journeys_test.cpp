@@ -567,6 +567,38 @@ TEST_F(Journey, ARegimeGoesOnWhenItsMissingLineIsBack)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
+TEST_F(Journey, ARegimeGoesOnWithALineThatWasCorrected)
+{
+    const auto put = [](const char *name, const Step &step, const char *note = "") {
+        Step end = endStep();
+        end.Listing = note;
+        putProcedure(procedureFile(name), "", {timed(step, "0:0:20", "002"), end});
+    };
+    const auto isRefused = [&](int line) {
+        return eventually(
+            [&] { return positions[channel].Stat == Suspended && positions[channel].RegimePos == line; });
+    };
+    put("Road.000", charge("2"));
+    put("Second.000", discharge("99"), "[REGIME GOTO 1]");
+    startRegime("Road.000\r\nSecond.000\r\n");
+    ASSERT_TRUE(isRefused(2));
+    put("Second.000", discharge("98"));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] { return user.seen().filter("could not be loaded").size() == 2; }));
+
+    chParms[channel].chg.Imax = chParms[channel].chg.Ilim = 1; // below that of the first line
+    put("Second.000", discharge("1"), "[REGIME GOTO 1]");
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(isRefused(1));
+    put("Road.000", charge("0.5"), "[REGIME TERMINATE]");
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] {
+        return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
+    })) << user.seen().join(u'\n').toStdString();
+    EXPECT_EQ(history(pointsIn(archived("Cell_001.002"))), "D1");
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_000.002")), "C0.5");
+}
+
 TEST_F(Journey, ARegimeGoesOnWhenItsListCanBeReadAgain)
 {
     putProcedure(

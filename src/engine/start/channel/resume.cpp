@@ -30,6 +30,7 @@
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
+#include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "records/vocabulary.h"
 
@@ -129,6 +130,7 @@ void goOnWithStart(int channel, ChannelState state)
         return link::letRun(channel);
     VBPositionData &position = shared().positions[channel];
     const bool isLoaded = !isLineDue(position);
+    pendingStart(channel).isResumedLine = !isLoaded;
     if (isLoaded && state != Starting) // its board may have been reset since, and would be at the end at once
         position.PendingFlags |= mustLoadFlag;
     // Stored as one: suspended without the wish to stand, it would count as free in the program's next run.

@@ -3,6 +3,7 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/start/events.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
@@ -77,6 +78,12 @@ QString regimeEntryPath(int channel)
     const records::VBPositionData &position = base::shared().positions[channel];
     return regimeFilePath(channel, withoutExtension(platform::trimmedText(position.DataFileName)),
                           lineDigits(position.RegimePos));
+}
+
+void replaceRegimeEntry(int channel, const QByteArray &procedure)
+{
+    if (const Result<void> replaced = platform::replaceFile(regimeEntryPath(channel), procedure); !replaced)
+        qCWarning(lcStart).noquote() << replaced.error();
 }
 
 void DeleteRegimeEntryFiles(int channel)

@@ -16,6 +16,8 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
 
 // The copy of the procedure in the channel's present line.
 QString regimeEntryPath(int channel);
+// In place of that copy, which the channel can't run.
+void replaceRegimeEntry(int channel, const QByteArray &procedure);
 
 void DeleteRegimeEntryFiles(int channel);
 

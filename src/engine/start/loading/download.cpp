@@ -278,21 +278,46 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     return status;
 }
 
+Refusable<WaveformRates> checkProcedure(int channel, ProcedureFile &procedure)
+{
+    procedure.channel = channel;
+    completeCalledFiles(channel, procedure);
+    return checkNewTexts(channel, procedure).and_then([&] { return scaleForDivider(channel); }).and_then([&] {
+        return scanProcedure(channel, procedure);
+    });
+}
+
+bool canRunProcedure(int channel)
+{
+    Refusable<ProcedureFile> procedure = readProcedure(channel);
+    return procedure && checkProcedure(channel, *procedure).and_then([&](const WaveformRates &rates) {
+        return compile(channel, *procedure, rates);
+    });
+}
+
+// The line was refused, and somebody has seen to the cause.
+void takeCorrectedLine(int channel)
+{
+    const QString name = platform::trimmedText(shared().positions[channel].ProcName);
+    const QByteArray corrected = presentContent(inProcedureFolder(name + procedureExtension));
+    if (corrected.isEmpty() || canRunProcedure(channel))
+        return;
+    pendingStart(channel).procedure = corrected; // also to tell what is still wrong with it
+    if (canRunProcedure(channel))
+        replaceRegimeEntry(channel, corrected);
+}
+
 // Returns the status that the test begins with.
 Refusable<chInfoType> prepareTest(int channel)
 {
     if (!shared().positions.has(channel))
         return refusal(InvalidChannel);
+    if (pendingStart(channel).isResumedLine)
+        takeCorrectedLine(channel);
     return readProcedure(channel).and_then([&](ProcedureFile procedure) {
-        procedure.channel = channel;
-        completeCalledFiles(channel, procedure);
-        return checkNewTexts(channel, procedure)
-            .and_then([&] { return scaleForDivider(channel); })
-            .and_then([&] { return scanProcedure(channel, procedure); })
-            .and_then([&](const WaveformRates &rates) {
-                return prepareChannel(channel).and_then(
-                    [&] { return writeTestFile(channel, procedure, rates); });
-            });
+        return checkProcedure(channel, procedure).and_then([&](const WaveformRates &rates) {
+            return prepareChannel(channel).and_then([&] { return writeTestFile(channel, procedure, rates); });
+        });
     });
 }
 

@@ -29,6 +29,7 @@ struct PendingStart {
     CalledFiles calledFiles; // likewise; those of a test that only goes on lie beside the procedure's copy
     std::optional<QByteArray> initialData; // as entered for this start; nothing when the program has ended
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
+    bool isResumedLine = false;                // of a regime: its procedure may have been corrected meanwhile
     bool isOfClient = neighbours::remote().isServingRequest();
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }
