@@ -36,8 +36,10 @@ bool StationDriver::serves(int chamber) const
 
 void StationDriver::beginTurn(int chamber)
 {
-    if (!m_pace.keepsConnection)
-        m_stations.at(chamber).link->close();
+    if (m_pace.keepsConnection || !isReachable(chamber))
+        return;
+    m_stations.at(chamber).link->close();
+    pause(m_pace.betweenConnections);
 }
 
 Result<TcpLink *> StationDriver::linkTo(int chamber)

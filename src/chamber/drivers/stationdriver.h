@@ -27,6 +27,7 @@ protected:
         std::chrono::milliseconds replyLimit = chamber::replyLimit;
         bool pingsFirst = true;
         bool keepsConnection = false; // from one turn to the next
+        std::chrono::milliseconds betweenConnections{0};
         quint16 port = 502;           // where the settings have none
         QString cannotConnect = TcpLink::cannotConnect;
     };

@@ -48,7 +48,7 @@ Result<void> TcpLink::connect(const QString &address, quint16 port)
 
 Result<void> TcpLink::CheckConnection(const QString &address, quint16 port)
 {
-    constexpr milliseconds pingLimit = 10ms;
+    constexpr milliseconds pingLimit = 1s; // behind a radio link it takes its time
     const auto ip = platform::parseAddress(address);
     const bool isNew = !m_socket || !ip || m_peer != platform::Endpoint{*ip, port};
     if (isNew && ip && m_pingsFirst && !platform::echo(*ip, pingLimit).value_or(true)) {

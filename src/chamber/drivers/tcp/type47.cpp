@@ -82,6 +82,7 @@ quint16 readPort(const Setup &setup)
 Type47::Type47(const Setup &setup)
     : StationDriver(setup, {.betweenTurns = 5s, .endsWhenSilent = true, .stopsAtMinus99 = true},
                     {.pingsFirst = false,
+                     .betweenConnections = 500ms,
                      .port = readPort(setup),
                      .cannotConnect = "Timed out connecting to EV controller socket at"}),
       m_log(configuration().dataFolder + "\\EVType47 Log.txt")
