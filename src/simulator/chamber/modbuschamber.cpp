@@ -25,7 +25,7 @@ constexpr Map maps[] = {
     {42, Coding::LowFirst, Coding::LowFirst, 0x0040, 0x0343, 0, 0, 0, 0, 0, 0},
     {43, Coding::LowFirst, Coding::LowFirst, 0x0040, 0x0343, 0, 0, 0, 0, 0, 0},
     {51, Coding::LowFirst, Coding::LowFirst, 2820, 2782, 2824, 2790, 16594, '?', '>', '?'},
-    {53, Coding::Hundredths, Coding::Hundredths, 0, 0, 0, 0, 20, 1, 0, 1},
+    {53, Coding::Hundredths, Coding::Hundredths, 1, 0, 0, 0, 20, 1, 0, 1},
     {55, Coding::Tenths, Coding::Tenths, 100, 300, 104, 319, 0, 0, 0, 0},
     {65, Coding::HighFirst, Coding::HighFirst, 528, 738, 0, 0, 576, 6, 8, 6},
 };

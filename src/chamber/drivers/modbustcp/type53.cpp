@@ -41,11 +41,15 @@ private:
         quint16 readAddress = 0, setAddress = 0, stateAddress = 0, startValue = 0, stopValue = 0;
         float highest = 0, lowest = 0;
         int ticks = 0;
+        // What the registers held last: read, and taken as a set point since.
+        std::optional<quint16> reading, setPoint;
+        bool tellsSetPoint = false;
     };
 
     Result<void> switchOnUnlessRunning(int chamber);
     Result<void> write(int chamber, float celsius);
     void learnLimit(int chamber, double wanted, double echoed);
+    void noteReading(Unit &unit, quint16 reading);
 
     std::map<int, Unit> m_units;
 };
@@ -87,17 +91,34 @@ Result<void> Type53::accept(int chamber, SetPoint &wanted)
     return {};
 }
 
+// No bath gets to its set point at once.
+void Type53::noteReading(Unit &unit, quint16 reading)
+{
+    constexpr int jump = 5 * int(hundredths);
+    const auto setPoint = std::exchange(unit.setPoint, std::nullopt);
+    const auto before = std::exchange(unit.reading, reading);
+    unit.tellsSetPoint |= unit.readAddress == unit.setAddress && reading == setPoint && before
+                          && std::abs(qint16(reading) - qint16(*before)) >= jump;
+}
+
 Result<Reading> Type53::read(int chamber)
 {
     beginTurn(chamber);
     return readAir(chamber, [&]() -> Result<float> {
-        const auto data = ask(chamber, {.unit = unitId, .first = m_units.at(chamber).readAddress, .count = 2},
-                              ReadTemperature);
+        Unit &unit = m_units.at(chamber);
+        const auto data =
+            ask(chamber, {.unit = unitId, .first = unit.readAddress, .count = 2}, ReadTemperature);
         if (!data)
             return failure(data.error());
         const auto value = registerAt(*data, 0);
-        return value ? Result<float>(float(qint16(*value) / hundredths))
-                     : failure("The chamber answers without a value.");
+        if (!value)
+            return failure("The chamber answers without a value.");
+        noteReading(unit, *value);
+        if (unit.tellsSetPoint)
+            return failure(QString("Chamber %1 tells its set point as its temperature. Enter the register of "
+                                   "its temperature as ReadTempAddr in EVType53.ini.")
+                               .arg(chamber));
+        return float(qint16(*value) / hundredths);
     });
 }
 
@@ -148,7 +169,7 @@ void Type53::learnLimit(int chamber, double wanted, double echoed)
 
 Result<void> Type53::write(int chamber, float celsius)
 {
-    const Unit &unit = m_units.at(chamber);
+    Unit &unit = m_units.at(chamber);
     const auto value = platform::roundTo<qint16>(celsius * hundredths);
     if (!value)
         return failure("The chamber can't take so high a temperature.");
@@ -160,8 +181,9 @@ Result<void> Type53::write(int chamber, float celsius)
         .and_then([&](TcpLink *link) { return link->ask(encode(request, SetTemperature), takeSetPointEcho); })
         .and_then(contentOf)
         .map([&](const QByteArray &echo) {
-            if (const auto echoed = registerAt(echo, 1))
-                learnLimit(chamber, *value, qint16(*echoed));
+            unit.setPoint = registerAt(echo, 1);
+            if (unit.setPoint)
+                learnLimit(chamber, *value, qint16(*unit.setPoint));
         });
 }
 

@@ -9,6 +9,7 @@ using testing::ElementsAre;
 namespace {
 
 const QByteArray fourChambers = "[General_Settings]\nMaxChambers=4\n";
+const QByteArray fourBaths = fourChambers + "[Chamber_003]\nReadTempAddr=1\n[Chamber_004]\nReadTempAddr=1\n";
 
 std::optional<float> celsius(ChamberBench &bench, int chamber)
 {
@@ -49,7 +50,7 @@ TEST(ModbusTcpTypes, KeepEachChamberAtItsOwnSetPointWhileTheFirstTwoAreDead)
         const auto third = ChamberBench::onTcp<ModbusChamber>(3, each.port, each.type);
         const auto fourth = ChamberBench::onTcp<ModbusChamber>(4, each.port, each.type);
         third->with([](auto &peer) { peer.answersInPieces = true; });
-        ChamberBench bench({.type = each.type, .settings = fourChambers});
+        ChamberBench bench({.type = each.type, .settings = each.type == 53 ? fourBaths : fourChambers});
         bench.set(1, 90);
         bench.set(3, 30.5f);
         bench.set(4, 45.5f);
@@ -134,6 +135,21 @@ TEST(Type32, ConfiguresEachChamberOnceAndAgainAfterItsSettingsHaveChanged)
     EXPECT_EQ(heatGain(), 9.5f);
 }
 
+// Its settings as delivered name one register for both.
+TEST(Type53, ASetPointThatIsReadBackIsNoTemperature)
+{
+    const auto bath = ChamberBench::onTcp<simulator::ModbusUnit>(1, 502);
+    bath->with([](auto &peer) { peer.unit.registers = {{0, 2000}, {1, 2000}, {20, 1}}; });
+    ChamberBench bench({.type = 53});
+    EXPECT_TRUE(bench.reaches(1, 20));
+    bench.set(1, 45);
+    EXPECT_TRUE(
+        bench.eventuallyTells("Enter the register of its temperature as ReadTempAddr in EVType53.ini."));
+    bench.set(1, 46);
+    EXPECT_TRUE(bench.eventuallyTells("Chamber 1 is set to 46.0 °C"));
+    EXPECT_FALSE(bench.read(1, std::chrono::milliseconds(500)));
+}
+
 TEST(Type53, LearnsALimitFromAUnitThatCorrectsTheSetPoint)
 {
     const auto chamber = ChamberBench::onTcp<ModbusChamber>(3, 502, 53);
@@ -145,7 +161,7 @@ TEST(Type53, LearnsALimitFromAUnitThatCorrectsTheSetPoint)
             obey(address);
         };
     });
-    ChamberBench bench({.type = 53, .settings = fourChambers});
+    ChamberBench bench({.type = 53, .settings = fourBaths});
     putFile(bench.systemFolder + "\\Debug.ini", "\n");
     bench.set(3, 2);
     EXPECT_TRUE(bench.eventuallyTells("Out of range: Setpoint corrected to minimum Set-point of: 3.00"));
