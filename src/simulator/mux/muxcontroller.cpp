@@ -54,7 +54,7 @@ QByteArray MuxController::carryOutCall(QByteArrayView request)
     if (channel == versionChannel)
         call["params"] = QJsonObject{{"Dev. FVer", "R290 2.1"}};
     else
-        set(channel == 0 || channel == resetChannel ? 0 : 1u << (channel - 1) % 32);
+        set(channel == 0 || channel == resetChannel ? 0 : relays | 1u << (channel - 1) % 32);
     return QJsonDocument(call).toJson(QJsonDocument::Compact);
 }
 

@@ -11,7 +11,7 @@ public:
     enum class Kind {
         Eight,
         EightWithoutBitMaps, // an older one, which knows only positions
-        ThirtyTwo,
+        ThirtyTwo,           // opens no relay by itself
     };
 
     MuxController(quint32 address, Kind kind);

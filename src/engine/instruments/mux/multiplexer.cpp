@@ -38,7 +38,7 @@ public:
     bool select(int MuxChan, std::chrono::milliseconds timeOut)
     {
         const int target = m_first + MuxChan / m_width, position = MuxChan % m_width;
-        if (!othersOff(target, &Controllers::off))
+        if (!othersOff(target, &Controllers::off) || !hasRoom(target))
             return false;
         m_link.mayBeConnected.insert(target);
         if (m_isWide)
@@ -92,6 +92,9 @@ private:
             return noteOff(board, askWide(board, 0, offTimeOut));
         return offByBitMap(board) || offByPosition(board);
     }
+
+    // One of 32 may keep the channel that it had before; one of eight is told of all its relays.
+    bool hasRoom(int target) { return !m_isWide || !m_link.mayBeConnected.contains(target) || off(target); }
 
     // False while one of them may still have a cell, which the target would join to its own.
     bool othersOff(int target, bool (Controllers::*switchOff)(int))

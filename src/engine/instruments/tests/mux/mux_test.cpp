@@ -115,6 +115,18 @@ TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
     }
 }
 
+TEST(Multiplexer, OneThatHasMissedItsOffGetsNoSecondCell)
+{
+    Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
+    ASSERT_TRUE(rack.mux->SetMux(3).get());
+    rack.controllers[0]->setFaults({.lostRequests = 2});
+    EXPECT_FALSE(rack.mux->ResetMux().get());
+    EXPECT_FALSE(rack.mux->SetMux(8).get());
+    EXPECT_THAT(rack.relays(), ElementsAre(1 << 3));
+    EXPECT_TRUE(rack.mux->SetMux(8).get());
+    EXPECT_THAT(rack.relays(), ElementsAre(1 << 8));
+}
+
 TEST(Multiplexer, ALateAnswerConfirmsNoLaterSwitching)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
