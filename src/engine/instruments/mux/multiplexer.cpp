@@ -149,6 +149,8 @@ std::shared_future<bool> Multiplexer::ResetMux()
 
 void Multiplexer::noteConnected(int MuxChan)
 {
+    m_mustBeOff = true;
+    *m_fault = MuxFault::Unconfirmed;
     if (m_unit.MuxFirstAddress < 0)
         return;
     postNetworkJob([board = m_unit.MuxFirstAddress + MuxChan / channelsPerController(m_type)](IpLink &link) {

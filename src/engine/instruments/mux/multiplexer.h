@@ -24,7 +24,7 @@ public:
     std::shared_future<bool> SetMux(int MuxChan);
     // True when every controller has answered.
     std::shared_future<bool> ResetMux();
-    // The program's last run may have left this channel connected.
+    // The program's last run may have left this channel connected. The next repeatMissedReset() gives it up.
     void noteConnected(int MuxChan);
     // To be called once a second: a controller that has missed it may still have a cell.
     void repeatMissedReset();

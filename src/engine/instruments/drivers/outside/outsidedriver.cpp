@@ -98,7 +98,6 @@ void OutsideDriver::afterRestart(int MuxChan)
 {
     m_mux.noteConnected(MuxChan);
     m_mayBeLive = m_hasMissedStop = true;
-    ResetMux();
 }
 
 // A stop that the analyzer has missed is repeated until it is heard: it may still be driving a cell.

@@ -48,9 +48,9 @@ private:
     const std::chrono::milliseconds m_patience;
     Measurement m_measurement;
     Stage m_stage = Stage::Free;
-    bool m_mayHaveCell = true; // until this program has switched the multiplexer off
-    bool m_mayBeLive = false;  // it may have missed its stop, and would drive the next cell like the last
-    bool m_isStuck = false;    // the job that runs was given up
+    bool m_mayHaveCell = false;
+    bool m_mayBeLive = false; // it may have missed its stop, and would drive the next cell like the last
+    bool m_isStuck = false;   // the job that runs was given up
     bool m_hasMissedStop = false;
     QElapsedTimer m_sinceLastSign; // of the job
     base::Stopwatch m_lastRecovery;

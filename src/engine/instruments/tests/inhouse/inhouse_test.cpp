@@ -194,4 +194,15 @@ TEST_F(InHouseFraBehindRelays, MeasuresOnlyTheCellThatTheyConfirm)
     EXPECT_EQ(mux->with([](MuxController &each) { return each.relays; }), 0u);
 }
 
+TEST_F(InHouseFraBehindRelays, GivesUpACellThatAProgramLeftConnectedWhenItDied)
+{
+    startAndDwell(2);
+    engine::neighbours::instruments().CloseFRA();
+    mux->with([](MuxController &each) { each.relays = 1 << 2; });
+    engine::neighbours::instruments().InitFRA();
+    tester.positions[2].Stat = Active;
+    tester.engine->InitChanStatDLL();
+    EXPECT_TRUE(eventually([&] { return mux->with([](MuxController &each) { return each.relays; }) == 0; }));
+}
+
 } // namespace
