@@ -36,7 +36,7 @@ constexpr double msPerDay = 86'400'000;
 constexpr double refreshAfterMs = 60'000;
 constexpr double closeDegrees = 2, closeHumidity = 5;
 constexpr quint64 betweenStartsMs = 5000; // half of the time between two passes over the chambers
-constexpr int stopWatchMs = 2000;
+constexpr int watchMs = 2000;
 
 struct State {
     std::optional<Result<ChamberShare>> share;
@@ -48,7 +48,7 @@ struct State {
     float PowerFailTemp = 0;
     int PowerFailChamberCount = 0;
     std::set<int> notTakenUp; // by this run of the program
-    QTimer stopWatch;
+    QTimer watch;
 };
 constinit UnitOf<State> state;
 
@@ -126,30 +126,40 @@ bool usesController()
 }
 
 // EVHub watches none of the controllers that it has started. Another one starts those that are gone.
-Result<void> startLostController(int number)
+Result<void> startLostControllers(const std::vector<int> &chambers)
 {
-    if (mode() != SeveralChamberTypes || hasJustStarted())
+    if (chambers.empty() || mode() != SeveralChamberTypes || hasJustStarted())
         return {};
     return formats::readChamberMaster(shared().paths.SysPath).and_then([&](const auto &master) {
         const auto runs = master.runs();
-        const auto own =
-            std::ranges::find_if(runs, [&](const auto &run) { return run.chambers.has(number); });
-        const QString lock = chamber::controllerLock(int(own - runs.begin()) + 1);
-        return own == runs.end() || platform::InstanceLock::isHeld(lock) ? Result<void>()
-                                                                         : startController(true);
+        const auto isLost = [&](int number) {
+            const auto own =
+                std::ranges::find_if(runs, [&](const auto &run) { return run.chambers.has(number); });
+            const QString lock = chamber::controllerLock(int(own - runs.begin()) + 1);
+            return own != runs.end() && !platform::InstanceLock::isHeld(lock);
+        };
+        return std::ranges::any_of(chambers, isLost) ? startController(true) : Result<void>();
     });
 }
 
-// A chamber without a test has no exchange in which a missing controller would be noticed.
-void serveWaitingStops()
+// A chamber without a test has no exchange in which a missing controller would be noticed. With several types
+// that of one with a test only notices a missing EVHub.
+void watchControllers()
 {
-    for (int number = 1; number <= sharedChambers && usesController(); ++number) {
-        if (shareOf(number)->flags(number) & EVFlag::StopRequest) {
-            base::guarded(exchangePlace, [&] {
-                return keepControllerRunning().and_then([&] { return startLostController(number); });
-            });
-        }
+    if (!usesController())
+        return;
+    bool stopWaits = false;
+    std::vector<int> needed;
+    for (int number = 1; number <= sharedChambers; ++number) {
+        const bool isStopping = shareOf(number)->flags(number) & EVFlag::StopRequest;
+        stopWaits |= isStopping;
+        if (isStopping || link::hasTestThatGoesOn(number))
+            needed.push_back(number);
     }
+    base::guarded(exchangePlace, [&] {
+        const auto kept = stopWaits ? keepControllerRunning() : Result<void>();
+        return kept.and_then([&] { return startLostControllers(needed); });
+    });
 }
 
 bool ChamberChannelsReady(int number)
@@ -288,9 +298,9 @@ void InitEVChambers()
     }
     if (usesController())
         base::guarded(exchangePlace, keepControllerRunning);
-    if (!state->stopWatch.isActive()) {
-        state->stopWatch.callOnTimeout(serveWaitingStops);
-        state->stopWatch.start(stopWatchMs);
+    if (!state->watch.isActive()) {
+        state->watch.callOnTimeout(watchControllers);
+        state->watch.start(watchMs);
     }
     if (mode() == ChambersWithPowerFailTemperature)
         readPowerFailSettings();

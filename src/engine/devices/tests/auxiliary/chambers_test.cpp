@@ -301,6 +301,20 @@ struct ChamberRoad : testing::Test {
         return chamber->with([](auto &peer) { return peer.unit.climate.isRunning(); });
     }
 
+    void expectTestToOutliveACrash()
+    {
+        const auto isControlled = [] { return leftovers().join(' ').contains("TvkEVcontroller"); };
+        must(chamber->vanish());
+        start({0});
+        ASSERT_TRUE(eventually(isControlled));
+        endLeftovers("TvkEVcontroller");
+        EXPECT_TRUE(eventually(isControlled));
+        EXPECT_EQ(tester.positions[0].Stat, ChannelState::Waiting);
+        must(chamber->reappear());
+        EXPECT_TRUE(tester.reaches(0, ChannelState::Completed));
+        EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
+    }
+
     void expectStopAfterACrash()
     {
         start({0});
@@ -328,22 +342,19 @@ TEST_F(ChamberRoad, TwoChannelsWaitUntilTheirChamberIsWarmAndTheEndOfTheLastStop
     EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
 }
 
-TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
-{
-    must(chamber->vanish());
-    start({0});
-    ASSERT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
-    endLeftovers("TvkEVcontroller");
-    EXPECT_TRUE(eventually([] { return platform::InstanceLock::isHeld(evControllerLock); }));
-    EXPECT_EQ(tester.positions[0].Stat, ChannelState::Waiting);
-    must(chamber->reappear());
-    EXPECT_TRUE(tester.reaches(0, ChannelState::Completed));
-    EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
-}
-
 struct ChamberRoadOfSeveralTypes : ChamberRoad {
     ChamberRoadOfSeveralTypes() : ChamberRoad(SeveralChamberTypes) {}
 };
+
+TEST_F(ChamberRoad, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
+{
+    expectTestToOutliveACrash();
+}
+
+TEST_F(ChamberRoadOfSeveralTypes, ATestOutlivesAnUnpluggedChamberAndACrashOfTheController)
+{
+    expectTestToOutliveACrash();
+}
 
 // Nobody tests in it any more, and its controller is gone.
 TEST_F(ChamberRoad, AStopReachesAChamberThatWasAwayWhenItsTestEnded)
