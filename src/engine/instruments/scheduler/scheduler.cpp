@@ -160,7 +160,7 @@ void TFRAForm::followChannel(int Chan)
         return;
     if (place.entry().Status != QueueStatus::Idle)
         SuspendOrStopFRA(Chan, QueueStatus::Idle);
-    else if (link::runs(mode)) // and has not just been reset
+    else if (link::runs(mode) || mode == records::Mode::EndOfProcedure) // and has not just been reset
         place.unit->forgetVisit(place.MuxChan);
 }
 

@@ -83,6 +83,20 @@ TEST_F(Sweeps, TwoStepsInARowAreBothMeasured)
     expectSpectrum(2, 1, {10, 1});
 }
 
+// One line ends with the step that the next begins with.
+TEST_F(Sweeps, AreMeasuredInEachLineOfARegime)
+{
+    putProcedure(tester.procedureFile("Road.000"), "", {fraStep(), endStep()});
+    putFile(tester.procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nRoad.000\r\n");
+    records::TStartTestParams params = tester.dialog();
+    platform::setField(params.RegimeName, u"Life.QRF");
+    tester.positions[0].Stat = Selected;
+    tester.submit(params);
+    ASSERT_TRUE(eventually(
+        [&] { return tester.positions[0].Stat == Completed && tester.positions[0].RegimePos == 0; }));
+    EXPECT_EQ(heard(startCommand), 2);
+}
+
 TEST_F(Sweeps, AreMeasuredAsTheyWereWhenTheTestWasStarted)
 {
     startAndDwell({0, 1});
