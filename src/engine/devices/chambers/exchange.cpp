@@ -166,7 +166,8 @@ bool ChamberChannelsReady(int number)
 {
     const auto isReady = [&](const VBPositionData &position) {
         return position.EVchamber != number
-               || isOneOf(position.Stat, ChannelState::Active, ChannelState::Waiting);
+               || isOneOf(position.Stat, ChannelState::Active, ChannelState::Waiting,
+                          ChannelState::Completed);
     };
     return mode() != ChambersWaitingForAll || std::ranges::all_of(shared().positions, isReady);
 }

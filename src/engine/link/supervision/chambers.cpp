@@ -43,6 +43,7 @@ constinit UnitOf<State> state;
 
 struct Occupants {
     std::vector<int> waiting;
+    bool areAny = false;    // also those whose test is over, which wide boards leave in their chamber
     bool anyIsBusy = false; // with another step
     bool stepConflict = false;
     bool subLevelConflict = false;
@@ -55,14 +56,17 @@ Occupants gatherOccupants(int chamber)
         records::VBPositionData &position = shared().positions[channel];
         if (position.EVchamber != chamber)
             continue;
+        if (isOneOf(position.Stat, ChannelState::Selected, ChannelState::Blocked)) {
+            position.EVchamber = 0;
+            continue;
+        }
+        occupants.areAny = true;
         if (waitsForChamber(channel)) {
             occupants.waiting.push_back(channel);
             const int first = occupants.waiting.front();
             occupants.stepConflict |= shared().status[channel].Step != shared().status[first].Step;
             occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
-        } else if (isOneOf(position.Stat, ChannelState::Selected, ChannelState::Blocked)) {
-            position.EVchamber = 0;
-        } else {
+        } else if (position.Stat != ChannelState::Completed) {
             occupants.anyIsBusy = true;
         }
     }
@@ -145,11 +149,11 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
 bool process(int number)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const auto [waiting, anyIsBusy, stepConflict, subLevelConflict] = gatherOccupants(number);
+    const auto [waiting, areAny, anyIsBusy, stepConflict, subLevelConflict] = gatherOccupants(number);
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
-    if (state->dueOutputs.erase(number) != 0 && (!waiting.empty() || anyIsBusy)) {
+    if (state->dueOutputs.erase(number) != 0 && areAny) {
         exchangeWithoutAdvancing(number, SetPointDue);
         chamber.ChamberSetTime = base::steadyTime();
     }
@@ -158,7 +162,7 @@ bool process(int number)
     if (!waiting.empty() && !anyIsBusy && agree)
         return advance(number, waiting);
 
-    if (!waiting.empty() || anyIsBusy)
+    if (areAny)
         exchangeWithoutAdvancing(number);
     if (stepConflict)
         ShowStatusText(QString("Step conflict at chamber %1").arg(number));

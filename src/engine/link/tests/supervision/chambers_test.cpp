@@ -107,6 +107,22 @@ TEST_F(Chamber, GetsItsSetPointWhenAllWaitAndReleasesThemWhenItIsThere)
     EXPECT_EQ(std::pair(+chamber.ChamberState, +bench.positions[1].EVchamber), std::pair(0, 0));
 }
 
+// Wide boards leave it in its chamber until it is cleared.
+TEST_F(Chamber, IsReadForACompletedChannelThatHoldsUpNoOther)
+{
+    arrives(0, 4, warm);
+    bench.positions[1].Stat = Completed;
+    ProcessEVChamber();
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
+    EXPECT_EQ(bench.positions[1].EVchamber, 7);
+
+    asked.clear();
+    neighbours::devices().ExchangeEVChamber = [](int number) { asked << QString::number(number); };
+    bench.positions[0].EVchamber = 0;
+    ProcessEVChamber();
+    EXPECT_THAT(asked, ElementsAre("7"));
+}
+
 TEST_F(Chamber, OfTwoStepsInARowEachGetsItsSetPoint)
 {
     bench.positions[1].EVchamber = 0;
