@@ -44,7 +44,7 @@ TEST_F(Exports, AreReadByOtherPrograms)
 
     const QString names = "Cell <7>, \"new\" \u03A9";
     EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(),
-                StartsWith("\uFEFF'Time/h','" + names.toStdString() + "','Color'\r\n"));
+                StartsWith("\uFEFF'Time/h','Cell <7>; \"new\" \u03A9','Color'\r\n"));
     const std::string xls = outputOf("xls2csv", {"-d", "utf-8", save(".xls")}).toStdString();
     EXPECT_THAT(xls, HasSubstr("\"Time/h\",\"Cell <7>, \"\"new\"\" \u03A9\",\"Color\""));
     EXPECT_THAT(xls, HasSubstr("\"0.5\",,\"it's\""));
@@ -61,6 +61,16 @@ TEST_F(Exports, AreReadByOtherPrograms)
     const QJsonArray rows = QJsonDocument::fromJson(contentOf("C:\\Export.json")).array();
     EXPECT_EQ(rows, (QJsonArray{QJsonArray{"Time/h", names, "Color"}, QJsonArray{0, -1.25e-7, "it's"},
                                 QJsonArray{0.5, QJsonValue(), "it's"}, QJsonArray{1, -1.25e-7, "it's"}}));
+}
+
+TEST_F(Exports, OnlyTextFilesHaveTheDecimalSignOfTheirReaders)
+{
+    QLocale::setDefault(QLocale::German);
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    save(".txt");
+    save(".csv");
+    EXPECT_THAT(contentOf("C:\\Export.txt").toStdString(), HasSubstr("\r\n0,5\t\t'it''s'\r\n"));
+    EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(), HasSubstr("\r\n0.5,,'it''s'\r\n"));
 }
 
 TEST_F(Exports, AWorkbookIsSoundWhereTheDecimalSignIsAComma)

@@ -1,6 +1,7 @@
 #include "datamgmt/core/exports/textfiles.h"
 
 #include "platform/files/longfile.h"
+#include "platform/texts/numbers.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -11,6 +12,12 @@ namespace {
 QString quoted(const QString &text)
 {
     return u'\'' + QString(text).replace(u'\'', "''") + u'\'';
+}
+
+// Spreadsheets don't know these quotes: each comma would begin a column.
+QString quotedWithoutCommas(const QString &text)
+{
+    return quoted(QString(text).replace(u',', u';'));
 }
 
 QString escaped(const QString &text)
@@ -31,6 +38,7 @@ struct Layout {
                *lineEnd = "\r\n", *betweenLines = "", *end = "";
     const char *emptyCell = "";
     QString (*text)(const QString &);
+    QString (*number)(QString) = [](QString number) { return number; };
     bool isPlain = false; // else always UTF-8
 };
 
@@ -43,7 +51,7 @@ void appendLine(QString &out, const sheets::Table &table, size_t line, const Lay
         out += QLatin1String(layout.cellStart);
         const sheets::Table::Cell cell = table.cell(line, column);
         if (const auto *number = std::get_if<double>(&cell); number && std::isfinite(*number))
-            out += table.numberText(column, *number);
+            out += layout.number(table.numberText(column, *number));
         else if (const auto *text = std::get_if<QString>(&cell))
             out += layout.text(*text);
         else
@@ -83,12 +91,13 @@ Result<void> save(const QString &path, const sheets::Table &table, const sheets:
 
 Result<void> saveAsTabbedText(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return save(path, table, goOn, {.betweenCells = "\t", .text = quoted, .isPlain = true});
+    return save(path, table, goOn,
+                {.betweenCells = "\t", .text = quoted, .number = platform::localized, .isPlain = true});
 }
 
 Result<void> saveAsCsv(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return save(path, table, goOn, {.betweenCells = ",", .text = quoted, .isPlain = true});
+    return save(path, table, goOn, {.betweenCells = ",", .text = quotedWithoutCommas, .isPlain = true});
 }
 
 Result<void> saveAsXml(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
