@@ -129,13 +129,13 @@ std::optional<double> CycleValues::valueOf(CycleCurve curve, int number) const
         return h.IEnd;
     case CV1:
     case DV1:
-        return h.VEnd1;
+        return h.VEnd1 == 0 ? Value() : h.VEnd1; // no rest has followed
     case CV2:
     case DV2:
         return h.VEnd2;
     case CR1:
     case DR1:
-        return restResistance(h, h.VEnd1);
+        return h.VEnd1 == 0 ? Value() : restResistance(h, h.VEnd1);
     case CR2:
     case DR2:
         return restResistance(h, h.VEnd2);

@@ -82,6 +82,20 @@ TEST(FileCycles, TheResistanceAtTheEndOfAStepBelongsToItsCycle)
     }
 }
 
+TEST(FileCycles, AChargeWithoutARestHasNoVoltageOfOne)
+{
+    FileCycles cycles;
+    cycles.halfCycles = {{.HCMode = formats::TModeType::C, .VEnd = 4.2F, .VEnd1 = 4.1F, .IEnd = 1},
+                         {.HCMode = formats::TModeType::C, .VEnd = 4.2F, .IEnd = 1}};
+    CycleValues at(cycles, {});
+    ASSERT_TRUE(at.next());
+    EXPECT_NEAR(at.valueOf(CycleCurve::CV1).value(), 4.1, 1e-6);
+    EXPECT_NEAR(at.valueOf(CycleCurve::CR1).value(), 0.1, 1e-6);
+    ASSERT_TRUE(at.next());
+    EXPECT_FALSE(at.valueOf(CycleCurve::CV1));
+    EXPECT_FALSE(at.valueOf(CycleCurve::CR1));
+}
+
 TEST(FileCycles, AStepWithTheCurrentOfTheNextTellsNoResistance)
 {
     legacy::FileBuilder file;
