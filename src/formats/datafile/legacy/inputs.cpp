@@ -13,11 +13,11 @@ namespace {
 #pragma pack(push, 1)
 // What the Descriptor of a thermistor input holds.
 struct SensorDefinition {
-    enum : quint8 { Thermistor1 = 1, Thermistor2 = 2, R950Input = 4, FourTermSensor = 5 };
+    enum : quint8 { FirstThermistor = 1, LastThermistor = 3, R950Input = 4, FourTermSensor = 5 };
     enum : quint8 { BetaEquation, SteinhartHart };
 
     quint8 kind, model;
-    float P; // in parallel with the thermistor
+    float P; // in parallel with the thermistor; 0 for none
     float Beta, T0, R0;
     float A, B, C, D;
 };
@@ -35,12 +35,12 @@ std::optional<float> thermistorTemperature(const SensorDefinition &sensor, doubl
 {
     if (sensor.kind == SensorDefinition::FourTermSensor)
         return float(SHThermistorTemp(R, sensor.A, sensor.B, sensor.C, sensor.D));
-    if ((sensor.kind != SensorDefinition::Thermistor1 && sensor.kind != SensorDefinition::Thermistor2)
+    if (sensor.kind < SensorDefinition::FirstThermistor || sensor.kind > SensorDefinition::LastThermistor
         || sensor.model > SensorDefinition::SteinhartHart)
         return std::nullopt;
-    if (R == 0 || sensor.P == 0 || R == sensor.P)
+    if (R == 0 || R == sensor.P)
         return 0;
-    const double Rt = 1 / (1 / R - 1 / double(sensor.P));
+    const double Rt = sensor.P == 0 ? R : 1 / (1 / R - 1 / double(sensor.P));
     if (sensor.model == SensorDefinition::BetaEquation)
         return float(BetaThermistorTemp(Rt, sensor.Beta, sensor.T0, sensor.R0));
     return float(SHThermistorTemp(Rt, sensor.A, sensor.B, sensor.C, 0));

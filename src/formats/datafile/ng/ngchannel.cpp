@@ -64,8 +64,7 @@ std::optional<float> thermistorTemperature(const TAuxPanel &panel, quint16 raw, 
         return float(SHThermistorTemp(alone, ntc.a, ntc.b, ntc.c, 0));
     if (ntc.LinarizationType != BetaEquation)
         return std::nullopt;
-    const bool measurable = ohms > 0 && ntc.ParallelR > 0;
-    return float(measurable ? BetaThermistorTemp(alone, ntc.Beta, ntc.T0, ntc.R0) : -zeroCelsius);
+    return float(ohms > 0 ? BetaThermistorTemp(alone, ntc.Beta, ntc.T0, ntc.R0) : -zeroCelsius);
 }
 
 } // namespace

@@ -52,9 +52,10 @@ TEST(LegacyAuxInputs, FollowTheirCalibrationAndSensor)
         {auxInput(1, 0, 0, thermistor(1, 0, 10000)), 5000, 25},
         {auxInput(1, 0, 0, thermistor(2, 1, 10000)), 5000, 25},
         {auxInput(1, 0, 0, thermistor(5, 0, 0, 8.76741e-8f)), 10000, 25},
-        {auxInput(1, 0, 0, thermistor(1, 0, 0)), 5000, 0},
+        {auxInput(1, 0, 0, thermistor(1, 0, 0)), 10000, 25}, // without a parallel resistor
         {auxInput(1, 0, 0, thermistor(1, 0, 1000)), 5000, -273.15},
-        {auxInput(1, 0, 0, thermistor(3, 0, 1000)), 5000, untouched},
+        {auxInput(1, 0, 0, thermistor(3, 0, 10000)), 5000, 25},
+        {auxInput(1, 0, 0, thermistor(6, 0, 10000)), 5000, untouched},
     };
     for (const auto &c : cases)
         EXPECT_NEAR(auxValue({.auxInputs = c.input}, {.aux = {c.raw}}), c.value, std::abs(c.value) * 1e-3);

@@ -190,7 +190,7 @@ TEST(NgHeader, ConvertsAuxiliaryReadings)
         {auxInput(3, 4e7F, 400), 0, 0},
         {auxInput(3, 4e7F, 400), 10000, 35.02},
         {thermistor(1, 0, 10000), 5000, 25},
-        {thermistor(1, 0, 0), 5000, -273.15},
+        {thermistor(1, 0, 0), 10000, 25},
         {thermistor(3, 1, 10000), 5000, 69.29},
         {thermistor(2, 1, 0), 10000, 69.29},
         {thermistor(5, 0, 0), 10000, 76.70},
