@@ -141,7 +141,7 @@ StepParam fixedHeaderRow(QStringView description, bool veskEng)
 {
     StepParam row{};
     const std::span<char> bytes = platform::writableBytesOf(row);
-    platform::setField(bytes.first(signatureWidth), QString(legacySignatureWord) + " 2.0.1.2");
+    platform::setField(bytes.first(signatureWidth), u"TrevikProc 2.0.1.2");
     if (veskEng)
         platform::setField(bytes.subspan(specialModeOffset, fieldWidth), QString(veskEngMode));
     row.Listing = toField<listingWidth>(description, '\0');

@@ -6,8 +6,6 @@
 // Between the two forms of a step.
 namespace formats {
 
-// Row 0 starts with this word, a blank and the format revision.
-inline constexpr char legacySignatureWord[] = "TrevikProc";
 // Where row 0 holds "VESK_ENG" for procedures of that mode.
 inline constexpr size_t specialModeOffset = 24;
 

@@ -1,6 +1,5 @@
 #include "procedure_editor/core/files/procedurefile.h"
 
-#include "formats/procedure/fixedrows.h"
 #include "formats/procedure/xmltext.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
@@ -15,16 +14,17 @@ using platform::trimmedText;
 namespace editor {
 namespace {
 
-bool hasSignature(const TReadProcFile &file, const QString &version)
+// Each editor has written a word of its own before it.
+bool hasRevision(const TReadProcFile &file, const QString &revision)
 {
     const records::StepParam &header = file.ProcArray[0];
     const QString text = fieldText(header.SType) + fieldText(header.Mode) + fieldText(header.Value);
-    return text.contains(formats::legacySignatureWord + (u' ' + version));
+    return text.contains(u' ' + revision);
 }
 
 bool isFromFirstEditor(const TReadProcFile &file)
 {
-    return !hasSignature(file, "2.0.0") && !hasSignature(file, "2.0.1") && !hasSignature(file, "2.0.2");
+    return !hasRevision(file, "2.0.0") && !hasRevision(file, "2.0.1") && !hasRevision(file, "2.0.2");
 }
 
 // A long name runs on through the limits and into the note.
@@ -45,7 +45,7 @@ formats::StepParamStr rowOf(const TReadProcFile &file, int number)
     if ((fraSteps | StepKind::SubRoutine | StepKind::ZodeZaro).contains(StepTypeFromCode(row.SType)))
         row.Value = FileNameFromStepParam(file.ProcArray[number]);
     // All other versions put a step's note into the next record.
-    if (!hasSignature(file, "2.0.1"))
+    if (!hasRevision(file, "2.0.1"))
         row.Listing =
             number < records::maxProcedureSteps ? trimmedText(file.ProcArray[number + 1].Listing) : QString();
     return row;

@@ -163,6 +163,18 @@ TEST_F(ProcedureFiles, OfTheFirstEditorHaveTheirNotesAndOptionsShifted)
     EXPECT_EQ(file.procedure.StepInfo[1].Misc, "12345678" + QString(37, u'n'));
 }
 
+// Each later editor has a word of its own in front of the revision.
+TEST_F(ProcedureFiles, OfALaterRevisionHaveEachNoteInItsOwnStep)
+{
+    std::array<records::StepParam, 2> rows{};
+    platform::setField(rows[0].SType, u"Program ");
+    platform::setField(rows[0].Mode, u"2.0.1.2 ");
+    platform::setField(rows[1].SType, u" Charge ");
+    platform::setField(rows[1].Listing, u"GRADE PROFILE:A");
+    const auto opened = must(openProcedure(test::putFile(path, platform::bytesOf(rows))));
+    EXPECT_EQ(opened.procedure.StepInfo[0].StepNote, "GRADE PROFILE:A");
+}
+
 TEST_F(ProcedureFiles, AndGradeProfilesAreListed)
 {
     opened({test::rest()});
