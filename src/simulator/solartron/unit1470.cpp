@@ -11,6 +11,7 @@ using Constant = std::complex<float>; // a + j b f
 
 constexpr qsizetype frameLengthAt = 4, payloadAt = 6, frameOverhead = 8, itemsAt = 9, constantsAt = 289;
 constexpr qsizetype mostCommandsKept = 10'000;
+constexpr char calibrationRequest[] = "CH1;YR;";
 enum Tag : char { VoltageExponent = 16, CurrentExponent = 17, EndOfTest = 32, StepState = 35 };
 constexpr int voltageExponent = 4, ranges = 6;
 constexpr double signalVolts = 0.01, leakagePerHertz = 1.34E-10;
@@ -84,10 +85,18 @@ QByteArray Unit1470::receive(quint16, QByteArrayView bytes, platform::Endpoint)
         if (m_received.size() < length)
             break;
         if (m_received.startsWith("\x55\x55") && m_received.first(length).endsWith("\xAA\xAA"))
-            replies += frameOf(carryOut(m_received.sliced(payloadAt, length - frameOverhead)));
+            replies += answer(m_received.sliced(payloadAt, length - frameOverhead));
         m_received.remove(0, length);
     }
     return replies;
+}
+
+QByteArray Unit1470::answer(const QByteArray &command)
+{
+    const QByteArray reply = frameOf(carryOut(command));
+    if (!isTerse || command.startsWith("GR"))
+        return reply;
+    return command == calibrationRequest ? frameOf({}) + reply : QByteArray();
 }
 
 QByteArray Unit1470::carryOut(const QByteArray &command)
@@ -97,7 +106,7 @@ QByteArray Unit1470::carryOut(const QByteArray &command)
     if (commands.size() == mostCommandsKept)
         commands.removeFirst();
     commands << command;
-    if (command == "CH1;YR;" && !withholdsCalibration)
+    if (command == calibrationRequest && !withholdsCalibration)
         return calibration();
     if (command.startsWith("RI")) {
         m_range = command.mid(2, 1).toInt();

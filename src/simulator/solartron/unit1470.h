@@ -19,6 +19,7 @@ public:
     void endProgramme(); // as if a limit were reached
 
     bool withholdsCalibration = false;
+    bool isTerse = false;    // answers only requests, and sends the calibration behind another frame
     QByteArrayList commands; // all but the requests for its state
 
 private:
@@ -27,6 +28,7 @@ private:
     QByteArray receive(quint16 port, QByteArrayView bytes, platform::Endpoint from) override;
     void restart() override;
 
+    QByteArray answer(const QByteArray &command);
     QByteArray carryOut(const QByteArray &command);
     QByteArray stateReport();
     void enter(Step step);

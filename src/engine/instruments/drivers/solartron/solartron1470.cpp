@@ -10,6 +10,7 @@ using std::chrono::milliseconds;
 using Complex = std::complex<float>;
 
 constexpr milliseconds afterCommand = 50ms, longTimeOut = 1s, shortTimeOut = 100ms;
+constexpr char stateRequest[] = "GR01,25000;";
 constexpr float leakagePerHertz = 1.34E-10f; // siemens
 
 int rangeNamed(const QString &name)
@@ -45,15 +46,22 @@ void TSolartron1470Socket::CloseSolartron()
     Solartron::CloseSolartron();
 }
 
-// The frames that came after the command.
-QByteArrayList TSolartron1470Socket::Query1470(const QString &command, milliseconds TimeOut)
+// The frames that came after the command, up to its answer.
+QByteArrayList TSolartron1470Socket::Query1470(const QString &command, milliseconds TimeOut,
+                                               const IsAnswer &isAnswer)
 {
     m_line.gatherWaiting();
     takeFramesOf1470(m_line.received);
     m_line.send(frameOf1470(command));
     thread.pause(GpibLink::usualPause);
     QByteArrayList frames;
-    m_line.gather([&] { return !(frames = takeFramesOf1470(m_line.received)).isEmpty(); }, TimeOut);
+    m_line.gather(
+        [&] {
+            const QByteArrayList fresh = takeFramesOf1470(m_line.received);
+            frames += fresh;
+            return std::ranges::any_of(fresh, isAnswer);
+        },
+        TimeOut);
     return frames;
 }
 
@@ -75,13 +83,11 @@ bool TSolartron1470Socket::start(const SweepFile &file)
     m_isGalvanostatic = file.galvanostatic;
     FixedRange = rangeNamed(file.rangeName());
 
-    const QByteArrayList answer = tell1470({"CH0;ID;", "CH0;VN;", "CH0;HS;", "CH1;YR;"}, longTimeOut);
-    const auto calibration = answer.isEmpty() ? std::nullopt : calibrationIn(answer.last());
-    if (!calibration) {
+    tell1470({"CH0;ID;", "CH0;VN;", "CH0;HS;"}, longTimeOut);
+    if (!readCalibration()) {
         explain("The Solartron 1470 has not sent its calibration.");
         return false;
     }
-    ComplexCalData = *calibration;
     setUpAnalyzer();
     tell1470({"CH1;", "CS;", "CB;", "AV1;", programme(), "CH1;CC;"}, longTimeOut);
     m_state = {};
@@ -89,6 +95,19 @@ bool TSolartron1470Socket::start(const SweepFile &file)
     m_stepsWithoutProgress = 0;
     startClock();
     return true;
+}
+
+// It may answer each of the two commands.
+bool TSolartron1470Socket::readCalibration()
+{
+    std::optional<TComplexCalData> calibration;
+    Query1470("CH1;YR;", longTimeOut, [&](const QByteArray &frame) {
+        calibration = calibrationIn(frame);
+        return calibration.has_value();
+    });
+    thread.pause(afterCommand);
+    ComplexCalData = calibration.value_or(TComplexCalData());
+    return calibration.has_value();
 }
 
 void TSolartron1470Socket::setUpAnalyzer()
@@ -115,7 +134,7 @@ bool TSolartron1470Socket::followReports()
 {
     m_line.gatherWaiting();
     QByteArrayList reports = takeFramesOf1470(m_line.received);
-    reports += Query1470("GR01,25000;", longTimeOut);
+    reports += Query1470(stateRequest, longTimeOut);
     for (const QByteArray &report : reports) {
         const StateOf1470::News news = m_state.take(report);
         if (news == StateOf1470::News::Ended)
@@ -258,13 +277,14 @@ bool TSolartron1470Socket::bringToRest()
 {
     m_line.reconnect();
     tell1470({"CH0;FM;"}, shortTimeOut);
-    const bool hasStopped = !tell1470({"CH1;", "CS;", "CB;"}, longTimeOut).isEmpty();
+    QByteArrayList answers = tell1470({"CH1;", "CS;", "CB;"}, longTimeOut);
+    answers += Query1470(stateRequest, longTimeOut); // it need not answer a command
     if (m_gpib.reopenIfBroken())
         m_gpib.Set1260();
     m_gpib.sendAll({"OP2,0", "VA0", "IA0"});
     m_gpib.SendCMD("BK", 220ms);
     m_gpib.SendCMD("TT2", 1s);
-    return hasStopped && m_gpib.isHeard();
+    return !answers.isEmpty() && m_gpib.isHeard();
 }
 
 } // namespace engine::instruments

@@ -22,8 +22,13 @@ private:
     Progress step() override;
     bool bringToRest() override;
 
-    QByteArrayList Query1470(const QString &command, std::chrono::milliseconds TimeOut);
+    using IsAnswer = std::function<bool(const QByteArray &frame)>;
+
+    QByteArrayList Query1470(
+        const QString &command, std::chrono::milliseconds TimeOut,
+        const IsAnswer &isAnswer = [](const QByteArray &) { return true; });
     QByteArrayList tell1470(const QStringList &commands, std::chrono::milliseconds TimeOut);
+    bool readCalibration();
     void setUpAnalyzer();
     QString programme() const;
 

@@ -241,6 +241,18 @@ TEST(Solartron1470, LateAnswersOfASuspendedSweepDontReachTheNextOne)
     EXPECT_EQ(stand.tester.spectraOf(0).at(0).size(), 2u);
 }
 
+TEST(Solartron1470, ServesEachCellAlsoWhenItAnswersOnlyRequests)
+{
+    SolartronStand stand(FraType::Solartron1470);
+    stand.rig->unit1470->with([](Unit1470 &unit) { unit.isTerse = unit.answersInPieces = true; });
+    stand.start({0, 1});
+    ASSERT_TRUE(eventually([&] {
+        return stand.rig->unit1470->with([](Unit1470 &unit) { return unit.commands.contains("AV1;"); });
+    })) << "it has taken the calibration";
+    stand.tester.engine->SuspendFRAStep(0);
+    EXPECT_TRUE(stand.tester.entryReaches(1, FraRunning));
+}
+
 TEST(Solartron1470, FailsWithoutItsCalibrationAndWhenItsProgrammeEndsEarly)
 {
     SolartronStand stand(FraType::Solartron1470);
