@@ -4,6 +4,7 @@
 #include "formation/core/files/combining.h"
 #include "formation/core/files/startnotes.h"
 #include "formation/core/files/trayfiles.h"
+#include "formation/core/layoutrules.h"
 #include "formation/core/results/unprocessed.h"
 #include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
@@ -25,6 +26,17 @@ Result<std::vector<ChannelConfig>> configure(const TShellSettings &settings,
     return SetCombConfig(settings.SystemPath, layout, settings.MaxChannels, kept).and_then([&] {
         return ReadTesterConfig(settings.SystemPath, settings.MaxChannels);
     });
+}
+
+// A damaged layout doesn't tell which channels charge the cells of a tray that runs.
+std::vector<ChannelRange> keptChannels(const TShellSettings &settings, const formats::TSystemLayout &layout)
+{
+    const bool isSound =
+        highestChannel(layout) > 0
+        && formats::CheckSystemLayout(layout, settings.SystemPath, formats::LayoutCheck::Stored) == 0;
+    if (!isSound && hasActiveTrays(settings.SystemPath))
+        return {{1, settings.MaxChannels + 1}};
+    return channelsInUse(settings.SystemPath, layout);
 }
 
 void readMarks(const QString &systemFolder, SystemState &state)
@@ -138,11 +150,7 @@ Result<std::unique_ptr<FormationSystem>> FormationSystem::open(const TShellSetti
     Result<TesterLink> tester = TesterLink::open(settings.MaxChannels);
     if (!tester)
         return failure(tester.error());
-    // The layout is that of the last shell, unless its file was damaged meanwhile.
-    std::vector<ChannelRange> kept;
-    if (hasActiveTrays(settings.SystemPath))
-        kept = {{1, settings.MaxChannels + 1}};
-    auto configs = configure(settings, layout, kept);
+    auto configs = configure(settings, layout, keptChannels(settings, layout));
     if (!configs)
         return failure(configs.error());
     auto parts = std::make_unique<Parts>(settings, std::move(events), *tester);
@@ -237,12 +245,33 @@ void FormationSystem::StartFormation(TrayPlace place, const TrayStart &start,
                                      std::function<void(StartOutcome)> done)
 {
     refreshStartDelay();
-    m_parts->supervise([parts = m_parts.get(), place, start, done = std::move(done)](Supervisor &supervisor) {
+    const auto answer = [this, done = std::move(done)](const StartOutcome &outcome) {
+        if (!outcome.isCombinedOtherwise)
+            return done(outcome);
+        combineAnew([=](const Result<void> &combined) {
+            done(combined ? outcome : StartOutcome{StartResult::Failed, combined.error()});
+        });
+    };
+    m_parts->supervise([=, parts = m_parts.get()](Supervisor &supervisor) {
         supervisor.start(place, start, [=](const StartOutcome &outcome) {
             parts->files.post([parts] { parts->startNotes.send(); });
-            parts->toUi([=] { done(outcome); });
+            parts->toUi([=] { answer(outcome); });
         });
     });
+}
+
+// By the present tray layouts, but for the trays that run.
+void FormationSystem::combineAnew(std::function<void(Result<void>)> done)
+{
+    formats::TSystemLayout layout = state().layout;
+    for (size_t index = 0; index < state().trays.size(); ++index) {
+        const Tray &tray = state().trays[index];
+        const auto [column, row] = state().places[index];
+        layout.at(column, row).Combined =
+            tray.isInUse() ? tray.place.Combined
+                           : formats::GetCombined(settings().SystemPath, tray.place.TrayLayoutName);
+    }
+    applyLayout(layout, LayoutFile::IsStored, std::move(done));
 }
 
 // People change it in the file while the shell runs.

@@ -30,7 +30,8 @@ enum class StartResult { Started = 0, FormationFileExists = 1, DataFileExists = 
 
 struct StartOutcome {
     StartResult result = StartResult::Started;
-    QString problem; // why it failed, or what the cells of a started tray will lack
+    QString problem;                  // why it failed, or what the cells of a started tray will lack
+    bool isCombinedOtherwise = false; // the tester has other channels combined than its layout wants
 };
 
 // The running formation system. The windows call it from the UI thread, and no call waits: commands go to the
@@ -89,6 +90,7 @@ private:
 
     explicit FormationSystem(std::unique_ptr<Parts> parts);
     void refreshStartDelay();
+    void combineAnew(std::function<void(Result<void>)> done);
 
     std::unique_ptr<Parts> m_parts;
 };

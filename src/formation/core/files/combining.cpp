@@ -15,35 +15,52 @@ struct Combination {
     std::vector<StoredCombChan> groups;
 };
 
+void addFollowers(const formats::TTrayPos &place, std::vector<int> &followers)
+{
+    if (!place.inUse() || place.Combined == 0)
+        return;
+    for (int master = place.StartChannel; master + place.Combined < place.endChannel();
+         master += place.Combined + 1) {
+        if (master >= 1 && master + place.Combined <= std::ssize(followers))
+            followers[size_t(master - 1)] = place.Combined;
+    }
+}
+
 std::vector<int> wantedFollowers(const formats::TSystemLayout &layout, int channels)
 {
     std::vector<int> followers(size_t(channels), 0);
     for (int column = 1; column <= layout.TrayColumns; ++column) {
-        for (int row = 1; row <= layout.TrayRows; ++row) {
-            const formats::TTrayPos &place = layout.at(column, row);
-            if (!place.inUse() || place.Combined == 0)
-                continue;
-            for (int master = place.StartChannel; master + place.Combined < place.endChannel();
-                 master += place.Combined + 1) {
-                if (master >= 1 && master + place.Combined <= channels)
-                    followers[size_t(master - 1)] = place.Combined;
-            }
-        }
+        for (int row = 1; row <= layout.TrayRows; ++row)
+            addFollowers(layout.at(column, row), followers);
     }
     return followers;
 }
 
-void keep(const ChannelRange &range, const std::vector<StoredCombChan> &groups, std::vector<int> &followers)
+// What is stored stands for the channels of these ranges, be they combined or single.
+void keep(const std::vector<ChannelRange> &ranges, const std::vector<StoredCombChan> &groups,
+          std::vector<int> &followers)
 {
-    const int end = std::min(range.end - 1, int(groups.size()));
-    for (int master = range.first - 1; master < end; ++master) {
-        const int stored = groups[size_t(master)].NumBlocked;
-        if (stored <= 0)
-            continue;
-        const auto first = followers.begin() + master;
-        std::fill_n(first, std::min<qsizetype>(stored + 1, followers.end() - first), 0);
-        *first = stored;
-        master += stored;
+    const int channels = int(groups.size());
+    std::vector<char> isKept(groups.size());
+    const auto span = [&](int first, int end) {
+        first = std::clamp(first, 0, channels);
+        return std::span(isKept).subspan(size_t(first), size_t(std::clamp(end, first, channels) - first));
+    };
+    const auto reachesKept = [&](int master, int others) {
+        return std::ranges::count(span(master, master + others + 1), 1) > 0;
+    };
+    for (const ChannelRange &range : ranges)
+        std::ranges::fill(span(range.first - 1, range.end - 1), 1);
+    for (int master = 0; master < channels; ++master) {
+        if (const int stored = groups[size_t(master)].NumBlocked; stored > 0 && reachesKept(master, stored))
+            std::ranges::fill(span(master, master + stored + 1), 1);
+    }
+    for (int master = 0; master < channels; ++master) {
+        int &wanted = followers[size_t(master)];
+        if (isKept[size_t(master)])
+            wanted = std::max<int>(groups[size_t(master)].NumBlocked, 0);
+        else if (reachesKept(master, wanted))
+            wanted = 0;
     }
 }
 
@@ -131,6 +148,15 @@ Result<void> storeCurrents(const QString &path, const std::vector<ChParm> &parms
     return sync({}, changed);
 }
 
+Result<std::vector<StoredCombChan>> readGroups(const QString &path, int channels)
+{
+    std::vector<StoredCombChan> groups(std::max<size_t>(channels, 0));
+    return formats::readRecords<StoredCombChan>(
+               path, channels,
+               [&](int channel, const StoredCombChan &group) { groups[size_t(channel)] = group; })
+        .map([&] { return std::move(groups); });
+}
+
 Result<void> storeGroups(const QString &path, const std::vector<StoredCombChan> &groups)
 {
     platform::File changed;
@@ -140,25 +166,45 @@ Result<void> storeGroups(const QString &path, const std::vector<StoredCombChan> 
     return sync(stored, changed);
 }
 
+QString groupsFileOf(const QString &systemFolder)
+{
+    return systemFolder + "\\CombCh.cfg";
+}
+
 } // namespace
+
+Result<bool> isCombinedAsWanted(const QString &systemFolder, const formats::TTrayPos &place)
+{
+    return readGroups(groupsFileOf(systemFolder), place.endChannel() - 1)
+        .map([&](const std::vector<StoredCombChan> &groups) {
+            std::vector<int> wanted(groups.size(), 0);
+            addFollowers(place, wanted);
+            for (int master = 0; master < std::ssize(groups); ++master) {
+                const int stored = groups[size_t(master)].NumBlocked;
+                const bool isBefore = master + stored + 1 < place.StartChannel;
+                if (!isBefore && stored != wanted[size_t(master)])
+                    return false;
+            }
+            return true;
+        });
+}
 
 Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLayout &layout, int channels,
                            const std::vector<ChannelRange> &kept)
 {
-    const QString parmsFile = systemFolder + "\\ChData.cfg", groupsFile = systemFolder + "\\CombCh.cfg";
+    const QString parmsFile = systemFolder + "\\ChData.cfg", groupsFile = groupsFileOf(systemFolder);
     Combination now;
     const auto parms = formats::readRecords<ChParm>(
         parmsFile, channels, [&](int, const ChParm &parm) { now.parms.push_back(parm); });
-    now.groups.resize(now.parms.size());
-    const auto groups = formats::readRecords<StoredCombChan>(
-        groupsFile, int(now.parms.size()),
-        [&](int channel, const StoredCombChan &group) { now.groups[size_t(channel)] = group; });
-    if (!parms || !groups)
-        return parms ? groups : parms;
+    if (!parms)
+        return parms;
+    auto groups = readGroups(groupsFile, int(now.parms.size()));
+    if (!groups)
+        return failure(groups.error());
+    now.groups = std::move(*groups);
 
     std::vector<int> followers = wantedFollowers(layout, int(now.parms.size()));
-    for (const ChannelRange &range : kept)
-        keep(range, now.groups, followers);
+    keep(kept, now.groups, followers);
     std::vector<size_t> undone, combined;
     for (size_t master = 0; master < followers.size(); ++master) {
         if (const int stored = now.groups[master].NumBlocked;

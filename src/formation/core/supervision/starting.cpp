@@ -1,5 +1,6 @@
 #include "formation/core/supervision/supervisor.h"
 
+#include "formation/core/files/combining.h"
 #include "formation/core/files/startlist.h"
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/supervision/layouts.h"
@@ -8,6 +9,13 @@
 namespace formation {
 
 using namespace std::chrono_literals;
+
+// A cell would get twice its current, or half of it.
+static bool isCombinedFor(const TShellSettings &settings, formats::TTrayPos place, const ComposedTray &tray)
+{
+    place.Combined = quint16(std::max(1, int(tray.file.header.TrayCombined)) - 1);
+    return isCombinedAsWanted(settings.SystemPath, place).value_or(false);
+}
 
 bool Supervisor::prepareStart(TrayPlace place)
 {
@@ -44,7 +52,11 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
         Result<ComposedTray> composed = composeTray(settings, tray, start);
         StartOutcome outcome{StartResult::Failed, composed ? QString() : composed.error()};
         std::vector<CellStart> toStart;
-        if (composed) {
+        if (composed && !isCombinedFor(settings, tray, *composed)) {
+            outcome.problem = "Its channels were still combined for another test or layout. If the tester "
+                              "shows a test there, please reset it. Then start the tray again.";
+            outcome.isCombinedOtherwise = true;
+        } else if (composed) {
             for (const int channel : composed->cells)
                 toStart.push_back({channel, start.cellBarcodes.value(channel - tray.StartChannel)});
             composed->file.cellStatus = cells;

@@ -94,6 +94,8 @@ TEST_F(Files, KeepTheChannelsOfARunningTrayCombined)
     lab.layout.at(2, 1).Combined = 0;
     combine(0);
     EXPECT_THAT(currents(), ElementsAre(4, 2, 4, 2, 4, 2, 4, 2, 2));
+    combine(3);
+    EXPECT_THAT(currents(), ElementsAre(4, 2, 4, 2, 4, 2, 4, 2, 2));
 
     test::putFile(running, "damaged");
     combine(0);
@@ -103,6 +105,14 @@ TEST_F(Files, KeepTheChannelsOfARunningTrayCombined)
     test::must(platform::removeFile(running));
     combine(0);
     EXPECT_THAT(currents(), ElementsAre(2, 2, 2, 2, 2, 2, 2, 2, 2));
+
+    // Nor does a cell get a channel more.
+    file.header.TrayFirstChan = 3;
+    file.cellStatus.resize(2);
+    test::putFile(running, formats::encodeFormationFile(file));
+    lab.layout.at(1, 1) = {.TrayPosNo = 1, .StartChannel = 1, .Channels = 8, .TrayLayoutName = "Eight"};
+    combine(3);
+    EXPECT_THAT(currents(), ElementsAre(2, 2, 2, 2, 8, 2, 2, 2, 2));
 }
 
 TEST_F(Files, KeepTheSettingsWithinTheirBounds)

@@ -1,4 +1,5 @@
 #include "formation/core/tests/laboratory.h"
+#include "records/combination.h"
 
 namespace formation {
 namespace {
@@ -28,18 +29,33 @@ protected:
         return outcome.value();
     }
 
-    void start()
+    StartOutcome tryToStart(TrayPlace place = {1, 1})
     {
-        ASSERT_TRUE(test::eventually([&] { return tray().isReady(); }));
+        EXPECT_TRUE(test::eventually([&] { return system->state().trayAt(place)->isReady(); }));
         std::optional<StartOutcome> outcome;
-        system->prepareStart({1, 1}, [&](bool looked) {
-            ASSERT_TRUE(looked);
+        system->prepareStart(place, [&](bool looked) {
+            EXPECT_TRUE(looked);
             system->StartFormation(
-                {1, 1}, {.run = {.TestName = "CELLS1", .ProcName = "Form.000", .Comment = "Trial"}},
+                place, {.run = {.TestName = "CELLS1", .ProcName = "Form.000", .Comment = "Trial"}},
                 [&](const StartOutcome &answer) { outcome = answer; });
         });
-        ASSERT_TRUE(test::eventually([&] { return outcome.has_value(); }));
-        ASSERT_EQ(outcome->result, StartResult::Started) << outcome->problem.toStdString();
+        EXPECT_TRUE(test::eventually([&] { return outcome.has_value(); }));
+        return outcome.value_or(StartOutcome{StartResult::Failed, "not answered"});
+    }
+
+    void start()
+    {
+        const StartOutcome outcome = tryToStart();
+        ASSERT_EQ(outcome.result, StartResult::Started) << outcome.problem.toStdString();
+    }
+
+    // The channels that charge a cell together with this one.
+    int followersOf(int channel) const
+    {
+        return platform::valueAt<records::StoredCombChan>(
+                   test::contentOf(lab.settings.SystemPath + "\\CombCh.cfg"),
+                   (channel - 1) * qsizetype(sizeof(records::StoredCombChan)))
+            .NumBlocked;
     }
 
     FormationLaboratory lab;
@@ -132,6 +148,40 @@ TEST_F(RunningSystem, FindsItsTraysAgainWhenItsLayoutIsRepaired)
     tester.publishAll(1, 8, ChannelState::Suspended);
     system->StopFormation(Target::of(TrayPlace{1, 1}));
     EXPECT_TRUE(test::eventually([&] { return !platform::fileExists(lab.activeFile("CELLS1.Tray.001")); }));
+}
+
+// Their cells would get twice their current.
+TEST_F(RunningSystem, GivesEachTrayTheChannelsOfItsPresentLayout)
+{
+    const QString trayLayout = formats::trayLayoutPath(lab.settings.SystemPath, "Other");
+    const QByteArray single = test::contentOf(formats::trayLayoutPath(lab.settings.SystemPath, "Eight"));
+    const auto combine = [&](const char *count) {
+        test::putFile(trayLayout,
+                      QByteArray(single).replace("Combined\t1", QByteArray("Combined\t") + count));
+    };
+    combine("2");
+    for (const int column : {1, 2}) {
+        lab.layout.at(column, 1).TrayLayoutName = "Other";
+        lab.layout.at(column, 1).Combined = 1;
+    }
+    open();
+    start();
+    tester.publishAll(1, 8, ChannelState::Active);
+
+    combine("4");
+    const StartOutcome refused = tryToStart({2, 1});
+    EXPECT_EQ(refused.result, StartResult::Failed);
+    EXPECT_TRUE(refused.problem.contains("start the tray again")) << refused.problem.toStdString();
+    EXPECT_EQ(followersOf(9), 3);
+    EXPECT_EQ(followersOf(1), 1);
+    EXPECT_EQ(tryToStart({2, 1}).result, StartResult::Started);
+
+    test::must(platform::removeFile(lab.activeFile("CELLS1.Tray.002")));
+    combine("2");
+    lab.layout.at(2, 1).Combined = 1;
+    open();
+    EXPECT_EQ(followersOf(9), 1);
+    EXPECT_EQ(followersOf(11), 1);
 }
 
 TEST_F(RunningSystem, SendsItsLastCommandsBeforeItEnds)
