@@ -36,7 +36,7 @@ std::vector<ChannelRange> keptChannels(const TShellSettings &settings, const for
         && formats::CheckSystemLayout(layout, settings.SystemPath, formats::LayoutCheck::Stored) == 0;
     if (!isSound && hasActiveTrays(settings.SystemPath))
         return {{1, settings.MaxChannels + 1}};
-    return channelsInUse(settings.SystemPath, layout);
+    return channelsInUse(settings, layout);
 }
 
 void readMarks(const QString &systemFolder, SystemState &state)
@@ -326,9 +326,7 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
                         return file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout)
                                                               : Result<void>();
                     })
-                    .and_then([&] {
-                        return configure(settings, layout, channelsInUse(settings.SystemPath, layout));
-                    });
+                    .and_then([&] { return configure(settings, layout, channelsInUse(settings, layout)); });
             parts->supervise([=](Supervisor &owner) { set(owner, configs, active); });
         });
     });

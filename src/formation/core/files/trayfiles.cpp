@@ -10,6 +10,8 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 
+#include <set>
+
 namespace formation {
 namespace {
 
@@ -140,6 +142,22 @@ ChannelRange channelsOf(const formats::TSystemLayout &layout, const QString &ext
         }
     }
     return {1, std::numeric_limits<int>::max()};
+}
+
+std::vector<ChannelRange> channelsWithData(const TShellSettings &settings)
+{
+    const formats::ActiveFolder active = settings.activeFolder();
+    std::set<QString> folders;
+    for (int channel = 0; channel < settings.MaxChannels; ++channel)
+        folders.insert(active.folderOf(channel));
+    std::vector<ChannelRange> ranges;
+    for (const QString &folder : folders) {
+        for (const QString &name : platform::findFiles(folder, "*")) {
+            if (const auto channel = active.channelOf(name))
+                ranges.push_back({*channel + 1, *channel + 2});
+        }
+    }
+    return ranges;
 }
 
 bool hasDataFiles(const TShellSettings &settings, const QString &testName)
@@ -273,10 +291,10 @@ std::vector<ActiveTray> findActiveTrays(const TShellSettings &settings, const fo
     return active;
 }
 
-std::vector<ChannelRange> channelsInUse(const QString &systemFolder, const formats::TSystemLayout &layout)
+std::vector<ChannelRange> channelsInUse(const TShellSettings &settings, const formats::TSystemLayout &layout)
 {
-    const QString folder = activeFormationFolder(systemFolder);
-    std::vector<ChannelRange> ranges;
+    const QString folder = activeFormationFolder(settings.SystemPath);
+    std::vector<ChannelRange> ranges = channelsWithData(settings);
     for (const QString &name : platform::findFiles(folder, "*.Tray.*")) {
         const auto file = formats::readFormationFile(folder + u'\\' + name);
         const int first = file && !file->cellStatus.empty() ? file->header.TrayFirstChan : 0;

@@ -19,9 +19,9 @@ bool hasFormationFile(const QString &systemFolder, const QString &fileName); // 
 struct ChannelRange {
     int first = 0, end = 0; // `end` is behind the last one
 };
-// Of the trays that run, as their formation files say. For one that can't be read the layout tells, or else
-// any channel may be in use.
-std::vector<ChannelRange> channelsInUse(const QString &systemFolder, const formats::TSystemLayout &layout);
+// Of the tests that the tester holds, and of the trays that run, as their formation files say. For one that
+// can't be read the layout tells, or else any channel may be in use.
+std::vector<ChannelRange> channelsInUse(const TShellSettings &settings, const formats::TSystemLayout &layout);
 
 // The formation file of a tray that is about to start, whole but for the states of its cells. Without a grade
 // profile that can be read the cells get no grade, and `warning` says so.

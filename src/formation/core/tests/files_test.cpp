@@ -23,7 +23,7 @@ protected:
     {
         lab.layout.at(1, 1).Combined = others;
         test::must(SetCombConfig(lab.settings.SystemPath, lab.layout, FormationLaboratory::channels,
-                                 channelsInUse(lab.settings.SystemPath, lab.layout)));
+                                 channelsInUse(lab.settings, lab.layout)));
     }
 
     records::ChParm parm(int channel) const
@@ -113,6 +113,20 @@ TEST_F(Files, KeepTheChannelsOfARunningTrayCombined)
     lab.layout.at(1, 1) = {.TrayPosNo = 1, .StartChannel = 1, .Channels = 8, .TrayLayoutName = "Eight"};
     combine(3);
     EXPECT_THAT(currents(), ElementsAre(2, 2, 2, 2, 8, 2, 2, 2, 2));
+}
+
+// Somebody has started a test in the tester, on two channels or on one.
+TEST_F(Files, KeepTheChannelsOfATestOfTheTester)
+{
+    combine(1);
+    const QString data = test::putFile(lab.settings.SystemPath + "\\Active\\B000\\Hand.0003", "a test");
+    combine(0);
+    EXPECT_THAT(currents(), ElementsAre(2, 2, 4, 2, 2, 2, 2, 2, 2));
+    test::must(platform::removeFile(data));
+    combine(0);
+    test::putFile(lab.settings.SystemPath + "\\Active\\B000\\Hand.0004", "a test");
+    combine(1);
+    EXPECT_THAT(currents(), ElementsAre(4, 2, 2, 2, 4, 2, 4, 2, 2));
 }
 
 TEST_F(Files, KeepTheSettingsWithinTheirBounds)
