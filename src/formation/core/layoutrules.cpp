@@ -49,7 +49,8 @@ QStringList trayPosChanges(quint8 changes)
                                  "Tray position starting channel of active tray location modified.",
                                  "Number of channels in active tray location modified.",
                                  "Number of combined channels in active tray location modified.",
-                                 "Tray position layout name of active tray location modified."});
+                                 "Tray position layout name of active tray location modified.",
+                                 "Digital outputs modified while a tray location is active."});
 }
 
 quint8 CheckActiveTrayPos(const SystemState &state, const formats::TSystemLayout &layout)
@@ -60,6 +61,8 @@ quint8 CheckActiveTrayPos(const SystemState &state, const formats::TSystemLayout
         const auto [column, row] = state.places[index];
         if (!state.trays[index].isInUse())
             continue;
+        if (layout.DigOutOption != state.layout.DigOutOption) // the contacts of its cells may hang on them
+            changes |= OutputsChanged;
         if (column > layout.TrayColumns || row > layout.TrayRows) {
             changes |= NumberChanged;
             continue;

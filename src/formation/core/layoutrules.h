@@ -15,6 +15,7 @@ enum TrayPosChange : quint8 {
     ChannelsChanged = 4,
     CombinedChanged = 8,
     LayoutNameChanged = 16,
+    OutputsChanged = 32,
 };
 // What the layout would change at the locations that are in use. One that it leaves out loses its number.
 quint8 CheckActiveTrayPos(const SystemState &state, const formats::TSystemLayout &layout);

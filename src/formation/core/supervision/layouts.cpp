@@ -11,7 +11,10 @@ static tl::unexpected<QString> changesTrayInUse()
 
 Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayout &layout)
 {
-    if (CheckActiveTrayPos(state, layout) != 0)
+    const quint8 changes = CheckActiveTrayPos(state, layout);
+    if (changes == OutputsChanged)
+        return failure("The digital outputs must keep their use while a tray location is in use.");
+    if (changes != 0)
         return changesTrayInUse();
     const int highest = highestChannel(layout), channels = int(state.cells.size()) - 1;
     if (highest > channels)

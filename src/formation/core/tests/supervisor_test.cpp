@@ -446,6 +446,11 @@ TEST_F(Supervision, KeepsARunThroughANewLayout)
     EXPECT_FALSE(now.trayAt({2, 1}));
     smaller.TrayRows = 0; // leaves the tray out
     EXPECT_FALSE(supervisor->acceptLayout(smaller));
+
+    formats::TSystemLayout otherOutputs = now.layout; // they may hold its contacts
+    otherOutputs.DigOutOption = 0x0400;
+    EXPECT_FALSE(supervisor->acceptLayout(otherOutputs));
+    EXPECT_TRUE(supervisor->acceptLayout(now.layout));
 }
 
 TEST(TrayStatus, FollowsFromTheCells)
