@@ -90,7 +90,7 @@ bool TrayOutputs::openContacts(BoardOutput &output) const
     return movesContacts() && m_trayBit != 0;
 }
 
-bool TrayOutputs::changeStatus(TrayStatus before, TrayStatus now, bool ComplWFaults,
+bool TrayOutputs::changeStatus(TrayStatus before, TrayStatus now, Completion completion,
                                BoardOutput &output) const
 {
     if (before == now)
@@ -101,18 +101,19 @@ bool TrayOutputs::changeStatus(TrayStatus before, TrayStatus now, bool ComplWFau
             return clear(output, m_trayBit);
         return set(output, m_trayBit, m_trayBit);
     }
-    return isDone && (now == TrayStatus::Complete || ComplWFaults) && complete(output);
+    return isDone && (now == TrayStatus::Complete || completion.withFaults)
+           && complete(completion.isSignalled, output);
 }
 
-bool TrayOutputs::complete(BoardOutput &output) const
+bool TrayOutputs::complete(bool isSignalled, BoardOutput &output) const
 {
     if (m_special == ContactControl)
         return clear(output, m_trayBit);
     if (m_special == CustomOption003)
-        return set(output, customBitOf(m_place), customBitOf(m_place));
+        return isSignalled && set(output, customBitOf(m_place), customBitOf(m_place));
     if (m_option >= 128)
         return false;
-    const bool alarms = (m_option & AlarmWhenComplete) && set(output, m_alarmMask, m_alarmBit);
+    const bool alarms = isSignalled && (m_option & AlarmWhenComplete) && set(output, m_alarmMask, m_alarmBit);
     const bool opens = (m_option & ContactControl128)
                        && change(output, {quint8(output.DigOutByte & ~m_contactBit), output.BlinkMaskByte});
     return alarms || opens;

@@ -4,6 +4,11 @@
 
 namespace formation {
 
+struct Completion {
+    bool withFaults = false; // counts too
+    bool isSignalled = true; // by alarms and lamps; contacts open in any case
+};
+
 // What a tray does with the digital outputs of its controller board: cell contacts, alarms, the lamp of a
 // complete tray. Each call returns whether the output has to be sent.
 class TrayOutputs
@@ -20,7 +25,7 @@ public:
     bool start(BoardOutput &output) const;
     bool openContacts(BoardOutput &output) const;
     bool end(BoardOutput &output) const;
-    bool changeStatus(TrayStatus before, TrayStatus now, bool ComplWFaults, BoardOutput &output) const;
+    bool changeStatus(TrayStatus before, TrayStatus now, Completion completion, BoardOutput &output) const;
     bool nearlyComplete(BoardOutput &output) const;
 
 private:
@@ -28,7 +33,7 @@ private:
     enum Option : quint8 { AlarmWhenComplete = 1, AlarmWhenNearlyComplete = 2, ContactControl128 = 4 };
 
     bool closeContacts(BoardOutput &output) const;
-    bool complete(BoardOutput &output) const;
+    bool complete(bool isSignalled, BoardOutput &output) const;
 
     const quint16 m_option;
     const int m_special;

@@ -136,6 +136,7 @@ void Supervisor::endStop(const Stop &stop)
 void Supervisor::FinalizeFormFile(size_t index)
 {
     const Tray &tray = m_state.trays[index];
+    m_work[index].isCleared = true;
     const TrayOutputs outputs = outputsOf(tray);
     if (outputs.end(m_state.outputs.at(size_t(outputs.board())))) {
         keepSharedContacts(index);

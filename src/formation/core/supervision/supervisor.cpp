@@ -200,7 +200,9 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     const TrayStatus before = std::exchange(tray.GenStatus, status);
     const TrayOutputs outputs = outputsOf(tray);
     BoardOutput &output = m_state.outputs.at(size_t(outputs.board()));
-    if (outputs.changeStatus(before, tray.GenStatus, m_settings.SafetySettings.ComplWFaults, output)) {
+    bool &isCleared = m_work[index].isCleared;
+    isCleared = isCleared && status != TrayStatus::Available;
+    if (outputs.changeStatus(before, status, {m_settings.SafetySettings.ComplWFaults, !isCleared}, output)) {
         keepSharedContacts(index);
         sendIf(true, outputs.board());
     }

@@ -78,6 +78,7 @@ private:
         bool isStarting = false; // its formation file is being written
         bool isHeld = false;     // suspended before its cells could start
         bool isStopped = false;  // the same, stopped
+        bool isCleared = false;  // though the tester may still show its cells as completed
     };
     // A stop whose data are not all copied yet.
     struct Stop {

@@ -425,6 +425,34 @@ TEST_F(Supervision, KeepsTheContactsOfCellsThatRanOnWithoutTheComputer)
     EXPECT_TRUE(tester.isRaised(memshare::DigitalOutputs)); // they open
 }
 
+// The tester shows its cells as completed until it has reset them, and nobody would switch the lamp off.
+TEST_F(Supervision, SignalsTheCompletionOfATrayOnce)
+{
+    for (const auto &[option, lamp] : {std::pair(0x0001, 0x21), std::pair(0x0300, 0x01)}) {
+        lab.layout.DigOutOption = quint16(option);
+        tester.publishAll(1, 8, Active);
+        open("CELLS1");
+        for (int tray = 0; tray < 2; ++tray) {
+            tester.publishAll(1, 8, Active);
+            pass();
+            EXPECT_EQ(tester.output().DigOutByte, 0) << option;
+            tester.publishAll(1, 8, Completed);
+            pass();
+            EXPECT_EQ(tester.output().DigOutByte, lamp);
+            supervisor->stop(Target::of(TrayPlace{1, 1}));
+            pass();
+            work();
+            pass();
+            work();
+            pass();
+            EXPECT_EQ(tester.output().DigOutByte, 0) << option;
+            tester.take(RemoteRequest::Reset);
+            tester.publishAll(1, 8, Available);
+            pass();
+        }
+    }
+}
+
 TEST_F(Supervision, TakesOverTheOutputsOfRunningTrays)
 {
     open();
@@ -488,7 +516,7 @@ TEST(TrayOutputs, AreThoseOfTheOption)
         BoardOutput output;
         outputs.start(output);
         EXPECT_EQ(output.DigOutByte, c.started) << c.option;
-        outputs.changeStatus(TrayStatus::Active, TrayStatus::Complete, false, output);
+        outputs.changeStatus(TrayStatus::Active, TrayStatus::Complete, {}, output);
         EXPECT_EQ(output.DigOutByte, c.completed) << c.option;
         outputs.end(output);
         EXPECT_EQ(output.DigOutByte, c.ended) << c.option;
