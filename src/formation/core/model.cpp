@@ -10,6 +10,13 @@ void Cell::changeChecks(VoltageCheck from, VoltageCheck to)
     }
 }
 
+void Cell::watchAgain()
+{
+    changeChecks(VoltageCheck::Handled, VoltageCheck::Armed);
+    CellState = 0;
+    StateCleared = false;
+}
+
 const Tray *SystemState::trayAt(TrayPlace place) const
 {
     const auto found = std::ranges::find(places, place);

@@ -86,6 +86,7 @@ struct Cell {
     bool isSafetySuspended() const { return CellState > Empty && !(CellState & Empty); }
 
     void changeChecks(VoltageCheck from, VoltageCheck to);
+    void watchAgain(); // as it goes on behind a fault
 };
 
 struct BoardOutput {

@@ -41,6 +41,28 @@ CellLimits limitsOf(const ChannelConfig &config, const TSafetySettings &safety)
             .VSafeCheckDelay = isForced ? safety.ForceVChecksDelay / config.timeFactor * 6000 : never};
 }
 
+CellCheck &CellCheck::operator|=(const CellCheck &other)
+{
+    needsAction |= other.needsAction;
+    needsStoring |= other.needsStoring;
+    countsAgain |= other.countsAgain;
+    return *this;
+}
+
+CellCheck takeState(Cell &cell, ChannelState state, bool isBeingStopped)
+{
+    using enum ChannelState;
+    constexpr std::array running{Active, Start, Starting, Waiting};
+    const bool runs = std::ranges::find(running, state) != running.end();
+    const bool isResumed = std::exchange(cell.state, state) == Suspended && runs && !isBeingStopped;
+    // The operator may have cleared it while its board was away.
+    const bool countsAgain = (isResumed || state == Active) && std::exchange(cell.StateCleared, false);
+    if (!isResumed || !cell.isSafetySuspended())
+        return {.countsAgain = countsAgain};
+    cell.watchAgain(); // somebody has resumed it at the tester
+    return {.needsStoring = true, .countsAgain = countsAgain};
+}
+
 CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimits &limits)
 {
     // A channel that had lost its power or its board is watched again as soon as it charges on.

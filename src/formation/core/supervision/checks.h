@@ -17,8 +17,12 @@ CellLimits limitsOf(const ChannelConfig &config, const TSafetySettings &safety);
 struct CellCheck {
     bool needsAction = false; // a fault that has just come up
     bool needsStoring = false;
+    bool countsAgain = false; // though its fault was cleared
+
+    CellCheck &operator|=(const CellCheck &other);
 };
-// One look at a cell, whose state is up to date.
+// Its state comes first.
+CellCheck takeState(Cell &cell, ChannelState state, bool isBeingStopped);
 CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimits &limits);
 
 // The tray's status follows from its cells. `powerFail`: the tester waits for its power to return.

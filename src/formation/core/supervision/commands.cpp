@@ -116,12 +116,8 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
     std::erase_if(channels, [&](int channel) { return !canGoOn(channel); });
     const bool isAll = safetySuspendedToo || target.kind == Target::OneChannel;
     for (const int channel : channels) {
-        Cell &resumed = cell(channel);
-        if (!isAll || (resumed.CellState & Empty))
-            continue;
-        resumed.changeChecks(VoltageCheck::Handled, VoltageCheck::Armed);
-        resumed.CellState = 0;
-        resumed.StateCleared = false;
+        if (isAll && !(cell(channel).CellState & Empty))
+            cell(channel).watchAgain();
     }
     std::erase_if(channels, [&](int channel) { return cell(channel).CellState != 0; });
 

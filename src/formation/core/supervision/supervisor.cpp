@@ -173,10 +173,8 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
         Cell &looked = cell(channel);
         const records::chInfoType info = m_tester.info(channel);
         const bool comesUp = looked.state != ChannelState::Active;
-        looked.state = m_tester.state(channel);
-        const CellCheck check = checkCell(looked, info, m_limits[size_t(channel)]);
-        found.needsAction |= check.needsAction;
-        found.needsStoring |= check.needsStoring;
+        found |= takeState(looked, m_tester.state(channel), isBeingStopped(channel));
+        found |= checkCell(looked, info, m_limits[size_t(channel)]);
         tally.add(looked);
         const bool mustRest = m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel));
         if (looked.state == ChannelState::Active && mustRest)
@@ -187,6 +185,8 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
         if (looked.state == ChannelState::Active)
             tray.MinProcStep = std::min(int(info.Step), tray.MinProcStep.value_or(int(info.Step)));
     }
+    if (found.countsAgain)
+        storeClearedChannels();
     if (found.needsAction)
         SafetySuspend(index);
     else if (found.needsStoring)

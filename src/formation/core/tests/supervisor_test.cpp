@@ -1,3 +1,4 @@
+#include "formation/core/files/channellists.h"
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
@@ -121,6 +122,41 @@ TEST_F(Supervision, WatchesACellAgainThatHadLostItsPower)
     pass();
     EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
     EXPECT_EQ(tray().GenStatus, TrayStatus::PowerFail);
+}
+
+TEST_F(Supervision, WatchesACellAgainThatWasResumedAtTheTester)
+{
+    lab.settings.SafetySettings.VSafeAction = SafetyAction::SuspendChannel;
+    tester.publishAll(1, 16, Active);
+    open();
+    for (const ChannelState between : {Active, Starting}) {
+        tester.publish(3, Active, 4.6);
+        pass();
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
+        tester.publish(3, Suspended);
+        pass();
+        EXPECT_EQ(cell(3).CellState, AboveVSafeHi);
+        tester.publish(3, between);
+        pass();
+        EXPECT_EQ(cell(3).CellState, 0);
+    }
+}
+
+// The operator has cleared its fault while its board was away.
+TEST_F(Supervision, CountsAClearedCellThatChargesOn)
+{
+    tester.publishAll(1, 7, Completed);
+    tester.publish(8, NoController);
+    open("CELLS1");
+    supervisor->clearFaults({8});
+    pass();
+    work();
+    EXPECT_EQ(tray().GenStatus, TrayStatus::Complete);
+    tester.publish(8, Active);
+    pass();
+    work();
+    EXPECT_EQ(tray().GenStatus, TrayStatus::Active);
+    EXPECT_THAT(readChannelList(lab.settings.SystemPath + clearedChannelsFile), IsEmpty());
 }
 
 TEST_F(Supervision, ActsOnAFaultEndAsItsStepAsks)

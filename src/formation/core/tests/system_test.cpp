@@ -82,6 +82,11 @@ TEST_F(RunningSystem, FindsItsTraysAgainAndStillWatchesThem)
     std::vector<int> stopped;
     EXPECT_TRUE(test::eventually([&] { return !(stopped = tester.take(RemoteRequest::Stop)).empty(); }));
     EXPECT_THAT(stopped, ElementsAre(3));
+
+    // It is resumed at the tester meanwhile.
+    system.reset();
+    open();
+    EXPECT_TRUE(test::eventually([&] { return !tester.take(RemoteRequest::Stop).empty(); }));
 }
 
 TEST_F(RunningSystem, SurvivesADamagedFormationFile)
