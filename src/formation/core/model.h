@@ -78,6 +78,7 @@ struct Cell {
     ChannelState state = ChannelState::Available; // as the tester publishes it
     VoltageCheck VSafeMaxCheckState{}, VSafeMinCheckState{};
     quint8 CellState = 0; // CellFault bits
+    std::optional<quint8> faultEnd; // how its last step ended, by GOTO_byte1; nothing before the first look
     bool StateCleared = false;
     bool MarkEmpty = false; // for the next start only
     bool MarkBad = false;   // until it is marked well again

@@ -103,7 +103,7 @@ void Channel::takeStatus()
         m_status.RF1 = modeOf(m_step);
     m_stepBegin = m_lastPoint = sample();
     m_readBackTicks = wasRunning ? 0 : readBackSeconds / m_hardware.tickSeconds * m_hardware.speed;
-    if (holdsOneStep() && m_status.GOTO_byte1 >= stepCount)
+    if (holdsOneStep() && m_status.GOTO_byte1 == stepCount)
         finish();
 }
 
@@ -257,7 +257,7 @@ void Channel::leaveStep(quint8 code, int next)
 {
     m_status.Flags1 = 0;
     if (holdsOneStep())
-        m_status.GOTO_byte1 = quint8(std::min(next, stepCount - 1) + 1);
+        m_status.GOTO_byte1 = quint8(next + 1);
     if (!isParked() && mode() != Suspended)
         record(code);
     if (holdsOneStep())
@@ -269,11 +269,12 @@ void Channel::leaveStep(quint8 code, int next)
     beginStep();
 }
 
-// Nothing flows until the PC has sent the next step and a start.
+// Nothing flows until the PC has sent the next step and a start. A number beyond the last step tells the PC
+// what to do with the tray.
 void Channel::askForStep()
 {
     keepCounters();
-    if (m_status.GOTO_byte1 >= stepCount)
+    if (m_status.GOTO_byte1 == stepCount)
         return finish();
     m_status.RF1 = AsksForStep;
     m_status.RF2 = Paused;

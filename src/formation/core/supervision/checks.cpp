@@ -6,6 +6,7 @@ namespace {
 constexpr int firstModeWithoutVoltage = 27;
 constexpr quint8 subStateWithoutVoltage = 17;
 constexpr quint8 endedByFault = 0x80; // of GOTO_byte1
+constexpr quint8 firstTrayAction = 136;
 
 bool hasVoltage(const records::chInfoType &info)
 {
@@ -30,6 +31,18 @@ bool fire(VoltageCheck &check, bool isCrossed, quint8 &cellState, CellFault faul
     return true;
 }
 
+// The program judges most ends, and has suspended the cell by then. The code stays until its next step.
+bool endsByFault(Cell &cell, quint8 GOTO_byte1)
+{
+    if (cell.state != ChannelState::Active && cell.state != ChannelState::Suspended)
+        return false;
+    const quint8 code = GOTO_byte1 & endedByFault ? GOTO_byte1 : quint8(0);
+    const std::optional<quint8> known = std::exchange(cell.faultEnd, code);
+    if (code == 0 || code == known)
+        return false;
+    return (known && code >= firstTrayAction) || (cell.state == ChannelState::Active && cell.CellState == 0);
+}
+
 } // namespace
 
 CellLimits limitsOf(const ChannelConfig &config, const TSafetySettings &safety)
@@ -46,6 +59,7 @@ CellCheck &CellCheck::operator|=(const CellCheck &other)
     needsAction |= other.needsAction;
     needsStoring |= other.needsStoring;
     countsAgain |= other.countsAgain;
+    hasEndedByFault |= other.hasEndedByFault;
     return *this;
 }
 
@@ -68,6 +82,10 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
     // A channel that had lost its power or its board is watched again as soon as it charges on.
     if (cell.state == ChannelState::Active)
         cell.CellState &= quint8(~ChannelProblem);
+    if (endsByFault(cell, info.GOTO_byte1)) {
+        cell.CellState |= FaultEnd;
+        return {.needsAction = true, .hasEndedByFault = true};
+    }
     if (cell.CellState != 0)
         return {};
     if (cell.state == ChannelState::Problem || cell.state == ChannelState::PowerFail
@@ -77,10 +95,6 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
         return {};
 
     CellCheck found;
-    if (info.GOTO_byte1 & endedByFault) {
-        cell.CellState |= FaultEnd;
-        found.needsAction = true;
-    }
     const bool isUsable = hasVoltage(info);
     const bool isDue = double(info.step_time) > limits.VSafeCheckDelay;
     found.needsStoring |= arm(cell.VSafeMinCheckState, isUsable && info.voltage > limits.VSafeMin, isDue);

@@ -17,7 +17,8 @@ CellLimits limitsOf(const ChannelConfig &config, const TSafetySettings &safety);
 struct CellCheck {
     bool needsAction = false; // a fault that has just come up
     bool needsStoring = false;
-    bool countsAgain = false; // though its fault was cleared
+    bool countsAgain = false;     // though its fault was cleared
+    bool hasEndedByFault = false; // its step, just now
 
     CellCheck &operator|=(const CellCheck &other);
 };

@@ -25,7 +25,7 @@ bool Supervisor::prepareStart(TrayPlace place)
     if (!m_state.trays[*index].isInUse() && !m_work[*index].isStarting) {
         for (const int channel : channelsOf(Target::of(place))) {
             Cell &emptied = cell(channel);
-            emptied = {.state = emptied.state, .MarkBad = emptied.MarkBad};
+            emptied = {.state = emptied.state, .faultEnd = quint8(0), .MarkBad = emptied.MarkBad};
         }
         storeClearedChannels();
         lookAt(*index, platform::InstanceLock::isHeld("TPowerFailForm"), place);

@@ -166,6 +166,7 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     tray.MinProcStep.reset();
     TrayTally tally(powerFail);
     CellCheck found;
+    std::vector<int> endedByFault;
     bool hasNewCurrent = false;
     for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel) {
         if (channel < 1 || channel >= std::ssize(m_state.cells))
@@ -174,7 +175,10 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
         const records::chInfoType info = m_tester.info(channel);
         const bool comesUp = looked.state != ChannelState::Active;
         found |= takeState(looked, m_tester.state(channel), isBeingStopped(channel));
-        found |= checkCell(looked, info, m_limits[size_t(channel)]);
+        const CellCheck check = checkCell(looked, info, m_limits[size_t(channel)]);
+        found |= check;
+        if (check.hasEndedByFault)
+            endedByFault.push_back(channel);
         tally.add(looked);
         const bool mustRest = m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel));
         if (looked.state == ChannelState::Active && mustRest)
@@ -188,7 +192,7 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
     if (found.countsAgain)
         storeClearedChannels();
     if (found.needsAction)
-        SafetySuspend(index);
+        SafetySuspend(index, endedByFault);
     else if (found.needsStoring)
         SetFormStatus(index);
 
@@ -243,7 +247,7 @@ void Supervisor::readSwitch(Tray &tray) const
     }
 }
 
-void Supervisor::SafetySuspend(size_t index)
+void Supervisor::SafetySuspend(size_t index, const std::vector<int> &endedByFault)
 {
     std::array<std::vector<int>, size_t(SafetyAction::None) + 1> byAction;
     for (const int channel : channelsOf(Target::of(m_state.places[index]))) {
@@ -252,9 +256,9 @@ void Supervisor::SafetySuspend(size_t index)
             cell(channel).changeChecks(VoltageCheck::Fired, VoltageCheck::Handled);
             byAction[size_t(action)].push_back(channel);
         }
-        if (cell(channel).CellState & FaultEnd)
-            byAction[size_t(faultActionOf(m_tester.info(channel)))].push_back(channel);
     }
+    for (const int channel : endedByFault)
+        byAction[size_t(faultActionOf(m_tester.info(channel)))].push_back(channel);
     suspendChannels(byAction[size_t(SafetyAction::SuspendChannel)]);
     if (const auto &stopped = byAction[size_t(SafetyAction::StopChannel)]; !stopped.empty())
         stopChannels(stopped, {});

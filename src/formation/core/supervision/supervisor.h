@@ -103,7 +103,7 @@ private:
     void findContacts();
     void restoreContacts(size_t tray, bool hasNewCurrent);
     void readSwitch(Tray &tray) const;
-    void SafetySuspend(size_t tray);
+    void SafetySuspend(size_t tray, const std::vector<int> &endedByFault);
 
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);

@@ -172,6 +172,34 @@ TEST_F(Supervision, ActsOnAFaultEndAsItsStepAsks)
     }
 }
 
+// By a cell that its program has suspended already, or that had another fault before.
+TEST_F(Supervision, ActsOnceOnAFaultEndThatIsMeantForTheTray)
+{
+    struct Case {
+        double voltage;
+        ChannelState state;
+        quint8 code;
+        int suspended;
+    };
+    lab.settings.SafetySettings.VSafeAction = SafetyAction::None;
+    for (const Case &c : {Case{3.7, Suspended, 136, 8}, Case{3.7, Suspended, 144, 16},
+                          Case{4.6, Active, 136, 8}, Case{3.7, Suspended, 128, 0}}) {
+        tester.publishAll(1, 16, Active);
+        open();
+        tester.publish(2, Active, c.voltage);
+        pass();
+        tester.publish(2, c.state, 3.7, 0, c.code);
+        pass();
+        EXPECT_EQ(std::ssize(tester.take(RemoteRequest::Stop)), c.suspended) << int(c.code);
+        supervisor->resume(Target::system(), true);
+        pass();
+        if (c.state == Suspended)
+            open(); // nor does the next shell undo the resume
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty()) << int(c.code);
+        tester.take(RemoteRequest::Resume);
+    }
+}
+
 TEST_F(Supervision, KeepsASafetyVoltageBeyondTheChannelsRange)
 {
     const ChannelConfig channel{.parm = {.minV = 0, .maxV = 4.2F}, .timeFactor = 1};

@@ -190,6 +190,28 @@ TEST_F(CellContacts, AreClosedWhereverACellIsDriven)
     EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
 }
 
+// "GOTO 144", which the program judges, or the board.
+TEST_F(CellContacts, OpenWhenAStepThatEndsByAFaultSuspendsTheSystem)
+{
+    start(first, "CELLS1");
+    for (const auto &[end, oper, value] :
+         {std::tuple("StepTime", " = ", "0:01:00"), {"Amp Hour", ">= ", "0.01"}}) {
+        ASSERT_TRUE(becomes(first, TrayStatus::Active));
+        test::Laboratory::putProcedure("Form",
+                                       {test::charge("1").end(end, oper, value, "144"), test::endStep()});
+        start(second, QString(end).remove(u' '));
+        ASSERT_TRUE(becomes(first, TrayStatus::Suspended)) << end;
+        ASSERT_TRUE(becomes(second, TrayStatus::Suspended)) << end;
+        EXPECT_TRUE(test::eventually([&] { return outputs() == 0; }));
+        shell->ResumeFormation(Target::of(first), false);
+        ASSERT_TRUE(becomes(first, TrayStatus::Active));
+        shell->StopFormation(Target::of(second));
+        ASSERT_TRUE(test::eventually([&] { return shell->state().trayAt(second)->isReady(); }, seconds(60)));
+    }
+    EXPECT_EQ(shell->state().trayAt(first)->GenStatus, TrayStatus::Active);
+    EXPECT_THAT(takeDrivenOpen(), testing::IsEmpty());
+}
+
 class OtherContacts : public CellContacts, public testing::WithParamInterface<Contacts>
 {
 protected:
