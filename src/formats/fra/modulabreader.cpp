@@ -12,8 +12,8 @@ namespace {
 constexpr char versionPath[] = "FileHeader/ProcedureWorkbenchModulabVersion";
 constexpr char bandwidthPath[] = "PotentiostatSetup/Ranges/Bandwidth";
 
-// Texts and attributes by their path below the root: "HardwareRequirements/HV". Steps are numbered from 1, as
-// in "Steps/2/StepType".
+// Texts and attributes by their path below the root: "HardwareRequirements/HV". Where an element names a
+// value as both, the attribute counts. Steps are numbered from 1, as in "Steps/2/StepType".
 class Values
 {
 public:
@@ -34,14 +34,14 @@ public:
                 continue;
             const QString key = path.mid(1).join(u'/');
             if (token == QXmlStreamReader::Characters)
-                m_values[key] += xml.text();
+                m_texts[key] += xml.text();
             for (const QXmlStreamAttribute &attribute :
                  xml.isStartElement() ? xml.attributes() : QXmlStreamAttributes())
-                m_values[key + u'/' + attribute.name().toString()] = attribute.value().toString();
+                m_attributes[key + u'/' + attribute.name().toString()] = attribute.value().toString();
         }
     }
 
-    QString rawText(const QString &path) const { return m_values.value(path); }
+    QString rawText(const QString &path) const { return m_attributes.value(path, m_texts.value(path)); }
     QString text(const QString &path) const { return rawText(path).trimmed(); }
     bool says(const QString &path, QStringView word) const
     {
@@ -59,7 +59,7 @@ public:
     int steps = 0;
 
 private:
-    QHash<QString, QString> m_values;
+    QHash<QString, QString> m_texts, m_attributes;
 };
 
 std::optional<QString> impedanceStepOf(const Values &values)

@@ -150,7 +150,10 @@ TEST(ModuLab, AnImportedExperimentIsScaledByItsBoosterAndKeepsEveryResult)
     PotentiostatStand stand(FraType::ModuLab);
     formats::ModuLabExperiment experiment = boostedExperiment();
     experiment.NumPoints = 100;
-    putFile("C:\\Exp\\Own.xml", formats::moduLabDocument(experiment));
+    // Also an attribute.
+    const QByteArray wiring = "<WiringConfiguration>Pstat_External</WiringConfiguration>";
+    putFile("C:\\Exp\\Own.xml",
+            formats::moduLabDocument(experiment).replace("<HvActive>", wiring + "<HvActive>"));
     stand.putSweep(formats::ModuLabImport{"C:\\Exp\\Own.xml", "TBD"});
     stand.change([](Potentiostat &each) { each.pointsAtOnce = 1000; });
     stand.start({2});
