@@ -33,12 +33,16 @@ void Exchange::setEntries(int count, std::size_t entrySize)
 int ClampChannelRange(Exchange &exchange, int most)
 {
     constexpr u16 unspecified = 0xFFFF;
+    const TUDPData &request = exchange.request;
+    // The network library asks for the settings of a channel without a count.
+    const bool isForOne =
+        request.Len == unspecified || (request.Len == 0 && groupOf(request.request()) == Group::ChannelInfo);
     const int available = base::channelCount() - exchange.channel();
     if (available <= 0) {
         exchange.reply.message.Chan = 0;
         return 0;
     }
-    return std::min({exchange.request.Len == unspecified ? 1 : int(exchange.request.Len), most, available});
+    return std::min({isForOne ? 1 : int(request.Len), most, available});
 }
 
 bool areFinite(std::initializer_list<float> values)

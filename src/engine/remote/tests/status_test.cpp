@@ -41,7 +41,8 @@ TEST_F(Status, RangesAreCutToWhatExistsAndFits)
     for (const Case &c :
          {Case{4, 2, 0, 0xFFFF, 0, 1, 12}, Case{4, 3, 194, 20, 194, 6, 32}, Case{4, 1, 200, 1, 0, 0, 8},
           Case{4, 9, 0, 300, 0, 128, 520}, Case{4, 12, 1, 2, 1, 2, 14}, Case{4, 13, 0, 60, 0, 48, 3848},
-          Case{3, 1, 0, 12, 0, 10, 848}, Case{3, 2, 0, 12, 0, 10, 808}, Case{4, 4, 0, 9, 0, 0, 8},
+          Case{3, 1, 0, 12, 0, 10, 848}, Case{3, 2, 0, 12, 0, 10, 808}, Case{3, 1, 2, 0, 2, 1, 92},
+          Case{3, 2, 2, 0, 2, 1, 88}, Case{4, 2, 2, 0, 2, 0, 8}, Case{4, 4, 0, 9, 0, 0, 8},
           Case{4, 6, 200, 7, 200, 7, 512}, Case{4, 14, 0, 0, 0, 2, 512}, Case{4, 30, 300, 0, 0, 1, 9}}) {
         const Packet reply = client.ask(Packet(c.group, c.number, c.channel, c.length));
         EXPECT_EQ(std::tuple(reply.at<quint16>(4), reply.length(), reply.bytes.size()),
