@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/remote/json/translation.h"
 #include "engine/remote/server/log.h"
+#include "platform/oneof.h"
 
 #include <QRegularExpression>
 
@@ -86,9 +87,23 @@ OrError<const Translation *> translationOf(Request request)
     return hasGroup ? refusal(InvalidFNum, "Invalid FNum") : refusal(InvalidFClass, "Invalid FClass");
 }
 
+bool meansSelection(const Params &params)
+{
+    const Value *channel = params.find("Chan");
+    return !channel || channel->kind() == Value::Kind::Null
+           || platform::isOneOf(integerIn(channel), -1, allChannels);
+}
+
+bool isChannelMissing(const Translation &translation, const Call &call)
+{
+    return call.request.Chan == allChannels
+           && ((translation.form & ChannelTest)
+               || ((translation.form & ChannelOrSelection) && !meansSelection(call.params)));
+}
+
 OrError<Reply> carryOut(const Translation &translation, Call &call, const Client &client)
 {
-    if ((translation.form & ChannelTest) && call.request.Chan == allChannels)
+    if (isChannelMissing(translation, call))
         return refusal(InvalidChannel, "Invalid channel no");
     if (translation.form & NoChannel)
         call.request.Chan = 0;

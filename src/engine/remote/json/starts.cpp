@@ -199,7 +199,7 @@ Members startDataStored(const Answer &answer)
 }
 
 constexpr Translation translations[] = {
-    {Request::StartTest, TellsChannel, fillStart, started},
+    {Request::StartTest, ChannelOrSelection | TellsChannel, fillStart, started},
     {Request::CheckStart, TellsChannel, fillCheck, checked},
     {Request::Restart, aboutChannel, fillRestart, restarted},
     {Request::SetStartData, aboutChannel, fillStartData, startDataStored},

@@ -31,6 +31,7 @@ enum Form : unsigned {
     TellsChannel = 2, // the result has "Chan"
     FixedLength = 4,
     NoChannel = 8,
+    ChannelOrSelection = 16, // "Chan" may also be -1, 65535 or missing
 };
 
 inline constexpr unsigned aboutSystem = NoChannel | FixedLength;

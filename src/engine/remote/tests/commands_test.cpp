@@ -93,6 +93,7 @@ TEST_F(Commands, ARefusedStartLeavesNoChannelSelectedAndOpensNoBox)
         {startWithNames(2, 0, "A", "..\\Procedur\\Long"), 22},
         {startWithNames(2, 0, "A", "Long.000..\\Regime.QRF"), 22},
         {startWithNames(2, 0, "A", "Long").put(10, INFINITY), 22},
+        {startWithNames(2, 8, "A", "Long"), 24}, // the last channel is 7
         {startDirect(0, 1).put(8, "Old   "), 19},
         {startDirect(0, NAN), 3},
         {restart(QByteArray(254, 'n'), 1), 18},

@@ -21,7 +21,8 @@ StartResult startOneChannel(Exchange &exchange, const StartRequest &request)
     const int channel = exchange.channel();
     if (!exchange.mayChange(channel))
         exchange.reply.verdict = Verdict::ReadOnly;
-    if (!exchange.mayChange(channel) || shared().positions[channel].Stat != Available)
+    if (!exchange.mayChange(channel) || !shared().positions.has(channel)
+        || shared().positions[channel].Stat != Available)
         return StartResult::NoChannels;
     const std::vector<int> selection = setSelectionAside();
     const StartResult result = startAlone(channel, request, exchange.client);
@@ -43,9 +44,8 @@ void startTest(Exchange &exchange)
     const bool tellsResult = isOneOf(form, Single, LongNames);
     StartResult result = StartResult::InvalidName;
     if (const std::optional<StartRequest> request = startRequestIn(exchange.request, exchange.size)) {
-        result = tellsResult && shared().positions.has(exchange.channel())
-                     ? startOneChannel(exchange, *request)
-                     : startSelection(*request, exchange.client);
+        result = tellsResult && exchange.channel() != allChannels ? startOneChannel(exchange, *request)
+                                                                  : startSelection(*request, exchange.client);
     }
     exchange.answer(wireCodeOf(result));
     if (!tellsResult)

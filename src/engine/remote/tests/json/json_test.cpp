@@ -158,6 +158,7 @@ TEST_F(Json, TheOtherStartsReachTheirChannels)
     const QJsonArray names{"3|Left", "4| Right ", "0|Running", "900|Nowhere"};
     EXPECT_EQ(client.outcome(6, 14, 3, {{"TestNames", names}, {"Crate", 1.5}}), "OK");
     EXPECT_TRUE(positions[0].Stat == Active);
+    EXPECT_EQ(client.outcome(6, 2, 8, {{"TestName", "Last"}}), "Invalid channel no");
     EXPECT_EQ(client.outcome(6, 2, -1, {{"TestName", "Both"}}), "OK");
     ASSERT_TRUE(reaches(3, Active) && reaches(4, Active));
     EXPECT_EQ(client.call(4, 6, 4)["TestName"], "Right");
