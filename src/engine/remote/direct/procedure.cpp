@@ -4,6 +4,7 @@
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/waveform/livelimits.h"
 #include "formats/procedure/writer.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
@@ -218,9 +219,11 @@ records::dlAlgParam withSetPoint(records::dlAlgParam step, const CompileTarget &
                                  const QString &limits)
 {
     const double fullScale = fullScaleOf(target, point), span = target.voltageSpan();
-    if (limits.contains(u'I'))
+    const bool takesVoltage = sideOf(point) == Side::Charge || start::keepsDischargeVoltage(target.board);
+    const QString usable = DirectModeLimits(target, point);
+    if (limits.contains(u'I') || usable.contains(u'I'))
         step.ILim = codeOf<records::u16>(point.Current / fullScale);
-    if (limits.contains(u'V'))
+    if (limits.contains(u'V') || (usable.contains(u'V') && takesVoltage))
         step.VLim = codeOf<records::u16>((double(point.Voltage) - target.channel.minV) / span);
     if (limits.contains(u'P'))
         step.PLim = codeOf<records::u32>(point.Power / (fullScale * span));

@@ -26,7 +26,8 @@ QString DirectModeLimits(const start::CompileTarget &target, const SetPoint &poi
 Result<QString> BuildDirectModeProcedure(int channel, const start::CompileTarget &target,
                                          const SetPoint &point, const DirectReports &reports);
 
-// The compiled step with the set point's values, for the quantities in `limits`.
+// The compiled step with the set point's values, for the quantities in `limits`. A current or voltage that
+// the channel can hold counts also where the start had none.
 records::dlAlgParam withSetPoint(records::dlAlgParam step, const start::CompileTarget &target,
                                  const SetPoint &point, const QString &limits);
 

@@ -56,6 +56,19 @@ TEST_F(Direct, TheCellFollowsTheSetPoints)
     EXPECT_TRUE(eventually([&] { return countEvents(1, 538) == 1; }) && flows(2, 1.5));
 }
 
+TEST_F(Direct, TheCellFollowsASetPointAlsoInWhatTheStartLeftFree)
+{
+    switchOn();
+    ASSERT_EQ(result(startDirect(2, 5).put(37, 4.2f)), 0); // the channel's full current
+    ASSERT_TRUE(flows(2, 5) && takes(setOutput(2, 0.5).put(12, 4.2f)));
+    EXPECT_TRUE(flows(2, 0.5)) << amperes(2);
+    EXPECT_TRUE(takes(setOutput(2, -1).put(12, 4.2f)) && flows(2, 5)) << amperes(2);
+
+    ASSERT_EQ(result(startDirect(3, 1)), 0);
+    ASSERT_TRUE(flows(3, 1) && takes(setOutput(3, 1).put(12, 2.0f))); // the cell has more
+    EXPECT_TRUE(eventually([&] { return amperes(3) < 0.01; })) << amperes(3);
+}
+
 TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
 {
     switchOn();
@@ -157,6 +170,9 @@ TEST_F(Direct, ItsProcedureControlsAndLimitsWhatTheSetPointMakesUsable)
     const records::dlAlgParam codes = engine::remote::withSetPoint({}, target, point, "RIVP");
     EXPECT_EQ(std::tuple(+codes.ILim, +codes.VLim, +codes.PLim, +codes.RLim),
               std::tuple(16384, 39321, 429496730u, 8192u));
+    auto hyperSwitching = target; // no discharge of its board ends at a voltage
+    hyperSwitching.board.SpecialRange = engine::start::SpecialRange::HyperSwitching;
+    EXPECT_EQ(+engine::remote::withSetPoint({}, hyperSwitching, point, "I").VLim, 0);
 
     EXPECT_EQ(must(engine::remote::BuildDirectModeProcedure(0, target, point, {1.5, 0.01f, 9})),
               "DO NOT MODIFY TvkNet 0001.000");
