@@ -102,6 +102,9 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
     if (const std::optional<SetPointResult> refusal = refusalOf(channel, restores))
         return *refusal;
     TDirectData &data = state->channels[channel];
+    const start::CompileTarget target = start::compileTarget(channel);
+    if (!isCurrentClear(target, point, data.ModeLimits))
+        return NoNumber;
     data.LastSetPoint = point;
     if (!restores)
         TouchDirectMode(channel);
@@ -110,7 +113,7 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
     dlAlgParam compiled{};
     if (base::GetCompiledStep(channel, step - 1, compiled) != 0)
         return NotRunning;
-    compiled = withSetPoint(compiled, start::compileTarget(channel), point, data.ModeLimits);
+    compiled = withSetPoint(compiled, target, point, data.ModeLimits);
     const bool isThere = presentStep(channel) == step;
     if (isThere && !data.mustRepeat && data.OpModeStep == step
         && platform::bytesOf(compiled) == platform::bytesOf(data.dlAlg)
@@ -185,6 +188,9 @@ quint16 StartDirectMode(int channel, const QString &testName, const SetPoint &po
     if (!isFinite(point) || !areFinite({reports.DataTime, reports.DataV, reports.DataI}))
         return DirectStartRefusal::NoProcedure;
     const start::CompileTarget target = start::compileTarget(channel);
+    const QString limits = DirectModeLimits(target, point);
+    if (!isCurrentClear(target, point, limits))
+        return DirectStartRefusal::NoProcedure;
     const QString procedure = base::guarded(Place::DirectMode, QString(), [&] {
         return BuildDirectModeProcedure(channel, target, point, reports);
     });
@@ -195,7 +201,7 @@ quint16 StartDirectMode(int channel, const QString &testName, const SetPoint &po
         channel, {.CANpos = position.CANpos - 1, .Crate = 1, .PName = procedure, .TName = testName}, client);
     state->channels[channel] = {.OpModeStep = DirectModeOpStep(point),
                                 .LastPingTime = base::GetTickCount64ms(),
-                                .ModeLimits = DirectModeLimits(target, point),
+                                .ModeLimits = limits,
                                 .LastSetPoint = point};
     noteDirectMode(channel, result == StartResult::Accepted);
     return wireCodeOf(result);

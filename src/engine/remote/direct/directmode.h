@@ -30,7 +30,7 @@ enum class SetPointResult : quint16 {
     TooSoon = 3,
     NotInDirectMode = 4,
     InFirstStep = 5,
-    NoNumber = 6,
+    NoNumber = 6, // or a current below 0
     Forced = 256,
     Rewritten = 512,
     Unchanged = 768,

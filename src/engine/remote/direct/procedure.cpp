@@ -187,6 +187,17 @@ QString DirectModeLimits(const CompileTarget &target, const SetPoint &point)
     return letters.isEmpty() ? "I" : letters;
 }
 
+bool isCurrentClear(const CompileTarget &target, const SetPoint &point, const QString &limits)
+{
+    constexpr float none = -1;
+    const QString usable = DirectModeLimits(target, point);
+    const auto isLimited = [&](QChar letter) { return limits.contains(letter) && usable.contains(letter); };
+    return point.Current >= 0 || point.ChMode == directRest
+           || (point.Current == none
+               && (isLimited(u'P') || isLimited(u'R')
+                   || (sideOf(point) == Side::Charge && usable.contains(u'V'))));
+}
+
 Result<QString> BuildDirectModeProcedure(int channel, const CompileTarget &target, const SetPoint &point,
                                          const DirectReports &reports)
 {

@@ -22,6 +22,10 @@ int DirectModeOpStep(const SetPoint &point);
 // The quantity that the steps control and those that they limit, as the letters R, P, I and V.
 QString DirectModeLimits(const start::CompileTarget &target, const SetPoint &point);
 
+// A discharge with -2 A must not run with all that the channel has. Only -1 is none, where the power or the
+// resistance limits what flows, or the voltage of a charge. `limits` are those of the channel's steps.
+bool isCurrentClear(const start::CompileTarget &target, const SetPoint &point, const QString &limits);
+
 // Gives the file's name in the procedure folder.
 Result<QString> BuildDirectModeProcedure(int channel, const start::CompileTarget &target,
                                          const SetPoint &point, const DirectReports &reports);

@@ -88,7 +88,8 @@ Members directOutputSet(const Answer &answer)
                      {{1, illegalSystemType},
                       {2, "The channel is not active"},
                       {3, "Command sent too fast. There must be at least 100 ms (10 ticks) between commands"},
-                      {4, "Direct mode is not active"}},
+                      {4, "Direct mode is not active"},
+                      {6, "Illegal value of 'Current'"}},
                      "Unknown reply ");
 }
 

@@ -96,6 +96,8 @@ TEST_F(Commands, ARefusedStartLeavesNoChannelSelectedAndOpensNoBox)
         {startWithNames(2, 8, "A", "Long"), 24}, // the last channel is 7
         {startDirect(0, 1).put(8, "Old   "), 19},
         {startDirect(0, NAN), 3},
+        {startDirect(0, -2, 'D').put(37, 2.5f), 3},
+        {startDirect(0, -1, 'D').put(37, 2.5f), 3},
         {restart(QByteArray(254, 'n'), 1), 18},
         {restart("A", NAN), 22},
         {restart("A", 1).put(185, "\x09"), 7},

@@ -50,6 +50,7 @@ TEST_F(Direct, TheCellFollowsTheSetPoints)
     }
     EXPECT_EQ(result(setOutput(2, NAN)), 6);
     EXPECT_EQ(result(setOutput(2, INFINITY)), 6);
+    EXPECT_TRUE(eventually([&] { return result(setOutput(2, -2, 'D').put(12, 2.5f)) == 6; }));
     EXPECT_EQ(countEvents(1, 538), 0);
 
     engine->ChForceStepDLL(2);
@@ -67,6 +68,16 @@ TEST_F(Direct, TheCellFollowsASetPointAlsoInWhatTheStartLeftFree)
     ASSERT_EQ(result(startDirect(3, 1)), 0);
     ASSERT_TRUE(flows(3, 1) && takes(setOutput(3, 1).put(12, 2.0f))); // the cell has more
     EXPECT_TRUE(eventually([&] { return amperes(3) < 0.01; })) << amperes(3);
+}
+
+// 2 W at more than 3 V.
+TEST_F(Direct, APowerNeedsNoCurrent)
+{
+    switchOn();
+    ASSERT_EQ(result(startDirect(0, -1, 'D').put(41, 2.0f)), 0);
+    EXPECT_TRUE(eventually([&] { return amperes(0) < -0.4; }) && amperes(0) > -0.7) << amperes(0);
+    EXPECT_TRUE(takes(setOutput(0, -1, 'D').put(16, 1.0f)));
+    EXPECT_TRUE(eventually([&] { return amperes(0) > -0.35; }) && amperes(0) < -0.2) << amperes(0);
 }
 
 TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
