@@ -115,7 +115,7 @@ OrError<Reply> carryOut(const Translation &translation, Call &call, const Client
         return tl::unexpected(*call.params.error());
 
     if (call.testNames && admit(call.request, client) == Verdict::Served)
-        setTestNames(*call.testNames, call.request, client);
+        call.isNameTaken = setTestNames(*call.testNames, call.request, client);
     const std::optional<Reply> reply = HandleRemoteRequest(call.request, client);
     if (!reply || reply->verdict == Verdict::ReadOnly)
         return refusal(NoAccess, "TvkNet error");

@@ -194,8 +194,9 @@ void fillStartData(Call &call)
 
 Members startDataStored(const Answer &answer)
 {
-    return outcomeOf(answer.reply.get<u16>(), {nameTooLong, nameExists, invalidEntry, noChannels},
-                     "Unknown problem ");
+    const int code = answer.reply.get<u16>();
+    return outcomeOf(code == 0 && answer.call.isNameTaken ? nameExists.code : code,
+                     {nameTooLong, nameExists, invalidEntry, noChannels}, "Unknown problem ");
 }
 
 constexpr Translation translations[] = {

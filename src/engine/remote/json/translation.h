@@ -17,6 +17,7 @@ struct Call {
     Params params;
     TUDPData request; // comes with the call's numbers, "Chan" and "Len"
     std::optional<std::vector<TestName>> testNames;
+    bool isNameTaken = false; // one of these
 };
 
 struct Answer {

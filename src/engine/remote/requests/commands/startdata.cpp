@@ -67,6 +67,18 @@ StartDataResult store(const TUDPData &request)
                : NameExists;
 }
 
+bool isAnyArchived(const std::vector<TestName> &names)
+{
+    QSet<QString> wanted;
+    for (const TestName &name : names)
+        wanted << name.Name.toCaseFolded();
+    const QStringList archived =
+        wanted.isEmpty() ? QStringList() : start::findFilesPolling(start::archiveFolder(), "*");
+    return std::ranges::any_of(archived, [&](const QString &file) {
+        return wanted.contains(start::withoutExtension(file).toCaseFolded());
+    });
+}
+
 void setStartData(Exchange &exchange)
 {
     if (exchange.channel() == allChannels) {
@@ -88,7 +100,7 @@ Unit &startDataUnit()
     return state;
 }
 
-void setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client)
+bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client)
 {
     const auto isTheClients = [&](const TestName &name) {
         return UserLockAccess(Request::SetStartData, name.Chan, client) == ChannelAccess::Full;
@@ -105,6 +117,7 @@ void setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
         state->TestNames.push_back(name);
         base::publishState(name.Chan, Selected);
     }
+    return isAnyArchived(names);
 }
 
 bool HasChannelStartData()

@@ -16,8 +16,9 @@ struct TestName {
 
 // Replaces the list of names, and selects their channels. For the caller to do between `admit` and the
 // request SetStartData, whose values go to each named channel that has none of its own. A channel that isn't
-// the client's to change, or isn't free, is left out.
-void setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client);
+// the client's to change, or isn't free, is left out. Gives whether the archive has one of the names already;
+// it stays on the list all the same.
+bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client);
 
 // A client's start neither sees nor uses up what waits for channels that aren't the client's.
 bool HasChannelStartData();

@@ -155,6 +155,9 @@ TEST_F(Json, TheOtherStartsReachTheirChannels)
 
     EXPECT_EQ(client.outcome(6, 1, 0, {{"Chans", QJsonArray{4, 9, 0, "x"}}}), "OK");
     EXPECT_TRUE(positions[3].Stat == Selected && positions[4].Stat == Available);
+    putFile(sysPath + "\\Archive\\Old.001", "");
+    EXPECT_EQ(client.outcome(6, 14, 3, {{"TestNames", QJsonArray{"3|Left", "4|old"}}}),
+              "Name is not a unique filename.");
     const QJsonArray names{"3|Left", "4| Right ", "0|Running", "900|Nowhere"};
     EXPECT_EQ(client.outcome(6, 14, 3, {{"TestNames", names}, {"Crate", 1.5}}), "OK");
     EXPECT_TRUE(positions[0].Stat == Active);
