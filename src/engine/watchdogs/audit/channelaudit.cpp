@@ -54,11 +54,22 @@ bool hasLostCurrentControl(int channel)
            && !base::ActiveDataFileMask(channel).isEmpty();
 }
 
+// One of the cell or of its profile waits for the operator.
 bool waitsAfterAnalyzerProblem(int channel)
 {
     constexpr int waiting = 5;
+    enum {
+        MuxNotWorking = 1,
+        CannotConnect = 2,
+        StartFailed = 3,
+        CannotConnectSolartron = 4,
+        NoReply = 5,
+        FraLostPower = 504,
+        EdaLostPower = 604,
+    };
     return neighbours::instruments().FRATestChanStat(channel) == waiting
-           && isOneOf(neighbours::instruments().FRATestChanProblem(channel), 2, 3, 4);
+           && isOneOf(neighbours::instruments().FRATestChanProblem(channel), MuxNotWorking, CannotConnect,
+                      StartFailed, CannotConnectSolartron, NoReply, FraLostPower, EdaLostPower);
 }
 
 } // namespace

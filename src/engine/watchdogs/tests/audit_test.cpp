@@ -225,6 +225,22 @@ TEST(Audit, LeavesABoardAloneWhenADataFileIsOfATestThatIsOver)
     EXPECT_EQ(tester.countEvents(6, 2), 0);
 }
 
+TEST(Audit, ResumesAMeasurementThreeTimesAfterAProblemOfTheAnalyzerButNotOfTheCell)
+{
+    static constexpr int problems[] = {1, 2, 3, 4, 5, 504, 604, 12};
+    static std::array<int, std::size(problems)> resumes;
+    Bench bench(engine::linkedApi());
+    bench.initialize();
+    engine::neighbours::Instruments &instruments = engine::neighbours::instruments();
+    instruments.FRATestChanStat = [](int) -> int { return FraWaiting; };
+    instruments.FRATestChanProblem = [](int channel) { return problems[channel]; };
+    instruments.ResumeFRA = [](int channel) { ++resumes[channel]; };
+    for (records::VBPositionData &position : bench.positions)
+        position.Stat = EDA;
+    tick(50);
+    EXPECT_THAT(resumes, testing::ElementsAre(3, 3, 3, 3, 3, 3, 3, 0));
+}
+
 TEST(Audit, ResetsABoardWhoseIdlePortsStaySwitched)
 {
     Tester tester(engine::linkedApi(), {.systemType = 5, .channels = 1});
