@@ -39,6 +39,7 @@ public:
 protected:
     void sortFiles(const FileOrder &order) override;
     void writeSection(SectionWriter &writer, SaveMode mode) const override;
+    platform::DateTime startOfLastFile() const override;
     void readSection(const Section &section, SaveMode mode, const QString &templateName,
                      OpeningReport &report) override;
 

@@ -66,6 +66,8 @@ void ChartWindow::writeSection(SectionWriter &writer, SaveMode mode) const
         const TDataFileRec &file = m_content.files[i];
         writer.group("Curve", int(i + 1));
         writer.key("DataFileName", mode == SaveMode::Template ? "TEMPLATE" : file.DataFileName);
+        if (mode == SaveMode::Chart)
+            writer.startTime(file.StartDateTime);
         if (file.isMissing)
             writeAsRead(writer, file, mode);
         else
@@ -73,6 +75,11 @@ void ChartWindow::writeSection(SectionWriter &writer, SaveMode mode) const
     }
     writeItems(writer, "Annotation", m_content.annotations, annotationKeys());
     writeItems(writer, "ChartLine", m_content.lines, lineKeys());
+}
+
+platform::DateTime ChartWindow::startOfLastFile() const
+{
+    return m_content.files.back().StartDateTime;
 }
 
 void ChartWindow::readSection(const Section &section, SaveMode, const QString &templateName,
@@ -103,9 +110,15 @@ void ChartWindow::readSection(const Section &section, SaveMode, const QString &t
             const bool isTemplate = value.compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
             fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;
             const QString path = isTemplate ? templateName : value;
-            if (!addFileOfSection(path, report)) // it stays in the list, without curves
-                m_content.files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
+            const auto start = section.startTimeBehind(line);
+            if (!addFileOfSection({path, start, isTemplate}, report)) // it stays in the list, without curves
+                m_content.files.push_back({.id = ++ListNum,
+                                           .DataFileName = path,
+                                           .StartDateTime = start.value_or(0),
+                                           .isMissing = true});
             hasFile = true;
+        } else if (line.isStartTime()) {
+            continue;
         } else if (line.group == u"Curve" && hasFile) {
             TDataFileRec &file = m_content.files.back();
             if (file.isMissing)

@@ -25,6 +25,8 @@ struct OpeningReport {
     QStringList unreadableFiles; // a sentence for each
     QStringList badLines;        // "line 12: Y1Min"
     QStringList movedFiles;      // found in a sub-folder
+    QStringList otherTests;      // of the same name as the one that was saved
+    QStringList doubtfulTests;   // found elsewhere, and the chart doesn't say which test it was
 };
 
 // A window in the main window: a chart or a table of several data files, with a section of its own in the
@@ -92,7 +94,13 @@ protected:
     virtual void readSection(const Section &section, SaveMode mode, const QString &templateName,
                              OpeningReport &report) = 0;
     // For readSection: adds a data file from where it is now. False when it can't be found or opened.
-    bool addFileOfSection(const QString &path, OpeningReport &report);
+    struct SavedFile {
+        QString path;
+        std::optional<platform::DateTime> start; // older charts don't know it
+        bool isForTemplate = false;              // the user has just chosen it
+    };
+    bool addFileOfSection(const SavedFile &saved, OpeningReport &report);
+    virtual platform::DateTime startOfLastFile() const = 0;
     // For AddFile. Tells the operator when a damaged file is read all the same.
     static Result<void> checkOpened(formats::TReadDataFile &reader, const QString &path);
     // Where the tester has a test's data file now. The start time, or 0 where none is known, tells the test

@@ -44,17 +44,21 @@ Result<void> ChildWindow::checkOpened(formats::TReadDataFile &reader, const QStr
     return {};
 }
 
-bool ChildWindow::addFileOfSection(const QString &path, OpeningReport &report)
+bool ChildWindow::addFileOfSection(const SavedFile &saved, OpeningReport &report)
 {
-    const QString name = platform::fileNameOf(path);
-    const std::optional<FoundDataFile> found = findDataFile(path, m_shell.GeneralSettings);
+    const QString name = platform::fileNameOf(saved.path);
+    const std::optional<FoundDataFile> found = findDataFile(saved.path, m_shell.GeneralSettings);
     const Result<void> added = found ? AddFile(found->path) : failure({});
     if (!found)
         report.missingFiles << name;
     else if (!added)
         report.unreadableFiles << added.error();
+    else if (saved.start && *saved.start != startOfLastFile())
+        report.otherTests << name;
     else if (found->hasMoved)
         report.movedFiles << name;
+    else if (found->isElsewhere && !saved.start && !saved.isForTemplate)
+        report.doubtfulTests << name;
     return added.has_value();
 }
 

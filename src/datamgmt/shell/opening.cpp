@@ -30,6 +30,13 @@ void TMainForm::tellFindings(const OpeningReport &report)
         sentences << listed(report.unreadableFiles);
     if (!report.movedFiles.isEmpty())
         sentences << listed(report.movedFiles) + " has been moved. Please remember to save your chart.";
+    if (!report.otherTests.isEmpty())
+        sentences << "In place of the saved test another one of the same name is shown: "
+                         + listed(report.otherTests);
+    if (!report.doubtfulTests.isEmpty())
+        sentences
+            << "The saved file is away, and the one found elsewhere may be another test of the same name: "
+                   + listed(report.doubtfulTests);
     if (!report.badLines.isEmpty())
         sentences << "These values can't be read and were left at their defaults: " + listed(report.badLines);
     if (!sentences.isEmpty())

@@ -72,6 +72,31 @@ TEST_F(ChartFiles, KeepWhatBelongsToAFileThatIsAway)
     EXPECT_THAT(activeChild()->fileNames(), ElementsAre(system + "\\Archive\\Cell1.001", second));
 }
 
+// Its own is on another tester whose share is away.
+TEST_F(ChartFiles, TellOfAnotherTestThatHasTheSameName)
+{
+    const QString theirs = "C:\\Lab2\\Active\\Cell1.001";
+    const QByteArray cell = contentOf(putCell("Cell1.001"));
+    start({putFile(theirs, cell)});
+    save("Savethischart1", chart);
+    const double laterStart = legacy::startDate + 1;
+    putFile(active + "Cell1.001",
+            QByteArray(cell).replace(legacy::packed(legacy::startDate), legacy::packed(laterStart)));
+    open(chart);
+    EXPECT_THAT(user.seen(), ElementsAre()) << "It is still there.";
+    must(platform::removeFile(theirs));
+    open(chart);
+    EXPECT_EQ(user.seen().value(0),
+              "In place of the saved test another one of the same name is shown: Cell1.001");
+
+    QByteArray older = contentOf(chart);
+    const qsizetype key = older.indexOf("\t\tStartDateTime");
+    putFile(chart, older.remove(key, older.indexOf('\n', key) + 1 - key));
+    open(chart);
+    EXPECT_THAT(user.seen().value(1).toStdString(),
+                HasSubstr("may be another test of the same name: Cell1.001"));
+}
+
 TEST_F(ChartFiles, KeepFiveTestsOfWhichSomeHaveMoved)
 {
     QStringList cells;

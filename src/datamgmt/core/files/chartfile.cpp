@@ -10,6 +10,8 @@
 namespace datamgmt {
 namespace {
 
+constexpr char startTimeKey[] = "StartDateTime";
+
 const QStringList kinds{"Time Chart",
                         "Cycle Chart",
                         "Impedance Chart",
@@ -79,6 +81,17 @@ std::optional<size_t> SectionLine::element(size_t count) const
     return place && *place >= 1 && size_t(*place) <= count ? std::optional(size_t(*place - 1)) : std::nullopt;
 }
 
+bool SectionLine::isStartTime() const
+{
+    return group == u"Curve" && key == QLatin1StringView(startTimeKey);
+}
+
+std::optional<platform::DateTime> Section::startTimeBehind(const SectionLine &fileName) const
+{
+    const auto next = std::ranges::find(lines, fileName.number + 1, &SectionLine::number);
+    return next != lines.end() && next->isStartTime() ? platform::parseFloat(next->field(0)) : std::nullopt;
+}
+
 SectionWriter::SectionWriter(const QString &kind, int number)
     : m_lines{kind + u'\t' + QString::number(number)}
 {}
@@ -102,6 +115,13 @@ void SectionWriter::key(const QString &key, int number, const QString &value, in
 {
     this->key(key, number, value);
     m_lines.last() += u'\t' + QString::number(part);
+}
+
+void SectionWriter::startTime(platform::DateTime start)
+{
+    constexpr int exactly = 17;
+    if (start > 0)
+        key(startTimeKey, platform::formatGeneral(start, exactly));
 }
 
 Result<ChartFile> readChartFile(const QString &path, SaveMode mode)

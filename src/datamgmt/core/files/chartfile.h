@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
+#include "platform/time/datetime.h"
 
 #include <QStringList>
 
@@ -24,12 +25,17 @@ struct SectionLine {
     QString field(int index) const;
     // Of a line of an array ("AUXDataWidth\t3\t1"): its element from 0, if there are `count`.
     std::optional<size_t> element(size_t count) const;
+    // What tells a data file from another one of the same name. It stands behind the name; older charts have
+    // none.
+    bool isStartTime() const;
 };
 
 struct Section {
     QString kind; // "Time Chart"
     int number = 0;
     std::vector<SectionLine> lines;
+
+    std::optional<platform::DateTime> startTimeBehind(const SectionLine &fileName) const;
 };
 
 class SectionWriter
@@ -42,6 +48,7 @@ public:
     void key(const QString &key, const QString &value);
     void key(const QString &key, int number, const QString &value);
     void key(const QString &key, int number, const QString &value, int part);
+    void startTime(platform::DateTime start); // unless it isn't known
     void lineAsRead(const QString &line) { m_lines << line; }
 
     QStringList lines() const { return m_lines + QStringList{QString()}; }

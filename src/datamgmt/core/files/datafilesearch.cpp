@@ -31,8 +31,10 @@ std::optional<FoundDataFile> findDataFile(const QString &path, const TGeneralSet
     for (const QString &place :
          {path, settings.DataPath + name, settings.ChartsPath + name, settings.InitPath + name,
           parentOf(settings.DataPath) + "Archive\\" + name, archivedPath(path)}) {
+        const auto isPlace = [&](const QString &own) { return place.compare(own, Qt::CaseInsensitive) == 0; };
         if (platform::fileExists(place))
-            return FoundDataFile{place};
+            return FoundDataFile{.path = place,
+                                 .isElsewhere = !isPlace(path) && !isPlace(archivedPath(path))};
     }
     if (folder.isEmpty())
         return std::nullopt;

@@ -8,7 +8,8 @@ namespace datamgmt {
 
 struct FoundDataFile {
     QString path;
-    bool hasMoved = false; // to another sub-folder, of which the user is told
+    bool hasMoved = false;    // to another sub-folder, of which the user is told
+    bool isElsewhere = false; // neither where it was saved nor in that tester's archive
 };
 
 // Where the data file of a chart is now: a chart file may be older than its place, or come from elsewhere.

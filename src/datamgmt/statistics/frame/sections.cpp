@@ -10,12 +10,19 @@ void StatisticsWindow::writeSection(SectionWriter &writer, SaveMode mode) const
     for (size_t i = 0; i < fileCount; ++i) {
         writer.group("Curve", int(i + 1));
         writer.key("DataFileName", mode == SaveMode::Template ? "TEMPLATE" : m_files[i].DataFileName);
+        if (mode == SaveMode::Chart)
+            writer.startTime(m_files[i].StartDateTime);
     }
     if (fileCount == 0)
         return;
     const KeyTable<TColumnSettings> keys = columnKeys(m_settings.kinds, mode);
     for (size_t i = 0; i < m_settings.ColumnSettings.size(); ++i)
         keys.write(writer, m_settings.ColumnSettings[i], {}, int(i + 1));
+}
+
+platform::DateTime StatisticsWindow::startOfLastFile() const
+{
+    return m_files.back().StartDateTime;
 }
 
 void StatisticsWindow::readSection(const Section &section, SaveMode, const QString &templateName,
@@ -30,8 +37,12 @@ void StatisticsWindow::readSection(const Section &section, SaveMode, const QStri
             const bool isTemplate = line.field(0).compare(u"TEMPLATE", Qt::CaseInsensitive) == 0;
             fileMode = isTemplate ? SaveMode::Template : SaveMode::Chart;
             const QString path = isTemplate ? templateName : line.field(0);
-            if (!addFileOfSection(path, report)) // it stays in the list, and is read once it is there again
-                m_files.push_back({.id = ++ListNum, .DataFileName = path, .isMissing = true});
+            const auto start = section.startTimeBehind(line);
+            // It stays in the list, and is read once it is there again.
+            if (!addFileOfSection({path, start, isTemplate}, report))
+                m_files.push_back({++ListNum, path, start.value_or(0), true});
+        } else if (line.isStartTime()) {
+            continue;
         } else if (line.group == u"Curve" && !line.key.isEmpty()) {
             std::vector<TColumnSettings> &columns = m_settings.ColumnSettings;
             const std::optional<size_t> column = line.element(columns.size());

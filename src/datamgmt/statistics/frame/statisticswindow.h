@@ -67,6 +67,7 @@ protected:
 
     void sortFiles(const FileOrder &order) override;
     void writeSection(SectionWriter &writer, SaveMode mode) const override;
+    platform::DateTime startOfLastFile() const override;
     void readSection(const Section &section, SaveMode mode, const QString &templateName,
                      OpeningReport &report) override;
 
