@@ -102,19 +102,12 @@ QString criterionText(const Criterion &criterion)
         .arg(platform::localized(platform::formatGeneral(criterion.percent)), kinds[criterion.kind]);
 }
 
-// A meter or a channel that gave no reading left its point as it was before.
-bool hasNoReading(const VerifyParam::Point &point)
-{
-    constexpr VerifyParam::Point untouched;
-    return point.MeasVal == untouched.MeasVal && point.ChVal == untouched.ChVal;
-}
-
 QStringList pointRow(const Criterion &criterion, int channelNumber, const Target &target,
                      const VerifyParam &record, std::size_t index)
 {
     const VerifyParam::Point &point = record.points[index];
     const auto value = [](double each) { return platform::shownNumber(u"0.0000#####", each); };
-    const bool isMissing = hasNoReading(point);
+    const bool isMissing = !point.hasReading();
     QStringList row{QString::number(channelNumber), ModeName(target.charges)};
     if (!target.isVoltage())
         row << QString::number(target.range);
@@ -147,7 +140,7 @@ Section pointSection(const Tester &tester, const Settings &settings, const Advan
             continue;
         const Criterion criterion = criterionFor(tester, settings.verification, advanced, type, target);
         for (std::size_t index = 0; index < record->points.size(); ++index) {
-            if (!isSwitchedOff(record->points[index]))
+            if (!record->points[index].isSwitchedOff())
                 section.rows.push_back(
                     pointRow(criterion, tester.shownNumber(target.channel), target, *record, index));
         }

@@ -138,7 +138,7 @@ Result<QStringList> rowsOf(const Tester &tester, const VerificationPoints::Point
     QStringList rows;
     for (const auto &[key, record] : data.all()) {
         for (std::size_t index = 0; index < record->points.size(); ++index) {
-            if (key.second.isVoltage() != isVoltage || isSwitchedOff(record->points[index]))
+            if (key.second.isVoltage() != isVoltage || record->points[index].isSwitchedOff())
                 continue;
             const Result<QString> row =
                 isVoltage ? voltageRow(tester, points, key, *record, index) : currentRow(key, *record, index);
@@ -155,16 +155,6 @@ Result<QStringList> rowsOf(const Tester &tester, const VerificationPoints::Point
 QDate certificationDate(const ReportSettings &report)
 {
     return report.calibrationDate.isEmpty() ? QDate() : FormatRegDate(report.calibrationDate, false).date;
-}
-
-bool isSwitchedOff(const VerifyParam::Point &point)
-{
-    return point.SetVal == 0 && point.MeasVal == 0 && point.ChVal == 0;
-}
-
-QDate dateOf(const VerifyParam &record)
-{
-    return QLocale::c().toDate(record.Date, "d MMMM yyyy");
 }
 
 Result<void> checkCertificationDate(const Tester &tester, const ReportSettings &report,

@@ -7,12 +7,9 @@ namespace calibration {
 
 // The day that the certificate names; invalid when none was set.
 QDate certificationDate(const ReportSettings &report);
-QDate dateOf(const VerifyParam &record);
 // A certificate can't be older than what it certifies.
 Result<void> checkCertificationDate(const Tester &tester, const ReportSettings &report,
                                     const VerifyData &data);
-// Nobody has measured there, so no certificate names it.
-bool isSwitchedOff(const VerifyParam::Point &point);
 
 // "SERIAL_TYPE_20260907.txt" in the system's folder.
 Result<QString> consolidatedLogPath(const Tester &tester, const ReportSettings &report);

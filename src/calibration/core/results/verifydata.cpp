@@ -10,6 +10,23 @@ QString TodayDateText()
     return QLocale::c().toString(QDate::currentDate(), "d MMMM yyyy");
 }
 
+QDate dateOf(const VerifyParam &record)
+{
+    return QLocale::c().toDate(record.Date, "d MMMM yyyy");
+}
+
+bool isRecent(const VerifyParam &record)
+{
+    constexpr int daysUntilOld = 30;
+    const QDate date = dateOf(record);
+    return date.isValid() && date.daysTo(QDate::currentDate()) < daysUntilOld;
+}
+
+bool hasReadings(const VerifyParam &record)
+{
+    return std::ranges::any_of(record.points, &VerifyParam::Point::hasReading);
+}
+
 VerifyParam newVerification(const Settings &settings, double fullScale)
 {
     VerifyParam record;
@@ -44,6 +61,12 @@ const VerifyParam *VerifyData::find(VerifyType type, const Target &target) const
 void VerifyData::replace(VerifyType type, const Target &target, VerifyParam record)
 {
     m_records[{type, target}] = std::make_shared<const VerifyParam>(std::move(record));
+}
+
+VerifyType VerifyData::typeOfNext(VerifyType type, const Tester &tester, const Target &target) const
+{
+    const VerifyParam *found = find(VerifyType::PreCal, target);
+    return found && isRecent(*found) && !isInForce(tester, target, *found) ? VerifyType::PostCal : type;
 }
 
 bool VerifyData::noteConstants(const Tester &tester)

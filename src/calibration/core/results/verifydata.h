@@ -19,6 +19,9 @@ struct VerifyParam {
         double MeasVal = 0; // the meter's
         double ChVal = 1;   // the channel's own
         double UncComb = 0; // expanded; 0 when there is none
+
+        bool isSwitchedOff() const { return SetVal == 0 && MeasVal == 0 && ChVal == 0; }
+        bool hasReading() const { return !isSwitchedOff() && (MeasVal != 0 || ChVal != 1); }
     };
     std::array<Point, 3> points; // from point 1
     double MaxVal = 0;           // full scale
@@ -40,6 +43,10 @@ VerifyParam newVerification(const Settings &settings, double fullScale);
 // As the settings describe it; without one the meter has read the current itself.
 VerifyParam::UsedShunt usedShunt(const EquipmentSettings &equipment, const std::optional<RunShunt> &shunt);
 QString TodayDateText();
+QDate dateOf(const VerifyParam &record);
+// Of the calibration that is under way, and not of the one before.
+bool isRecent(const VerifyParam &record);
+bool hasReadings(const VerifyParam &record);
 
 // A record is replaced as a whole or not at all. Copies share the records, so that another thread can write
 // them into the logs.
@@ -50,6 +57,9 @@ public:
 
     const VerifyParam *find(VerifyType type, const Target &target) const;
     void replace(VerifyType type, const Target &target, VerifyParam record);
+    // What another look counts as. Since the constants were replaced it no longer tells how the target was
+    // found, which stays known, but how it was left.
+    VerifyType typeOfNext(VerifyType type, const Tester &tester, const Target &target) const;
     // Records without a note are taken for verifications of the constants in force. Says whether there were
     // any.
     bool noteConstants(const Tester &tester);

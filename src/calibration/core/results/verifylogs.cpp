@@ -1,6 +1,5 @@
 #include "calibration/core/results/verifylogs.h"
 
-#include "calibration/core/settings/dates.h"
 #include "platform/files/file.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
@@ -428,13 +427,9 @@ Result<void> VerifyLogs::takeOutcome()
 
 void BackupOldVerifyLogs(const Tester &tester, const VerifyData &data)
 {
-    constexpr int daysUntilOld = 30;
     const VerifyParam *last =
         data.find(VerifyType::PostCal, {.channel = 0, .charges = true, .range = fullRange});
-    if (!last || last->Date.isEmpty())
-        return;
-    const QDate date = FormatRegDate(last->Date, false).date;
-    if (date.isValid() && date.daysTo(QDate::currentDate()) < daysUntilOld)
+    if (!last || last->Date.isEmpty() || isRecent(*last))
         return;
     for (const char *name : {currentLog, voltageLog, auxiliaryLog}) {
         const QString path = tester.paths().inSystem(name);

@@ -249,8 +249,13 @@ void Run::changed() const
 
 void Run::store(VerifyType type, const Target &target, VerifyParam record)
 {
+    const VerifyType storedType = session.verifyData.typeOfNext(type, session.tester, target);
+    const VerifyParam *last = session.verifyData.find(storedType, target);
+    if (last && isRecent(*last) && isInForce(session.tester, target, *last) && hasReadings(*last)
+        && !hasReadings(record))
+        return;
     record.constants = constantsText(session.tester, target);
-    session.verifyData.replace(type, target, std::move(record));
+    session.verifyData.replace(storedType, target, std::move(record));
     session.verifyLogs.write(session.verifyData,
                              target.isVoltage() ? VerifyLog::Voltage : VerifyLog::Current);
 }

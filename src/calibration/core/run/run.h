@@ -101,7 +101,7 @@ public:
     void status(int panel, const QString &text) const; // other texts for the status bar
     void addReading(const ReadingRow &row);
     void changed() const;
-    // The whole record, with its log.
+    // The whole record, with its log. One without readings leaves those of the same constants as they are.
     void store(VerifyType type, const Target &target, VerifyParam record);
 
 private:

@@ -225,10 +225,11 @@ void verifyGroup(Run &run, const Shared &work)
     }
 }
 
-Result<void> storeReadings(const Tester &tester, const Work &work)
+Result<void> storeReadings(const Session &session, const Work &work)
 {
     for (const auto &[target, readings] : work.readings) {
-        if (const auto stored = storeTypeA(tester, work.type, target, readings.first, readings.second);
+        const VerifyType type = session.verifyData.typeOfNext(work.type, session.tester, target);
+        if (const auto stored = storeTypeA(session.tester, type, target, readings.first, readings.second);
             !stored)
             return stored;
     }
@@ -261,7 +262,7 @@ void verifyVoltage(Run &run, const Measurement &measurement, VerifyType type, Ta
         Verdicts verdicts;
         for (const auto &verification : work->targets)
             verdicts.push_back(verification->finish());
-        if (const auto stored = storeReadings(run.session.tester, *work); !stored)
+        if (const auto stored = storeReadings(run.session, *work); !stored)
             return run.fail(stored.error());
         take(verdicts);
     });

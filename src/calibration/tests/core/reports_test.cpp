@@ -171,6 +171,44 @@ TEST(ACertificate, DoesNotNameConstantsThatWereReplaced)
     EXPECT_EQ(contentOf(sample::sysPath + "\\Current Verify Log.txt"), log); // others read its dates
 }
 
+// Also when somebody looks again, or when a rejected calibration leaves nothing to be read.
+TEST(ACertificate, SaysHowAChannelWasFoundBeforeItWasCalibrated)
+{
+    CalibrationBench bench;
+    Session &session = *bench.session;
+    const Target target{0, true, fullRange};
+    constexpr double noReading = 1;
+    const auto look = [&](double amperes, int daysAgo = 0) {
+        VerifyParam record = amperes == noReading ? verified({}) : verified({5, 5, amperes});
+        record.Date = QLocale::c().toString(QDate::currentDate().addDays(-daysAgo), "d MMMM yyyy");
+        session.run.store(VerifyType::PreCal, target, record);
+    };
+    const auto calibrate = [&](double slope) {
+        EXPECT_TRUE(must(storeSlopeOffset(session.tester, target, {.slope = slope})));
+    };
+    const auto known = [&] {
+        std::vector<double> amperes;
+        for (const VerifyType type : {VerifyType::PreCal, VerifyType::PostCal}) {
+            const VerifyParam *record = session.verifyData.find(type, target);
+            amperes.push_back(record ? record->points[0].ChVal : 0);
+        }
+        return amperes;
+    };
+    using testing::ElementsAre;
+    look(5.3, 30);
+    calibrate(1.01);
+    look(5.2, 29);
+    look(noReading);
+    EXPECT_THAT(known(), ElementsAre(5.2, 0));
+    calibrate(1.02);
+    look(5.1);
+    look(noReading);
+    EXPECT_THAT(known(), ElementsAre(5.2, 5.1));
+    calibrate(1.03);
+    look(noReading); // it has failed since
+    EXPECT_THAT(known(), ElementsAre(5.2, noReading));
+}
+
 TEST(ACertificate, DoesNotNameInputsWhoseCalibrationWasReplaced)
 {
     CalibrationBench bench{{.channels = 16}}; // the first panel has thermocouples
