@@ -93,11 +93,17 @@ void VerifyData::noteConstants(const Key &key, const QString &constants)
 
 VerifyData VerifyData::inForce(const Tester &tester) const
 {
-    VerifyData kept = *this;
-    std::erase_if(kept.m_records, [&](const auto &each) {
-        const auto &[type, target] = each.first;
-        return type == VerifyType::PostCal && !isInForce(tester, target, *each.second);
-    });
+    VerifyData kept;
+    for (const auto &[key, record] : m_records) {
+        const auto &[type, target] = key;
+        const auto found = m_records.find({VerifyType::PreCal, target});
+        const bool isOutdated = type == VerifyType::PostCal && found != m_records.end()
+                                && isInForce(tester, target, *found->second)
+                                && dateOf(*record) < dateOf(*found->second);
+        const auto &latest = isOutdated ? found->second : record;
+        if (type == VerifyType::PreCal || isInForce(tester, target, *latest))
+            kept.m_records[key] = latest;
+    }
     return kept;
 }
 

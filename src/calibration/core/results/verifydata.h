@@ -65,7 +65,8 @@ public:
     bool noteConstants(const Tester &tester);
     void noteConstants(const Key &key, const QString &constants);
 
-    // Without what was left so with other constants than those in force.
+    // What can be certified of the constants in force: without what was left so with others. What was found
+    // on a later day, and needed no calibration or got none, was left as it was found.
     VerifyData inForce(const Tester &tester) const;
 
     // In the order of the logs.

@@ -209,6 +209,29 @@ TEST(ACertificate, SaysHowAChannelWasFoundBeforeItWasCalibrated)
     EXPECT_THAT(known(), ElementsAre(5.2, noReading));
 }
 
+// A channel that has drifted since, and wasn't calibrated.
+TEST_F(Reports, CertifyNoOlderLookThanTheLast)
+{
+    const Target target{0, true, fullRange};
+    const auto note = [&](VerifyType type, const char *day, double amperes) {
+        VerifyParam record = verified({5, 5, amperes});
+        record.Date = day;
+        session.run.store(type, target, record);
+    };
+    const auto leftAs = [&] {
+        must(UpdateConsolidatedLog(session.tester, session.settings, data));
+        return linesOf("SN7_5V10A_20260909.txt").filter("Post-Calibration").value(0).section(u',', 7, 7);
+    };
+    note(VerifyType::PostCal, "7 September 2025", 5);
+    note(VerifyType::PreCal, "7 September 2025", 5.2);
+    EXPECT_EQ(leftAs(), "5.0000");
+    note(VerifyType::PreCal, "8 September 2025", 5.2);
+    EXPECT_EQ(leftAs(), "5.2000");
+    EXPECT_EQ(data.find(VerifyType::PostCal, target)->Date, "7 September 2025"); // the log tells it
+    must(storeSlopeOffset(session.tester, target, {.slope = 1.01}));
+    EXPECT_EQ(leftAs(), "");
+}
+
 TEST(ACertificate, DoesNotNameInputsWhoseCalibrationWasReplaced)
 {
     CalibrationBench bench{{.channels = 16}}; // the first panel has thermocouples
