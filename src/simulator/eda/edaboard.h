@@ -21,6 +21,7 @@ public:
     std::optional<int> selected;          // the cell that its relays connect
     qint32 testStatus = 0;                // any other is a problem or a phase, and holds the sweep up
     std::size_t pointsAllowed = SIZE_MAX; // of a sweep; it dwells on the next one
+    bool tellsOfLastPoint = false;        // until it has the next one
 
     std::vector<int> lostCommands;    // each gets lost once
     std::vector<QByteArray> commands; // all but the polls and file blocks, the oldest first
@@ -28,7 +29,7 @@ public:
 
 private:
     enum class Stage { Booted, WantsSegment, Loaded, Running };
-    enum class State : quint8 { Active = 2, Complete = 4, Idle = 5 };
+    enum class State : quint8 { Active = 2, Complete = 4, Idle = 5, DataPointReceived = 6 };
 
     bool takesForPoll(QByteArrayView frame) const override;
     Frames poll() override;

@@ -194,7 +194,8 @@ void TTrevikEDAForm::takePollReply(const link::PostedReply &reply)
 
 void TTrevikEDAForm::noticeLostCommand()
 {
-    if (!isAtRest() || EDAresponse_ack)
+    // A board may tell of its last point until it has the next.
+    if (!isAtRest() || EDAStat.EDA_Recv.stat3 == BoardState::DataPointReceived || EDAresponse_ack)
         IdleTime.restart();
     if (IdleTime.hasRun(startTimeOut))
         m_status.CommStatus = Comm::NotConfirmed;

@@ -173,6 +173,17 @@ TEST(InHouseBoard, MeasuresEachCellAlsoWhenAStartOrAResetGetsLost)
     }
 }
 
+TEST(InHouseBoard, MayTakeLongForAPointAndMeanwhileTellOfTheLastOne)
+{
+    AnalyzerStand stand(FraType::Eda);
+    stand.eda->with([](simulator::EdaBoard &board) { board.tellsOfLastPoint = true; });
+    stand.startAndDwell({channel});
+    processEventsFor(std::chrono::seconds(2)); // which are 100 seconds for the program
+    stand.allowPoints(SIZE_MAX);
+    stand.expectSpectrum(channel);
+    EXPECT_EQ(stand.tester.countEvents(1, 1010), 0);
+}
+
 TEST(InHouseBoard, KeepsTheFirstFrequencyWhenTheStepsOwnRecordDiedWithTheProgram)
 {
     constexpr int recordSize = 264;
