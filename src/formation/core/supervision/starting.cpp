@@ -10,11 +10,12 @@ namespace formation {
 
 using namespace std::chrono_literals;
 
-// A cell would get twice its current, or half of it.
-static bool isCombinedFor(const TShellSettings &settings, formats::TTrayPos place, const ComposedTray &tray)
+// Or a cell would get twice its current, or half of it.
+static bool isCombinedFor(const TShellSettings &settings, const formats::TTrayPos &place,
+                          const ComposedTray &tray)
 {
-    place.Combined = quint16(std::max(1, int(tray.file.header.TrayCombined)) - 1);
-    return isCombinedAsWanted(settings.SystemPath, place).value_or(false);
+    return place.Combined == std::max(1, int(tray.file.header.TrayCombined)) - 1
+           && isCombinedAsWanted(settings.SystemPath, place).value_or(false);
 }
 
 bool Supervisor::prepareStart(TrayPlace place)
@@ -23,12 +24,16 @@ bool Supervisor::prepareStart(TrayPlace place)
     if (!index)
         return false;
     if (!m_state.trays[*index].isInUse() && !m_work[*index].isStarting) {
+        const formats::TTrayPos location = m_state.trays[*index].place;
         for (const int channel : channelsOf(Target::of(place))) {
             Cell &emptied = cell(channel);
             emptied = {.state = emptied.state, .faultEnd = quint8(0), .MarkBad = emptied.MarkBad};
+            // It charges the cell of another channel. The tester may still show the groups before.
+            if ((channel - location.StartChannel) % (location.Combined + 1) != 0)
+                emptied.CellState = Empty;
         }
         storeClearedChannels();
-        lookAt(*index, platform::InstanceLock::isHeld("TPowerFailForm"), place);
+        lookAt(*index, platform::InstanceLock::isHeld("TPowerFailForm"));
     }
     publish();
     return true;

@@ -128,7 +128,7 @@ void Supervisor::UpdateStatus()
     const bool powerFail = platform::InstanceLock::isHeld("TPowerFailForm");
     findContacts();
     for (size_t tray = 0; tray < m_state.trays.size(); ++tray)
-        lookAt(tray, powerFail, std::nullopt);
+        lookAt(tray, powerFail);
     publish();
 }
 
@@ -159,7 +159,7 @@ void Supervisor::findContacts()
     }
 }
 
-void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> starting)
+void Supervisor::lookAt(size_t index, bool powerFail)
 {
     Tray &tray = m_state.trays[index];
     readSwitch(tray);
@@ -184,8 +184,6 @@ void Supervisor::lookAt(size_t index, bool powerFail, std::optional<TrayPlace> s
         if (looked.state == ChannelState::Active && mustRest)
             suspendChannels({channel});
         hasNewCurrent |= comesUp && looked.state == ChannelState::Active && !mustRest;
-        if (starting && looked.state == ChannelState::Blocked)
-            looked.CellState |= Empty;
         if (looked.state == ChannelState::Active)
             tray.MinProcStep = std::min(int(info.Step), tray.MinProcStep.value_or(int(info.Step)));
     }

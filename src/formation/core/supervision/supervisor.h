@@ -99,7 +99,7 @@ private:
     bool canGoOn(int channel) const;
 
     void beat();
-    void lookAt(size_t tray, bool powerFail, std::optional<TrayPlace> starting);
+    void lookAt(size_t tray, bool powerFail);
     void findContacts();
     void restoreContacts(size_t tray, bool hasNewCurrent);
     void readSwitch(Tray &tray) const;

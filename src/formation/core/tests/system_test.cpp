@@ -180,6 +180,10 @@ TEST_F(RunningSystem, GivesEachTrayTheChannelsOfItsPresentLayout)
     EXPECT_EQ(followersOf(9), 3);
     EXPECT_EQ(followersOf(1), 1);
     EXPECT_EQ(tryToStart({2, 1}).result, StartResult::Started);
+    const auto started = [&] { return platform::findFiles(lab.settings.remoteFolder(), "RemStart.*"); };
+    ASSERT_TRUE(test::eventually([&] { return started().contains("RemStart.0013"); }));
+    EXPECT_THAT(started(), ElementsAre("RemStart.0001", "RemStart.0003", "RemStart.0005", "RemStart.0007",
+                                       "RemStart.0009", "RemStart.0013"));
 
     test::must(platform::removeFile(lab.activeFile("CELLS1.Tray.002")));
     combine("2");
