@@ -130,7 +130,8 @@ void goOnWithStart(int channel, ChannelState state)
         return link::letRun(channel);
     VBPositionData &position = shared().positions[channel];
     const bool isLoaded = !isLineDue(position);
-    pendingStart(channel).isResumedLine = !isLoaded;
+    if (!isLoaded)
+        pendingStart(channel).isResumedLine = true;
     if (isLoaded && state != Starting) // its board may have been reset since, and would be at the end at once
         position.PendingFlags |= mustLoadFlag;
     // Stored as one: suspended without the wish to stand, it would count as free in the program's next run.
