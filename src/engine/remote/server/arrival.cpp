@@ -32,7 +32,8 @@ qint64 lap(const Arrival &arrival, qint64 &stamp, Event whenSlow)
                               .P1 = request.DataType,
                               .P2 = request.SubType,
                               .P3 = qint32(ms),
-                              .Chan = request.Chan});
+                              .Chan = request.Chan,
+                              .isCausedOutside = true});
     }
     return ms;
 }

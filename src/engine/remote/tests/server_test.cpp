@@ -1,4 +1,5 @@
 #include "engine/api/remote.h"
+#include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/remote/server/log.h"
 #include "engine/remote/server/server.h"
@@ -160,6 +161,26 @@ TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)
     EXPECT_EQ(lines[4], indent + "TxType=4\tSubType=2\tChan=0\tLen=2\tVoltages\t0.000\t5.000\t");
     EXPECT_THAT(lines[6].toStdString(), HasSubstr("Set direct mode output\tCurrent=0.500\tVoltage=-1.000\t"));
     EXPECT_TRUE(lines[9].endsWith("04 61 6E 6E 61 06 ** **   ** ** ** ** "));
+}
+
+TEST_F(Server, RequestsThatAreServedLateDoNotCountAsFailuresOfTheTester)
+{
+    constexpr int receptionDelayed = 534;
+    addBoard();
+    switchOn();
+    engine::remote::setLogging(true);
+    RemoteClient client;
+    EXPECT_TRUE(eventually([&] { // a busy machine has events of its own
+        const int before = countEvents(1, receptionDelayed);
+        engine::base::SysEventCounter() = 0;
+        {
+            const engine::start::UnderWay operatorsStart;
+            client.send(Packet(6, 5, 0).bytes);
+            processEventsFor(1500ms); // each code counts once in a second
+        }
+        EXPECT_EQ(client.receive().size(), 8);
+        return countEvents(1, receptionDelayed) > before && engine::base::SysEventCounter() == 0;
+    }));
 }
 
 TEST_F(Server, SurvivesDamagedRequestsOfEveryKind)
