@@ -13,7 +13,7 @@ enum class Verdict {
     Served,
     NotLoggedIn,
     ReadOnly, // the request needs full access to its channel
-    NotDone,  // a stop or a resume that the channel's state doesn't allow
+    NotDone,  // what the channel's state doesn't allow
 };
 
 struct Reply {

@@ -268,14 +268,6 @@ TEST_F(Commands, SafetyLimitsChangeOnlyOnAFreeChannelAndWithinItsRange)
     EXPECT_EQ(platform::valueAt<records::ChParm>(contentOf(sysPath + "\\ChData.cfg")).dis.Plim + 0, 4);
 }
 
-TEST_F(Commands, AnAnalyzersChannelIsNotStopped)
-{
-    engine->MainTimerEnabled(0);
-    positions[0].Stat = EDA;
-    EXPECT_EQ(client.ask(Packet(6, 3, 0, 9)).length(), 0);
-    EXPECT_EQ(countEvents(7, 2), 0);
-}
-
 TEST_F(Commands, ARunningWaveformTakesNewLimits)
 {
     const auto limit = [&](float current) {

@@ -3,6 +3,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "platform/files/files.h"
 #include "testing/bench/fratester.h"
+#include "testing/bench/remoteclient.h"
 
 namespace {
 
@@ -124,6 +125,17 @@ TEST_F(Sweeps, ASuspendedChannelMakesRoomAndIsMeasuredWhenResumed)
     expectSpectrum(1);
     EXPECT_EQ(tester.engine->FRATestChanStat(0), FraSuspended);
     tester.engine->ResumePosDLL(0, 0);
+    expectSpectrum(0);
+}
+
+TEST_F(Sweeps, AreSuspendedAndResumedByARemoteClientToo)
+{
+    startAndDwell({0});
+    RemoteClient client;
+    client.ask(Packet(6, 3, 0));
+    ASSERT_TRUE(eventually([&] { return !selected(); }));
+    allowPoints(SIZE_MAX);
+    client.ask(Packet(6, 4, 0));
     expectSpectrum(0);
 }
 

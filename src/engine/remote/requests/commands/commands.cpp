@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
@@ -57,30 +58,20 @@ void select(Exchange &exchange)
         base::publishState(channel, stateOf(channel) == Available ? Selected : Available);
 }
 
-// An analyzer that measures on the channel is not to be disturbed.
-bool mayInterrupt(Exchange &exchange)
-{
-    exchange.setLength(0);
-    if (stateOf(exchange.channel()) == EDA) {
-        exchange.reply.verdict = Verdict::NotDone;
-        return false;
-    }
-    TouchDirectMode(exchange.channel());
-    return true;
-}
-
 void suspend(Exchange &exchange)
 {
-    if (!mayInterrupt(exchange))
-        return;
-    ChStopDLL(exchange.channel(), records::wordTrue, 0);
-    reportStop(exchange.channel());
+    const int channel = exchange.channel();
+    exchange.setLength(0);
+    if (stateOf(channel) == EDA)
+        neighbours::instruments().SuspendFRAStep(channel);
+    else
+        ChStopDLL(channel, records::wordTrue, 0);
+    reportStop(channel);
 }
 
 void resume(Exchange &exchange)
 {
-    if (!mayInterrupt(exchange))
-        return;
+    exchange.setLength(0);
     ResumePosDLL(exchange.channel(), 0);
     TouchDirectMode(exchange.channel()); // its client could not be heard meanwhile
 }
@@ -214,8 +205,8 @@ void setWaveformLimits(Exchange &exchange)
 
 constexpr Handler handlers[] = {
     {Request::Select, select, FullAccess | FeedsWatchdog},
-    {Request::Suspend, suspend, OneChannel | FullAccess},
-    {Request::Resume, resume, OneChannel | FullAccess},
+    {Request::Suspend, suspend, changesChannel},
+    {Request::Resume, resume, changesChannel},
     {Request::Reset, reset, changesChannel},
     {Request::Archive, archive, changesChannel},
     {Request::SetVariable, setVariable, OneChannel | FullAccess},

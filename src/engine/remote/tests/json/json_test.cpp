@@ -1,3 +1,4 @@
+#include "engine/base/state/arrays.h"
 #include "engine/remote/json/jsonrpc.h"
 #include "engine/remote/tests/json/jsonclient.h"
 #include "testing/bench/remotetester.h"
@@ -133,8 +134,8 @@ TEST_F(Json, AClientStartsWatchesStopsAndArchives)
     EXPECT_EQ(client.call(1, 5, 0, {{"FileType", 2}})["FileName"], name + ".004");
     EXPECT_THAT(start().toStdString(), testing::HasSubstr("Name is not a unique filename"));
 
-    positions[5].Stat = EDA;
-    EXPECT_EQ(client.outcome(6, 3, 5), "Fail");
+    engine::base::arrays().underMaintenance.insert(5);
+    EXPECT_EQ(client.outcome(6, 5, 5), "Fail");
 }
 
 TEST_F(Json, TheOtherStartsReachTheirChannels)
