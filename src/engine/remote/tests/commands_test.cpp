@@ -1,9 +1,17 @@
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/remote/requests/commands/startdata.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
+#include "platform/time/clock.h"
 #include "records/remote/payload.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/waveform.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
 
 using namespace test;
 using enum records::ChannelState;
@@ -166,6 +174,33 @@ TEST_F(Commands, AnArchivedTestGoesOnInAnotherChannel)
     const auto points = pointsIn(sysPath + "\\Archive\\Cell.003");
     ASSERT_GT(points.size(), archived);
     EXPECT_GE(points[archived].TestTime, testTime - 0.01);
+}
+
+// The archive's share hangs until it has seen the boards polled: the archived file is a pipe.
+TEST_F(Commands, AnArchivedTestIsReadWhileTheBoardsArePolled)
+{
+    static std::atomic<int> messages;
+    engine::neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &, bool, quint16) {
+        ++messages;
+    };
+    const QString archived = sysPath + "\\Archive\\Cell.001";
+    must(platform::makeFolders(platform::folderOf(archived)));
+    const QByteArray pipe = platform::nativePath(archived).toLocal8Bit();
+    ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
+    bool arePolled = false;
+    const std::jthread share([&, enough = messages + 100, end = platform::tick64() + 20'000] {
+        int opened = -1;
+        while (opened < 0 && platform::tick64() < end) {
+            platform::sleepMs(1);
+            arePolled = messages >= enough;
+            if (arePolled)
+                opened = ::open(pipe.constData(), O_WRONLY | O_NONBLOCK);
+        }
+        ::close(opened < 0 ? ::open(pipe.constData(), O_RDWR) : opened);
+    });
+    const Packet restart = Packet(6, 13, 2).put(8, "\x03").put(140, 1.0f).put(145, "\x03").put(185, "\x01");
+    EXPECT_EQ(result(Packet(restart).putNames(207, {"", "", "", "Cell.001"})), 5);
+    EXPECT_TRUE(arePolled);
 }
 
 TEST_F(Commands, ARegimeBeginsWithItsFirstProcedure)

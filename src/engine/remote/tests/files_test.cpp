@@ -179,6 +179,26 @@ TEST_F(Files, TwentyTransfersRunAtOnceAndSilentOnesExpire)
     EXPECT_EQ(get(3, "A.000"), block);
 }
 
+TEST_F(Files, ArriveWholeAlsoWhenATestLengthensThemMeanwhile)
+{
+    const QString path = sysPath + "\\Active\\Cell.001";
+    QByteArray content;
+    while (content.size() < 100'300)
+        content += QByteArray::number(content.size()) + ' ';
+    constexpr qsizetype atFirst = 100'100;
+    putFile(path, content.first(atFirst));
+    const Outcome begun = ask(transfer(7, 1, ReadRequest, "Cell.001"));
+    QByteArray received = last;
+    for (int block = 1; block < 200; ++block) {
+        ask(transfer(7, 1, Acknowledgment));
+        received += last;
+    }
+    must(platform::appendToFile(path, content.sliced(atFirst)));
+    ask(transfer(7, 1, Acknowledgment));
+    EXPECT_EQ(begun, Outcome(Data, 1));
+    EXPECT_TRUE(received + last == content);
+}
+
 TEST_F(Files, GoOnWhereTheBlockNumberWraps)
 {
     const auto serve = [](const Packet &request) {

@@ -5,6 +5,7 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/longwork.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/channelfiles.h"
@@ -34,7 +35,16 @@ struct ArchivePoint {
     TAdvancedStartData last{}; // what the file's last record says
 };
 
-// The channel as it was when it recorded the last section. Another one may go on with the test.
+// What stands at the end of an archived test.
+struct ArchiveEnd {
+    CompileTarget recorder;
+    qint64 firstNumber = 0; // of the records in its last section
+    chInfoType last{};
+    Mode lastFlow = Mode::Idle;
+};
+
+// The channel as it was when it recorded the last section, without the settings. Another one may go on with
+// the test.
 Result<CompileTarget> recorderOf(const DataFile &file)
 {
     const Result<FileSection> last = file.lastSection();
@@ -44,7 +54,7 @@ Result<CompileTarget> recorderOf(const DataFile &file)
     const Result<QByteArray> board = file.read(last->header.brdPtr, sizeof(BrdTypeStruct));
     if (!channel || !board)
         return failure(channel ? board.error() : channel.error());
-    CompileTarget recorder{.settings = base::settings()};
+    CompileTarget recorder;
     ChParmToVB(platform::valueAt<ChParm>(*channel), recorder.channel);
     BrdTypeToVB(platform::valueAt<BrdTypeStruct>(*board), recorder.board);
     if (const auto external = file.read(last->header.ExtPtr, sizeof(ExtParam))) // old files have none
@@ -52,8 +62,7 @@ Result<CompileTarget> recorderOf(const DataFile &file)
     return recorder;
 }
 
-// Nothing when the last section of the file has too few records.
-std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 recordsBack)
+std::optional<ArchiveEnd> readEnd(const QString &path)
 {
     const Result<DataFile> file = DataFile::open(path);
     const Result<PlacedRecord> last = file.and_then(&DataFile::lastRecord);
@@ -63,21 +72,35 @@ std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 record
         file.and_then(&DataFile::lastSection).and_then([&](const FileSection &section) {
             return file->file().recordAt<dtType>(section.firstRecord());
         });
-    if (!last || !first || !lastFlow || !recorder
-        || recordsBack >= qint64(last->record.chInfo.Rec_Number) - first->chInfo.Rec_Number)
+    if (!last || !first || !lastFlow || !recorder)
         return std::nullopt;
-    return ArchivePoint{last->record.chInfo.Rec_Number - std::max(recordsBack, 0),
-                        advancedStartAt(*recorder, last->record.chInfo, *lastFlow)};
+    return ArchiveEnd{*recorder, first->chInfo.Rec_Number, last->record.chInfo, *lastFlow};
 }
 
-QString ReadArchivedProcName(const QString &path)
+// Nothing when the last section of the file has too few records.
+std::optional<ArchivePoint> FindArchiveRecord(const QString &path, qint32 recordsBack)
 {
-    const Result<DataFile> file = DataFile::open(path);
-    return withoutExtension(file.and_then(&DataFile::lastSection)
-                                .and_then([&](const FileSection &last) {
-                                    return base::procedureNameIn(file->file(), last.header);
-                                })
-                                .value_or(QString()));
+    std::optional<ArchiveEnd> end = link::whilePolling([path] { return readEnd(path); });
+    if (!end || recordsBack >= qint64(end->last.Rec_Number) - end->firstNumber)
+        return std::nullopt;
+    end->recorder.settings = base::settings();
+    return ArchivePoint{end->last.Rec_Number - std::max(recordsBack, 0),
+                        advancedStartAt(end->recorder, end->last, end->lastFlow)};
+}
+
+// Nothing without the file.
+std::optional<QString> ReadArchivedProcName(const QString &path)
+{
+    return link::whilePolling([path]() -> std::optional<QString> {
+        if (!platform::fileExists(path))
+            return std::nullopt;
+        const Result<DataFile> file = DataFile::open(path);
+        return withoutExtension(file.and_then(&DataFile::lastSection)
+                                    .and_then([&](const FileSection &last) {
+                                        return base::procedureNameIn(file->file(), last.header);
+                                    })
+                                    .value_or(QString()));
+    });
 }
 
 Answer<void> checkRequest(RemoteStart &start)
@@ -95,9 +118,10 @@ Answer<void> checkRequest(RemoteStart &start)
     if (!platform::isPlainFileName(start.testName))
         return tl::unexpected(NoProcedure);
     if (start.options & RemoteStart::ArchivedProcedure) {
-        if (!platform::fileExists(inArchive(start.archivedName)))
+        const std::optional<QString> procedure = ReadArchivedProcName(inArchive(start.archivedName));
+        if (!procedure)
             return tl::unexpected(NoArchivedFile);
-        start.procedure = ReadArchivedProcName(inArchive(start.archivedName));
+        start.procedure = *procedure;
     }
     start.procedure += procedureExtension;
     if (!platform::isPlainFileName(start.procedure)

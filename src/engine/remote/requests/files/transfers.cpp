@@ -27,6 +27,7 @@ struct TTxFileData {
     Request direction;
     QString FileName;
     File file;         // of a file that is being sent: from its first block on
+    QByteArray ahead;  // what has been read of a file that is being fetched, and not been asked for yet
     qint64 blocks = 0; // the wire carries only the low 16 bits
     quint64 LastUse = base::GetTickCount64ms();
 };
@@ -152,19 +153,35 @@ void fileSend(Exchange &exchange)
         takeBlock(exchange);
 }
 
+// The share may hang. Where less than a block is left, a running test may have lengthened the file since.
+Result<QByteArray> readBlock(TTxFileData &transfer)
+{
+    constexpr qint64 readAtOnce = 128 * fileBlockSize;
+    if (transfer.ahead.size() < fileBlockSize) {
+        const qint64 offset = transfer.blocks * fileBlockSize;
+        const Result<QByteArray> read =
+            link::whilePolling([&] { return transfer.file.readAt(offset, readAtOnce); });
+        if (!read)
+            return read;
+        transfer.ahead = *read;
+    }
+    const QByteArray block = transfer.ahead.left(fileBlockSize);
+    transfer.ahead.remove(0, block.size());
+    return block;
+}
+
 void sendBlock(Exchange &exchange)
 {
     TTxFileData *transfer = transferOf(exchange);
     if (!transfer)
         return refuse(exchange, IllegalClient);
-    std::array<char, fileBlockSize> block;
-    const Result<qint64> count = transfer->file.readAt(transfer->blocks * fileBlockSize, block);
-    if (!count)
-        return giveUp(exchange, count.error());
+    const Result<QByteArray> block = readBlock(*transfer);
+    if (!block)
+        return giveUp(exchange, block.error());
     transfer->LastUse = base::GetTickCount64ms();
-    answer(exchange, TransferOp::Data, ++transfer->blocks, QByteArrayView(block.data(), *count));
+    answer(exchange, TransferOp::Data, ++transfer->blocks, *block);
     // Some clients acknowledge a short first block, and expect an empty one.
-    if (*count < fileBlockSize && transfer->blocks > 1)
+    if (block->size() < fileBlockSize && transfer->blocks > 1)
         endTransfer(exchange.client);
 }
 
