@@ -19,13 +19,11 @@ Subsystem subsystem()
                 neighbours::Remote &calls = neighbours::remote();
                 calls.isServingRequest = isServingRequest;
                 calls.mayStart = requesterMayStart;
-                calls.HasChannelStartData = HasChannelStartData;
-                calls.takeChannelStartData = takeChannelStartData;
+                calls.startDataFor = startDataFor;
                 calls.dropStartData = dropStartData;
-                // Every start and every reset calls it.
                 calls.ClearDirectMode = [](int channel) {
                     ClearDirectMode(channel);
-                    outdateStartData(channel);
+                    useUpStartData(channel);
                 };
                 calls.RestoreDirectModeSetPoint = RestoreDirectModeSetPoint;
                 calls.noteChannelReloaded = noteDirectModeReloaded;

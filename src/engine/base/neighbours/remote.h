@@ -20,11 +20,12 @@ struct Remote {
     bool (*isServingRequest)() = [] { return false; };
     // False when the client whose request is being served lacks full access to the channel.
     bool (*mayStart)(int channel) = [](int) { return true; };
-    bool (*HasChannelStartData)() = [] { return false; };
-    // Those of the list of test names, or without such a list the active ones. None is active afterwards.
-    std::vector<ChannelStartData> (*takeChannelStartData)() = [] { return std::vector<ChannelStartData>(); };
+    // Of these channels, those in the list of test names, or if it has none of them the active ones.
+    std::vector<ChannelStartData> (*startDataFor)(const std::vector<int> &channels) =
+        [](const std::vector<int> &) { return std::vector<ChannelStartData>(); };
     // The channel is neither selected nor being started any more.
     void (*dropStartData)(int channel) = [](int) {};
+    // Every start and every reset calls it. What was left for the channel's next start is used up.
     void (*ClearDirectMode)(int channel) = [](int) {};
     void (*RestoreDirectModeSetPoint)(int channel) = [](int) {};
     void (*noteChannelReloaded)(int channel) = [](int) {};

@@ -152,7 +152,7 @@ TEST_F(Access, RequestsForAllChannelsChangeOnlyOnesOwn)
     positions[2].Stat = Selected;
     EXPECT_EQ(bert.ask(Packet(6, 14, 2).put(60, "\x01").put(62, "B")).result(), 0);
     anna.ask(Packet(6, 14, 0xFFFF));
-    EXPECT_TRUE(engine::remote::HasChannelStartData());
+    EXPECT_FALSE(engine::remote::startDataFor({2}).empty());
 
     anna.ask(Packet(6, 10, 0xFFFF).put(8, platform::bytesOf(std::array{4.2f, 1.f, 1.f, 1.f, 1.f, 1.f})));
     EXPECT_EQ(std::pair(+chParms[0].chg.Vsafe, +chParms[1].chg.Vsafe), std::pair(4.2f, 5.f));

@@ -225,11 +225,11 @@ TEST_F(Commands, StartDataGoToTheNextStart)
     positions[0].Stat = positions[1].Stat = Selected;
     for (const auto &[name, code] : {std::pair(QByteArray(251, 'n'), 18), {"", 22}, {"..\\A", 22}}) {
         EXPECT_EQ(result(startData(0, name)), code);
-        EXPECT_FALSE(engine::remote::HasChannelStartData());
+        EXPECT_TRUE(engine::remote::startDataFor({0}).empty());
     }
     EXPECT_EQ(result(startData(0, "Left")), 0);
     client.ask(Packet(6, 1, 0)); // deselects it: what somebody else starts there later is another test
-    EXPECT_FALSE(engine::remote::HasChannelStartData());
+    EXPECT_TRUE(engine::remote::startDataFor({0}).empty());
     positions[0].Stat = Selected;
     EXPECT_EQ(result(startData(0, "Old")), 19);
     EXPECT_EQ(result(startData(0, "Own")), 0);
@@ -240,6 +240,36 @@ TEST_F(Commands, StartDataGoToTheNextStart)
               "Own.001MinAll.002");
     EXPECT_EQ(std::tuple(+status[0].cycle, +positions[0].EndCycle, +positions[0].CrateVal),
               std::tuple(5, 0, 2));
+}
+
+TEST_F(Commands, StartDataAreNotUsedUpByTheStartOfAnotherChannel)
+{
+    positions[0].Stat = Selected;
+    ASSERT_EQ(result(startData(0, "Own", 3)), 0);
+    ASSERT_EQ(RemoteClient().ask(startWithNames(2, 5, "Other", "Long")).result(), 0);
+    ASSERT_TRUE(reaches(5, Active));
+    ASSERT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);
+    EXPECT_EQ(+positions[0].CrateVal, 3);
+}
+
+// A script has left them behind, and somebody starts the channel by hand.
+TEST_F(Commands, TheOperatorIsAskedWhetherStartDataAreMeant)
+{
+    settings.Initialization_Screen = 0;
+    records::TStartTestParams byHand = dialog();
+    platform::setField(byHand.PName, u"Long.000");
+    byHand.Crate = 0.5f;
+    for (int channel = 0;
+         const auto &[answer, rate] : {std::pair(platform::Button::No, 0.5), {platform::Button::Yes, 3.0}}) {
+        positions[channel].Stat = Selected;
+        ASSERT_EQ(result(startData(quint16(channel), "Own", 3)), 0);
+        user.willAnswer(answer);
+        submit(byHand);
+        ASSERT_TRUE(reaches(channel, Active));
+        EXPECT_EQ(+positions[channel].CrateVal, float(rate));
+        EXPECT_THAT(user.seen().join(u'|').toStdString(),
+                    testing::HasSubstr("Channel " + std::to_string(++channel) + ": \"Own\", 3 C"));
+    }
 }
 
 TEST_F(Commands, AListOfNamesSelectsOnlyFreeChannelsAndBringsItsValues)

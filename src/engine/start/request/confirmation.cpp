@@ -1,14 +1,15 @@
 #include "engine/start/request/confirmation.h"
 
 #include "engine/base/neighbours/dialogs.h"
-#include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
 #include "engine/start/request/startflags.h"
+#include "platform/messages.h"
 #include "platform/texts/text.h"
 
 namespace engine::start {
@@ -36,6 +37,31 @@ void apply(const StartRequest &request, const neighbours::ChannelStartData &data
     renamePreparedTest(data.Chan, name + "." + base::FormatChannelNumber(data.Chan));
 }
 
+QString description(const neighbours::ChannelStartData &data)
+{
+    QString text =
+        QString("Channel %1: \"%2\", %3 C")
+            .arg(QString::number(base::shownNumber(data.Chan)), data.TestName, QString::number(data.CRate));
+    if (data.StartCycle > 0)
+        text += QString(", from cycle %1").arg(data.StartCycle);
+    if (data.TotCycles > 0)
+        text += QString(", %1 cycles").arg(data.TotCycles);
+    return data.Comment.isEmpty() ? text : text + QString(", \"%1\"").arg(data.Comment);
+}
+
+bool areMeant(const std::vector<neighbours::ChannelStartData> &left)
+{
+    constexpr std::size_t mostNamed = 10;
+    QStringList lines;
+    for (std::size_t index = 0; index < std::min(left.size(), mostNamed); ++index)
+        lines << description(left[index]);
+    if (left.size() > mostNamed)
+        lines << QString("and %1 more").arg(left.size() - mostNamed);
+    return platform::confirmCarefully("A remote program has left other values for this start:\n\n"
+                                      + lines.join(u'\n')
+                                      + "\n\nUse them in place of those that you have entered?");
+}
+
 } // namespace
 
 bool areStartsConfirmed()
@@ -43,12 +69,20 @@ bool areStartsConfirmed()
     return link::isOneOf(base::settings().Initialization_Screen, 1, 6);
 }
 
-void confirmStart(const StartRequest &request, bool asItStands)
+std::vector<neighbours::ChannelStartData> clientsDataFor(const std::vector<int> &channels)
 {
-    if (!asItStands && neighbours::remote().HasChannelStartData()) {
-        for (const neighbours::ChannelStartData &data : neighbours::remote().takeChannelStartData())
-            apply(request, data);
-    } else if (!asItStands && areStartsConfirmed()) {
+    std::vector<neighbours::ChannelStartData> left = neighbours::remote().startDataFor(channels);
+    if (left.empty() || neighbours::remote().isServingRequest() || areMeant(left))
+        return left;
+    return {};
+}
+
+void confirmStart(const StartRequest &request, bool asItStands,
+                  const std::vector<neighbours::ChannelStartData> &clientsData)
+{
+    for (const neighbours::ChannelStartData &data : clientsData)
+        apply(request, data);
+    if (!asItStands && clientsData.empty() && areStartsConfirmed()) {
         neighbours::dialogs().showInitialDataWindow(request.ParallelR > 0);
         return;
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/neighbours/startrequest.h"
 
 namespace engine::start {
@@ -7,8 +8,13 @@ namespace engine::start {
 // The operator enters data for each channel, and confirms them, in a window behind the start dialog.
 bool areStartsConfirmed();
 
+// What remote clients have left for the start of these channels. An operator who starts them is asked whether
+// it is meant. That may take a while, so it is for the time before they are prepared.
+std::vector<neighbours::ChannelStartData> clientsDataFor(const std::vector<int> &channels);
+
 // Lets the prepared channels be loaded, unless the operator has to enter their initial data first.
-// `asItStands`: neither the operator nor a remote client has anything to add to this start.
-void confirmStart(const StartRequest &request, bool asItStands);
+// `asItStands`: he has nothing to add to this start.
+void confirmStart(const StartRequest &request, bool asItStands,
+                  const std::vector<neighbours::ChannelStartData> &clientsData = {});
 
 } // namespace engine::start

@@ -228,14 +228,17 @@ StartResult startSelectedChannels(const StartRequest &request)
     Test test = testOf(request);
     if (const Checked checked = checkTest(request, test); !checked)
         return ReportStartError(request, checked.error());
+    // While the operator is being asked, a remote client may select channels for a start of its own.
+    const std::vector<int> concerned = concernedChannels(request);
+    const std::vector<neighbours::ChannelStartData> clientsData =
+        test.needsNoOperator ? std::vector<neighbours::ChannelStartData>() : clientsDataFor(concerned);
     takeFiles(request, test);
     test.description = formats::ReadProcDescFast(test.sourcePath);
 
     StartResult result = StartResult::Accepted;
     std::vector<int> prepared;
     const auto atEnd = qScopeGuard([&] { setRelays(prepared); });
-    // While the operator is asked for a mass, a remote client may select channels for a start of its own.
-    for (const int channel : concernedChannels(request)) {
+    for (const int channel : concerned) {
         if (!isConcerned(request, channel))
             continue;
         if (shared().positions[channel].ID != 0)
@@ -259,7 +262,7 @@ StartResult startSelectedChannels(const StartRequest &request)
     if (prepared.empty())
         return ReportStartError(request,
                                 {StartResult::NoChannels, "No Channels were selected to be started."});
-    confirmStart(request, test.needsNoOperator);
+    confirmStart(request, test.needsNoOperator, clientsData);
     if (!isNextInRegime(request)) // whose position is not complete yet
         storeConfirmed(prepared);
     tellMissingValues(test.procedure, test.content, prepared);

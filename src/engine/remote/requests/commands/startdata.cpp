@@ -120,26 +120,18 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
     return isAnyArchived(names);
 }
 
-bool HasChannelStartData()
+std::vector<neighbours::ChannelStartData> startDataFor(const std::vector<int> &channels)
 {
-    return std::ranges::any_of(state->ChannelStartData, [](const auto &each) {
-        return each.second.Active && requesterMayStart(each.first);
-    });
-}
-
-std::vector<neighbours::ChannelStartData> takeChannelStartData()
-{
+    const auto isConcerned = [&](int channel) { return std::ranges::count(channels, channel) > 0; };
     std::vector<neighbours::ChannelStartData> named, active;
-    for (const TestName &name : std::exchange(state->TestNames, {})) {
-        if (!requesterMayStart(name.Chan)) {
-            state->TestNames.push_back(name);
-            continue;
+    for (const TestName &name : state->TestNames) {
+        if (isConcerned(name.Chan)) {
+            named.push_back(state->ChannelStartData[name.Chan].values);
+            named.back().TestName = name.Name;
         }
-        named.push_back(state->ChannelStartData[name.Chan].values);
-        named.back().TestName = name.Name;
     }
-    for (auto &[channel, entry] : state->ChannelStartData) {
-        if (requesterMayStart(channel) && std::exchange(entry.Active, false))
+    for (const auto &[channel, entry] : state->ChannelStartData) {
+        if (entry.Active && isConcerned(channel))
             active.push_back(entry.values);
     }
     return named.empty() ? active : named;
@@ -153,9 +145,10 @@ void dropStartData(int channel)
     std::erase_if(state->TestNames, [&](const TestName &name) { return name.Chan == channel; });
 }
 
-void outdateStartData(int channel)
+void useUpStartData(int channel)
 {
-    state->ChannelStartData[channel].isOwn = false;
+    state->ChannelStartData.erase(channel);
+    dropStartData(channel);
 }
 
 Handlers startDataHandlers()

@@ -20,11 +20,9 @@ struct TestName {
 // it stays on the list all the same.
 bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, const Client &client);
 
-// A client's start neither sees nor uses up what waits for channels that aren't the client's.
-bool HasChannelStartData();
-std::vector<neighbours::ChannelStartData> takeChannelStartData();
+std::vector<neighbours::ChannelStartData> startDataFor(const std::vector<int> &channels);
 void dropStartData(int channel);
-// The channel's values were for the test that is now started or put away.
-void outdateStartData(int channel);
+// They were for the test that is now started or put away.
+void useUpStartData(int channel);
 
 } // namespace engine::remote
