@@ -101,7 +101,7 @@ bool isChannelMissing(const Translation &translation, const Call &call)
                || ((translation.form & ChannelOrSelection) && !meansSelection(call.params)));
 }
 
-OrError<Reply> carryOut(const Translation &translation, Call &call, const Client &client)
+OrError<Reply> carryOut(const Translation &translation, Call &call, const Client &client, Treatment treatment)
 {
     if (isChannelMissing(translation, call))
         return refusal(InvalidChannel, "Invalid channel no");
@@ -116,7 +116,8 @@ OrError<Reply> carryOut(const Translation &translation, Call &call, const Client
 
     if (call.testNames && admit(call.request, client) == Verdict::Served)
         call.isNameTaken = setTestNames(*call.testNames, call.request, client);
-    const std::optional<Reply> reply = HandleRemoteRequest(call.request, client);
+    const std::optional<Reply> reply =
+        HandleRemoteRequest(call.request, client, sizeof call.request, treatment);
     if (!reply || reply->verdict == Verdict::ReadOnly)
         return refusal(NoAccess, "TvkNet error");
     return *reply;
@@ -140,23 +141,23 @@ Value resultOf(const Translation &translation, const Call &call, const Reply &re
     return result;
 }
 
-OrError<Value> serve(Call &call, const Client &client)
+OrError<Value> serve(Call &call, const Client &client, Treatment treatment)
 {
     return translationOf(call.request.request()).and_then([&](const Translation *translation) {
-        return carryOut(*translation, call, client).map([&](const Reply &reply) {
+        return carryOut(*translation, call, client, treatment).map([&](const Reply &reply) {
             return resultOf(*translation, call, reply);
         });
     });
 }
 
-QByteArray answer(const QByteArray &arrival, const Client &client)
+QByteArray answer(const QByteArray &arrival, const Client &client, Treatment treatment)
 {
     const Value envelope = parsed(arrival);
     OrError<Call> call = callIn(envelope);
     if (call && groupOf(call->request.request()) == Group::Link)
         return arrival.left(longestCall);
 
-    const OrError<Value> result = call ? serve(*call, client) : tl::unexpected(call.error());
+    const OrError<Value> result = call ? serve(*call, client, treatment) : tl::unexpected(call.error());
     const QByteArray id =
         (envelope.find(u"id") ? *envelope.find(u"id") : Value()).written(Value::Characters::Ascii);
     if (result)
@@ -165,11 +166,11 @@ QByteArray answer(const QByteArray &arrival, const Client &client)
            + R"(,"message": ")" + result.error().message.toLatin1() + R"("},"id": )" + id + "}\r\n";
 }
 
-Request requestIn(const QByteArray &arrival)
+Order orderIn(const QByteArray &arrival)
 {
     const Value envelope = parsed(arrival);
     const OrError<Call> call = callIn(envelope);
-    return call ? call->request.request() : Request::Echo;
+    return call ? Order{call->request.request(), call->request.Chan} : Order();
 }
 
 // Where the end of the password can't be told, in broken JSON or behind a key with escapes, the whole rest
@@ -190,7 +191,7 @@ QByteArray logText(const QByteArray &bytes, bool)
     return printableForLog(withoutPassword(bytes.left(mostLoggedBytes)));
 }
 
-constexpr Protocol jsonRpc{requestIn, answer, logText};
+constexpr Protocol jsonRpc{orderIn, answer, logText};
 
 } // namespace
 

@@ -63,7 +63,8 @@ std::optional<Verdict> admit(const TUDPData &request, const Client &client)
     return handler && (handler->rules & FullAccess) ? Verdict::ReadOnly : Verdict::Served;
 }
 
-std::optional<Reply> HandleRemoteRequest(const TUDPData &request, const Client &client, qsizetype size)
+std::optional<Reply> HandleRemoteRequest(const TUDPData &request, const Client &client, qsizetype size,
+                                         Treatment treatment)
 {
     const std::optional<Verdict> verdict =
         lacksItsChannel(request, size) ? std::nullopt : admit(request, client);
@@ -73,6 +74,8 @@ std::optional<Reply> HandleRemoteRequest(const TUDPData &request, const Client &
     Exchange exchange{request, size, client, reply};
     if (verdict == Verdict::NotLoggedIn)
         refuseForLogIn(exchange);
+    else if (verdict == Verdict::Served && treatment == Treatment::Refuse)
+        refuseCommand(exchange);
     else if (const Handler *handler = handlerOf(request.request()); handler && verdict == Verdict::Served)
         serve(*handler, exchange);
     return reply;
@@ -82,6 +85,13 @@ bool startsOrResets(Request request)
 {
     using enum Request;
     return platform::isOneOf(request, StartTest, Reset, Archive, StartDirectMode, Restart);
+}
+
+bool maySetGoing(const Order &order, int channel)
+{
+    using enum Request;
+    return platform::isOneOf(order.request, StartTest, StartDirectMode, Restart, Resume)
+           && platform::isOneOf(order.channel, channel, int(allChannels));
 }
 
 } // namespace engine::remote

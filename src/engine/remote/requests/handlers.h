@@ -25,6 +25,9 @@ struct Handler {
 
 using Handlers = std::span<const Handler>;
 
+// Answers a start, a reset or a resume as where the channel doesn't allow it.
+void refuseCommand(Exchange &exchange);
+
 Handlers systemHandlers();
 Handlers listingHandlers();
 Handlers transferHandlers();

@@ -38,14 +38,14 @@ qint64 lap(const Arrival &arrival, qint64 &stamp, Event whenSlow)
     return ms;
 }
 
-void serveLogged(const Arrival &arrival)
+void serveLogged(const Arrival &arrival, Treatment treatment)
 {
     const Protocol &protocol = arrival.protocol;
     qint64 stamp = arrival.stamp;
     const qint64 receiveMs = lap(arrival, stamp, ReceptionDelayed);
     LogRemoteMessage(
         {arrival.client, {}, arrival.bytes.size(), receiveMs, 0, protocol.logText(arrival.bytes, false)});
-    const QByteArray reply = protocol.answer(arrival.bytes, arrival.client);
+    const QByteArray reply = protocol.answer(arrival.bytes, arrival.client, treatment);
     if (reply.isEmpty())
         return;
     const qint64 processMs = lap(arrival, stamp, ProcessingDelayed);
@@ -57,13 +57,13 @@ void serveLogged(const Arrival &arrival)
 
 } // namespace
 
-void serve(const Arrival &arrival)
+void serve(const Arrival &arrival, Treatment treatment)
 {
     base::guarded(Place::Request, [&] {
         const base::ProfileBracket bracket(profileSlotOf(arrival.client.transport));
         if (isLogging())
-            serveLogged(arrival);
-        else if (const QByteArray reply = arrival.protocol.answer(arrival.bytes, arrival.client);
+            serveLogged(arrival, treatment);
+        else if (const QByteArray reply = arrival.protocol.answer(arrival.bytes, arrival.client, treatment);
                  !reply.isEmpty())
             arrival.sendReply(reply);
     });

@@ -4,7 +4,7 @@
 
 namespace engine::remote {
 
-// What a port has received at one go, which is one request.
+// A request as a port has received it.
 struct Arrival {
     const Protocol &protocol;
     Client client;
@@ -15,6 +15,6 @@ struct Arrival {
 };
 
 // Answers and logs it. A failure is a system event.
-void serve(const Arrival &arrival);
+void serve(const Arrival &arrival, Treatment treatment);
 
 } // namespace engine::remote

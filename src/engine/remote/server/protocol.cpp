@@ -1,6 +1,7 @@
 #include "engine/remote/server/protocol.h"
 
 #include "engine/remote/server/log.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/remote/commands.h"
@@ -12,14 +13,19 @@ namespace {
 
 using namespace records::remote;
 
-Request requestIn(const QByteArray &bytes)
+Order orderIn(const QByteArray &bytes)
 {
-    return messageFrom(bytes).request();
+    const TUDPData message = messageFrom(bytes);
+    const bool isOfSelection =
+        message.request() == Request::StartTest
+        && platform::isOneOf(message.get<StartForm>(), StartForm::Selection, StartForm::SelectionMass);
+    return {message.request(), isOfSelection ? allChannels : message.Chan};
 }
 
-QByteArray answer(const QByteArray &bytes, const Client &client)
+QByteArray answer(const QByteArray &bytes, const Client &client, Treatment treatment)
 {
-    const std::optional<Reply> reply = HandleRemoteRequest(messageFrom(bytes), client, bytes.size());
+    const std::optional<Reply> reply =
+        HandleRemoteRequest(messageFrom(bytes), client, bytes.size(), treatment);
     return reply ? wireBytes(reply->message, reply->length).toByteArray() : QByteArray();
 }
 
@@ -104,7 +110,7 @@ QByteArray logText(const QByteArray &bytes, bool isReply)
            + platform::toAnsi(cells.join(u'\t')) + '\t';
 }
 
-constexpr Protocol binary{requestIn, answer, logText};
+constexpr Protocol binary{orderIn, answer, logText};
 
 } // namespace
 

@@ -6,10 +6,10 @@ namespace engine::remote {
 
 // The language of a port. Each function takes the bytes of one arrival.
 struct Protocol {
-    // Which request it would be; Echo for what is none.
-    Request (*requestIn)(const QByteArray &bytes);
-    // Carries it out. Empty: no reply is sent.
-    QByteArray (*answer)(const QByteArray &bytes, const Client &client);
+    // An echo for what is none.
+    Order (*orderIn)(const QByteArray &bytes);
+    // Empty: no reply is sent.
+    QByteArray (*answer)(const QByteArray &bytes, const Client &client, Treatment treatment);
     // The log's column "Data" with any further lines, never with a password.
     QByteArray (*logText)(const QByteArray &bytes, bool isReply);
 };

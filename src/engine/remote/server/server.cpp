@@ -13,7 +13,6 @@
 #include "engine/remote/server/log.h"
 #include "engine/remote/server/settings.h"
 #include "engine/remote/server/turns.h"
-#include "engine/start/channel/underway.h"
 #include "net/tcpserver.h"
 #include "net/udp.h"
 
@@ -53,12 +52,11 @@ constinit UnitOf<TTvkNetForm> server;
 
 void enqueue(const Arrival &arrival)
 {
-    const auto mustWait = [arrival] {
-        return start::isStartOrResetUnderWay() && startsOrResets(arrival.protocol.requestIn(arrival.bytes));
-    };
+    const Order order = arrival.protocol.orderIn(arrival.bytes);
     // A box may hold up the start-up, and until its end a running test looks like a free channel.
-    if (base::hasMainTimerStarted() && !server->turns.isFullFor(arrival.client))
-        server->turns.add({arrival.client, mustWait, [arrival] { serve(arrival); }});
+    if (base::hasMainTimerStarted() && !server->turns.isFullFor(arrival.client, order))
+        server->turns.add(
+            {arrival.client, [arrival](Treatment treatment) { serve(arrival, treatment); }, order});
 }
 
 void sendDatagram(const Client &client, const QByteArray &bytes)
@@ -78,6 +76,7 @@ Result<void> openDatagramPort(int number)
         const Client client{Client::Udp, address, port};
         enqueue({binaryProtocol(), client, number, udp.GetLastReceiveReceivedCNT(), bytes,
                  [client](const QByteArray &reply) { sendDatagram(client, reply); }});
+        server->turns.serveWhatMay();
     };
     udp.OnNotify = [](const QString &) {}; // the result tells
     return udp.SetListeningPort(QString::number(number)).and_then([&] {
@@ -97,11 +96,11 @@ void sendOnConnection(StreamPort &port, int descriptor, const Client &client, co
 // Behind the requests that the client has sent before it left.
 void forget(const Client &client)
 {
-    server->turns.add({client, [] { return false; },
-                       [client] {
+    server->turns.add({client, [client](Treatment) {
                            LogOutUser(client);
                            endTransfer(client);
                        }});
+    server->turns.serveWhatMay();
 }
 
 Result<void> openStreamPort(StreamPort &port, int number, Client::Transport transport,
@@ -119,6 +118,7 @@ Result<void> openStreamPort(StreamPort &port, int number, Client::Transport tran
                  [&port, descriptor, client](const QByteArray &reply) {
                      sendOnConnection(port, descriptor, client, reply);
                  }});
+        server->turns.serveWhatMay();
     };
     socket.OnClientAborted = [&](int descriptor) {
         if (const auto gone = port.clients.extract(descriptor))

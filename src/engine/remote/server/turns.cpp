@@ -1,12 +1,29 @@
 #include "engine/remote/server/turns.h"
 
 #include "engine/link/polling/polling.h"
+#include "engine/start/channel/underway.h"
 
 #include <QPointer>
 
+#include <ranges>
+
 namespace engine::remote {
+namespace {
 
 using namespace std::chrono_literals;
+
+bool isStop(const Order &order)
+{
+    return order.request == Request::Suspend;
+}
+
+bool isHeld(const Turns::Turn &turn)
+{
+    return turn.treatment == Treatment::CarryOut && startsOrResets(turn.order.request)
+           && start::isStartOrResetUnderWay();
+}
+
+} // namespace
 
 Turns::Turns()
 {
@@ -14,21 +31,16 @@ Turns::Turns()
     m_retry.callOnTimeout([this] { serveWhatMay(); });
 }
 
-void Turns::add(Turn turn)
-{
-    m_waiting.push_back(std::move(turn));
-    serveWhatMay();
-}
-
 // One for each round of the event loop, so that the main timer has its turn too.
 void Turns::serveWhatMay()
 {
     if (m_isServing)
         return;
+    refuseLate();
     if (const std::optional<Turn> turn = link::isPolling() ? std::nullopt : takeNext()) {
         const QPointer alive(&m_retry); // the program may end among the events that a request lets run
         m_isServing = true;
-        turn->serve();
+        turn->serve(turn->treatment);
         if (!alive)
             return;
         m_isServing = false;
@@ -38,12 +50,42 @@ void Turns::serveWhatMay()
         m_retry.start(link::isPolling() ? 0ms : 5ms);
 }
 
+bool Turns::isFullFor(const Client &client, const Order &order) const
+{
+    if (std::ranges::count(m_waiting, client, &Turn::client) < 64)
+        return false;
+    if (!isStop(order))
+        return true;
+    for (const Turn &turn : m_waiting | std::views::reverse) {
+        if (turn.client == client && (!isStop(turn.order) || turn.order.channel == order.channel))
+            return isStop(turn.order);
+    }
+    return false;
+}
+
+void Turns::refuseLate()
+{
+    constexpr quint64 patienceMs = 30'000; // no client waits for longer
+    const quint64 now = base::GetTickCount64ms();
+    if (!start::isStartOrResetUnderWay())
+        m_lastFreeMs = now;
+    for (Turn &turn : m_waiting) {
+        if (startsOrResets(turn.order.request) && now > std::max(turn.arrivedMs, m_lastFreeMs) + patienceMs)
+            turn.treatment = Treatment::Refuse;
+    }
+}
+
 std::optional<Turns::Turn> Turns::takeNext()
 {
     for (auto turn = m_waiting.begin(); turn != m_waiting.end(); ++turn) {
-        if (std::ranges::find(m_waiting.begin(), turn, turn->client, &Turn::client) != turn
-            || turn->mustWait())
+        const auto first = std::ranges::find(m_waiting.begin(), turn, turn->client, &Turn::client);
+        const bool goesAhead = first != turn && isStop(turn->order) && isHeld(*first);
+        if (first == turn ? isHeld(*turn) : !goesAhead)
             continue;
+        for (auto overtaken = first; overtaken != turn; ++overtaken) {
+            if (overtaken->client == turn->client && maySetGoing(overtaken->order, turn->order.channel))
+                overtaken->treatment = Treatment::Refuse;
+        }
         Turn next = std::move(*turn);
         m_waiting.erase(turn);
         return next;

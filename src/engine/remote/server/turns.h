@@ -1,6 +1,7 @@
 #pragma once
 
-#include "engine/remote/users/sessions.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/remote/requests/dispatch.h"
 
 #include <QTimer>
 
@@ -9,34 +10,38 @@
 namespace engine::remote {
 
 // Requests are served one at a time, although a start or a reset lets events run and with them the next
-// arrivals. Each client is served in its order; one that must wait holds up no other.
+// arrivals. Each client is served in its order; one that must wait holds up no other. Behind an operator's
+// start, which may be asking him something, starts and resets wait for a while and are then refused. A stop
+// goes ahead of them, and has the client's own start of that channel refused.
 class Turns
 {
 public:
     struct Turn {
         Client client;
-        std::function<bool()> mustWait;
-        std::function<void()> serve;
+        std::function<void(Treatment)> serve;
+        Order order = {};
+        quint64 arrivedMs = base::GetTickCount64ms();
+        Treatment treatment = Treatment::CarryOut;
     };
 
     Turns();
 
-    // Serves it at once if it can.
-    void add(Turn turn);
+    void add(Turn turn) { m_waiting.push_back(std::move(turn)); }
+    // At once if it can.
+    void serveWhatMay();
     void clear() { m_waiting.clear(); }
     bool isServing() const { return m_isServing; }
-    // A client that floods the server meanwhile must neither fill the memory nor push out the others.
-    bool isFullFor(const Client &client) const
-    {
-        return std::ranges::count(m_waiting, client, &Turn::client) >= 64;
-    }
+    // A client that floods the server meanwhile must neither fill the memory nor push out the others. Of its
+    // stops only those are too many that repeat one.
+    bool isFullFor(const Client &client, const Order &order) const;
 
 private:
-    void serveWhatMay();
+    void refuseLate();
     std::optional<Turn> takeNext();
 
     std::deque<Turn> m_waiting;
     bool m_isServing = false;
+    quint64 m_lastFreeMs = 0; // when no start or reset was under way
     QTimer m_retry;
 };
 

@@ -4,6 +4,7 @@
 #include "engine/remote/server/log.h"
 #include "engine/remote/server/server.h"
 #include "engine/remote/server/settings.h"
+#include "engine/remote/server/turns.h"
 #include "engine/start/channel/underway.h"
 #include "platform/files/files.h"
 #include "testing/bench/remotetester.h"
@@ -123,6 +124,68 @@ TEST_F(Server, AResetWaitsForTheOperatorsAndHoldsUpNoOtherClient)
     EXPECT_EQ(resetter.receive().size(), 8);
     EXPECT_EQ(resetter.receive().size(), 512);
     EXPECT_TRUE(positions[0].Stat == Available);
+}
+
+TEST_F(Server, AStopGoesAheadOfWhatWaitsForTheOperator)
+{
+    addBoard();
+    switchOn();
+    putProcedure(procedureFile("Long.000"), "", {rest().end("StepTime", " = ", "1:0:0"), endStep()});
+    RemoteClient client;
+    for (const quint16 channel : {1, 2})
+        ASSERT_EQ(client.ask(startWithNames(2, channel, "Running", "Long")).result(), 0);
+    ASSERT_TRUE(reaches(1, Active) && reaches(2, Active));
+    positions[5].Stat = Selected;
+    {
+        const engine::start::UnderWay operatorsStart;
+        for (const Packet &request : {Packet(6, 5, 3), startWithNames(2, 4, "Late", "Long"),
+                                      startWithNames(2, 0xFFFF, "Late", "Long"), Packet(6, 4, 1),
+                                      Packet(6, 4, 2), Packet(6, 3, 1), Packet(6, 3, 4)})
+            client.send(request.bytes);
+        ASSERT_TRUE(reaches(1, Suspended));
+        for (const int channel : {1, 4})
+            EXPECT_EQ(Packet(client.receive()).at<quint16>(4), channel);
+        EXPECT_FALSE(client.hasReply());
+    }
+    EXPECT_EQ(Packet(client.receive()).at<quint16>(2), 5);
+    for (int start = 0; start < 2; ++start)
+        EXPECT_EQ(Packet(client.receive()).result(), 24);
+    for (const int resumed : {1, 2})
+        EXPECT_EQ(Packet(client.receive()).at<quint16>(4), resumed);
+    EXPECT_TRUE(positions[1].Stat == Suspended && positions[4].Stat == Available
+                && positions[5].Stat == Selected);
+}
+
+TEST_F(Server, AStartThatHasWaitedForTooLongIsRefused)
+{
+    using engine::remote::Treatment;
+    switchOn();
+    const engine::start::UnderWay operatorsStart;
+    engine::remote::Turns turns;
+    std::vector<Treatment> served;
+    for (const quint64 waitedMs : {31'000, 1'000})
+        turns.add({{engine::remote::Client::Udp, "", QString::number(waitedMs)},
+                   [&](Treatment treatment) { served.push_back(treatment); },
+                   {engine::remote::Request::StartTest, 1},
+                   engine::base::GetTickCount64ms() - waitedMs});
+    turns.serveWhatMay();
+    processEventsFor(50ms);
+    EXPECT_EQ(served, std::vector{Treatment::Refuse});
+}
+
+TEST_F(Server, NoStopIsTooMuchUnlessItRepeatsOne)
+{
+    using engine::remote::Request;
+    engine::remote::Turns turns;
+    while (!turns.isFullFor({}, {}))
+        turns.add({});
+    for (const int channel : {1, 2}) {
+        EXPECT_FALSE(turns.isFullFor({}, {Request::Suspend, channel}));
+        turns.add({.order = {Request::Suspend, channel}});
+    }
+    EXPECT_TRUE(turns.isFullFor({}, {Request::Suspend, 1}));
+    turns.add({.order = {Request::Resume, 1}});
+    EXPECT_FALSE(turns.isFullFor({}, {Request::Suspend, 1}));
 }
 
 TEST_F(Server, AFloodThatWaitsDropsNobodyElsesRequest)

@@ -31,6 +31,18 @@ StartResult startOneChannel(Exchange &exchange, const StartRequest &request)
     return result;
 }
 
+bool tellsResult(const Exchange &exchange)
+{
+    return isOneOf(exchange.request.get<StartForm>(), StartForm::Single, StartForm::LongNames);
+}
+
+void answerStart(Exchange &exchange, StartResult result)
+{
+    exchange.answer(wireCodeOf(result));
+    if (!tellsResult(exchange))
+        exchange.setLength(0);
+}
+
 void startTest(Exchange &exchange)
 {
     using enum StartForm;
@@ -41,15 +53,13 @@ void startTest(Exchange &exchange)
         if (shared().positions[channel].Stat == Selected)
             TouchDirectMode(channel);
     }
-    const bool tellsResult = isOneOf(form, Single, LongNames);
     StartResult result = StartResult::InvalidName;
     if (const std::optional<StartRequest> request = startRequestIn(exchange.request, exchange.size)) {
-        result = tellsResult && exchange.channel() != allChannels ? startOneChannel(exchange, *request)
-                                                                  : startSelection(*request, exchange.client);
+        result = tellsResult(exchange) && exchange.channel() != allChannels
+                     ? startOneChannel(exchange, *request)
+                     : startSelection(*request, exchange.client);
     }
-    exchange.answer(wireCodeOf(result));
-    if (!tellsResult)
-        exchange.setLength(0);
+    answerStart(exchange, result);
 }
 
 bool hasKnownForm(const Exchange &exchange)
@@ -116,6 +126,18 @@ constexpr Handler handlers[] = {
 };
 
 } // namespace
+
+void refuseCommand(Exchange &exchange)
+{
+    constexpr u16 notAvailable = 2;
+    const Request request = exchange.request.request();
+    if (isOneOf(request, Request::Restart, Request::StartDirectMode))
+        exchange.answer(notAvailable);
+    else if (request == Request::StartTest)
+        answerStart(exchange, StartResult::NoChannels);
+    else
+        exchange.reply.verdict = Verdict::NotDone;
+}
 
 Handlers startHandlers()
 {

@@ -266,7 +266,8 @@ TEST_F(Json, DamagedCallsGetAnAnswerThatIsJson)
     for (const Row &row : everyCall) {
         for (const int number : row.numbers) {
             forEachMutation(JsonClient::callText(row.group, number), [&](const QByteArray &bytes) {
-                const QByteArray reply = protocol().answer(bytes, client);
+                const QByteArray reply =
+                    protocol().answer(bytes, client, engine::remote::Treatment::CarryOut);
                 protocol().logText(bytes, false);
                 ASSERT_TRUE(bytes.startsWith(reply)
                             || QJsonDocument::fromJson(QString::fromLatin1(reply).toUtf8()).isObject())
