@@ -44,6 +44,55 @@ Value parsed(const QByteArray &arrival)
     return Value::parse(text).value_or(Value());
 }
 
+// Also the zero at the end of a C string.
+bool isBlank(char each)
+{
+    return quint8(each) <= ' ';
+}
+
+// Of the one at the front, with the blanks around it. 0 where none is whole.
+qsizetype lengthOfFirstCall(QByteArrayView text)
+{
+    const auto begin = std::ranges::find_if_not(text, isBlank);
+    if (begin == text.end() || *begin != '{')
+        return 0;
+    int depth = 0;
+    bool isInString = false;
+    for (auto each = begin; each != text.end(); ++each) {
+        if (*each == '"')
+            isInString = !isInString;
+        else if (isInString)
+            each += *each == '\\' && each + 1 != text.end();
+        else if (*each == '{')
+            ++depth;
+        else if (*each == '}' && --depth == 0)
+            return std::find_if_not(each + 1, text.end(), isBlank) - text.begin();
+    }
+    return 0;
+}
+
+// Some clients send all their calls before they read the replies.
+QByteArrayList requestsIn(const QByteArray &arrival, QByteArray &rest)
+{
+    QByteArrayList calls;
+    QByteArray text = rest + arrival;
+    bool isBehindCall = !std::exchange(rest, {}).isEmpty();
+    if (isBehindCall && lengthOfFirstCall(text) == 0 && lengthOfFirstCall(arrival) > 0) {
+        calls << text.chopped(arrival.size()); // its end never came
+        text = arrival;
+    }
+    while (const qsizetype length = lengthOfFirstCall(text)) {
+        calls << text.first(length);
+        text.remove(0, length);
+        isBehindCall = true;
+    }
+    if (isBehindCall && text.startsWith('{') && text.size() < longestCall)
+        rest = text;
+    else if (!text.isEmpty() && !(isBehindCall && calls.value(calls.size() - 1).contains('\0')))
+        calls << text; // other than what a client's buffer still holds behind the end of its text
+    return calls;
+}
+
 bool says(const Value &envelope, QStringView key, QStringView text)
 {
     return envelope.find(key) && envelope.find(key)->text() == text;
@@ -191,7 +240,7 @@ QByteArray logText(const QByteArray &bytes, bool)
     return printableForLog(withoutPassword(bytes.left(mostLoggedBytes)));
 }
 
-constexpr Protocol jsonRpc{orderIn, answer, logText};
+constexpr Protocol jsonRpc{requestsIn, orderIn, answer, logText};
 
 } // namespace
 

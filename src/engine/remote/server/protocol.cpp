@@ -13,6 +13,12 @@ namespace {
 
 using namespace records::remote;
 
+// There is no framing: a client waits for each reply.
+QByteArrayList requestsIn(const QByteArray &arrival, QByteArray &)
+{
+    return {arrival};
+}
+
 Order orderIn(const QByteArray &bytes)
 {
     const TUDPData message = messageFrom(bytes);
@@ -110,7 +116,7 @@ QByteArray logText(const QByteArray &bytes, bool isReply)
            + platform::toAnsi(cells.join(u'\t')) + '\t';
 }
 
-constexpr Protocol binary{orderIn, answer, logText};
+constexpr Protocol binary{requestsIn, orderIn, answer, logText};
 
 } // namespace
 

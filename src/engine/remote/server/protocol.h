@@ -4,8 +4,10 @@
 
 namespace engine::remote {
 
-// The language of a port. Each function takes the bytes of one arrival.
+// The language of a port. All but the first function take the bytes of one request.
 struct Protocol {
+    // Parts what a client has sent at one go. `rest` is the beginning of a request whose end has yet to come.
+    QByteArrayList (*requestsIn)(const QByteArray &arrival, QByteArray &rest);
     // An echo for what is none.
     Order (*orderIn)(const QByteArray &bytes);
     // Empty: no reply is sent.

@@ -19,9 +19,14 @@
 namespace engine::remote {
 namespace {
 
+struct Connection {
+    Client client;
+    QByteArray rest; // of the last arrival, without its end
+};
+
 struct StreamPort {
     std::unique_ptr<net::THxTcpServer> socket;
-    std::map<int, Client> clients; // by descriptor
+    std::map<int, Connection> connections; // by descriptor
 };
 
 struct TTvkNetForm {
@@ -31,7 +36,7 @@ struct TTvkNetForm {
     void close()
     {
         for (StreamPort *port : {&JSON, &TCP}) {
-            port->clients.clear();
+            port->connections.clear();
             port->socket.reset();
         }
         UDP.reset();
@@ -88,8 +93,8 @@ Result<void> openDatagramPort(int number)
 // A reply that had to wait may find its descriptor given to another client.
 void sendOnConnection(StreamPort &port, int descriptor, const Client &client, const QByteArray &bytes)
 {
-    if (const auto found = port.clients.find(descriptor);
-        found != port.clients.end() && found->second == client)
+    if (const auto found = port.connections.find(descriptor);
+        found != port.connections.end() && found->second.client == client)
         std::ignore = port.socket->SendData(bytes, descriptor);
 }
 
@@ -109,20 +114,23 @@ Result<void> openStreamPort(StreamPort &port, int number, Client::Transport tran
     port.socket = std::make_unique<net::THxTcpServer>();
     net::THxTcpServer &socket = *port.socket;
     socket.OnNewClient = [&, transport](int descriptor) {
-        port.clients[descriptor] = {transport, socket.GetClientAddress(descriptor).value_or(QString()),
-                                    socket.GetClientPort(descriptor).value_or(QString())};
+        port.connections[descriptor] = {{transport, socket.GetClientAddress(descriptor).value_or(QString()),
+                                         socket.GetClientPort(descriptor).value_or(QString())},
+                                        {}};
     };
     socket.OnDataAvailable = [&, number](const QByteArray &bytes, int descriptor) {
-        const Client client = port.clients[descriptor];
-        enqueue({protocol, client, number, socket.GetLastReceiveReceivedCNT(), bytes,
-                 [&port, descriptor, client](const QByteArray &reply) {
-                     sendOnConnection(port, descriptor, client, reply);
-                 }});
+        Connection &connection = port.connections[descriptor];
+        const auto sendReply = [&port, descriptor, client = connection.client](const QByteArray &reply) {
+            sendOnConnection(port, descriptor, client, reply);
+        };
+        for (const QByteArray &request : protocol.requestsIn(bytes, connection.rest))
+            enqueue({protocol, connection.client, number, socket.GetLastReceiveReceivedCNT(), request,
+                     sendReply});
         server->turns.serveWhatMay();
     };
     socket.OnClientAborted = [&](int descriptor) {
-        if (const auto gone = port.clients.extract(descriptor))
-            forget(gone.mapped());
+        if (const auto gone = port.connections.extract(descriptor))
+            forget(gone.mapped().client);
     };
     return socket.SetPort(QString::number(number)).and_then([&] { return socket.Listen(); });
 }

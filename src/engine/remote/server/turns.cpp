@@ -52,7 +52,8 @@ void Turns::serveWhatMay()
 
 bool Turns::isFullFor(const Client &client, const Order &order) const
 {
-    if (std::ranges::count(m_waiting, client, &Turn::client) < 64)
+    constexpr int most = 1000; // a script may ask something of each channel at one go
+    if (std::ranges::count(m_waiting, client, &Turn::client) < most)
         return false;
     if (!isStop(order))
         return true;

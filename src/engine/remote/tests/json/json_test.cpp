@@ -242,6 +242,43 @@ TEST(JsonSmb4, TalksToABattery)
     converseWithABattery(R"([{"Addr":9,"Data":[97,98],"Dev":22,"Len":2}])");
 }
 
+TEST(JsonCalls, ArePartedWhenTheyArriveTogether)
+{
+    using List = QByteArrayList;
+    const QByteArray long1 = "{\"" + QByteArray(1100, 'x') + "\"}", zero(1, '\0');
+    const std::pair<List, List> cases[] = {
+        {{R"({"a":{}} {"b":"}\"{"})", "\r\n"}, {R"({"a":{}} )", R"({"b":"}\"{"})", "\r\n"}},
+        {{"{1}{2}{", "3", "}{4}"}, {"{1}", "{2}", "{3}", "{4}"}},
+        {{"{cut", "{1}"}, {"{cut", "{1}"}},
+        {{"{1}{cut", "{2}"}, {"{1}", "{cut", "{2}"}},
+        {{"{1}[2]{3}"}, {"{1}", "[2]{3}"}},
+        {{long1 + "{2}"}, {long1, "{2}"}},
+        {{"{1}" + long1.chopped(1), "{2}"}, {"{1}", long1.chopped(1), "{2}"}},
+        {{"{1}" + zero + "rest of an older text}" + zero, "{2}" + zero}, {"{1}" + zero, "{2}" + zero}},
+    };
+    for (const auto &[arrivals, calls] : cases) {
+        List found;
+        QByteArray rest;
+        for (const QByteArray &arrival : arrivals)
+            found += protocol().requestsIn(arrival, rest);
+        EXPECT_EQ(found, calls);
+    }
+}
+
+TEST_F(Json, StopsThatArriveTogetherAreAllCarriedOut)
+{
+    begin();
+    JsonClient client;
+    QByteArray stops;
+    for (const int channel : {1, 2, 3}) {
+        ASSERT_EQ(client.outcome(6, 2, channel), "OK");
+        ASSERT_TRUE(reaches(channel, Active));
+        stops += JsonClient::callText(6, 3, channel);
+    }
+    client.send(stops);
+    EXPECT_TRUE(reaches(1, Suspended) && reaches(2, Suspended) && reaches(3, Suspended));
+}
+
 TEST(JsonLog, NeverShowsAPassword)
 {
     const std::pair<QByteArray, QByteArray> cases[] = {
