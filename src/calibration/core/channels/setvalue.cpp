@@ -7,6 +7,20 @@ namespace {
 
 constexpr double fullWord = 65535;
 
+// For a hyper-switch board all is a charge: in range 1 it charges the cell, and in range 4 it discharges it.
+bool isDirectedByRange(const Tester &tester, const ManualSetting &setting)
+{
+    return setting.control < ControlType::ECC
+           && tester.boardTypeOf(setting.channel).SpecialRange == HyperSwitch;
+}
+
+double fullScaleOf(const Tester &tester, const ManualSetting &setting)
+{
+    // Its two ranges reach equally far.
+    return rangeMaximum(tester.ChParms[setting.channel], setting.charges,
+                        isDirectedByRange(tester, setting) ? fullRange : setting.range);
+}
+
 // What lies outside the scale, with safeties ignored, ends at its border.
 quint32 wordOf(double part, double whole)
 {
@@ -69,7 +83,7 @@ Result<quint32> externalWord(const ManualSetting &setting, double minV, double m
 Result<quint32> valueFor(const Tester &tester, const ManualSetting &setting)
 {
     const records::ExtParam &ext = tester.ExtParams[setting.channel];
-    const double fullScale = rangeMaximum(tester.ChParms[setting.channel], setting.charges, setting.range);
+    const double fullScale = fullScaleOf(tester, setting);
     switch (setting.control) {
     case ControlType::ConstantOutput:
     case ControlType::ConstantCurrent:
@@ -95,6 +109,8 @@ Result<quint32> valueFor(const Tester &tester, const ManualSetting &setting)
 Result<Output> outputFor(const Tester &tester, const ManualSetting &setting)
 {
     return valueFor(tester, setting).map([&](quint32 value) {
+        if (isDirectedByRange(tester, setting))
+            return Output{true, setting.control, setting.charges ? 1 : fullRange, value};
         return Output{setting.charges, setting.control, setting.range, value};
     });
 }
@@ -106,7 +122,7 @@ double MaintenanceFullScale(const Tester &tester, const ManualSetting &setting)
         return ext.ECCmax;
     if (setting.control == ControlType::ELC)
         return ext.ELCmax;
-    return rangeMaximum(tester.ChParms[setting.channel], setting.charges, setting.range);
+    return fullScaleOf(tester, setting);
 }
 
 double voltageOf(const Tester &tester, int number, quint16 word)

@@ -215,6 +215,32 @@ TEST_F(RunByHand, ShowsTheCurrentAndEndsAtThePowerLimitOfItsDirection)
     EXPECT_EQ(bench.board->status(2).RF1 & records::modeCodeMask, simulator::Idle);
 }
 
+// There the range carries the direction, whichever was chosen.
+TEST_F(RunByHand, GivesAHyperSwitchBoardTheRangeOfItsDirection)
+{
+    constexpr quint8 maintenance = 40, constantCurrent = 2;
+    constexpr int modeAt = 15, rangeAt = 46;
+    must(bench.session->tester.BrdTypes.change(0, [](records::BrdTypeStruct &board) {
+        board.brdType = 1;
+        board.SpecialRange = HyperSwitch;
+    }));
+    struct Case {
+        bool charges;
+        int range;
+        char rangeCode;
+    };
+    for (int orders = 0; const Case &c : {Case{true, 4, 0x33}, {false, 4, 0}, {false, 1, 0}}) {
+        must(run.start(
+            {.charges = c.charges, .control = ControlType::ConstantCurrent, .range = c.range, .value = 1}));
+        ++orders;
+        ASSERT_TRUE(eventually([&] { return bench.heard(maintenance) == orders; }));
+        const QByteArray order =
+            bench.board->with([](simulator::Board &each) { return each.lastRequest(maintenance); });
+        EXPECT_EQ(order[modeAt], constantCurrent);
+        EXPECT_EQ(order[rangeAt], c.rangeCode) << c.charges << ' ' << c.range;
+    }
+}
+
 TEST_F(RunByHand, IsWatchedAlsoAfterACalibrationWasStopped)
 {
     run.setReading(true);

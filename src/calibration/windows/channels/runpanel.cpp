@@ -228,7 +228,7 @@ void RunPanel::start(const ManualSetting &setting)
                                    : setting.charges ? "Charge"
                                                      : "Discharge"));
     Q_EMIT statusChanged(3, QString("Channel: %1").arg(m_session.tester.shownNumber(setting.channel)));
-    Q_EMIT statusChanged(4, QString("Range: %1").arg(setting.range));
+    Q_EMIT statusChanged(4, QString("Range: %1").arg(output->range));
 }
 
 void RunPanel::showRunning(bool isRunning)
