@@ -52,6 +52,21 @@ TEST_F(ChannelPage, RunsAChannelByHand)
     EXPECT_THAT(user.seen(), testing::ElementsAre("Value cannot exceed channel maximum, try again."));
 }
 
+TEST_F(ChannelPage, NeverStartsAChannelByAButtonThatSaysStop)
+{
+    must(bench.session->tester.ChParms.change(0, [](records::ChParm &each) { each.chg.Plim = 1; }));
+    click(window, "rgControlMode1");
+    type(window, "CommandValueEdit", "2");
+    click(window, "StartStopMaintenance");
+    const auto exceedsItsPower = [&] {
+        return !child<QLineEdit>(window, "AdjustedPowerEdit").styleSheet().isEmpty();
+    };
+    ASSERT_TRUE(eventually(exceedsItsPower)); // so it is being stopped already
+    EXPECT_TRUE(isRunning());
+    click(window, "StartStopMaintenance");
+    EXPECT_FALSE(isRunning());
+}
+
 TEST(TheChannelPage, TakesTheNumberThatTheTesterShows)
 {
     CalibrationBench bench;

@@ -183,8 +183,9 @@ void RunPanel::StartStopMaintenanceClick()
 {
     if (m_session.tester.settings.SystemType == 5)
         return inform("Operation is not supported.  Please use TvkTest32");
-    if (m_run.isRunning()) {
-        m_run.stop();
+    if (m_saysStop) {
+        if (m_run.isRunning()) // or else it has ended by itself, and its stop is under way
+            m_run.stop();
         return showRunning(false);
     }
     if (const auto checked = checkStart(); !checked) {
@@ -233,6 +234,7 @@ void RunPanel::start(const ManualSetting &setting)
 
 void RunPanel::showRunning(bool isRunning)
 {
+    m_saysStop = isRunning;
     m_startStop->setText(isRunning ? "&Stop" : "&Start");
     m_options->setEnabled(!isRunning);
     m_command->setEnabled(!isRunning);

@@ -61,6 +61,7 @@ private:
     QLineEdit *m_command, *m_setValue;
     QCheckBox *m_ignoresSafeties;
     QPushButton *m_startStop, *m_autoCal, *m_log;
+    bool m_saysStop = false; // the first of them
     QLabel *m_accuracy; // of a meter that reads the current
     ReadingLog m_readingLog;
     bool m_hasShunt = false; // the auto-calibrator is on
