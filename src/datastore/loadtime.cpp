@@ -1,6 +1,6 @@
 #include "datastore/loadtime.h"
 
-#include "formats/datafile/modecodes.h"
+#include "formats/datafile/cycles/countersum.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/procedures/stepparam.h"
@@ -18,7 +18,8 @@ std::optional<double> numberIn(QString value)
 
 } // namespace
 
-StepLoad::StepLoad(const StepParamStr &step) : keepsStepTime(records::keepsStepTime(step))
+StepLoad::StepLoad(const StepParamStr &step)
+    : keepsStepTime(records::keepsStepTime(step)), isWaveform(countingOf(step).isWaveform)
 {
     // Of two levels that variables set, the second counts as the load, so that the pulses can be counted.
     const auto levelOf = [](const QString &value, bool otherwise) {
@@ -36,17 +37,17 @@ StepLoad::StepLoad(const StepParamStr &step) : keepsStepTime(records::keepsStepT
     loadOfPeriod = (levels[0].takesTime ? on : 0) + (levels[1].takesTime ? whole - on : 0);
 }
 
-void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
+void LoadTime::add(const Moment &point, const StepLoad &step)
 {
-    const bool runsOn = m_lastEndCode == endcode::suspended || step.keepsStepTime;
-    if (endsStep(m_lastEndCode) || EndCode == 0) {
+    const auto [RecNum, StepNum, ownMode, EndCode, StepTime] = point;
+    const int endCodeBefore = m_steps.lastEndCode();
+    if (!m_steps.goesOn(point, step.isWaveform)) {
         m_level = 0;
-        if (!runsOn)
+        if (endCodeBefore != endcode::suspended && !step.keepsStepTime)
             m_lastStepTime = 0;
     }
     // The load lasted until the stop.
-    if (isStopped(Mode) && !endsStep(m_lastEndCode))
-        Mode = m_lastMode;
+    const int Mode = isStopped(ownMode) && !endsStep(endCodeBefore) ? m_lastMode : ownMode;
     double passed = StepTime - (StepTime < m_lastStepTime ? 0 : m_lastStepTime);
 
     if (Mode == mode::discharge || Mode == mode::externalDischarge) {
@@ -70,7 +71,6 @@ void LoadTime::add(int Mode, int EndCode, double StepTime, const StepLoad &step)
         m_level = endsLevel ? !endsSecond : level;
     }
     m_lastMode = Mode;
-    m_lastEndCode = EndCode;
     m_lastStepTime = StepTime;
 }
 

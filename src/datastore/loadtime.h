@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/readdata.h"
+#include "formats/datafile/cycles/stepfollower.h"
 
 namespace datastore {
 
@@ -10,6 +10,7 @@ struct StepLoad {
     StepLoad(const formats::StepParamStr &step);
 
     bool keepsStepTime = false; // it goes on from the step before
+    bool isWaveform = false;
     struct Level {              // of a pulse
         bool takesTime = false; // as load time
         bool isLoad = false;
@@ -27,7 +28,7 @@ public:
     template<typename Point>
     double AccumulateLoadTime(const Point &point, const StepLoad &step)
     {
-        add(point.Mode, point.EndCode, point.StepTime, step);
+        add({point.RecNum, point.StepNum, point.Mode, point.EndCode, point.StepTime}, step);
         return m_total;
     }
 
@@ -35,13 +36,20 @@ public:
     bool isUnderLoad() const { return m_isUnderLoad; } // at the last record
 
 private:
-    void add(int Mode, int EndCode, double StepTime, const StepLoad &step);
+    struct Moment {
+        quint32 RecNum;
+        quint16 StepNum;
+        quint8 Mode, EndCode;
+        double StepTime;
+    };
+    void add(const Moment &point, const StepLoad &step);
 
     double m_total = 0;
     double m_lastStepTime = 0;
-    int m_lastMode = 0, m_lastEndCode = 0;
+    int m_lastMode = 0;
     bool m_isUnderLoad = false;
     int m_level = 0; // the pulse is in
+    formats::StepFollower m_steps;
 };
 
 } // namespace datastore

@@ -40,7 +40,7 @@ Delivery::Amount Delivery::take(const formats::TTimeData &point, const formats::
         return m_isReversePulse ? -std::abs(counted) : std::abs(counted); // a step may count down
     };
     const Amount grown{delivered(now.Capacity - before.Capacity), delivered(now.Energy - before.Energy),
-                       std::max(passed, 0.0)};
+                       m_counters.isBeginningOfStep() ? 0 : std::max(passed, 0.0)};
     m_sinceCharge += grown;
     return grown;
 }

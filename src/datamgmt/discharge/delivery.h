@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/countersum.h"
+#include "formats/datafile/cycles/countersum.h"
 
 namespace datamgmt {
 

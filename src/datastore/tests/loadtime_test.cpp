@@ -20,10 +20,12 @@ struct Point {
 void follow(const std::vector<Point> &points, const formats::StepParamStr &step)
 {
     LoadTime load;
-    for (const Point &each : points) {
+    for (quint32 number = 0; const Point &each : points) {
         SCOPED_TRACE(each.stepTime);
-        const Record record{
-            .StepTime = each.stepTime, .Mode = quint8(each.mode), .EndCode = quint8(each.endCode)};
+        const Record record{.StepTime = each.stepTime,
+                            .RecNum = ++number,
+                            .Mode = quint8(each.mode),
+                            .EndCode = quint8(each.endCode)};
         EXPECT_DOUBLE_EQ(load.AccumulateLoadTime(record, step), each.loadTime);
         EXPECT_EQ(load.isUnderLoad(), each.isUnderLoad);
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/halfcycles.h"
+#include "formats/datafile/cycles/halfcycles.h"
 #include "formats/datafile/reader.h"
 
 namespace formats {

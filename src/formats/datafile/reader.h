@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/dcir.h"
+#include "formats/datafile/cycles/dcir.h"
 #include "formats/datafile/input.h"
 #include "formats/datafile/readdata.h"
 #include "formats/datafile/smbfields.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/countersum.h"
+#include "formats/datafile/cycles/countersum.h"
 #include "formats/formation/formationfile.h"
 
 namespace formation {

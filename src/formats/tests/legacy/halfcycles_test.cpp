@@ -1,4 +1,4 @@
-#include "formats/datafile/halfcycles.h"
+#include "formats/datafile/cycles/halfcycles.h"
 #include "formats/tests/legacy/legacyfile.h"
 
 using namespace formats;
@@ -85,10 +85,10 @@ TEST(HalfCycles, SumUpAChargeAndADischargeWithTheirRests)
         {c.VEnd2, 3.8},
         {c.IEnd, 1},
         {c.Capacity, 0.5},
-        {c.MeanV, 3.75},
-        {c.MeanI, 1.25},
-        {c.MeanR, 3.375},
-        {c.TimeAct, 4},
+        {c.MeanV, 4},
+        {c.MeanI, 1},
+        {c.MeanR, 4},
+        {c.TimeAct, 3},
         {c.TimeTot, 6},
         {c.HalfCycleTime, 6},
         {d.VStart, 3.7},
@@ -111,7 +111,7 @@ TEST(HalfCycles, AddUpWhatTheirStepsCount)
         const char *options; // of the second step
         double begin, end;   // of its counter
     };
-    for (const Case &c : {Case{"NNN", 0, 0.5}, {"NYN", 2, 2.5}, {"NNN", 2, 2.5}}) {
+    for (const Case &c : {Case{"NNN", 0, 0.5}, {"NYN", 2, 2.5}, {"NNN", 2, 2.5}, {"NNN", 1.99999, 2.5}}) {
         FileBuilder file({.steps = {{" Charge "}, {.type = " Charge ", .options = c.options}, {"Dischrge"}}});
         file.add({.number = 1})
             .add({.number = 2, .endCode = 129, .ampHours = 2})
@@ -124,6 +124,37 @@ TEST(HalfCycles, AddUpWhatTheirStepsCount)
         EXPECT_NEAR(summaries.at(0).Capacity, 2.5, near) << c.options << c.begin;
         EXPECT_NEAR(summaries.at(1).Capacity, 1, near);
     }
+}
+
+// In a regime the test time goes on from the line before. The rest behind the charge records nothing.
+TEST(HalfCycles, CountNoTimeBeforeTheFirstRecordOfATestOrStep)
+{
+    FileBuilder file;
+    file.add({.number = 1, .seconds = 360'000, .volts = 4, .amps = 1})
+        .add({.number = 2, .endCode = 129, .seconds = 367'200, .volts = 4, .amps = 1})
+        .add({.number = 3, .mode = 2, .step = 3, .seconds = 400'000, .volts = 3, .amps = 1})
+        .add({.number = 4, .mode = 2, .step = 3, .endCode = 129, .seconds = 403'600, .volts = 3, .amps = 1})
+        .add({.number = 5, .seconds = 403'600});
+    const auto summaries = summariesOf(file);
+    EXPECT_NEAR(summaries.at(0).TimeAct, 120, near);
+    EXPECT_NEAR(summaries.at(0).TimeTot, 40'000 / 60.0, near);
+    EXPECT_NEAR(summaries.at(0).MeanV, 4, near);
+    EXPECT_NEAR(summaries.at(1).TimeAct, 60, near);
+}
+
+TEST(HalfCycles, MeansOfADischargeLeaveItsChargingPulsesOut)
+{
+    FileBuilder file({.steps = {{.type = "Dischrge", .options = "NYN"},
+                                {.type = " Charge ", .options = "NYY"},
+                                {"  End   "}}});
+    file.add({.number = 1, .mode = 2, .step = 1, .volts = 3.7, .amps = 1})
+        .add({.number = 2, .mode = 2, .step = 1, .endCode = 129, .seconds = 480, .volts = 3.7, .amps = 1})
+        .add({.number = 3, .mode = 1, .step = 2, .seconds = 480, .volts = 3.7, .amps = 1})
+        .add({.number = 4, .mode = 1, .step = 2, .endCode = 129, .seconds = 600, .volts = 3.7, .amps = 1})
+        .add({.number = 5, .mode = 7, .step = 3, .endCode = 193, .seconds = 600});
+    const THalfCycleData discharge = summariesOf(file).at(0);
+    EXPECT_NEAR(discharge.MeanV, 3.7, near);
+    EXPECT_NEAR(discharge.TimeAct, 10, near);
 }
 
 // Its one record becomes a point for each level.
@@ -189,8 +220,37 @@ TEST(HalfCycles, ATestThatGoesOnAfterItsEndOutdatesTheHalfCycleThatEndedThere)
 TEST(HalfCycles, AWaveformCountsForTwo)
 {
     const FileBuilder file = running({{"Dischrge"}, {"Waveform"}, {" Charge "}}, {1, 1, 2, 2, 3, 3});
-    EXPECT_THAT(outlineOf(file), ElementsAre("D1@2", "C3@2"));
+    EXPECT_THAT(outlineOf(file), ElementsAre("D1@2", "C3@4"));
     EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 1, 1, 3, 3));
+}
+
+TEST(HalfCycles, AWaveformIsTheDischargeOfAllThatItTakesFromTheCell)
+{
+    for (const char *options : {"NNN", "NNY"}) { // it counts a discharge down or up
+        const double sign = options[2] == 'Y' ? 1 : -1;
+        FileBuilder file({.steps = {{" Charge "}, {.type = "Waveform", .options = options}, {"  Rest  "}}});
+        file.add({.number = 1, .volts = 4, .amps = 2})
+            .add({.number = 2, .endCode = 129, .seconds = 3600, .volts = 4, .amps = 2, .ampHours = 2});
+        for (int pass = 0; pass < 2; ++pass) {
+            Point point{.number = 3 + 2 * pass, .mode = 2, .step = 2, .seconds = 3600 + 1800.0 * pass};
+            point.volts = 3.5;
+            file.add(point);
+            point.number += 1;
+            point.endCode = 129;
+            point.seconds += 1800;
+            point.stepSeconds = 1800;
+            point.ampHours = sign * 0.75;
+            file.add(point);
+        }
+        const THalfCycleData drive =
+            summariesOf(file.add({.number = 7, .mode = 4, .step = 3, .seconds = 7200, .volts = 3.6})).at(1);
+        EXPECT_EQ(drive.HCMode, D);
+        EXPECT_NEAR(drive.Capacity, 1.5, near) << options;
+        EXPECT_NEAR(drive.MeanV, 3.5, near);
+        EXPECT_NEAR(drive.VEnd, 3.5, near);
+        EXPECT_NEAR(drive.TimeAct, 60, near);
+        EXPECT_NEAR(drive.TimeTot, 60, near);
+    }
 }
 
 TEST(HalfCycles, AWaveformChannelIsNotDischargeOnly)
@@ -229,7 +289,7 @@ TEST(HalfCycles, TheFirstDischargeOfATestOrOfACalledProcedureBeginsNoNewCycle)
     EXPECT_THAT(numberingOf(calling), ElementsAre(0, 1));
 }
 
-TEST(HalfCycles, TheFormatsDifferInWhereADischargeOnlyCycleEnds)
+TEST(HalfCycles, AllFormatsEndADischargeOnlyCycleAlsoWithTheTest)
 {
     const auto endsOf = [](FileType format) {
         TAllTimeData data;
@@ -244,6 +304,6 @@ TEST(HalfCycles, TheFormatsDifferInWhereADischargeOnlyCycleEnds)
         }
         return std::pair(ends, summary.HalfCycleNumCalc);
     };
-    EXPECT_EQ(endsOf(LegacyFile), std::pair(std::vector{false, false, true, true}, 3));
+    EXPECT_EQ(endsOf(LegacyFile), std::pair(std::vector{false, false, true, true}, 4));
     EXPECT_EQ(endsOf(NGFile), std::pair(std::vector{false, false, true, true}, 4));
 }

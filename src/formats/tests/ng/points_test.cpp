@@ -191,7 +191,7 @@ TEST(NgHalfCycles, SummarisesAcrossARestartUpToTheEndOfTheTest)
 {
     const QByteArray measured = item(7, Image(46).put<quint16>(42, 10000).put<qint16>(44, 500));
     NgFile bytes;
-    bytes.point({1, 1, 1, 0, 1, 3.0}).point({2, 1, 1, 0, 1, 4.0});
+    bytes.point({1, 1, 1, 0, 1, 3.0}).point({2, 1, 1, 1, 1, 4.0});
     bytes.point({3, 4, 2, 129, 1, 3.95})
         .point({4, 0x0104, 2, 0, 1, 3.9})
         .point({5, 4, 2, 0, 1, 3.8})
@@ -210,7 +210,7 @@ TEST(NgHalfCycles, SummarisesAcrossARestartUpToTheEndOfTheTest)
     EXPECT_EQ(c.RecNum, 5U);
     EXPECT_THAT((std::array{c.VStart, c.MeanV, c.VEnd, c.VEnd1, c.VEnd2, d.VStart, d.VEnd, d.ACImpMean}),
                 testing::Pointwise(testing::FloatNear(1e-4F),
-                                   std::array{3.F, 3.5F, 4.F, 3.9F, 3.8F, 3.6F, 2.5F, 0.025F}));
+                                   std::array{3.F, 4.F, 4.F, 3.9F, 3.8F, 3.6F, 2.5F, 0.025F}));
     EXPECT_EQ(d.HCMode, TModeType::D);
     EXPECT_EQ(d.VarData[49], 50);
     EXPECT_THAT(halfCycleNumbers(file), ElementsAre(0, 0, 0, 0, 0, 1, 1, 1, 1));

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "formats/datafile/countersum.h"
-#include "formats/datafile/dcir.h"
+#include "formats/datafile/cycles/countersum.h"
+#include "formats/datafile/cycles/dcir.h"
 
 #include <optional>
 
@@ -49,7 +49,7 @@ private:
         float mean() const { return count == 0 ? 0 : float(sum / double(count)); }
     };
     struct Integrals { // over time
-        double voltage = 0, current = 0, resistance = 0, conductance = 0;
+        double voltage = 0, current = 0, resistance = 0, conductance = 0, time = 0;
     };
     // The charge or the discharge half of a cycle.
     struct Side {
@@ -67,10 +67,14 @@ private:
         bool reliedOnLastSection = false;
         qint32 OldCycle = 0;
         quint32 LastRecNum = 0;
-        double AccTime = 0, OldTestTime = 0;
+        double AccTime = 0;
+        std::optional<double> OldTestTime; // of the last record whose time is counted
         float OldVoltage = 0, OldCurrent = 0;
         double flowVoltage = 0, flowCurrent = 0; // of the last record under current
+        StepFollower steps;
+        bool goesOn = false; // this record, with the step of the one before
         CounterSum counters;
+        CounterSum::Counters recorded, takenByWaveform;
         Side charge, discharge;
         Series pulses, acImpedances;
     };
@@ -80,6 +84,8 @@ private:
 
     void classify(const RecordFacts &facts);
     void countOn();
+    void followTime();
+    void followWaveform();
     bool closesHalfCycle(const RecordFacts &facts);
     bool beginsCycle();
     bool isDischargeOnly(const RecordFacts &facts) const;

@@ -1,4 +1,4 @@
-#include "formats/datafile/dcir.h"
+#include "formats/datafile/cycles/dcir.h"
 
 #include "formats/datafile/stepvalue.h"
 #include "platform/messages.h"

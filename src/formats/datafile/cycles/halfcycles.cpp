@@ -1,4 +1,4 @@
-#include "formats/datafile/halfcycles.h"
+#include "formats/datafile/cycles/halfcycles.h"
 
 #include "formats/datafile/modecodes.h"
 #include "platform/texts/text.h"
@@ -78,6 +78,8 @@ bool HalfCycles::summarise(const RecordFacts &facts)
 {
     classify(facts);
     countOn();
+    followTime();
+    followWaveform();
     const bool isClosed = closesHalfCycle(facts);
     if (isClosed)
         m_state.counters.begin();
@@ -94,6 +96,33 @@ void HalfCycles::countOn()
     const size_t step = point().StepNum;
     if (m_state.ChMode != WF)
         m_state.counters.take(point(), {.beginsAnew = step < m_rows.size() && !isYes(m_rows[step].Option2)});
+}
+
+// No current of this test has flowed before its first record, nor in steps that recorded nothing.
+void HalfCycles::followTime()
+{
+    State &s = m_state;
+    s.goesOn = s.steps.goesOn(point(), s.ChMode == WF);
+    if (!s.OldTestTime)
+        s.charge.endTime = s.discharge.endTime = point().TestTime / secondsPerMinute;
+    if (!s.OldTestTime || s.steps.isBeginning())
+        s.OldTestTime = point().TestTime;
+}
+
+// Its counters go both ways, in some steps up with a discharge.
+void HalfCycles::followWaveform()
+{
+    State &s = m_state;
+    const auto before = std::exchange(s.recorded, {point().Capacity, point().Energy});
+    if (s.ChMode != WF && s.OldChMode != WF)
+        s.takenByWaveform = {};
+    if (s.ChMode != WF)
+        return;
+    const bool isKnown = point().StepNum < m_rows.size();
+    const bool isAnew = !s.goesOn && !(isKnown && isYes(m_rows[point().StepNum].Option2));
+    const double sign = isKnown && isYes(m_rows[point().StepNum].Option3) ? 1 : -1;
+    s.takenByWaveform.Capacity += sign * (s.recorded.Capacity - (isAnew ? 0 : before.Capacity));
+    s.takenByWaveform.Energy += sign * (s.recorded.Energy - (isAnew ? 0 : before.Energy));
 }
 
 bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
@@ -164,9 +193,7 @@ bool HalfCycles::closesDischargeOnlyCycle(bool newCycle) const
 {
     if (m_state.ActualMode != D) // none has begun
         return false;
-    if (m_legacy)
-        return newCycle;
-    return newCycle ? point().CycleNumProc > 1 : point().EndCode == endcode::endOfTest;
+    return newCycle ? m_legacy || point().CycleNumProc > 1 : point().EndCode == endcode::endOfTest;
 }
 
 bool HalfCycles::isEndOf(TModeType kind, const RecordFacts &facts)
@@ -231,10 +258,7 @@ void HalfCycles::accumulate(const RecordFacts &facts)
         // Current flowed until the stop, whose record has neither it nor the voltage under load.
         accumulateFlow(side(s.OldChMode), s.flowVoltage, s.flowCurrent);
     } else if (s.ChMode == WF) {
-        s.charge.capacity = point().Capacity;
-        s.charge.energy = point().Energy;
-        s.discharge.capacity = -point().Capacity;
-        s.discharge.energy = -point().Energy;
+        accumulateSide(side(opposite(s.LastHalfCycleMode)), facts);
     }
     s.OldTestTime = point().TestTime;
     s.OldCurrent = float(point().Current);
@@ -269,11 +293,12 @@ void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
 // Since the record before.
 void HalfCycles::accumulateFlow(Side &running, double V, double I)
 {
-    const double interval = point().TestTime - m_state.OldTestTime;
+    const double interval = point().TestTime - *m_state.OldTestTime;
     const CounterSum::Counters counted = m_state.counters.sum();
     running.capacity = counted.Capacity;
     running.energy = counted.Energy;
     m_state.AccTime += interval;
+    running.integrals.time += interval;
     running.integrals.current += I * interval;
     running.integrals.voltage += V * interval;
     if (I != 0)
@@ -323,23 +348,27 @@ void HalfCycles::processDischargeOnlyEnd(const RecordFacts &facts)
 // A waveform stands for both halves of a cycle, and its summary for the half that was due.
 void HalfCycles::ProcessEndOfWF()
 {
-    const TModeType due = opposite(m_state.LastHalfCycleMode);
-    closeSide(due);
-    closeSide(m_state.LastHalfCycleMode);
-    if (m_legacy)
-        m_summary.HCMode = due;
+    const TModeType last = m_state.LastHalfCycleMode, due = opposite(last);
+    const int sign = due == D ? 1 : -1;
+    side(due).capacity = sign * m_state.takenByWaveform.Capacity;
+    side(due).energy = sign * m_state.takenByWaveform.Energy;
+    processEndOf(due);
+    m_state.LastHalfCycleMode = last;
+    ++m_summary.HalfCycleNumCalc;
+    side(last).endTime = side(due).endTime;
+    side(due).VStart = float(point().Voltage);
+    m_state.acImpedances = {};
 }
 
 void HalfCycles::writeMeans(const Side &ended)
 {
-    const auto mean = [time = m_state.AccTime](double integral) {
-        return time == 0 ? 0 : float(integral / time);
-    };
-    m_summary.MeanV = mean(ended.integrals.voltage);
-    m_summary.MeanP = mean(ended.energy * secondsPerHour);
-    m_summary.MeanI = mean(ended.integrals.current);
-    m_summary.MeanR = mean(ended.integrals.resistance);
-    m_summary.MeanS = mean(ended.integrals.conductance);
+    const auto mean = [](double integral, double time) { return time == 0 ? 0 : float(integral / time); };
+    const auto &[voltage, current, resistance, conductance, time] = ended.integrals;
+    m_summary.MeanV = mean(voltage, time);
+    m_summary.MeanP = mean(ended.energy * secondsPerHour, m_state.AccTime);
+    m_summary.MeanI = mean(current, time);
+    m_summary.MeanR = mean(resistance, time);
+    m_summary.MeanS = mean(conductance, time);
 }
 
 void HalfCycles::writeDischargeResults()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/datafile/readdata.h"
+#include "formats/datafile/cycles/stepfollower.h"
 
 namespace formats {
 
@@ -26,20 +26,14 @@ public:
 
     // Counters that have gone on from before stand as recorded.
     Counters sum() const { return {m_offset.Capacity + m_last.Capacity, m_offset.Energy + m_last.Energy}; }
-    bool isFlowing() const { return m_isFlowing; } // the current, up to the last record
+    bool isFlowing() const { return m_isFlowing; }                   // the current, up to the last record
+    bool isBeginningOfStep() const { return m_steps.isBeginning(); } // the last record
 
 private:
-    bool isWithinStep(const TTimeData &point, const StepCounting &step) const;
-
     Counters m_offset, m_last;
     bool m_isCounted = false; // m_last
     bool m_mayBeginAnew = false, m_isFlowing = false;
-    struct { // of the last record
-        quint32 RecNum = 0;
-        quint16 StepNum = 0;
-        double StepTime = 0;
-        quint8 EndCode = 0;
-    } m_before;
+    StepFollower m_steps;
 };
 
 } // namespace formats

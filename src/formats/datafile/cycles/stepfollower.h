@@ -1,0 +1,37 @@
+#pragma once
+
+#include "formats/datafile/modecodes.h"
+
+namespace formats {
+
+// Tells whether a record goes on with the step of the one before it. It gets each record of a test in turn.
+class StepFollower
+{
+public:
+    // A waveform's levels begin and end like steps, but its time goes on.
+    bool goesOn(const auto &point, bool isWaveform)
+    {
+        const bool isNextPulseLevel = point.RecNum == m_last.RecNum; // one record has them all
+        const bool isNextWaveformLevel =
+            isWaveform && point.StepNum == m_last.StepNum && point.StepTime >= m_last.StepTime;
+        const bool isWithinStep = point.EndCode != 0 && !endsStep(m_last.EndCode);
+        const bool goesOn = isNextPulseLevel || isNextWaveformLevel || isWithinStep;
+        m_isBeginning = !goesOn && point.EndCode == 0;
+        m_last = {point.RecNum, point.StepNum, point.StepTime, point.EndCode};
+        return goesOn;
+    }
+    // Whether that record was made as its step began. What had passed before was no part of the step.
+    bool isBeginning() const { return m_isBeginning; }
+    int lastEndCode() const { return m_last.EndCode; }
+
+private:
+    bool m_isBeginning = false;
+    struct {
+        quint32 RecNum = 0;
+        quint16 StepNum = 0;
+        double StepTime = 0;
+        quint8 EndCode = 0;
+    } m_last;
+};
+
+} // namespace formats
