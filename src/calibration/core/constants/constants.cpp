@@ -1,6 +1,7 @@
 #include "calibration/core/constants/constants.h"
 
 #include "calibration/core/results/calactivity.h"
+#include "metrology/calblock.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/memberaccess.h"
@@ -43,6 +44,31 @@ bool isWithinLimits(const SystemSettings &limits, const SlopeOffset &constants)
            && constants.offset >= limits.OffMin && constants.offset <= limits.OffMax;
 }
 
+// The pair that the limits forbid, or that would reach the board as another one.
+std::optional<SlopeOffset> rejectedPair(const Tester &tester, const Target &target,
+                                        const SlopeOffset &constants)
+{
+    using enum metrology::Constant;
+    const int systemType = tester.settings.SystemType;
+    const auto boardHolds = [&](metrology::Constant kind, double value) {
+        return metrology::boardCanHold(kind, float(value), systemType);
+    };
+    const bool isAllowed = target.isExternal() || isWithinLimits(tester.settings, constants);
+    const metrology::Constant slope = target.isExternal()  ? ExternalSlope
+                                      : target.isVoltage() ? VoltageSlope
+                                                           : CurrentSlope;
+    if (!isAllowed || !boardHolds(slope, constants.slope) || !boardHolds(Offset, constants.offset))
+        return constants;
+    const auto outputOf = [](const SlopeOffset &each) {
+        return SlopeOffset{each.outputSlope, each.outputOffset};
+    };
+    const SlopeOffset output = outputOf(constants);
+    const bool isNew = systemType == 0 && output != outputOf(slopeOffsetOf(tester, target));
+    if (isNew && !(boardHolds(OutputSlope, output.slope) && boardHolds(OutputOffset, output.offset)))
+        return output;
+    return std::nullopt;
+}
+
 QString dateText()
 {
     return QLocale::c().toString(QDate::currentDate(), "d MMM yyyy");
@@ -79,10 +105,10 @@ SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target)
 
 Result<bool> storeSlopeOffset(Tester &tester, const Target &target, const SlopeOffset &constants)
 {
+    if (const auto rejected = rejectedPair(tester, target, constants))
+        return logBadCalibration(tester, target, *rejected).map([] { return false; });
     if (target.isExternal())
         return storeExternal(tester, target, constants).map([] { return true; });
-    if (!isWithinLimits(tester.settings, constants))
-        return logBadCalibration(tester, target, constants).map([] { return false; });
     if (const auto readable = tester.ExtParams.checkReadable(); !readable)
         return failure(readable.error());
     // Boards with a single range measure all of them alike.

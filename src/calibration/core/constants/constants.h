@@ -14,6 +14,7 @@ struct SlopeOffset {
     double outputSlope = 0, outputOffset = 0;
 
     bool isDefault() const { return slope == 1 && offset == 0; }
+    bool operator==(const SlopeOffset &) const = default;
 };
 
 // What was measured or set to its default since the program has started, and not stored yet.
@@ -25,8 +26,8 @@ SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target);
 // Whose last calibration was rejected. They aren't verified until one is stored.
 using FailedCalibrations = std::set<Target>;
 
-// Stores constants with today's date, and nothing else of the channel. False for those beyond the limits,
-// which "Bad Cals Not Saved.log" lists; external ones have no limits.
+// Stores constants with today's date, and nothing else of the channel. False for those that the board can't
+// hold or that are beyond the limits, which external ones lack. "Bad Cals Not Saved.log" lists them.
 Result<bool> storeSlopeOffset(Tester &tester, const Target &target, const SlopeOffset &constants);
 
 } // namespace calibration

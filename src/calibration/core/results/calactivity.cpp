@@ -47,7 +47,9 @@ Result<void> logBadCalibration(const Tester &tester, const Target &target, const
     return platform::makeFolders(folderOf(tester)).and_then([&] {
         return append(pathOf(tester, badCals),
                       {QString("Chn %1").arg(target.channel + 1),
-                       target.isVoltage() ? "Voltage" : QString("Range %1").arg(target.range),
+                       target.isExternal()  ? QString(target.charges ? "ECC" : "ELC")
+                       : target.isVoltage() ? QString("Voltage")
+                                            : QString("Range %1").arg(target.range),
                        target.charges ? "Charge" : "Dischg",
                        target.range == fullRange && target.charges ? "Slope & Offset not saved:"
                                                                    : "Slope & Offset not saved: ",

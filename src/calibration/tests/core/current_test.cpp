@@ -218,9 +218,12 @@ TEST(ExternalControl, IsCalibratedFromAVoltageThatStandsForItsCurrent)
     }));
     CalibrateOptions &options = run.session().settings.calibrate;
     options = {.type = int(CalType::ECC), .task = int(Task::Calibrate), .singleChannel = true};
+    run.user.willAnswer(platform::Button::Yes); // it is an External Voltage Controller
+    run.user.willAnswer(platform::Button::Ok);
+    run.user.willAnswer(platform::Button::Ok, "1.5");
     run.run();
-    // The volts of 0.75 ohms drive it, of which it makes 0.375 of the current that the operator reads.
-    EXPECT_NEAR(run.session().tester.ExtParams[0].eccslope, 1 / 0.375, 0.001);
+    // The volts of 1.5 ohms drive it, of which it makes 0.75 of the current that the operator reads.
+    EXPECT_NEAR(run.session().tester.ExtParams[0].eccslope, 1 / 0.75, 0.001);
 
     // A load that draws nothing.
     options.type = int(CalType::ELC);

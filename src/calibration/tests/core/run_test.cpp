@@ -1,4 +1,5 @@
 #include "calibration/core/constants/constants.h"
+#include "calibration/core/results/calactivity.h"
 #include "calibration/core/run/driver.h"
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
@@ -227,6 +228,42 @@ TEST_F(CalibrationRunTest, RejectsConstantsBeyondTheLimits)
     run();
     EXPECT_TRUE(
         contentOf(sample::sysPath + "\\Cal Activity\\Bad Cals Backup.log").contains("1.500\t0.0\r\n\r\n"));
+}
+
+// It would take them for others.
+TEST(CalibrationConstants, ThatABoardCantHoldAreRejected)
+{
+    CalibrationBench bench;
+    Tester &tester = bench.session->tester;
+    tester.settings.SlopeMax = 10;
+    const Target current{0, true, fullRange}, voltage{0, true, voltageRange}, charger{0, true, externalRange};
+    struct Case {
+        int systemType;
+        Target target;
+        SlopeOffset constants;
+        bool isStored;
+    };
+    for (const Case &each : {Case{0, voltage, {1.9, 0}, true},
+                             {0, voltage, {2, 0}, false},
+                             {0, charger, {1.9, -7}, true},
+                             {0, charger, {19, -7}, false},
+                             {0, charger, {1, 70000}, false},
+                             {0, current, {1, 0, 3.9, 0}, true},
+                             {0, current, {1, 0, 5, 0}, false},
+                             {0, current, {2, 0, 1, 0}, false},
+                             {4, current, {2, 0}, true}}) {
+        tester.settings.SystemType = each.systemType;
+        EXPECT_EQ(must(storeSlopeOffset(tester, each.target, each.constants)), each.isStored)
+            << each.systemType << ' ' << each.target.range << ' ' << each.constants.slope;
+    }
+    EXPECT_EQ(tester.ExtParams[0].eccslope, 1.9f);
+    EXPECT_TRUE(badCalsNotSaved(tester).contains("Channel 1 ECC Charge slope, offset: 19.000, -7.0"));
+    EXPECT_TRUE(badCalsNotSaved(tester).contains("Channel 1 Range 4 Charge slope, offset: 5.000, 0.0"));
+
+    // What was stored before may be there still, and doesn't keep the rest from its default.
+    tester.settings.SystemType = 0;
+    must(tester.ChParms.change(0, [](records::ChParm &channel) { channel.chg.IoutSlope4 = 5; }));
+    EXPECT_TRUE(must(storeSlopeOffset(tester, current, {1, 0, 5, 0})));
 }
 
 TEST_F(CalibrationRunTest, NeedsAllUncertaintiesForISO)

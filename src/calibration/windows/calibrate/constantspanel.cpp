@@ -157,7 +157,8 @@ void ConstantsPanel::editByHand(const char *title, const Target &target)
         if (!saved)
             complain(saved.error());
         else if (saved->rejected > 0)
-            warn("The slope or the offset is beyond the limits in System.ini, so nothing was saved.");
+            warn("The slope or the offset is beyond the limits in System.ini or those of the board, so "
+                 "nothing was saved.");
         else
             inform("Change saved");
     });
