@@ -114,12 +114,18 @@ Result<bool> storeSlopeOffset(Tester &tester, const Target &target, const SlopeO
     // Boards with a single range measure all of them alike.
     const bool isSingle = target.range == fullRange
                           && !platform::isOneOf(tester.boardTypeOf(target.channel).brdType, 1, 3, 6, 7);
+    // On this system the sense wires are measured alike in both directions, and as a charge only.
+    const bool isForBoth = target.isVoltage() && tester.settings.SystemType == 7;
     return tester.ChParms
         .change(target.channel,
                 [&](records::ChParm &channel) {
-                    CdParm &side = target.charges ? channel.chg : channel.dis;
-                    for (int range = isSingle ? 1 : target.range; range <= target.range; ++range)
-                        enter(side, range, constants, tester.settings.SystemType == 0);
+                    for (const bool charges : {true, false}) {
+                        if (charges != target.charges && !isForBoth)
+                            continue;
+                        CdParm &side = charges ? channel.chg : channel.dis;
+                        for (int range = isSingle ? 1 : target.range; range <= target.range; ++range)
+                            enter(side, range, constants, tester.settings.SystemType == 0);
+                    }
                 })
         .and_then([&] {
             return tester.ExtParams.change(target.channel, [&](records::ExtParam &ext) {

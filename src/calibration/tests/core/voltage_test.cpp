@@ -142,7 +142,7 @@ TEST(VoltageCalibration, TakesOneSourceAndTypedReadingsForSeveralChannels)
     EXPECT_THAT(engineer.seen, Contains("Channel: 2, Charge, Range: 4, 3Enter Meter Reading"));
 }
 
-TEST(VoltageCalibration, LeavesTheChannelOffOnSystemType7)
+TEST(VoltageCalibration, LeavesTheChannelOffOnSystemType7AndHoldsInBothDirections)
 {
     VoltageRun run(7);
     Settings &settings = run.session().settings;
@@ -152,6 +152,8 @@ TEST(VoltageCalibration, LeavesTheChannelOffOnSystemType7)
     Engineer engineer(*run.bench.board);
     run.run();
     run.expectCalibrated(0);
+    EXPECT_EQ(slopeOffsetOf(run.session().tester, {0, false, voltageRange}),
+              slopeOffsetOf(run.session().tester, {0, true, voltageRange}));
     EXPECT_THAT(engineer.seen, Contains("Apply 4.5V to Sense wires."));
     EXPECT_THAT(engineer.seen,
                 Contains("Connect a high voltage (approx. 3.75 V suggested) across battery sense "
