@@ -31,6 +31,18 @@ bool fire(VoltageCheck &check, bool isCrossed, quint8 &cellState, CellFault faul
     return true;
 }
 
+bool runs(ChannelState state)
+{
+    using enum ChannelState;
+    return state == Active || state == Start || state == Starting || state == Waiting;
+}
+
+bool wasSuspendedForFault(const Cell &cell)
+{
+    return cell.VSafeMaxCheckState == VoltageCheck::Handled
+           || cell.VSafeMinCheckState == VoltageCheck::Handled || (cell.CellState & FaultEnd);
+}
+
 // The program judges most ends, and has suspended the cell by then. The code stays until its next step.
 bool endsByFault(Cell &cell, quint8 GOTO_byte1)
 {
@@ -65,13 +77,11 @@ CellCheck &CellCheck::operator|=(const CellCheck &other)
 
 CellCheck takeState(Cell &cell, ChannelState state, bool isBeingStopped)
 {
-    using enum ChannelState;
-    constexpr std::array running{Active, Start, Starting, Waiting};
-    const bool runs = std::ranges::find(running, state) != running.end();
-    const bool isResumed = std::exchange(cell.state, state) == Suspended && runs && !isBeingStopped;
+    const bool goesOn = !runs(std::exchange(cell.state, state)) && runs(state) && !isBeingStopped;
     // The operator may have cleared it while its board was away.
-    const bool countsAgain = (isResumed || state == Active) && std::exchange(cell.StateCleared, false);
-    if (!isResumed || !cell.isSafetySuspended())
+    const bool countsAgain =
+        (goesOn || state == ChannelState::Active) && std::exchange(cell.StateCleared, false);
+    if (!goesOn || !wasSuspendedForFault(cell))
         return {.countsAgain = countsAgain};
     cell.watchAgain(); // somebody has resumed it at the tester
     return {.needsStoring = true, .countsAgain = countsAgain};

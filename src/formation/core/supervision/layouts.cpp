@@ -70,10 +70,8 @@ bool takeRun(SystemState &state, const ActiveTray &active)
         cell.VSafeMaxCheckState = VoltageCheck(stored.VSafeMaxCheckState);
         cell.VSafeMinCheckState = VoltageCheck(stored.VSafeMinCheckState);
         cell.CellState = stored.CellState;
-        // The last shell has suspended it. If it runs, somebody has resumed it since.
-        if (cell.VSafeMaxCheckState == VoltageCheck::Handled
-            || cell.VSafeMinCheckState == VoltageCheck::Handled)
-            cell.state = ChannelState::Suspended;
+        // One that was suspended for its fault, and runs by now, has been resumed since.
+        cell.state = ChannelState::Available;
     }
     return true;
 }

@@ -129,16 +129,37 @@ TEST_F(Supervision, WatchesACellAgainThatWasResumedAtTheTester)
     lab.settings.SafetySettings.VSafeAction = SafetyAction::SuspendChannel;
     tester.publishAll(1, 16, Active);
     open();
-    for (const ChannelState between : {Active, Starting}) {
+    for (const auto &[rest, run] : {std::pair(Suspended, Active), std::pair(Suspended, Starting),
+                                    std::pair(Problem, Starting), std::pair(NoController, Active)}) {
         tester.publish(3, Active, 4.6);
         pass();
         EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
         tester.publish(3, Suspended);
         pass();
+        tester.publish(3, rest); // its board was reset, or out of reach
+        pass();
         EXPECT_EQ(cell(3).CellState, AboveVSafeHi);
-        tester.publish(3, between);
+        tester.publish(3, run);
         pass();
         EXPECT_EQ(cell(3).CellState, 0);
+    }
+}
+
+// By its voltage, or by its step.
+TEST_F(Supervision, WatchesACellAgainThatWasResumedWhileNoShellRan)
+{
+    tester.publishAll(1, 16, Active);
+    for (const formats::TFormCellStatus fault :
+         {formats::TFormCellStatus{3, 1, AboveVSafeHi}, {1, 1, FaultEnd}}) {
+        open();
+        supervisor->takeRuns(
+            {{.place = {1, 1}, .run = {.TestName = "CELLS1"}, .cells = {{1, 1, 0}, {1, 1, 0}, fault}}});
+        pass();
+        EXPECT_EQ(cell(3).CellState, 0);
+        tester.publish(3, Active, 4.6);
+        pass();
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
+        tester.publish(3, Active);
     }
 }
 
