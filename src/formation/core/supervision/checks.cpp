@@ -78,6 +78,8 @@ CellCheck &CellCheck::operator|=(const CellCheck &other)
 CellCheck takeState(Cell &cell, ChannelState state, bool isBeingStopped)
 {
     const bool goesOn = !runs(std::exchange(cell.state, state)) && runs(state) && !isBeingStopped;
+    if (goesOn) // and may meet the same end again
+        cell.faultEnd = quint8(0);
     // The operator may have cleared it while its board was away.
     const bool countsAgain =
         (goesOn || state == ChannelState::Active) && std::exchange(cell.StateCleared, false);

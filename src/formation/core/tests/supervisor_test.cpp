@@ -218,6 +218,12 @@ TEST_F(Supervision, ActsOnceOnAFaultEndThatIsMeantForTheTray)
             open(); // nor does the next shell undo the resume
         EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty()) << int(c.code);
         tester.take(RemoteRequest::Resume);
+
+        tester.publish(2, Suspended, 3.7, 0, c.code);
+        pass();
+        tester.publish(2, Active, 3.7, 0, c.code); // it has met the same end at once
+        pass();
+        EXPECT_EQ(std::ssize(tester.take(RemoteRequest::Stop)), std::max(c.suspended, 1)) << int(c.code);
     }
 }
 
