@@ -96,7 +96,10 @@ void BoardLink::look()
         return;
     }
     if (const auto answer = takeReply()) {
-        m_restUntil.setRemainingTime(m_restAfterReply, Qt::PreciseTimer);
+        if (m_requests.front().waitsInFull)
+            m_restUntil = m_deadline;
+        else
+            m_restUntil.setRemainingTime(m_restAfterReply, Qt::PreciseTimer);
         return finish(*answer);
     }
     if (!m_deadline.hasExpired())

@@ -22,6 +22,7 @@ struct Answer {
 struct Request {
     boards::MsgType message{};
     std::chrono::milliseconds wait{170};
+    bool waitsInFull = false; // the next request of all leaves no sooner, answered or not
     int attempts = 2;
     std::chrono::milliseconds rest{0}; // before the next request of all
     std::function<void(const Answer &)> answered;

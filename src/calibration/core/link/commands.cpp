@@ -16,6 +16,7 @@ using boards::ChannelCommand, boards::MsgType;
 using platform::isOneOf;
 
 constexpr auto stopRest = 65ms, settleTime = 100ms, stopInterval = 1000ms;
+constexpr std::chrono::milliseconds blockInterval(boards::blockIntervalMs + 1);
 constexpr quint8 dischargeFlag = 16;
 constexpr quint8 selectCommand = 136; // the channel that the board measures for a calibration
 constexpr int fullRange = 4, rangeStep = 0x11;
@@ -321,7 +322,7 @@ void Commands::loadFirmware(int board, Done done)
 
     std::vector<Request> requests;
     for (const MsgType &frame : *frames)
-        requests.push_back({.message = frame, .wait = 51ms, .attempts = 1});
+        requests.push_back({.message = frame, .wait = blockInterval, .waitsInFull = true, .attempts = 1});
     requests.back().rest = settleTime;
     m_downloads[board] = {m_link.generation(), {std::move(done)}};
     // The loader needn't acknowledge its blocks. What comes after them tells whether it has started.

@@ -2,6 +2,8 @@
 #include "calibration/tests/core/bench.h"
 #include "platform/files/inichange.h"
 
+#include <QElapsedTimer>
+
 using namespace calibration;
 using namespace test;
 using boards::ChannelCommand;
@@ -167,7 +169,7 @@ TEST(ABoardWithoutFirmware, GetsItOnceForAllWhoAsk)
     constexpr quint8 block = 16;
     CalibrationBench bench;
     for (const char *name : {"v5_cntl8.bin", "v5_cntl8_nice32.bin"})
-        putFile(sample::rootPath + u'\\' + name, simulator::firmwareImage(50000));
+        putFile(sample::rootPath + u'\\' + name, simulator::firmwareImage(50000, {}, 10'000));
     bench.board->with([](simulator::Board &each) { each.reset(); });
     int loaded = 0;
     const auto load = [&] {
@@ -176,10 +178,13 @@ TEST(ABoardWithoutFirmware, GetsItOnceForAllWhoAsk)
     };
     load();
     bench.session->link.clear(); // which nobody is told of
+    QElapsedTimer time;
+    time.start();
     load();
     load();
     EXPECT_TRUE(eventually([&] { return loaded == 2; }));
-    EXPECT_EQ(bench.heard(block), 2);
+    EXPECT_EQ(bench.heard(block), 9);
+    EXPECT_GE(time.elapsed(), 10 * 50) << "A loader may need its time for a block that it has acknowledged.";
 }
 
 } // namespace
