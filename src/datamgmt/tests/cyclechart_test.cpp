@@ -241,8 +241,10 @@ TEST_F(CycleChart, ANewFileShowsTheCurvesOfTheOneBeforeInOtherColours)
                 ElementsAre(0x0000FF, 0xFF0000, 0x000000, 0x008000));
     onceOpen("DataFilePickerDlg", [](QWidget &picker) { click(picker, "OKBtn"); });
     onceOpen("DataFileSettingsDlg", [](QWidget &dialog) {
-        EXPECT_EQ(child<QListWidget>(dialog, "CurvesCheckListBox").count(), 65);
-        EXPECT_EQ(child<QListWidget>(dialog, "CurvesCheckListBox").item(50)->text(), "VAR1");
+        const auto &list = child<QListWidget>(dialog, "CurvesCheckListBox");
+        const auto ofHalfCycles = int(cycleCurves().size());
+        EXPECT_EQ(list.count(), ofHalfCycles + 15);
+        EXPECT_EQ(list.item(ofHalfCycles)->text(), "VAR1");
         lookAt(dialog, "CycleFileSettings");
         click(dialog, "OKBtn");
     });

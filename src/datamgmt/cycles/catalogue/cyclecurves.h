@@ -93,7 +93,9 @@ struct CycleCurveInfo {
     bool ofCharge; // taken from the charges, the others from all other half-cycles
     CycleQuantity quantity;
     const char *heading;                   // in tables
-    const char *specificHeading = nullptr; // the same for specific values; those without one never are
+    const char *statistic;                 // its legend in the cycle statistics
+    const char *specificHeading = nullptr; // in tables of specific values; those without one never are
+    const char *statisticName = nullptr;   // in the options of the statistics; `name` without one
 };
 // The values that every half-cycle has, in their order in lists.
 std::span<const CycleCurveInfo> cycleCurves();

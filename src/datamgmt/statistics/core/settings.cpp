@@ -12,7 +12,7 @@ StatisticsSettings::StatisticsSettings(std::span<const ColumnKind> kinds) : kind
 void StatisticsSettings::resetColumns()
 {
     for (size_t i = 0; i < ColumnSettings.size(); ++i) {
-        ColumnSettings[i].Legend = kinds[i].legend;
+        ColumnSettings[i].Legend = QString("   ") + kinds[i].legend;
         ColumnSettings[i].YScale = 1;
         ColumnSettings[i].YOffset = 0;
     }

@@ -9,7 +9,7 @@ namespace datamgmt {
 // A kind of value, in its place among those of its window.
 struct ColumnKind {
     const char *code;   // in chart files
-    const char *legend; // heads its rows; begins with three blanks
+    const char *legend; // heads its rows, behind three blanks
     const char *name;   // in the options
     bool isPlotted;     // in a new window
 };

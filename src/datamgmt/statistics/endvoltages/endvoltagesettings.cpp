@@ -4,11 +4,11 @@ namespace datamgmt {
 namespace {
 
 constexpr ColumnKind columnKinds[] = {
-    {"LTime", "   Load Time", nullptr, true},  {"TTime", "   Test Time", nullptr, false},
-    {"STime", "   Step Time", nullptr, false}, {"Cycl", "   Cycle", nullptr, true},
-    {"C", "   Capacity", nullptr, true},       {"Ctot", "   Tot. Capacity", nullptr, true},
-    {"E", "   Energy", nullptr, false},        {"Etot", "   Tot. Energy", nullptr, false},
-    {"PCnt", "   Pulses", nullptr, false},
+    {"LTime", "Load Time", nullptr, true},  {"TTime", "Test Time", nullptr, false},
+    {"STime", "Step Time", nullptr, false}, {"Cycl", "Cycle", nullptr, true},
+    {"C", "Capacity", nullptr, true},       {"Ctot", "Tot. Capacity", nullptr, true},
+    {"E", "Energy", nullptr, false},        {"Etot", "Tot. Energy", nullptr, false},
+    {"PCnt", "Pulses", nullptr, false},
 };
 constexpr EndVoltageKind valueKinds[] = {
     {EndVoltageKind::Time, &TData::LoadTime},   {EndVoltageKind::Time, &TData::TestTime},

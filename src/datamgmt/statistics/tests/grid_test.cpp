@@ -36,7 +36,7 @@ FileCycles discharges(std::initializer_list<int> halfCycles, std::initializer_li
     return file;
 }
 
-TEST(CycleGrid, ShowsEachOfItsFiftyValuesInItsRow)
+TEST(CycleGrid, ShowsEachValueInItsRow)
 {
     FileCycles file;
     file.halfCycles = {{.HalfCycleNumCalc = 2, .HCMode = TModeType::D, .Capacity = 2.5F, .Energy = 16},
@@ -197,7 +197,7 @@ TEST(CycleGrid, LeavesOutWhatWasNotMeasured)
 
 TEST(StatisticsSummary, TakesTheFilesThatHaveAValue)
 {
-    static constexpr ColumnKind kinds[] = {{"C", "   C", nullptr, true}};
+    static constexpr ColumnKind kinds[] = {{"C", "C", nullptr, true}};
     struct Case {
         std::vector<double> values;
         std::vector<double> average_population_sample_max_min_range;

@@ -10,8 +10,8 @@ namespace {
 // Of nine kinds of value, the first of which is a time.
 StatisticsGrid gridOf(int columns, int files)
 {
-    static constexpr ColumnKind kinds[] = {{"T", "   Load Time", nullptr, true},
-                                           {"C", "   Capacity", nullptr, true}};
+    static constexpr ColumnKind kinds[] = {{"T", "Load Time", nullptr, true},
+                                           {"C", "Capacity", nullptr, true}};
     const StatisticsSettings settings(kinds);
     QStringList titles;
     for (int column = 1; column < columns; ++column)
