@@ -88,7 +88,7 @@ TEST(FormatReading, ShowsSignificantDigits)
         EXPECT_EQ(FormatReading(c.format, c.value, c.digits), c.text);
 }
 
-TEST_F(Screens, TheDetailedViewGetsItsThirtyTexts)
+TEST_F(Screens, TheDetailedViewGetsItsTexts)
 {
     EXPECT_EQ(
         details({.Channel = 1}).join('|'),
