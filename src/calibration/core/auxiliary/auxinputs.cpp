@@ -1,5 +1,6 @@
 #include "calibration/core/auxiliary/auxinputs.h"
 
+#include "calibration/core/auxiliary/neededinputs.h"
 #include "formats/rangelist.h"
 #include "metrology/auxiliary/inputs.h"
 #include "platform/texts/text.h"
@@ -29,6 +30,20 @@ void settleThermocouples(AiBoardParam &board)
 {
     for (AiPanelParam &panel : std::span(board.Panel).first(records::auxPanelsPerBoard))
         settleThermocouples(panel);
+}
+
+std::vector<int> changedInputs(const AiPanelParam &before, const AiPanelParam &after)
+{
+    const auto typeOf = [](const AiPanelParam &panel) {
+        return platform::bytesOf(panel).sliced(offsetof(AiPanelParam, SubType));
+    };
+    const bool isOtherType = before.Kind != after.Kind || typeOf(before) != typeOf(after);
+    std::vector<int> changed;
+    for (int input = 0; input < records::auxInputsPerPanel; ++input) {
+        if (isOtherType || platform::bytesOf(before.Input[input]) != platform::bytesOf(after.Input[input]))
+            changed.push_back(input);
+    }
+    return changed;
 }
 
 } // namespace
@@ -139,12 +154,19 @@ Result<void> AuxInputs::saveType(AuxPanel place)
 
 Result<void> AuxInputs::store(int board, const Change &change)
 {
-    const auto changeAndSettle = [&](AiBoardParam &stored) {
-        change(stored);
-        settleThermocouples(stored);
-    };
+    AiBoardParam before = m_tester.AiBoardParams[board], after = before;
+    change(after);
+    for (AiBoardParam *each : {&before, &after})
+        settleThermocouples(*each);
+    for (int panel = 0; panel < records::auxPanelsPerBoard; ++panel) {
+        const auto changed = changedInputs(before.Panel[panel], after.Panel[panel]);
+        if (const auto checked = checkNotNeeded(m_tester, {board, panel}, changed); !checked)
+            return checked;
+    }
     return m_tester.AIextThermParams.checkReadable()
-        .and_then([&] { return m_tester.AiBoardParams.change(board, changeAndSettle); })
+        .and_then([&] {
+            return m_tester.AiBoardParams.change(board, [&](AiBoardParam &stored) { stored = after; });
+        })
         // Both files have a record for each board.
         .and_then([&] { return m_tester.AIextThermParams.change(board, [](records::AIextThermParam &) {}); })
         .map([&] { settleThermocouples(m_boards[board]); });

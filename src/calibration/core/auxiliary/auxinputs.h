@@ -29,7 +29,8 @@ std::vector<int> auxInputsIn(const QString &list);
 // Refuses a list without any.
 Result<void> checkAuxInputs(const QString &list);
 
-// The new values, beside those in force that the tester's files and boards have.
+// The new values, beside those in force that the tester's files and boards have. What a test needs isn't
+// changed.
 class AuxInputs
 {
 public:

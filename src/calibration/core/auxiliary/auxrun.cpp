@@ -2,6 +2,7 @@
 
 #include "calibration/core/auxiliary/auxmessages.h"
 #include "calibration/core/auxiliary/auxverifylog.h"
+#include "calibration/core/auxiliary/neededinputs.h"
 #include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/core/session.h"
 #include "metrology/auxiliary/inputs.h"
@@ -47,6 +48,11 @@ Result<void> AuxRun::check() const
         if (unitOf(panel.Input[input]).isEmpty())
             return failure(
                 QString("Position %1 cannot be calibrated until Units are assigned.").arg(input + 1));
+    }
+    if (m_choice.task != Task::Verify) {
+        const auto checked = checkNotNeeded(m_session.tester, m_choice.place, auxInputsIn(m_choice.list));
+        if (!checked)
+            return checked;
     }
     if (!m_session.link.isOpen())
         return failure("There is no link to the boards. Choose a network adapter under Options.");

@@ -2,6 +2,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "platform/files/files.h"
+#include "records/devices/auxassignment.h"
 
 #include <numeric>
 
@@ -14,18 +15,13 @@ constexpr QStringView assignmentFile = u"AuxAssignment.dat";
 constexpr QStringView oldFile = u"chPos.dat";
 constexpr int inputsInStatus = std::extent_v<decltype(Taux_data::AsWords)>;
 
-struct AssignmentEntry {
-    u16 channel;
-    u16 input;
-};
-
 // The record of chPos.dat, which AuxAssignment.dat has replaced.
 struct OldAssignment {
     std::array<u16, 9> NrInput;
     u16 Unused;
     std::array<u16, inputsInStatus> AbsAuxPos;
 };
-static_assert(sizeof(AssignmentEntry) == 4 && sizeof(OldAssignment) == 116);
+static_assert(sizeof(OldAssignment) == 116);
 
 int total(const std::array<u16, 9> &counts)
 {
@@ -72,9 +68,9 @@ Result<void> convertOldFile()
 
 Result<void> readAssignments()
 {
-    const auto take = [](int, AssignmentEntry entry) { assign(entry.channel, entry.input); };
+    const auto take = [](int, AuxAssignmentEntry entry) { assign(entry.channel, entry.input); };
     return noteRead(assignmentFile,
-                    readRecords<AssignmentEntry>(assignmentFile, std::numeric_limits<int>::max(), take));
+                    readRecords<AuxAssignmentEntry>(assignmentFile, std::numeric_limits<int>::max(), take));
 }
 
 } // namespace
@@ -109,7 +105,7 @@ Result<void> StoreAuxAssignment()
     QByteArray content;
     for (int channel = 0; channel < arrays().auxAssignments.count(); ++channel) {
         for (const u16 input : arrays().auxAssignments[channel].AbsAuxPos)
-            content.append(platform::bytesOf(AssignmentEntry{u16(channel), input}));
+            content.append(platform::bytesOf(AuxAssignmentEntry{u16(channel), input}));
     }
     return checkWasRead(oldFile).and_then([] { return checkWasRead(assignmentFile); }).and_then([&] {
         return platform::replaceFile(systemFile(assignmentFile), content);

@@ -6,6 +6,8 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/link/readings/auxinput.h"
 #include "platform/texts/text.h"
+#include "records/devices/auxassignment.h"
+#include "records/holdstest.h"
 
 namespace engine::dialogs {
 namespace {
@@ -28,6 +30,17 @@ base::TAuxAssignment ordered(const std::vector<int> &inputs)
         }
     }
     return assignment;
+}
+
+// Its calibration would leave the test's cell unwatched meanwhile.
+bool isNeededByLimits(int input)
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (records::holdsTest(base::shared().positions[channel])
+            && std::ranges::count(records::inputsOfLimits(base::shared().chParms[channel]), input + 1) != 0)
+            return true;
+    }
+    return false;
 }
 
 // Only the inputs of the channel that was changed last carry a channel number.
@@ -84,7 +97,7 @@ std::vector<bool> inputsInUse()
 
 bool isInputIdle(int input)
 {
-    return std::ranges::all_of(channelsListing(input), isAvailable);
+    return std::ranges::all_of(channelsListing(input), isAvailable) && !isNeededByLimits(input);
 }
 
 Result<void> AssignAuxInputs(int channel, const std::vector<int> &inputs)

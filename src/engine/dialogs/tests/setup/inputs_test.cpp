@@ -179,6 +179,19 @@ TEST_F(AuxInputs, OnlyAConfirmedCalibrationChangesAnything)
     EXPECT_NEAR(stored.offset, 0.5, 1e-5);
 }
 
+// The sensor would be in the calibrator, and not on the cell.
+TEST_F(AuxInputs, ThatATestsLimitsNameAreNotCalibrated)
+{
+    bench.chParms[5].chg.TempMaxChanTemp = 4;
+    bench.chParms[5].chg.GlobalAuxMonChan = 20;
+    for (const records::ChannelState state : {Available, Suspended, NotUsed}) {
+        bench.positions[5].Stat = state;
+        EXPECT_EQ(isInputIdle(3), state != Suspended);
+        EXPECT_EQ(isInputIdle(19), state != Suspended);
+        EXPECT_TRUE(isInputIdle(4));
+    }
+}
+
 TEST(AuxCalibration, TakesNoReadingFromABoardThatHasStoppedAnswering)
 {
     SetupBench bench({.auxBoards = 1});
