@@ -43,7 +43,9 @@ constexpr quint64 lookAtInputsEveryMs = 200, lookAtLimitsEveryMs = 10'000;
 
 struct Counters {
     int badReadings = 0;
-    Alarms announced;          // in the window that waits for the operator
+    Alarms shown;              // in the window that waits for the operator
+    Alarms reported;           // since these inputs were last in order
+    bool hasStopped = false;   // a test since then
     QList<int> faultyChambers; // that have stopped a test since their fault began
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
@@ -144,15 +146,19 @@ void reportAlarm(records::StandstillEvent event, int chamber = 0)
     base::ReportSysEvent({.SysEventID = event, .P1 = chamber, .isCausedOutside = true});
 }
 
-// Once, until the operator has acknowledged it.
+// The window waits for the operator, who may resume all without it. The log has each alarm that stops a test,
+// but not each door that is opened to load cells.
 void announce(bool Alarms::*alarm, records::StandstillEvent event, const QString &text)
 {
     const bool isWindowOpen = neighbours::watchdogs().isAlarmUnacknowledged();
     if (!isWindowOpen)
-        state->announced = {};
-    if (std::exchange(state->announced.*alarm, true))
+        state->shown = {};
+    const bool isShown = std::exchange(state->shown.*alarm, true);
+    const bool isEvent = state->hasStopped || (event == records::SmokeDetected && !isShown);
+    if (isEvent && !std::exchange(state->reported.*alarm, true))
+        reportAlarm(event);
+    if (isShown)
         return;
-    reportAlarm(event);
     neighbours::watchdogs().raiseAlarm(text);
     if (!isWindowOpen)
         beginUnlocking();
@@ -178,10 +184,11 @@ void suspendAll(Alarms alarms)
         return !isOneOf(shared().positions[channel].Stat, ChannelState::PowerFail, ChannelState::Problem)
                && !mayRunOutOfReach(channel) && !hearsOnlyItsSetUp(boardNumberOf(channel));
     });
-    std::for_each(channels.begin(), canWait.begin(), suspendForAlarm);
+    const auto suspend = [](int channel) { state->hasStopped |= suspendForAlarm(channel); };
+    std::for_each(channels.begin(), canWait.begin(), suspend);
     if (!canWait.empty())
         announce(alarms);
-    std::ranges::for_each(canWait, suspendForAlarm);
+    std::ranges::for_each(canWait, suspend);
 }
 
 } // namespace
@@ -205,7 +212,11 @@ Alarms superviseAlarmInputs()
     if (!hasAlarmInputs(inputs))
         return {};
     const Alarms alarms{.interlock = !(inputs & interlockClosedBit), .smoke = !(inputs & noSmokeBit)};
-    state->badReadings = alarms.interlock || alarms.smoke ? state->badReadings + 1 : 0;
+    const bool isAlarm = alarms.interlock || alarms.smoke;
+    state->reported.interlock &= alarms.interlock;
+    state->reported.smoke &= alarms.smoke;
+    state->hasStopped &= isAlarm;
+    state->badReadings = isAlarm ? state->badReadings + 1 : 0;
     if (state->badReadings < badReadingsForAlarm)
         return {};
     state->badReadings = 0;

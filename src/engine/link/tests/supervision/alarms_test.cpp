@@ -93,6 +93,27 @@ TEST_F(Alarms, SmokeIsToldAlsoWhileTheDoorsAlarmWaitsForTheOperator)
     EXPECT_TRUE(asked.last().contains("Smoke Alarm"));
 }
 
+TEST_F(Alarms, AreInTheLogOnceEachTimeTheyStopATestWhoeverAnswersTheWindow)
+{
+    const auto openDoor = [&] {
+        read(allIsWell, 1);
+        read(interlockOpen, 5);
+        return alarms(records::InterlockOpen);
+    };
+    EXPECT_EQ(openDoor(), 1);
+    link::letRun(1); // resumed from elsewhere
+    EXPECT_EQ(openDoor(), 2);
+    asked.clear(); // the operator has answered, and the door is still open
+    read(interlockOpen, 5);
+    EXPECT_EQ(asked.filter("Alarm").size(), 1);
+    EXPECT_EQ(alarms(records::InterlockOpen), 2);
+
+    bench.positions[3].Stat = Available;
+    EXPECT_EQ(openDoor(), 2) << "cells are being loaded";
+    read(smoke, 5);
+    EXPECT_EQ(alarms(records::SmokeDetected), 1);
+}
+
 TEST_F(Alarms, WhatHasYetToStartOrIsOutOfReachIsSuspendedToo)
 {
     bench.reports(4, Start, 0);
