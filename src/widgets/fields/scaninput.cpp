@@ -50,7 +50,7 @@ bool hasNoWayOut(const QWidget *window)
 class Guard final : public QObject
 {
 public:
-    using QObject::QObject;
+    explicit Guard(std::function<void()> codeIsLost) : QObject(qApp), m_codeIsLost(std::move(codeIsLost)) {}
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -75,12 +75,14 @@ public:
             return false;
         m_keys.add(key);
         m_lastText = now;
-        if (isMessageBox(window))
-            return key.key() != Qt::Key_Space || !m_keys.isAtFirstKey();
-        return m_keys.isBurst() && !takesText(control);
+        const bool isLost = m_keys.isBurst() && !takesText(control);
+        if (isLost)
+            m_codeIsLost();
+        return isMessageBox(window) ? key.key() != Qt::Key_Space || !m_keys.isAtFirstKey() : isLost;
     }
 
 private:
+    const std::function<void()> m_codeIsLost;
     quint32 m_lastText = 0;
     ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = quietMs}};
 };
@@ -121,9 +123,9 @@ void ScanInput::look()
     }
 }
 
-void ScanInput::guardAllWindows()
+void ScanInput::guardAllWindows(std::function<void()> codeIsLost)
 {
-    qApp->installEventFilter(new Guard(qApp));
+    qApp->installEventFilter(new Guard(std::move(codeIsLost)));
 }
 
 bool ScanInput::eventFilter(QObject *, QEvent *event)

@@ -32,8 +32,8 @@ public:
     // rest of a code would pass for a whole one.
     void awaitPause();
 
-    // In all other windows too a scan presses no button and answers no question.
-    static void guardAllWindows();
+    // In all other windows too a scan presses no button and answers no question. It is lost there.
+    static void guardAllWindows(std::function<void()> codeIsLost = [] {});
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -12,6 +12,7 @@
 #include <QCloseEvent>
 #include <QListWidget>
 #include <QMenuBar>
+#include <QPointer>
 #include <QTimer>
 #include <QVBoxLayout>
 
@@ -41,7 +42,11 @@ TMainForm::TMainForm(Shell &shell)
                            {.scanned = [this](const QString &code) { processBarcode(code); },
                             .textBegins = {},
                             .isCode = [](const QString &) { return true; }});
-    widgets::ScanInput::guardAllWindows();
+    // It may have been a location, and the next command is for that one.
+    widgets::ScanInput::guardAllWindows([grid = QPointer(m_grid)] {
+        if (grid)
+            grid->selectNone();
+    });
 
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
     connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);

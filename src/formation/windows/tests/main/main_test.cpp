@@ -165,7 +165,10 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
         test::click(dialog, "CancelBtn");
     });
     test::click(*window, "SuspendBtn");
+    test::scan(*window, "Suspend.CMD\r"); // for the location whose label the dialog has swallowed
+    test::processEventsFor(std::chrono::milliseconds(300));
     EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    test::scan(*window, "1.TrayLoc\r");
     test::scan(*window, "Suspend.CMD");
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
