@@ -1,3 +1,4 @@
+#include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/statistics/tests/statisticsclient.h"
 #include "printing/tests/support/printing.h"
 
@@ -85,7 +86,9 @@ TEST_F(CycleStatistics, AreTheSameAgainFromTheirChartFile)
 
     // Values that can't be read leave the default.
     saved.replace("ShowAverage\tTRUE", "ShowAverage").replace("DCResStep\t1", "DCResStep\tone");
-    saved.replace("Plotted\t50", "Plotted\t51").replace("YScale\t2\t1", "YScale\t2\tone");
+    const auto plotted = [](size_t place) { return "Plotted\t" + QByteArray::number(qulonglong(place)); };
+    saved.replace(plotted(cycleCurves().size()), plotted(cycleCurves().size() + 1));
+    saved.replace("YScale\t2\t1", "YScale\t2\tone");
     putFile(charts + "One.QCF", saved);
     must(platform::removeFile(active + "B.002"));
     choose("OpenChart1");

@@ -85,10 +85,9 @@ TEST(SettingsFile, KeepsWhatAnotherWindowHasSavedMeanwhile)
 TEST(OptionFile, SkipsWhatNamesNoEntry)
 {
     Catalogue catalogue = firstStartCatalogue();
-    putFile(
-        "C:\\a.Options",
-        "[Displayed]\nNumber=4\n[Displayed Column: 0]\nData=24\nLabel=P\n[Displayed Column: 1]\nData=146\n"
-        "[Displayed Column: 2]\nData=24");
+    const QString numbers = "[Displayed]\nNumber=4\n[Displayed Column: 0]\nData=%1\nLabel=P\n"
+                            "[Displayed Column: 1]\nData=%2\n[Displayed Column: 2]\nData=%1";
+    putFile("C:\\a.Options", numbers.arg(entry::Power).arg(entry::Count).toLatin1());
     EXPECT_THAT(must(importOptions("C:\\a.Options", catalogue)), ElementsAre(entry::Power, entry::Step));
     EXPECT_EQ(catalogue[entry::Power].Heading, "P");
 }
