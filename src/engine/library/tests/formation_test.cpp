@@ -68,6 +68,15 @@ TEST_F(Formation, AStepMayCountChargeAndEnergyDown)
     EXPECT_NEAR(end->Energy, -3.54 / 12, 5e-3);
 }
 
+TEST_F(Formation, VariablesAreInTheDataFileToo)
+{
+    start({minute(rest(), "002").report(" SetVar ", "atStart: VAR1=1"), endStep()}, {0});
+    ASSERT_TRUE(reaches(0, Completed));
+    const auto points = pointsOf(0);
+    expectNoGaps(points);
+    EXPECT_NE(points.back().HasVarData, 0);
+}
+
 TEST_F(Formation, ASuspendedChannelGoesOnInItsStep)
 {
     constexpr int channel = 5;

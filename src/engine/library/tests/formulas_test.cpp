@@ -72,7 +72,7 @@ TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
     EXPECT_EQ(tester.countEvents(1, 486), 1);
 }
 
-TEST(Formulas, VariablesLeaveTheDataFileOfAWideBoardReadable)
+TEST(Formulas, VariablesAreInTheDataFileOfAWideBoardToo)
 {
     Tester tester({.systemType = 3});
     tester.addBoard(Bench::Transport::Udp, 10);
@@ -85,7 +85,9 @@ TEST(Formulas, VariablesLeaveTheDataFileOfAWideBoardReadable)
                  {0});
     ASSERT_TRUE(tester.reaches(0, Completed));
     EXPECT_EQ(+tester.positionExts[0].VarF[0], 1);
-    expectNoGaps(Tester::pointsIn(Bench::sysPath + "\\Active\\B000\\Cell.0001"));
+    const auto points = Tester::pointsIn(Bench::sysPath + "\\Active\\B000\\Cell.0001");
+    expectNoGaps(points);
+    EXPECT_NE(points.back().HasVarData, 0);
 }
 
 // The whole board's tests start one after another, and the first is far ahead when the last begins.

@@ -5,7 +5,6 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/start.h"
-#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
@@ -15,6 +14,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/sections.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
@@ -186,7 +186,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
         return;
     status.RF2 = reason;
     ++status.Rec_Number;
-    base::WriteStatusDataRecord(channel, status);
+    recordWithSections(channel, status);
     shared().positions[channel].LastGoodVoltage = status.voltage;
     shared().positions[channel].PendingEScode = reason;
     base::storePosition(channel); // the stop's own record may come in the next run of the program

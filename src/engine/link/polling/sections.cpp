@@ -3,10 +3,10 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/smartbattery/fieldvalues.h"
-#include "engine/link/wire/frame.h"
 #include "formats/datafile/input.h"
 #include "platform/bytes.h"
 #include "records/vocabulary.h"
@@ -85,9 +85,6 @@ QByteArray takeExtraSections(int channel, bool replacesLast)
         records::VBPositionData &position = shared().positions[channel];
         const bool variablesChanged = position.Flags & records::variablesChangedFlag;
         position.Flags &= quint8(~records::variablesChangedFlag);
-        // No reader looks for sections in the files of such boards: it would take them for data points.
-        if (hasWideBoards())
-            return QByteArray();
 
         QByteArray sections;
         if (position.CANpos > 0)
@@ -106,6 +103,12 @@ QByteArray takeExtraSections(int channel, bool replacesLast)
         last = sections;
         return sections;
     });
+}
+
+void recordWithSections(int channel, const records::VBchInfoType &point)
+{
+    base::WriteStatusDataRecord(channel, point, platform::now(),
+                                {extraSectionsType, takeExtraSections(channel)});
 }
 
 } // namespace engine::link

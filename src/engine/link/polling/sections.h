@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "records/status.h"
 
 #include <QByteArray>
 
@@ -14,5 +15,6 @@ Unit &sectionsUnit();
 // The sections that follow the point: type, length and data each. Empty for most points. One that takes the
 // place of the last point takes over what only that one has told.
 QByteArray takeExtraSections(int channel, bool replacesLast = false);
+void recordWithSections(int channel, const records::VBchInfoType &point);
 
 } // namespace engine::link

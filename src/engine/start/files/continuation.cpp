@@ -3,7 +3,6 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/wire/frame.h"
 #include "engine/start/files/datafile.h"
 #include "platform/files/files.h"
 
@@ -135,7 +134,7 @@ Result<void> TruncateDataFileAtRecord(const QString &path, qint32 number)
 
 Result<void> WalkDataFileHeaders(int channel)
 {
-    if (link::hasWideBoards() || base::ActiveDataFileMask(channel).isEmpty())
+    if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
     return DataFile::ofChannel(channel).and_then([&](const DataFile &file) {
         const auto takeVariables = [&](const chInfoType &status, const Found &place) {

@@ -38,7 +38,6 @@ void RecordWalk::begin(qint64 headerPosition, const LegacySection &section)
     m_header = headerPosition;
     m_dataStart = dataStartOf(headerPosition)
                       .value_or(std::max(offsetOf(section.FileHeader.dataPtr), headerPosition + headerSize));
-    m_hasChunks = section.hasExtensionChunks();
     m_refutedLink = 0;
     resume(0, 0);
     readLink();
@@ -88,13 +87,13 @@ RecordWalk::Look RecordWalk::look(dtType &point)
         if (!isDate(record.dt))
             return Look::AtLimit;
     }
-    if (record.dt == 0 || (m_hasChunks && isChunk(record))) {
+    if (record.dt == 0 || isChunk(record)) {
         ++m_recIndex;
         return Look::Passed;
     }
 
     m_block.clear();
-    const bool extended = m_hasChunks && (record.chInfo.RF1 & hasExtensionBit) != 0;
+    const bool extended = (record.chInfo.RF1 & hasExtensionBit) != 0;
     const std::optional<qint64> chunks = extended ? readChunks(P + recordSize) : 0;
     if (!chunks)
         return Look::AtLimit;

@@ -64,7 +64,6 @@ private:
 
     DataInput &m_input;
     qint64 m_header = 0, m_dataStart = 0;
-    bool m_hasChunks = false;
     qint64 m_recIndex = 0, m_correction = 0;
     qint64 m_limit = 0;
     Limit m_limitKind = Limit::EndOfFile;

@@ -29,10 +29,6 @@ double rangeRatio(const records::CdParm &side, int range);
 struct LegacySection {
     static LegacySection read(DataInput &input, qint64 position);
 
-    bool hasExtensionChunks() const
-    {
-        return FileHeader.SystemType == 0 || (FileHeader.SystemType >= 4 && FileHeader.SystemType <= 7);
-    }
     bool hasWideEnergy() const { return countsEnergyIn80Bits(FileHeader.SystemType); }
     bool hasExternalPowerControl() const { return (EXT.Flags & 1) != 0; }
     bool runsWaveform() const { return (EXT.Flags & 2) != 0; }

@@ -334,19 +334,23 @@ TEST(LegacyPoint, ModeTexts)
 TEST(LegacyPoint, VariablesAndFlagsLastUntilTheNextExtension)
 {
     const QByteArray variables = entry(3, QByteArray(56, 0) + packed(15.0f).repeated(100));
-    TReadDataFile file(
-        FileBuilder().add({.extension = variables + entry(5, packed(5))}).records(2, 4).save());
-    TTimeData point;
-    TAllTimeData all;
-    file.SeekToRecNum(2);
-    ASSERT_EQ(file.LoadNextTimeData(point, all), 0);
-    EXPECT_EQ(all.VarData[14], 15);
-    float value = 0;
-    EXPECT_EQ(file.GetVARdata(16, value), 1);
-    for (const auto &[bit, set] : {std::pair(0, 1), {1, 0}, {66, 1}, {256, 0}, {-64, 0}})
-        EXPECT_EQ(TReadDataFile::ValOfGlobFlag(point.GlobFlags, bit), set) << bit;
+    for (const int type : {0, 1, 3, 7}) {
+        TReadDataFile file(FileBuilder({.systemType = type})
+                               .add({.extension = variables + entry(5, packed(5))})
+                               .records(2, 4)
+                               .save());
+        TTimeData point;
+        TAllTimeData all;
+        file.SeekToRecNum(2);
+        ASSERT_EQ(file.LoadNextTimeData(point, all), 0);
+        EXPECT_EQ(all.VarData[14], 15) << type;
+        float value = 0;
+        EXPECT_EQ(file.GetVARdata(16, value), 1);
+        for (const auto &[bit, set] : {std::pair(0, 1), {1, 0}, {66, 1}, {256, 0}, {-64, 0}})
+            EXPECT_EQ(TReadDataFile::ValOfGlobFlag(point.GlobFlags, bit), set) << bit;
 
-    EXPECT_TRUE(pointsOf(file).back().IsLastDP);
-    file.ResetFile();
-    EXPECT_FALSE(pointsOf(file).front().IsLastDP);
+        EXPECT_TRUE(pointsOf(file).back().IsLastDP);
+        file.ResetFile();
+        EXPECT_FALSE(pointsOf(file).front().IsLastDP);
+    }
 }

@@ -14,6 +14,7 @@
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/sections.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/time/clock.h"
@@ -101,7 +102,7 @@ void writePoint(int channel)
     // The stop for a jump: the record that ends the step was written when the jump was asked for.
     const bool hasJumped = takeRecordedJump(channel);
     if (status.RF2 != Stopped || !hasJumped)
-        base::WriteStatusDataRecord(channel, status);
+        recordWithSections(channel, status);
     position.LastGoodVoltage = status.voltage;
 }
 

@@ -1,7 +1,6 @@
 #include "engine/link/supervision/handover/waitingsteps.h"
 
 #include "boards/logging.h"
-#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
@@ -103,8 +102,7 @@ void writeReportRecord(int channel, const SentClocks &taken)
 {
     records::VBchInfoType point = taken.clocks;
     point.RF2 = taken.forChamber ? chamberReportReason : records::analyzerReportReason;
-    base::WriteStatusDataRecord(channel, point, platform::now(),
-                                {extraSectionsType, takeExtraSections(channel)});
+    recordWithSections(channel, point);
 }
 
 bool chamberIsOnItsWay(int channel)
