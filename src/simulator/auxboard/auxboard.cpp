@@ -19,30 +19,16 @@ Device::Frames AuxBoard::poll()
 
 Device::Frames AuxBoard::carryOut(QByteArrayView frame)
 {
-    enum Command : quint8 { SetModules = 7, SetGroup = 14 };
-    const bool setsOutputs = frame.sliced(subAddressAt).startsWith("SETDO_");
-    if (setsOutputs && frame[commandAt] == SetModules)
+    enum Command : quint8 { SwitchOff = 1, SwitchOn = 2, SetModules = 7, SetGroup = 14 };
+    const QByteArrayView unit = frame.sliced(subAddressAt);
+    const auto command = quint8(frame[commandAt]);
+    if (unit.startsWith("SETDO_") && command == SetModules)
         moduleOutputs = valueAt<decltype(moduleOutputs)>(frame, parametersAt + 3);
-    else if (setsOutputs && frame[commandAt] == SetGroup)
+    else if (unit.startsWith("SETDO_") && command == SetGroup)
         groupOutputs[quint8(frame[parametersAt])] = valueAt<std::array<quint8, 4>>(frame, parametersAt + 1);
-    else
-        configure(frame.sliced(subAddressAt, 6), frame);
-    return {reply(Acknowledged)};
-}
-
-void AuxBoard::configure(QByteArrayView unit, QByteArrayView frame)
-{
-    enum Command : quint8 { SwitchOff = 1, SwitchOn = 2, SetInputs = 7, SetCalValues = 8, SetDelay = 13 };
-    const quint8 command = quint8(frame[commandAt]);
-    const QByteArrayView block = frame.sliced(parametersAt + 3);
-    if (unit == "PANELO" && (command == SwitchOn || command == SwitchOff))
+    else if (unit.startsWith("PANELO") && (command == SwitchOn || command == SwitchOff))
         panelsOn[frame[parametersAt] & 7] = command == SwitchOn;
-    else if (unit == "AICNFG" && command == SetInputs)
-        settings = block.toByteArray();
-    else if (unit == "AICNFG" && command == SetCalValues)
-        calValues[block[0] & 7] = block.toByteArray();
-    else if (unit == "SetDLY" && command == SetDelay)
-        replyDelay = valueAt<quint16>(frame, parametersAt);
+    return {reply(Acknowledged)};
 }
 
 void AuxBoard::connectSource(double volts)

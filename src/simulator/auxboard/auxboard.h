@@ -21,14 +21,10 @@ public:
     std::array<std::array<quint8, 4>, 256> groupOutputs{}; // by group, from 1
 
     std::array<bool, 8> panelsOn{};
-    QByteArray settings;                 // of its inputs, as they came
-    std::array<QByteArray, 8> calValues; // by panel
-    int replyDelay = 0;
 
 private:
     Frames poll() override;
     Frames carryOut(QByteArrayView frame) override;
-    void configure(QByteArrayView unit, QByteArrayView frame);
 };
 
 using SimulatedAuxBoard = Hosted<AuxBoard>;

@@ -13,6 +13,8 @@ namespace {
 
 using records::AiBoardParam, records::AiPanelParam, records::AiParam;
 
+constexpr int limitsOffset = 30; // in the description
+
 bool isOfKind(const AiPanelParam &panel, AuxKind kind)
 {
     return panel.Kind == quint16(kind);
@@ -68,6 +70,18 @@ QString unitOf(const AiParam &input)
 void setUnit(AiParam &input, const QString &unit)
 {
     platform::setField(input.RGE.engUnit, unit, unit.trimmed().isEmpty() ? '\0' : ' ');
+}
+
+CalLimits calLimitsOf(const AiParam &input)
+{
+    const QByteArrayView description = platform::bytesOf(input.Descriptor);
+    return {platform::valueAt<qint16>(description, limitsOffset),
+            platform::valueAt<qint16>(description, limitsOffset + 2)};
+}
+
+void setCalLimits(AiParam &input, CalLimits limits)
+{
+    std::ranges::copy(platform::bytesOf(limits), input.Descriptor.begin() + limitsOffset);
 }
 
 std::vector<int> auxInputsIn(const QString &list)

@@ -24,6 +24,13 @@ QString unitOf(const records::AiParam &input);
 // At most three characters are kept. An empty text is no unit.
 void setUnit(records::AiParam &input, const QString &unit);
 
+// They are kept behind the input's description.
+struct CalLimits {
+    qint16 CalHigh = 0, CalLow = 0;
+};
+CalLimits calLimitsOf(const records::AiParam &input);
+void setCalLimits(records::AiParam &input, CalLimits limits);
+
 // From 0, of a list such as "1 - 4,9".
 std::vector<int> auxInputsIn(const QString &list);
 // Refuses a list without any.
@@ -47,8 +54,8 @@ public:
     bool hasChanges() const;
     void discard();
 
-    // The new values of these inputs come into force, in the file; the board still has to be told. Refuses a
-    // panel without a type, and inputs that don't exist or have no unit.
+    // The new values of these inputs come into force, in the file. Refuses a panel without a type, and inputs
+    // that don't exist or have no unit.
     Result<void> save(AuxPanel place, const QString &list);
     Result<void> saveAll();
     // The panel's type comes into force, with its thermocouples or thermistor equation. Its inputs stay.

@@ -1,6 +1,5 @@
 #include "calibration/core/auxiliary/auxrun.h"
 
-#include "calibration/core/auxiliary/auxmessages.h"
 #include "calibration/core/auxiliary/auxverifylog.h"
 #include "calibration/core/auxiliary/neededinputs.h"
 #include "calibration/core/run/uncertaintyinputs.h"
@@ -80,11 +79,6 @@ Result<void> AuxRun::start(const Choice &choice)
     const auto started =
         run.start({.isAutomatic = usesMeter(), .leavesEquipment = true}, begin, [this](const Run::Ending &) {
             m_isRunning = false;
-            if (std::exchange(m_boardIsPrepared, false))
-                m_session.commands.sendAuxSettings(m_choice.place.board, [](const Result<void> &sent) {
-                    if (!sent)
-                        platform::notify({.text = sent.error(), .severity = Severity::Error});
-                });
             m_listener.ended();
         });
     m_isRunning = started.has_value();
@@ -197,22 +191,6 @@ void AuxRun::calibrate()
 {
     constexpr int readings = 20;
     const bool isThermistor = kind() == AuxKind::Thermistor;
-    if (kind() == AuxKind::Therm_T) {
-        // Only the inputs in hand keep their priority meanwhile.
-        records::AiBoardParam settings = m_session.tester.AiBoardParams[m_choice.place.board];
-        records::AiPanelParam &panel = settings.Panel[m_choice.place.panel];
-        for (records::AiParam &input : panel.Input)
-            input.Priority = 1;
-        for (const int input : auxInputsIn(m_choice.list))
-            panel.Input[input] = m_inputs.edited(m_choice.place).Input[input];
-        m_boardIsPrepared = true;
-        await<Result<void>>(
-            m_session.run.steps,
-            [=, this](const Done &sent) {
-                m_session.commands.sendAuxSettings(m_choice.place.board, settings, sent);
-            },
-            m_session.run.orFail());
-    }
     measure(Low, isThermistor ? 0 : 0.25, readings, [=, this](const Point &low) {
         measure(High, isThermistor ? 1 : 0.75, readings, [=, this](const Point &high) { fit(low, high); });
     });
@@ -279,16 +257,7 @@ void AuxRun::save(const QString &list)
     if (const auto saved = m_inputs.save(m_choice.place, list); !saved)
         return run.fail(saved.error());
     m_listener.changed();
-    await<Result<void>>(
-        run.steps,
-        [this](const Done &sent) { m_session.commands.sendAuxSettings(m_choice.place.board, sent); },
-        [=, this, &run](const Result<void> &sent) {
-            m_boardIsPrepared &= !sent;
-            if (!sent)
-                return run.fail("The settings are saved, but the auxiliary board doesn't have them. "
-                                + sent.error());
-            run.tell("Position(s) " + list + " saved.");
-        });
+    run.tell("Position(s) " + list + " saved.");
 }
 
 void AuxRun::verify()

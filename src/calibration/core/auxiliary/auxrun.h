@@ -62,7 +62,6 @@ private:
     Listener m_listener;
     Choice m_choice;
     bool m_isRunning = false;
-    bool m_boardIsPrepared = false; // with settings that aren't those in force
 };
 
 } // namespace calibration

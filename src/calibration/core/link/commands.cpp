@@ -28,6 +28,13 @@ quint8 modeCode(const Output &output)
     return quint8(!output.charges && output.control < ControlType::ECC ? code + dischargeFlag : code);
 }
 
+Request pollRequest(int board)
+{
+    Request request;
+    boards::BuildPollMessage(board, request.message);
+    return request;
+}
+
 // The tester compares it with the image on the disk when it starts, and resets the board.
 Result<void> forgetBinFooter(const Tester &tester, int board)
 {
@@ -333,8 +340,11 @@ void Commands::loadFirmware(int board, Done done)
                 for (const Done &each : waiting)
                     each(outcome);
             };
-            if (!m_tester.BrdTypes.has(board))
-                return sendAuxSettings(board - m_tester.settings.ChanContBrd, loaded);
+            if (!m_tester.BrdTypes.has(board)) {
+                Request poll = pollRequest(board);
+                poll.wait = 300ms;
+                return run(board, {poll}, loaded);
+            }
             run(board, {configurationOf(board)}, [this, board, loaded](const Result<void> &configured) {
                 if (configured)
                     sendCalibrations(m_tester.channelsOf(board), loaded);
@@ -365,8 +375,9 @@ void Commands::awaitLoader(int board, int attempts, const Done &done)
             failure(QString("The board with address %1 did not ask for its firmware after a reset, so "
                             "it got none.")
                         .arg(board)));
-    Request request{.attempts = 1, .rest = 100ms};
-    boards::BuildPollMessage(board, request.message);
+    Request request = pollRequest(board);
+    request.attempts = 1;
+    request.rest = 100ms;
     request.answered = [this, board, attempts, done](const Answer &answer) {
         if (answer.outcome == boards::Outcome::WantsFirmware)
             loadFirmware(board, done);
@@ -383,26 +394,13 @@ void Commands::switchPanel(AuxPanel panel, bool on)
         run(board, {{.message = panelRequest(board, panel.panel, on), .wait = 300ms}}, {});
 }
 
-void Commands::sendAuxSettings(int auxBoard, Done done)
-{
-    sendAuxSettings(auxBoard, m_tester.AiBoardParams[auxBoard], std::move(done));
-}
-
-void Commands::sendAuxSettings(int auxBoard, const records::AiBoardParam &settings, Done done)
-{
-    const int board = m_tester.settings.ChanContBrd + auxBoard;
-    std::vector<Request> requests;
-    for (const MsgType &message : auxSettingsRequests(board, settings, m_tester.settings.AI_Brd_Reply_Delay))
-        requests.push_back({.message = message, .wait = 300ms, .rest = settleTime});
-    run(board, std::move(requests), std::move(done));
-}
-
 void Commands::poll(int board, std::function<void(const Answer &)> answered)
 {
     if (!m_link.isOpen() || (m_tester.BrdTypes.has(board) && !m_tester.mayPoll(board)))
         return answered({});
-    Request request{.attempts = 1, .answered = std::move(answered)};
-    boards::BuildPollMessage(board, request.message);
+    Request request = pollRequest(board);
+    request.attempts = 1;
+    request.answered = std::move(answered);
     m_link.send(std::move(request));
 }
 

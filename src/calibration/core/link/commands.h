@@ -71,8 +71,6 @@ public:
 
     // One that doesn't answer shows that by its readings too.
     void switchPanel(AuxPanel panel, bool on);
-    void sendAuxSettings(int auxBoard, Done done);
-    void sendAuxSettings(int auxBoard, const records::AiBoardParam &settings, Done done);
 
     // Of a channel or auxiliary board. Nothing is sent to one that mustn't be polled, and the answer is none.
     void poll(int board, std::function<void(const Answer &)> answered);

@@ -46,7 +46,6 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
         settings.AddInputBrd = read(hardware, u"Auxiliary_Input_Boards", 0);
         for (const QStringView key : {u"Smart_Battery_Boards", u"SMB2_Boards", u"SMB3_Boards"})
             settings.otherBoards += std::max(read(hardware, key, 0), 0);
-        settings.AI_Brd_Reply_Delay = read(hardware, u"AI_Brd_Reply_Delay", 2000);
         settings.CommPort = read(system, u"COM_Port_No", 1);
         settings.MinTxTime_us = std::clamp(read(system, u"MinTxTime_us", 600), 0, 10000);
         settings.Combyn = ini.readBool(system, u"Combined_Channels", false);

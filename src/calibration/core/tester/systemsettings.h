@@ -16,7 +16,6 @@ struct SystemSettings {
     int otherBoards = 0; // of any kind, numbered after both
     int CommPort = 1;    // of the 34401A meter
     int PFDelay = 0;     // the power-fail delay
-    int AI_Brd_Reply_Delay = 2000;
     int MinTxTime_us = 600; // the rest that a board on raw Ethernet needs after its reply
     bool Combyn = false;    // channels can be combined
     bool AllowIncludeSwitchTime = false;

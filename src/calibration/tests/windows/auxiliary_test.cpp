@@ -1,10 +1,8 @@
 #include "calibration/core/auxiliary/auxinputs.h"
-#include "calibration/core/auxiliary/auxmessages.h"
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
 #include "passwords/passwords.h"
 #include "platform/files/inichange.h"
-#include "platform/texts/text.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/calibrators/rig.h"
 #include "testing/windows/windows.h"
@@ -34,7 +32,13 @@ struct AuxiliaryPage : testing::Test {
         window->start({});
         child<QTabWidget>(*window, "PageControl1").setCurrentIndex(5);
     }
-    ~AuxiliaryPage() override { bench.session->link.clear(); }
+    ~AuxiliaryPage() override
+    {
+        bench.session->link.clear();
+        // A real board may take a layout that nobody knows for its panels' types and calibrations.
+        for (const quint8 settings : {7, 8, 13})
+            EXPECT_EQ(board.with([=](auto &each) { return each.heard(settings); }), 0) << +settings;
+    }
 
     QString cell(const char *grid, int row, int column)
     {
@@ -85,6 +89,12 @@ TEST_F(AuxiliaryPage, ShowsWhatThePanelReadsAndLeavesItSwitchedOff)
     bench.session->link.clear(); // as a stopped calibration does
     withBoard([](auto &each) { std::ranges::fill(each.inputs, 2000); });
     EXPECT_TRUE(eventually([&] { return cell("sgAuxInputs", 0, 3) == "2000"; }));
+
+    withBoard([](auto &each) {
+        each.reset(); // so it needs its firmware
+        std::ranges::fill(each.inputs, 3000);
+    });
+    EXPECT_TRUE(eventually([&] { return cell("sgAuxInputs", 0, 3) == "3000"; }));
     EXPECT_TRUE(window->close());
     EXPECT_FALSE(withBoard([](auto &each) { return each.panelsOn[7]; }));
 }
@@ -99,7 +109,6 @@ TEST_F(AuxiliaryPage, OffersToSaveNewValuesBeforeItCloses)
     EXPECT_EQ(user.seen().first(),
               "You have unsaved changes on the Auxiliary tab.  Would you like to save them?");
     EXPECT_EQ(inForce(0).Input[1].RGE.high, 77);
-    EXPECT_FALSE(withBoard([](auto &each) { return each.settings.isEmpty(); }));
 }
 
 TEST_F(AuxiliaryPage, SavesLimitsAndUnitsOfThoseThatWereChosen)
@@ -134,9 +143,6 @@ TEST_F(AuxiliaryPage, SavesLimitsAndUnitsOfThoseThatWereChosen)
     EXPECT_TRUE(eventually([&] { return user.seen().contains("Position(s) 3,4 saved."); }));
     EXPECT_EQ(inForce(1).Input[3].RGE.high, 2.5f);
     EXPECT_EQ(inForce(1).Input[4].RGE.high, 0.f);
-    const QByteArray sent = withBoard([](auto &each) { return each.settings; });
-    EXPECT_EQ(platform::valueAt<AuxSettings>(sent).usedPanels, 3);
-    EXPECT_EQ(withBoard([](auto &each) { return each.replyDelay; }), 2000);
 
     user.willAnswer(Button::YesToAll);
     child<QSpinBox>(*window, "seAIBoardNr").setValue(2);
@@ -271,28 +277,14 @@ TEST_F(AuxiliaryCalibration, StoresWhatItMeasuresAndLogsTheVerification)
     lookAt(*window, "TMainCalForm_auxiliary_calibrated");
 }
 
-// The board gets other priorities for the time of the calibration.
 TEST_F(AuxiliaryCalibration, StoresNothingAfterANo)
 {
-    must(bench.session->tester.AiBoardParams.change(0, [](records::AiBoardParam &each) {
-        each.Panel[1].Input[0].Priority = 3;
-        platform::setField(each.Panel[1].Input[0].Descriptor, u"Room");
-    }));
     prepare(int(AuxKind::Therm_T));
     const QByteArray before = platform::bytesOf(inForce(1)).toByteArray();
-    const auto priority = [&] {
-        return withBoard([](auto &each) {
-            return each.settings.isEmpty()
-                       ? 0
-                       : platform::valueAt<AuxSettings>(each.settings).inputs[16].Priority;
-        });
-    };
-    ASSERT_TRUE(eventually([&] { return priority() == 3; }));
     ReferenceSource source(board, Button::No);
     source.cancelsAt = "Set Middle";
     run();
     EXPECT_EQ(platform::bytesOf(inForce(1)).toByteArray(), before);
-    EXPECT_TRUE(eventually([&] { return priority() == 3; }));
     EXPECT_THAT(source.seen, testing::Not(Contains("Verify complete")));
     EXPECT_NE(cell("sgAuxInputsNew", 2, 1), cell("sgAuxInputs", 2, 1));
 }

@@ -1,6 +1,6 @@
 #include "calibration/windows/auxiliary/aidevelopform.h"
 
-#include "calibration/core/auxiliary/auxmessages.h"
+#include "calibration/core/auxiliary/auxinputs.h"
 #include "calibration/core/settings/settings.h"
 #include "calibration/windows/messages.h"
 #include "platform/texts/numbers.h"

@@ -14,7 +14,6 @@
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/windowslot.h"
 
-#include <QApplication>
 #include <QBoxLayout>
 #include <QScrollBar>
 
@@ -37,7 +36,7 @@ public:
     void enter() override;
     bool mayLeave() override { return !m_run.isRunning(); }
     void leave() override { m_reader.setReading(false); }
-    void offerToSave() override;
+    void offerToSave() override { ConfirmSaveAuxChanges(); }
 
 private:
     Tester &tester() const { return session().tester; }
@@ -67,13 +66,11 @@ private:
     void showRun();
     void ConfirmSaveAuxChanges();
     void SaveAuxPositions(const QString &list);
-    void DownloadAiSettings(const QString &success);
     void openDevelopment();
 
     AuxInputs m_inputs;
     AuxPanel m_place;
     int m_input = 0;
-    bool m_isDownloading = false; // settings to a board
     AuxGridModel *m_inForceModel, *m_editedModel;
     QTableView *m_inForce, *m_edited;
     QSpinBox *m_board, *m_panel;
@@ -329,7 +326,6 @@ void AuxiliaryTab::btnSetPanelTypeClick()
     if (const auto saved = m_inputs.saveType(m_place); !saved)
         return complain(saved.error());
     LoadAiGrids();
-    DownloadAiSettings({});
 }
 
 void AuxiliaryTab::checkLimit(QLineEdit &field, const char *name)
@@ -410,7 +406,7 @@ void AuxiliaryTab::SaveAuxPositions(const QString &list)
     if (const auto saved = m_inputs.save(m_place, list); !saved)
         return warn(saved.error());
     LoadAiGrids();
-    DownloadAiSettings("Position(s) " + list + " saved.");
+    inform("Position(s) " + list + " saved.");
 }
 
 void AuxiliaryTab::ConfirmSaveAuxChanges()
@@ -426,34 +422,7 @@ void AuxiliaryTab::ConfirmSaveAuxChanges()
     if (answer != Button::YesToAll)
         return m_inputs.discard();
     if (const auto saved = m_inputs.saveAll(); !saved)
-        return complain(saved.error());
-    DownloadAiSettings({});
-}
-
-// The board gets them before the link closes.
-void AuxiliaryTab::offerToSave()
-{
-    ConfirmSaveAuxChanges();
-    while (m_isDownloading)
-        QApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
-}
-
-// Without a link only the files have them.
-void AuxiliaryTab::DownloadAiSettings(const QString &success)
-{
-    m_isDownloading = true;
-    const auto finish = [this, success](const Result<void> &sent) {
-        m_isDownloading = false;
-        Q_EMIT statusChanged(0, "Status: Idle");
-        if (!sent)
-            warn("The settings are saved, but the auxiliary board doesn't have them. " + sent.error());
-        else if (!success.isEmpty())
-            inform(success);
-    };
-    if (!session().link.isOpen())
-        return finish({});
-    Q_EMIT statusChanged(0, "Status: DownLoading AI Settings");
-    session().commands.sendAuxSettings(m_place.board, finish);
+        complain(saved.error());
 }
 
 void AuxiliaryTab::openDevelopment()
