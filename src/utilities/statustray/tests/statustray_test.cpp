@@ -1,3 +1,5 @@
+#include "formation/core/files/startnotes.h"
+#include "formation/core/files/trayfiles.h"
 #include "formation/core/results/trayresults.h"
 #include "formation/core/start/scannedtray.h"
 #include "formats/formation/formationfile.h"
@@ -175,17 +177,19 @@ TEST_F(TrayViewer, FindsTheCellsWhereTheyWereScannedIn)
     ASSERT_TRUE(loading.SaveTray());
 
     // The shell takes the barcodes, runs the tray and writes its results.
-    const formation::TShellSettings shell{.BarcodeType = 3, .BarcodePath = "C:\\Share"};
+    const formation::TShellSettings shell{
+        .SystemPath = "C:\\System", .BarcodeType = 3, .BarcodePath = "C:\\Share"};
     const auto scanned = test::must(formation::loadScannedTray(
         shell, {}, {.TrayPosNo = 7, .StartChannel = 1, .Channels = 128}, "T17.TRAY"));
     const TrayPlaces &loaded = loading.places();
     formats::TrayLayout layout{.columns = quint16(loaded.columns), .rows = quint16(loaded.rows)};
     for (const CellData &cell : loaded.cells)
         layout.cells.push_back(quint16(std::max(cell.CellNum, 0)));
-    formats::FormationFile tray{.TrayBarcode = "T17.TRAY", .trayLayout = formats::layoutText(layout)};
+    formats::FormationFile tray{.TrayBarcode = "T17", .trayLayout = formats::layoutText(layout)};
     tray.header.TrayColumns = layout.columns;
     tray.header.TrayRows = layout.rows;
     tray.header.Cells = 128;
+    tray.header.TrayNo = 7;
     tray.cellStatus.resize(128);
     formats::TXMLTrayFile xml("C:\\Results\\RUN1.Tray.007");
     xml.WriteHeader(tray, 45000);
@@ -196,7 +200,10 @@ TEST_F(TrayViewer, FindsTheCellsWhereTheyWereScannedIn)
         xml.WriteData(places[cell].column, places[cell].row, data);
     }
     test::must(xml.WriteAndDeactive());
-    test::must(formation::storeTrayStart(shell, {.TestName = "RUN1", .TrayBarcode = "T17.TRAY"}, 7, {}));
+    EXPECT_EQ(formation::storeNewTray(shell, tray, "RUN1", {}).result, formation::StartResult::Started);
+    formation::StartNotes notes(shell, [](const QString &) {});
+    notes.send();
+    ASSERT_TRUE(test::eventually([] { return platform::fileExists("C:\\Share\\Trays\\T17.TRAY_BC"); }));
 
     test::must(
         storeFolders({.GlobalFormFilePath = "C:\\Results\\", .GlobalBarcodePath = "C:\\Share\\Trays\\"}));
