@@ -59,6 +59,14 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     return regime;
 }
 
+// Older tray loaders gave each channel a barcode, so that most of them belong to other cells.
+bool hasBarcodesBetweenCells(const formats::TTrayPos &place, const formats::TrayLoadFile &file)
+{
+    return std::ranges::any_of(file.cells, [&](const formats::TrayLoadFile::Cell &cell) {
+        return cell.cell >= 1 && (cell.cell - 1) % (place.Combined + 1) != 0 && !cell.barcode.isEmpty();
+    });
+}
+
 QStringList barcodesFor(const formats::TTrayPos &place, const formats::TrayLoadFile &file)
 {
     QStringList barcodes(place.Channels);
@@ -90,9 +98,15 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
             return failure(checked.error());
         regime = *std::move(checked);
     }
-    if (regime.nextProcedure.isEmpty())
+    if (regime.nextProcedure.isEmpty()) {
+        if (hasBarcodesBetweenCells(place, file))
+            return failure(
+                QString("In the data of this TRAY each channel has a barcode, but %1 channels make "
+                        "one cell. Clear its data in the tray loader and scan all cells.")
+                    .arg(place.Combined + 1));
         regime = {
             .RegimeName = file.regimeName, .RegimeStep = 0, .nextProcedure = file.regimeProcedures.value(0)};
+    }
     if (!regime.RegimeName.isEmpty() && !regime.nextProcedure.isEmpty()) {
         tray.RegimeName = regime.RegimeName;
         tray.RegimeStep = regime.RegimeStep;

@@ -228,6 +228,18 @@ TEST_F(Regime, RefusesATrayWhoseFirstProcedureIsMissing)
                 HasSubstr("Form.000 is not on this tester"));
 }
 
+// Its cells would get each other's grades.
+TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
+{
+    run("A");
+    lab.layout.at(1, 1).Combined = 1;
+    putResult("A", 1);
+    // Cleared data would give its cells the first procedure again.
+    EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
+    test::must(platform::removeFile("C:\\Codes\\Trays\\T17.0.TRAY_BC"));
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("2 channels make one cell"));
+}
+
 TEST_F(Regime, RefusesATrayThatRuns)
 {
     state.trays[0].run = {.TestName = "A", .TrayBarcode = "T17.TRAY"};
