@@ -37,7 +37,7 @@ Notifier::Notifier(Settings settings, std::function<void(const QStringList &)> s
 
 Notifier::~Notifier()
 {
-    m_closing.request_stop();
+    m_repetition.request_stop();
     if (!m_events.empty())
         report();
     // A connection that the broker ends calls this thread.
@@ -79,7 +79,8 @@ void Notifier::tick(Clock::time_point now)
     if (!m_events.empty() && isCourierFree
         && (now - m_lastEvent >= quietTime || m_events.size() >= mostEvents))
         report();
-    if (now - m_lastRepetition >= repetitionTime && m_mailCourier.activeThreadCount() == 0)
+    else if (now - m_lastRepetition >= repetitionTime && isCourierFree
+             && m_mailCourier.activeThreadCount() == 0)
         mailAgain(now);
 }
 
@@ -90,6 +91,7 @@ double Notifier::quietShare(Clock::time_point now) const
 
 void Notifier::report()
 {
+    m_repetition.request_stop(); // which may hang, and the latest alarm with it
     m_brokerCourier.start([this, reporter = reporter(), events = std::exchange(m_events, {})] {
         const QString published = reporter.publish(events);
         {
@@ -117,15 +119,17 @@ void Notifier::mail(Reporter reporter)
 void Notifier::mailAgain(Clock::time_point now)
 {
     m_lastRepetition = now;
-    m_mailCourier.start([this, now, reporter = reporter()]() mutable {
+    m_repetition = {};
+    m_mailCourier.start([this, now, reporter = reporter(), stop = m_repetition.get_token()]() mutable {
         std::erase_if(m_unsentMails,
                       [&](const UnsentMail &mail) { return now - mail.since > longestRepetition; });
-        reporter.sendUnsentMails(m_closing.get_token());
+        reporter.sendUnsentMails(stop);
     });
 }
 
 void Notifier::reportSilentTester()
 {
+    m_repetition.request_stop();
     constexpr double secondsPerDay = 86'400;
     const platform::DateTime since = platform::now() - silenceLimit / secondsPerDay;
     m_brokerCourier.start([this, since, reporter = reporter()] {

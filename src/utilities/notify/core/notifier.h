@@ -58,7 +58,7 @@ private:
     QString m_published;                   // what became of their way to the broker
     std::vector<UnsentMail> m_unsentMails; // of the mail courier alone
     Clock::time_point m_lastRepetition;
-    std::stop_source m_closing; // ends a repetition
+    std::stop_source m_repetition; // the last one
     QThreadPool m_brokerCourier, m_mailCourier;
 };
 

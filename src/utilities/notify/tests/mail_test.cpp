@@ -42,6 +42,7 @@ TEST(Mail, ReachesTheServerAsItWasWritten)
     const auto refused = mail.SendEmail();
     ASSERT_FALSE(refused);
     EXPECT_TRUE(refused.error().contains("550")) << refused.error().toStdString();
+    EXPECT_EQ(mail.lastReply(), 550);
 }
 
 // The server refuses what it doesn't know, and says so.

@@ -195,7 +195,25 @@ protected:
         EXPECT_TRUE(silent && silent->listen({0x7F000001, 2525}, 5));
     }
 
+    void hangInARepetition()
+    {
+        settings.SMTPPort = 2526;
+        start();
+        test::putLog(log, 1);
+        event(0, log[0]);
+        notifier->tick(now = Notifier::Clock::now() + 10s);
+        EXPECT_TRUE(test::eventually([&] { return !shown.filter("No email sent to night").isEmpty(); }));
+        settings.SMTPPort = 2525;
+        notifier->setSettings(settings);
+        EXPECT_TRUE(test::eventually([&] {
+            notifier->tick(now += 1min);
+            return silent->canRead(50ms);
+        }));
+    }
+
     platform::SocketResult<platform::Socket> silent = platform::Socket::open(platform::Socket::Kind::Tcp);
+    const std::vector<records::TSysEventStruct> log{test::eventOf(0, 66, 0), test::eventOf(0, 75, 1)};
+    Notifier::Clock::time_point now;
 };
 
 TEST_F(WithASilentMailServer, TheBrokerStillHasEachAlarmAndTheNextMailHasThemAll)
@@ -203,10 +221,10 @@ TEST_F(WithASilentMailServer, TheBrokerStillHasEachAlarmAndTheNextMailHasThemAll
     SimulatedBroker broker;
     settings.RabbitMQ = {true, "127.0.0.1", "guest", "secret", "/", "alarms"};
     start();
-    const std::vector log(3, test::eventOf(0, 66, 0));
-    test::putLog(log, 2);
+    const std::vector alike(3, test::eventOf(0, 66, 0));
+    test::putLog(alike, 2);
     for (int slot = 0; slot < 3; ++slot) {
-        event(slot, log[slot]);
+        event(slot, alike[slot]);
         EXPECT_TRUE(test::eventually([&] {
             notifier->tick(Notifier::Clock::now() + 10s);
             return notifier->quietShare() == 0;
@@ -220,21 +238,18 @@ TEST_F(WithASilentMailServer, TheBrokerStillHasEachAlarmAndTheNextMailHasThemAll
 
 TEST_F(WithASilentMailServer, ANotifierThatClosesWaitsForNoRepetition)
 {
-    settings.SMTPPort = 2526;
-    start();
-    const std::vector log{test::eventOf(0, 66, 0)};
-    test::putLog(log, 0);
-    event(0, log[0]);
-    auto now = Notifier::Clock::now() + 10s;
-    notifier->tick(now);
-    EXPECT_TRUE(test::eventually([&] { return !shown.filter("No email sent to night").isEmpty(); }));
-    settings.SMTPPort = 2525;
-    notifier->setSettings(settings);
-    EXPECT_TRUE(test::eventually([&] {
-        notifier->tick(now += 1min);
-        return silent->canRead(50ms);
-    }));
+    hangInARepetition();
     notifier.reset();
+}
+
+TEST_F(WithASilentMailServer, TheNextAlarmWaitsForNoRepetition)
+{
+    hangInARepetition();
+    settings.SMTPPort = 25;
+    notifier->setSettings(settings);
+    event(1, log[1]);
+    notifier->tick(now += 10s);
+    EXPECT_TRUE(mails.next().contains("Code [0:75]"));
 }
 
 TEST_F(WithASilentMailServer, ANotifierThatClosesMakesRoomForTheNext)
