@@ -212,11 +212,14 @@ bool HalfCycles::stepEndsHalfCycle(TModeType kind)
 {
     if (point().StepNum >= m_rows.size())
         return false;
+    if (m_state.ChMode == WF) { // it stands for itself, also where it goes on counting
+        m_state.RevPls = false;
+        m_state.RevPlsMode = E;
+        return true;
+    }
     const CycleStep &step = m_rows[point().StepNum];
     const bool leavesPulse = isYes(step.Option2) && isNo(step.Option3);
     if (!m_state.RevPls) {
-        if (m_state.ChMode == WF && leavesPulse)
-            return false;
         if (!isYes(step.Option2) || !isYes(step.Option3)) {
             m_state.RevPlsMode = E; // or each rest from here on would end this half-cycle again
             return true;

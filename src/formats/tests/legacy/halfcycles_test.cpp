@@ -219,9 +219,12 @@ TEST(HalfCycles, ATestThatGoesOnAfterItsEndOutdatesTheHalfCycleThatEndedThere)
 
 TEST(HalfCycles, AWaveformCountsForTwo)
 {
-    const FileBuilder file = running({{"Dischrge"}, {"Waveform"}, {" Charge "}}, {1, 1, 2, 2, 3, 3});
-    EXPECT_THAT(outlineOf(file), ElementsAre("D1@2", "C3@4"));
-    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 1, 1, 3, 3));
+    for (const char *options : {"NNN", "NYN", "NYY"}) { // also where its counters go on from the discharge
+        const FileBuilder file = running(
+            {{"Dischrge"}, {.type = "Waveform", .options = options}, {" Charge "}}, {1, 1, 2, 2, 3, 3});
+        EXPECT_THAT(outlineOf(file), ElementsAre("D1@2", "C3@4")) << options;
+        EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 1, 1, 3, 3)) << options;
+    }
 }
 
 TEST(HalfCycles, AWaveformIsTheDischargeOfAllThatItTakesFromTheCell)
