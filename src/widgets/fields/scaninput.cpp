@@ -50,7 +50,7 @@ bool hasNoWayOut(const QWidget *window)
 class Guard final : public QObject
 {
 public:
-    explicit Guard(std::function<void()> codeIsLost) : QObject(qApp), m_codeIsLost(std::move(codeIsLost)) {}
+    explicit Guard(std::function<void(const QString &)> lost) : QObject(qApp), m_lost(std::move(lost)) {}
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -77,12 +77,12 @@ public:
         m_lastText = now;
         const bool isLost = m_keys.isBurst() && !takesText(control);
         if (isLost)
-            m_codeIsLost();
+            m_lost(m_keys.text());
         return isMessageBox(window) ? key.key() != Qt::Key_Space || !m_keys.isAtFirstKey() : isLost;
     }
 
 private:
-    const std::function<void()> m_codeIsLost;
+    const std::function<void(const QString &)> m_lost;
     quint32 m_lastText = 0;
     ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = quietMs}};
 };
@@ -123,9 +123,9 @@ void ScanInput::look()
     }
 }
 
-void ScanInput::guardAllWindows(std::function<void()> codeIsLost)
+void ScanInput::guardAllWindows(std::function<void(const QString &)> lost)
 {
-    qApp->installEventFilter(new Guard(std::move(codeIsLost)));
+    qApp->installEventFilter(new Guard(std::move(lost)));
 }
 
 bool ScanInput::eventFilter(QObject *, QEvent *event)

@@ -32,8 +32,9 @@ public:
     // rest of a code would pass for a whole one.
     void awaitPause();
 
-    // In all other windows too a scan presses no button and answers no question. It is lost there.
-    static void guardAllWindows(std::function<void()> codeIsLost = [] {});
+    // In all other windows too a scan presses no button and answers no question. `lost` gets what has been
+    // lost there of a code, with each key.
+    static void guardAllWindows(std::function<void(const QString &)> lost = [](const QString &) {});
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -130,9 +130,8 @@ void TMainForm::sendDigitalOutput()
 void TMainForm::processBarcode(const QString &code)
 {
     TInfoForm::showBarcode(this, code);
-    constexpr QLatin1StringView location(".TrayLoc");
-    if (code.endsWith(location))
-        return selectAndStart(platform::parseInt(code.chopped(location.size())));
+    if (code.endsWith(locationEnding))
+        return selectAndStart(platform::parseInt(code.chopped(locationEnding.size())));
     const Tray *tray = currentTray();
     const Target target = Target::of(m_grid->currentPlace());
     if (!tray)
@@ -151,8 +150,7 @@ void TMainForm::selectAndStart(std::optional<int> TrayPosNo)
     const auto found =
         std::ranges::find(state.trays, TrayPosNo, [](const Tray &tray) { return tray.place.TrayPosNo; });
     if (found == state.trays.end())
-        return m_grid
-            ->selectNone(); // or the next command would be for another tray than the one that is meant
+        return m_grid->selectNone(); // the next command is for the tray that is meant, or for none
     m_grid->setCurrentPlace(state.places[size_t(found - state.trays.begin())]);
     if (found->isReady())
         m_starter.start(m_grid->currentPlace());

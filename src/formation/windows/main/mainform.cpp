@@ -42,9 +42,9 @@ TMainForm::TMainForm(Shell &shell)
                            {.scanned = [this](const QString &code) { processBarcode(code); },
                             .textBegins = {},
                             .isCode = [](const QString &) { return true; }});
-    // It may have been a location, and the next command is for that one.
-    widgets::ScanInput::guardAllWindows([grid = QPointer(m_grid)] {
-        if (grid)
+    // The next command is for the location whose label is lost, or only its end.
+    widgets::ScanInput::guardAllWindows([grid = QPointer(m_grid)](const QString &lost) {
+        if (grid && (lost.endsWith(locationEnding) || locationEnding.endsWith(lost)))
             grid->selectNone();
     });
 

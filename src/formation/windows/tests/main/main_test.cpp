@@ -158,8 +158,10 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
 
     tester.publishAll(1, 8, ChannelState::Active);
     ASSERT_TRUE(becomes(1, TrayStatus::Active));
-    test::onceOpen("ConfirmForm", [](QWidget &dialog) {
+    test::onceOpen("ConfirmForm", [&](QWidget &dialog) {
         test::lookAt(dialog);
+        test::scan(dialog, "4006381333931\r");
+        EXPECT_TRUE(test::child<TrayGrid>(*window, "TrayStringGrid").currentIndex().isValid());
         test::scan(dialog, "1.TrayLoc\r");
         EXPECT_TRUE(dialog.isVisible());
         test::click(dialog, "CancelBtn");
