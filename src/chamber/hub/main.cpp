@@ -1,6 +1,7 @@
 #include "chamber/hub/evcoordform.h"
 #include "chamber/hub/generatemaster.h"
 #include "chamber/share/chambershare.h"
+#include "chamber/share/startinglock.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
 #include "platform/messages.h"
@@ -52,9 +53,13 @@ Result<int> countControllers(const formats::ChamberKeys &settings, const QString
 
 int showHub(Tester tester, int controllerCount, bool staysOpen)
 {
+    auto starting = InstanceLock::tryAcquire(chamber::startingLock);
     chamber::TEVCoordForm form(tester == Tester::NG ? "NG" : "TG", controllerCount);
-    if (!staysOpen)
-        form.startedAll = QApplication::quit;
+    form.startedAll = [&] {
+        starting = std::nullopt;
+        if (!staysOpen)
+            QApplication::quit();
+    };
     widgets::showFirst(form);
     return QApplication::exec();
 }

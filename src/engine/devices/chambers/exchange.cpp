@@ -1,6 +1,7 @@
 #include "engine/devices/chambers/exchange.h"
 
 #include "chamber/share/chambershare.h"
+#include "chamber/share/startinglock.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/callbacks.h"
@@ -128,7 +129,8 @@ bool usesController()
 // EVHub watches none of the controllers that it has started. Another one starts those that are gone.
 Result<void> startLostControllers(const std::vector<int> &chambers)
 {
-    if (chambers.empty() || mode() != SeveralChamberTypes || hasJustStarted())
+    if (chambers.empty() || mode() != SeveralChamberTypes || hasJustStarted()
+        || platform::InstanceLock::isHeld(chamber::startingLock))
         return {};
     return formats::readChamberMaster(shared().paths.SysPath).and_then([&](const auto &master) {
         const auto runs = master.runs();
