@@ -155,21 +155,19 @@ void FirmwareDownload::repeatIfOverdue()
 void FirmwareDownload::askTag()
 {
     Result<FirmwareImage> image = imageOf(m_type);
-    if (image) {
-        m_image = std::move(*image);
-        return step(BootCommand::LoadedTag, "Request loaded version", AwaitTag);
+    if (!image) {
+        m_means.AddActionRow("No firmware image. Nothing is erased");
+        m_means.SetResponse(image.error());
+        m_means.tellOnce("An SMB4 board is started with the firmware that it has, unchecked. "
+                         + image.error());
+        m_outcome = Outcome::StartedWithoutImage;
     }
-    m_means.AddActionRow("No firmware image. Nothing is erased");
-    m_means.SetResponse(image.error());
-    m_means.tellOnce("An SMB4 board is started with the firmware that it has, unchecked. " + image.error());
-    m_outcome = Outcome::StartedWithoutImage;
-    m_state = StartApplication;
+    m_image = std::move(image).value_or(FirmwareImage());
+    step(BootCommand::LoadedTag, "Request loaded version", AwaitTag);
 }
 
 void FirmwareDownload::compare()
 {
-    constexpr int firstBootLoaderForClients = 4;
-    constexpr std::pair firstVersionForClients(1, 2);
     const TBinFileTag &loaded = m_loadedTag, &wanted = m_image.tag;
     base::SysEvent event{.Time2 = TagTimeToDateTime(loaded), .P1 = loaded.Major, .P2 = loaded.Minor};
     m_means.AddActionRow("Version and CRC check");
@@ -178,12 +176,7 @@ void FirmwareDownload::compare()
         m_means.SetResponse("Versions and CRC match " + versionText(loaded));
         event.SysEventID = Event::FirmwareUpToDate;
         report(event);
-        const bool updatesClients = m_bootLoaderMajor >= firstBootLoaderForClients
-                                    && std::pair(+loaded.Major, +loaded.Minor) >= firstVersionForClients;
-        m_means.AddActionRow("SMB4 Server ready. Doing clients");
-        m_means.SetResponse(updatesClients ? "Waiting for clients to reset" : "Starting");
-        m_state = updatesClients ? AwaitClientReset : StartApplication;
-        return;
+        return prepareClients();
     }
     const QString mismatch =
         "Version or CRC mismatch. File " + versionText(wanted) + ", Loaded " + versionText(loaded);
@@ -194,6 +187,20 @@ void FirmwareDownload::compare()
         return end(Outcome::StillDiffers, mismatch);
     m_means.SetResponse(mismatch);
     step(BootCommand::Erase, "Flash erase requested", AwaitErase);
+}
+
+// From these versions on the server loads and starts its clients first. An erased flash has none for them.
+void FirmwareDownload::prepareClients()
+{
+    constexpr int firstBootLoader = 4;
+    constexpr std::pair<int, int> firstVersion(1, 2);
+    constexpr quint16 erased = 0xFFFF;
+    const bool updatesClients = !ImageFileName(m_type).isEmpty() && m_bootLoaderMajor >= firstBootLoader
+                                && m_loadedTag.Major != erased
+                                && std::pair<int, int>(m_loadedTag.Major, m_loadedTag.Minor) >= firstVersion;
+    m_means.AddActionRow("SMB4 Server ready. Doing clients");
+    m_means.SetResponse(updatesClients ? "Waiting for clients to reset" : "Starting");
+    m_state = updatesClients ? AwaitClientReset : StartApplication;
 }
 
 void FirmwareDownload::awaitClientReset()
@@ -233,6 +240,8 @@ void FirmwareDownload::takeTag(QByteArrayView payload)
         identity.controlDataTime = 0;
     });
     m_means.SetResponse("Loaded version " + versionText(m_loadedTag));
+    if (m_image.records.empty())
+        return prepareClients();
     step(BootCommand::Crc, "CRC check", AwaitCrc, platform::bytesOf(std::array{flashStart, m_image.BinSize}));
 }
 
@@ -264,7 +273,7 @@ void FirmwareDownload::takeClientStatus(const ClientUpdateStatus &status)
         return listClients(status);
     m_means.SetResponse(state == failed ? QString("Fail") : QString("Unknown common state %1").arg(state));
     report({.SysEventID = state == failed ? Event::ClientsFailed : Event::UnknownState,
-            .Time2 = TagTimeToDateTime(m_image.tag),
+            .Time2 = TagTimeToDateTime(m_loadedTag),
             .P1 = state});
     m_state = StartApplication;
 }
@@ -281,7 +290,7 @@ void FirmwareDownload::listClients(const ClientUpdateStatus &status)
         m_means.AddActionRow(QString("Client Position %1").arg(position + 1));
         m_means.SetResponse(clientResultText(status, position));
         report({.SysEventID = Event::ClientState,
-                .Time2 = TagTimeToDateTime(m_image.tag),
+                .Time2 = TagTimeToDateTime(m_loadedTag),
                 .P1 = status.ClientInfo[position].major,
                 .P2 = status.ClientInfo[position].minor,
                 .P3 = status.pos_state[position],

@@ -54,6 +54,7 @@ private:
     void repeatIfOverdue();
     void askTag();
     void compare();
+    void prepareClients();
     void awaitClientReset();
     void takeInformation(QByteArrayView payload);
     void takeTag(QByteArrayView payload);

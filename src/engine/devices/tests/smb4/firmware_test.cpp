@@ -21,12 +21,12 @@ QByteArray intelHexOf(const QByteArray &bytes, const char *address)
     return contentOf(binary + ".hex");
 }
 
-// With the tag of version 1.2
+const QByteArray tag = QByteArray::fromHex("0060215A 0100 0200 0000000000000000"); // of version 1.2
+
 QByteArray imageOf(const QByteArray &program)
 {
     const QByteArray text = intelHexOf(program, "0x1D000000");
-    return text.first(text.indexOf(":00000001FF"))
-           + intelHexOf(QByteArray::fromHex("0060215A 0100 0200 0000000000000000"), "0x1D1FFFF0");
+    return text.first(text.indexOf(":00000001FF")) + intelHexOf(tag, "0x1D1FFFF0");
 }
 
 const QByteArray program = QByteArray("\1\4\x10 firmware").repeated(300);
@@ -95,7 +95,20 @@ TEST_F(Smb4Firmware, ADamagedImageErasesNothing)
     startInBootLoader(imageOf(program).chopped(100));
     EXPECT_EQ(erasures(), 0);
     EXPECT_EQ(countEvents(1, 1404), 1);
+    EXPECT_EQ(countEvents(1, 1419), 0) << "An empty flash has no firmware for the modules.";
     EXPECT_TRUE(isTold("is no whole image"));
+}
+
+TEST_F(Smb4Firmware, TheModulesAreStartedAlsoWithoutAnImage)
+{
+    servers[0]->with([](Smb4Server &server) {
+        QByteArray &flash = server.bootLoader.flash;
+        flash.replace(flash.size() - tag.size(), tag.size(), tag);
+    });
+    startInBootLoader({});
+    EXPECT_EQ(countEvents(1, 1404), 1);
+    EXPECT_EQ(countEvents(1, 1419), 12);
+    EXPECT_EQ(erasures(), 0);
 }
 
 TEST_F(Smb4Firmware, ABoardThatStillDiffersIsLeftAlone)
