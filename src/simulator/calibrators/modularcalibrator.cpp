@@ -24,6 +24,8 @@ void VoltageSource::obey(QJsonObject &parameters)
         m_wiring.disconnect();
     else
         m_wiring.connectSource(volts);
+    constexpr double readBack = 1.01;
+    parameters["Vset"] = volts * readBack;
 }
 
 void ModularCalibrator::obey(QJsonObject &parameters)

@@ -48,7 +48,7 @@ void CalibrationEquipment::prepare(Sequence &steps, Done done)
             modules.SetModAutoCal(steps, {{ModularCalibrator::Supply, 1}}, done);
         });
     case Equipment::AutoVSource:
-        return openThen(steps, source, VoltageSource::address, done,
+        return openThen(steps, source, m_settings.VSource_IPAddr, done,
                         [=, this, &steps] { source.SetVolt(steps, 0, done); });
     }
     steps.then([done = std::move(done)] { done({}); });
@@ -91,7 +91,7 @@ void CalibrationEquipment::SelectVoltageSource(Sequence &steps, int position, do
         return [=](const Result<void> &outcome) { outcome ? next() : done(outcome); };
     };
     const auto setVoltage = [=, this, &steps](const Done &then) {
-        openThen(steps, source, VoltageSource::address, done, [=, this, &steps] {
+        openThen(steps, source, m_settings.VSource_IPAddr, done, [=, this, &steps] {
             m_usesSource = true;
             source.SetVolt(steps, volts, then);
         });
@@ -142,7 +142,7 @@ int CalibrationEquipment::switchOffLeft(
     const bool hasSource = m_switchedOn.holds(sourceName), hasRelays = m_switchedOn.holds(relaysName);
     if (hasSource) {
         const Done done = [take](const Result<void> &isOff) { take(sourceName, isOff); };
-        openThen(steps, source, VoltageSource::address, done,
+        openThen(steps, source, m_settings.VSource_IPAddr, done,
                  [=, this, &steps] { source.SetVolt(steps, 0, done); });
     }
     if (hasRelays)

@@ -22,6 +22,7 @@ Result<void> JsonDevice::open(const QString &address)
         return failure(QString("\"%1\" is no address of the %2.").arg(address, m_name));
     if (isOpen() && m_device.address == *number)
         return {};
+    close(); // the new socket takes the same port
     auto socket = platform::UdpSocket::open({.port = quint16(m_port + 1)});
     if (!socket)
         return failure(QString("Could not establish UDP connection to %1 at %2, port %3. %4")

@@ -36,17 +36,15 @@ void ModularCalibrator::connectShunt(Sequence &steps, int location, int position
 
 void VoltageSource::SetVolt(Sequence &steps, double volts, Done done)
 {
-    constexpr double tolerance = 0.01; // of what it reads back
     steps.then([=, this] {
         if (volts != 0 && switched)
             switched(true);
     });
     request(
         steps, "TvkVoltage", {{"FClass", 1}, {"FNum", 0}, {"Vset", volts}},
-        [volts](const QJsonObject &answer) {
-            return std::abs(answer["Vset"].toDouble(std::numeric_limits<double>::infinity()) - volts)
-                       <= tolerance
-                   && !answer["status"].toString().contains("error", Qt::CaseInsensitive);
+        // What it says it gives doesn't matter: the meter measures that.
+        [](const QJsonObject &answer) {
+            return !answer.isEmpty() && !answer["status"].toString().contains("error", Qt::CaseInsensitive);
         },
         [=, this](const Result<QJsonObject> &answer) {
             if (answer && volts == 0 && switched)

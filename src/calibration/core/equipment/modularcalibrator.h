@@ -24,8 +24,6 @@ public:
 class VoltageSource : public JsonDevice
 {
 public:
-    static constexpr char address[] = "192.168.127.16";
-
     VoltageSource() : JsonDevice("Auto V Source", 8889) {}
 
     void SetVolt(Sequence &steps, double volts, Done done);

@@ -240,6 +240,7 @@ void exchange(const Keys &keys, EquipmentSettings &equipment, bool isService)
     const ChoiceKeys choices(keys, equipment.equipment);
     choices.mark("Use Modular AutoCalibrator", Equipment::ModularAutoCalibrator);
     keys.text("TVKCal_IP_Addr", equipment.TVK_IPAddr, "192.168.127.15");
+    keys.text("AutoVSource_IP_Addr", equipment.VSource_IPAddr, equipment.VSource_IPAddr);
     choices.mark("Use AutoCalibrator", Equipment::AutoCalibrator, isService);
     choices.mark("Use AutoVSource", Equipment::AutoVSource);
     if (!keys.areRead())

@@ -91,6 +91,7 @@ struct EquipmentSettings {
     bool usesExtShunt = false; // not restored
     Equipment equipment = Equipment::None;
     QString TVK_IPAddr = "192.168.127.15"; // of the modular auto-calibrator
+    QString VSource_IPAddr = "192.168.127.16";
     bool noDischargeSupply = false;
     bool optimizedForVSource = false;
     bool AutoDownloadEnabled = false;

@@ -156,6 +156,8 @@ TEST_F(CalibrationEquipmentTest, NamesTheDeviceThatDoesNotObey)
     rig->source->setFaults({.silent = true});
     EXPECT_THAT(selectVoltage(1).error().toStdString(),
                 testing::HasSubstr("Auto V Source at 192.168.127.16 doesn't answer"));
+    settings().equipment.VSource_IPAddr = "192.168.127.20";
+    EXPECT_THAT(selectVoltage(1).error().toStdString(), testing::HasSubstr("at 192.168.127.20 doesn't"));
 
     settings().equipment.shunts[1].location.clear();
     EXPECT_THAT(selectShunt(0.001).error().toStdString(),

@@ -83,6 +83,7 @@ TEST(TheSettings, ComeBackAsTheyWereSaved)
         settings.operatorName = "Ana";
         settings.operatorDate = QDate(2026, 3, 4);
         settings.equipment.equipment = Equipment::ModularAutoCalibrator;
+        settings.equipment.VSource_IPAddr = "192.168.127.20";
         settings.equipment.shunts[0].Value = "0.1";
         settings.equipment.shunts[4].Value = "0.5";
         settings.equipment.ExtShunts[1].Value = "0,25";
@@ -99,6 +100,7 @@ TEST(TheSettings, ComeBackAsTheyWereSaved)
         EXPECT_EQ(loaded.operatorName, "Ana");
         EXPECT_EQ(loaded.operatorDate, QDate(2026, 3, 4));
         EXPECT_EQ(loaded.equipment.equipment, Equipment::ModularAutoCalibrator);
+        EXPECT_EQ(loaded.equipment.VSource_IPAddr, "192.168.127.20");
         EXPECT_EQ(loaded.equipment.shunts[0].Value, "0.1");
         EXPECT_EQ(loaded.equipment.shunts[4].Value, "0.5");
         EXPECT_EQ(numberIn(loaded.equipment.ExtShunts[1].Value), 0.25);

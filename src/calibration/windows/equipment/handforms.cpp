@@ -140,7 +140,7 @@ void TAutoVSourceForm::set(double volts)
     if (!maySwitch())
         return;
     VoltageSource &source = m_session.equipment.source;
-    if (const auto opened = source.open(VoltageSource::address); !opened)
+    if (const auto opened = source.open(m_session.settings.equipment.VSource_IPAddr); !opened)
         return warn(opened.error());
     source.SetVolt(m_steps, volts, report());
 }
