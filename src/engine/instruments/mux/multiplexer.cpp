@@ -66,8 +66,10 @@ private:
 
     bool noteOff(int board, bool answered)
     {
-        if (answered)
+        if (answered) {
             m_link.mayBeConnected.erase(board);
+            m_link.hasBeenOff.insert(board);
+        }
         return answered;
     }
 
@@ -94,7 +96,11 @@ private:
     }
 
     // One of 32 may keep the channel that it had before; one of eight is told of all its relays.
-    bool hasRoom(int target) { return !m_isWide || !m_link.mayBeConnected.contains(target) || off(target); }
+    bool hasRoom(int target)
+    {
+        const bool isOff = m_link.hasBeenOff.contains(target) && !m_link.mayBeConnected.contains(target);
+        return !m_isWide || isOff || off(target);
+    }
 
     // False while one of them may still have a cell, which the target would join to its own.
     bool othersOff(int target, bool (Controllers::*switchOff)(int))

@@ -46,6 +46,8 @@ public:
     quint32 lastControllerAddress = 0; // of PingIP32Mux
     // The multiplexer controllers that were given a channel and have not answered an "off" since.
     std::set<int> mayBeConnected;
+    // Those that have ever answered one. The program's last run may have left the others connected.
+    std::set<int> hasBeenOff;
 
 private:
     std::optional<TClient> ask(records::IpRequest request, int argument);

@@ -118,7 +118,9 @@ TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
 TEST(Multiplexer, OneThatHasMissedItsOffGetsNoSecondCell)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
+    rack.controllers[0]->with([](MuxController &each) { each.relays = 1 << 5; }); // by the program's last run
     ASSERT_TRUE(rack.mux->SetMux(3).get());
+    EXPECT_THAT(rack.relays(), ElementsAre(1 << 3));
     rack.controllers[0]->setFaults({.lostRequests = 2});
     EXPECT_FALSE(rack.mux->ResetMux().get());
     EXPECT_FALSE(rack.mux->SetMux(8).get());
@@ -130,6 +132,7 @@ TEST(Multiplexer, OneThatHasMissedItsOffGetsNoSecondCell)
 TEST(Multiplexer, ALateAnswerConfirmsNoLaterSwitching)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
+    ASSERT_TRUE(rack.mux->ResetMux().get());
     rack.controllers[0]->setFaults({.lateReplies = 1, .delay = 1250ms});
     EXPECT_FALSE(rack.mux->SetMux(3).get());
     rack.controllers[0]->setFaults({.lostRequests = 1});
