@@ -137,7 +137,8 @@ Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type,
           unit.MuxFirstAddress = address;
           base::guarded(schedulerPlace,
                         [&] { return storeFraKey(FRANum, u"Mux_First_Address", QString::number(address)); });
-      }))
+      })),
+      m_mustBeOff(m_unit.hasMuxControllers())
 {}
 
 std::shared_future<bool> Multiplexer::SetMux(int MuxChan)
@@ -155,8 +156,6 @@ std::shared_future<bool> Multiplexer::ResetMux()
 
 void Multiplexer::noteConnected(int MuxChan)
 {
-    m_mustBeOff = true;
-    *m_fault = MuxFault::Unconfirmed;
     if (m_unit.MuxFirstAddress < 0)
         return;
     postNetworkJob([board = m_unit.MuxFirstAddress + MuxChan / channelsPerController(m_type)](IpLink &link) {

@@ -24,9 +24,11 @@ public:
     std::shared_future<bool> SetMux(int MuxChan);
     // True when every controller has answered.
     std::shared_future<bool> ResetMux();
-    // The program's last run may have left this channel connected. The next repeatMissedReset() gives it up.
+    // The program's last run may have left this channel connected. While its controller is silent, no other
+    // controller gets a cell.
     void noteConnected(int MuxChan);
-    // To be called once a second: a controller that has missed it may still have a cell.
+    // To be called once a second. A controller that has missed it may still have a cell, and at first each may
+    // have one from the program's last run.
     void repeatMissedReset();
     bool isBusy() const { return m_last.valid() && !isReady(m_last); }
     MuxFault lastFault() const { return *m_fault; } // once it is not busy
@@ -38,10 +40,11 @@ private:
     TMuxType m_type;
     std::chrono::milliseconds m_selectTimeOut;
     bool m_isOnlyUnit;
-    std::shared_ptr<std::atomic<MuxFault>> m_fault = std::make_shared<std::atomic<MuxFault>>();
+    std::shared_ptr<std::atomic<MuxFault>> m_fault =
+        std::make_shared<std::atomic<MuxFault>>(MuxFault::Unconfirmed);
     std::shared_ptr<std::function<void(int)>> m_storeFirstAddress; // jobs hold it weakly
     std::shared_future<bool> m_last;
-    bool m_mustBeOff = false;
+    bool m_mustBeOff;
     base::Stopwatch m_lastReset;
 };
 

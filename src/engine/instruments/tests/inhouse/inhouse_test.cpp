@@ -199,9 +199,7 @@ TEST_F(InHouseFraBehindRelays, GivesUpACellThatAProgramLeftConnectedWhenItDied)
     startAndDwell(2);
     engine::neighbours::instruments().CloseFRA();
     mux->with([](MuxController &each) { each.relays = 1 << 2; });
-    engine::neighbours::instruments().InitFRA();
-    tester.positions[2].Stat = Active;
-    tester.engine->InitChanStatDLL();
+    engine::neighbours::instruments().InitFRA(); // whether or not the channel still stands at its step
     EXPECT_TRUE(eventually([&] { return mux->with([](MuxController &each) { return each.relays; }) == 0; }));
 }
 
