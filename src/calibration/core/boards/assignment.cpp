@@ -3,6 +3,8 @@
 #include "boards/frame.h"
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
+#include "platform/files/inifile.h"
+#include "platform/texts/text.h"
 #include "records/runningstep.h"
 #include "records/system.h"
 
@@ -37,6 +39,8 @@ constexpr ForeignFile foreignFiles[] = {{"PositionEXT.dat", sizeof(records::Posi
                                         {"RunningStep.dat", sizeof(records::RunningStep), 0},
                                         {"VoltDivSpec.dat", 40, 0},
                                         {"SWDigXref.cfg", sizeof(records::TSWDigXref), char(0xFF)},
+                                        {"PresentDO.cfg", sizeof(quint8), 0},
+                                        {"SavedDO.cfg", sizeof(qint32), 0},
                                         {"combCh.cfg", sizeof(records::StoredCombChan), 0},
                                         {"chPos.dat", 116, 0},
                                         {"TA.cfg", 50400, 0}};
@@ -50,6 +54,35 @@ QByteArray arranged(const QByteArray &stored, const ForeignFile &file, const Sou
         bytes += record.leftJustified(file.recordSize, file.ofNewChannel);
     }
     return bytes;
+}
+
+// A line a channel.
+QByteArray arrangedLines(const QByteArray &stored, const Sources &sources)
+{
+    const QStringList lines = platform::decodeLines(stored);
+    QStringList result;
+    for (const auto &source : sources)
+        result << (source ? lines.value(*source) : QString());
+    return platform::encodeLines(result, platform::encodingOf(stored));
+}
+
+// What a channel becomes; nothing for one that is no more.
+std::optional<int> numberFrom(int channel, const Sources &sources)
+{
+    const auto found = std::ranges::find(sources, std::optional(channel));
+    return found == sources.end() ? std::nullopt : std::optional(int(found - sources.begin()));
+}
+
+QByteArray renumberedBalancers(const QByteArray &stored, const Sources &sources)
+{
+    constexpr QStringView key = u"Chan";
+    constexpr int none = -1;
+    auto ini = platform::IniFile::fromBytes(stored);
+    for (const QString &balancer : ini.sections()) {
+        if (const int channel = ini.readInt(balancer, key, none); channel != none)
+            ini.writeInt(balancer, key, numberFrom(channel, sources).value_or(none));
+    }
+    return ini.toBytes();
 }
 
 // Pairs of a channel and one of its auxiliary inputs, in the order of the channels.
@@ -69,19 +102,19 @@ QByteArray renumberedInputs(const QByteArray &stored, const Sources &sources)
     return bytes;
 }
 
-// Lines of an analyzer, its multiplexer's channel and the tester's channel from 1, or 0.
+// Lines of an analyzer, its multiplexer's channel and the tester's channel from 1, or 0. Older ones only have
+// the last, in quotes or without.
 QByteArray renumberedAnalyzers(const QByteArray &stored, const Sources &sources)
 {
     QByteArrayList lines = stored.split('\n');
     for (QByteArray &line : lines) {
         QByteArrayList fields = line.split('\t');
         bool isNumber = false;
-        const int channel = fields.last().trimmed().toInt(&isNumber) - 1;
-        if (fields.size() != 3 || !isNumber || channel < 0)
+        const int channel = fields.last().replace('"', "").trimmed().toInt(&isNumber) - 1;
+        if (!isNumber || channel < 0)
             continue;
-        const auto found = std::ranges::find(sources, std::optional(channel));
-        const auto number = found == sources.end() ? 0 : found - sources.begin() + 1;
-        fields.last() = QByteArray::number(qint64(number)) + (line.endsWith('\r') ? "\r" : "");
+        fields.last() = QByteArray::number(numberFrom(channel, sources).value_or(-1) + 1)
+                        + (line.endsWith('\r') ? "\r" : "");
         line = fields.join('\t');
     }
     return lines.join('\n');
@@ -92,7 +125,7 @@ QByteArray renumberedVerifications(const QByteArray &stored, const Sources &sour
 {
     struct Line {
         bool isOld = false; // of a verification before the calibration, which all come first
-        std::ptrdiff_t channel = 0;
+        int channel = 0;
         QByteArray text;
     };
     std::vector<Line> lines;
@@ -103,13 +136,12 @@ QByteArray renumberedVerifications(const QByteArray &stored, const Sources &sour
         bool isNumber = false;
         const int channel =
             text.sliced(first + 1, std::max<qsizetype>(second - first - 1, 0)).toInt(&isNumber) - 1;
-        const auto found = std::ranges::find(sources, std::optional(channel));
-        if (!isNumber || found == sources.end())
+        const auto found = numberFrom(channel, sources);
+        if (!isNumber || !found)
             continue;
-        const auto number = found - sources.begin() + 1;
         lines.push_back(
-            {!text.startsWith("Post"), number,
-             text.first(first + 1) + QByteArray::number(qint64(number)) + text.sliced(second) + '\n'});
+            {!text.startsWith("Post"), *found,
+             text.first(first + 1) + QByteArray::number(*found + 1) + text.sliced(second) + '\n'});
     }
     std::ranges::stable_sort(lines, {},
                              [](const Line &line) { return std::pair(!line.isOld, line.channel); });
@@ -118,6 +150,19 @@ QByteArray renumberedVerifications(const QByteArray &stored, const Sources &sour
         content += line.text;
     return content;
 }
+
+struct NumberedFile {
+    const char *name;
+    QByteArray (*renumbered)(const QByteArray &, const Sources &);
+};
+constexpr NumberedFile numberedFiles[] = {{"AuxAssignment.dat", renumberedInputs},
+                                          {"FRAAssign.cfg", renumberedAnalyzers},
+                                          {"EDAAssign.cfg", arrangedLines},
+                                          {"CellBalance.ini", renumberedBalancers},
+                                          {"UserFunctions.cfg", arrangedLines},
+                                          {"Current Verify Log.txt", renumberedVerifications},
+                                          {"Voltage Verify Log.txt", renumberedVerifications},
+                                          {"Verified Constants.txt", renumberedVerifications}};
 
 Sources sourcesOf(const Tester &tester, const Assignment &assignment, Constants constants)
 {
@@ -162,17 +207,10 @@ arrangedFiles(const Tester &tester, const Sources &sources,
             files.push_back({name, arrange(stored)});
         });
     };
-    Result<void> added = add("AuxAssignment.dat", [&](const QByteArray &stored) {
-                             return renumberedInputs(stored, sources);
-                         }).and_then([&] {
-        return add("FRAAssign.cfg",
-                   [&](const QByteArray &stored) { return renumberedAnalyzers(stored, sources); });
-    });
-    for (const char *name : {"Current Verify Log.txt", "Voltage Verify Log.txt", "Verified Constants.txt"}) {
-        added = added.and_then([&] {
-            return add(name,
-                       [&](const QByteArray &stored) { return renumberedVerifications(stored, sources); });
-        });
+    Result<void> added;
+    for (const auto &[name, renumbered] : numberedFiles) {
+        added = added.and_then(
+            [&] { return add(name, [&](const QByteArray &stored) { return renumbered(stored, sources); }); });
     }
     for (const ForeignFile &file : foreignFiles) {
         added = added.and_then([&] {

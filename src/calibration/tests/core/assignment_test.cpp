@@ -28,6 +28,11 @@ TEST(TheAssignment, TakesEverythingAlongWhenABoardGetsFewerOrMoreChannels)
     putFile(file("Voltage Verify Log.txt"),
             "Verify Type\tChannel\r\nPre-Calibration\t6\tx\r\nPre-Calibration\t10\ty\r\n"
             "Post Calibration\t1\tz\r\n");
+    putFile(file("CellBalance.ini"), "[General_Settings]\r\nPort=6767\r\n[Balancer_000]\r\nChan=9\r\n"
+                                     "[Balancer_001]\r\nChan=5\r\n[Balancer_002]\r\nChan=-1\r\n");
+    putFile(file("UserFunctions.cfg"), QByteArray("\r\n").repeated(9) + "Limits.dll\r\n");
+    putFile(file("PresentDO.cfg"), QByteArray(9, 0) + '\x81');
+    putFile(file("SavedDO.cfg"), QByteArray(9 * 4, 0) + '\x81');
     QByteArray readings(16 * 50400, 0);
     readings[9 * 50400] = 9;
     putFile(file("TA.cfg"), readings);
@@ -51,6 +56,12 @@ TEST(TheAssignment, TakesEverythingAlongWhenABoardGetsFewerOrMoreChannels)
     EXPECT_EQ(contentOf(file("TA.cfg"))[5 * 50400], 9);
     EXPECT_EQ(contentOf(file("FRAAssign.cfg")),
               "FRANum\tMuxChan\tTestChan\r\n0\t1\t6\r\n0\t2\t0\r\n0\t3\t0\r\n");
+    EXPECT_EQ(contentOf(file("CellBalance.ini")),
+              "[General_Settings]\r\nPort=6767\r\n[Balancer_000]\r\nChan=5\r\n"
+              "[Balancer_001]\r\nChan=-1\r\n[Balancer_002]\r\nChan=-1\r\n");
+    EXPECT_EQ(must(platform::readLines(file("UserFunctions.cfg"))).indexOf("Limits.dll"), 5);
+    EXPECT_EQ(contentOf(file("PresentDO.cfg")), QByteArray(5, 0) + '\x81' + QByteArray(6, 0));
+    EXPECT_EQ(contentOf(file("SavedDO.cfg")), QByteArray(5 * 4, 0) + '\x81' + QByteArray(6 * 4 + 3, 0));
 
     EXPECT_EQ(change(7), 16);
     EXPECT_EQ(bench.session->tester.channelAt(0, 7), 7);
