@@ -90,6 +90,8 @@ Answer answerTo(const Message &message)
 
 Button cautiousButton(const Message &message)
 {
+    if (message.cautious)
+        return *message.cautious;
     for (const Button button : {Button::Cancel, Button::No, Button::NoToAll, Button::Abort, Button::Ok}) {
         if (std::ranges::count(message.buttons, button) > 0)
             return button;

@@ -31,8 +31,8 @@ void onceShown(std::function<void(Box &)> act)
 
 TEST_F(MessageBoxes, GiveTheClickedButtonOrTheCautiousOne)
 {
-    const Message question{.text = "Stop <b>all</b> tests of this laboratory?\n\rSure?",
-                           .buttons = {Button::Yes, Button::No}};
+    Message question{.text = "Stop <b>all</b> tests of this laboratory?\n\rSure?",
+                     .buttons = {Button::Yes, Button::No}};
     onceShown<QMessageBox>([](QMessageBox &box) {
         EXPECT_EQ(box.text(), "Stop <b>all</b> tests of this laboratory?\nSure?");
         test::lookAt(box);
@@ -41,8 +41,11 @@ TEST_F(MessageBoxes, GiveTheClickedButtonOrTheCautiousOne)
     });
     EXPECT_EQ(ask(question), Button::Yes);
 
-    onceShown<QMessageBox>(&QMessageBox::close);
-    EXPECT_EQ(ask(question), Button::No);
+    for (const Button cautious : {Button::No, Button::Yes}) {
+        onceShown<QMessageBox>(&QMessageBox::close);
+        EXPECT_EQ(ask(question), cautious);
+        question.cautious = Button::Yes;
+    }
 }
 
 TEST_F(MessageBoxes, GiveTheTextUnlessCancelled)

@@ -286,7 +286,8 @@ bool wantsNotifier()
     return askUntil({.text = "TvkNotify is set to run automatically in the System.ini file. "
                              "Do you also want to use it in this session?",
                      .severity = platform::Severity::Question,
-                     .buttons = {Button::Yes, Button::No}},
+                     .buttons = {Button::Yes, Button::No},
+                     .cautious = Button::Yes}, // or nobody would get an alarm
                     [&] { return watch.hasRun(patience); })
            != Button::No;
 }

@@ -113,7 +113,12 @@ TEST_F(Configuration, EachKeyIsCorrectedForTheEngineAndInTheFile)
     must(load("[TvkNotify]\nUSE_TvkNotify=1"));
     EXPECT_EQ(std::pair(word(46), stored(u"USE_TvkNotify")), std::pair(0, QString("1")));
 
-    const auto before = platform::setMessageHook([](const platform::Message &, const auto &) {});
+    const auto before = platform::setMessageHook([](const platform::Message &message, const auto &answered) {
+        answered({platform::cautiousButton(message), {}}); // as somebody closes the box
+    });
+    must(InitSystemSetup());
+    EXPECT_NE(word(46), 0);
+    platform::setMessageHook([](const platform::Message &, const auto &) {});
     platform::setPace(1000);
     must(InitSystemSetup()); // with nobody there to answer
     platform::setPace(1);
