@@ -1,3 +1,4 @@
+#include "platform/texts/namedbynumber.h"
 #include "platform/texts/numbermask.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -96,6 +97,14 @@ TEST(Numbers, Masks)
                                                                     {"", 1.5, "1.5"}};
     for (const auto &[mask, value, text] : cases)
         EXPECT_EQ(formatMask(QString(mask), value), text) << mask;
+}
+
+TEST(Numbers, NameWhatTheyCount)
+{
+    EXPECT_EQ(namedByNumber("Board", {4}), "Board 4");
+    EXPECT_EQ(namedByNumber("channel", {5, 6}), "channels 5 and 6");
+    EXPECT_EQ(namedByNumber("channel", {6, 7, 8}), "channels 6 to 8");
+    EXPECT_EQ(namedByNumber("channel", {1, 2, 4, 6, 7, 8}), "channels 1, 2, 4 and 6 to 8");
 }
 
 TEST(Numbers, OnlyAWholeNumberIsRead)

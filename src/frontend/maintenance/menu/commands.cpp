@@ -6,10 +6,13 @@
 #include "frontend/startup/state/state.h"
 #include "passwords/passwords.h"
 #include "platform/messages.h"
+#include "platform/oneof.h"
 #include "platform/processes/programs.h"
+#include "platform/texts/namedbynumber.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "printing/printer/printer.h"
+#include "records/holdstest.h"
 
 namespace frontend {
 namespace {
@@ -22,6 +25,30 @@ int boardCount()
     const Settings &s = settings();
     return s.Channel_Controller_Boards + s.Auxiliary_Input_Boards + s.Smart_Battery_Boards + s.SMB2_Boards
            + s.SMB3_Boards + s.SMB4_Boards;
+}
+
+bool runsTest(const records::VBPositionData &position)
+{
+    using enum ChannelState;
+    return platform::isOneOf(position.Stat, Active, Starting, Waiting, EDA, SMBRefresh)
+           || (position.Stat == NoController && records::holdsTest(position));
+}
+
+QString resetQuestion(const std::vector<int> &boards)
+{
+    std::vector<qint64> numbers, channels;
+    for (const int board : boards)
+        numbers.push_back(board + 1);
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (runsTest(state().positions[channel])
+            && std::ranges::count(boards, state().extParams[channel].BrdNr) > 0)
+            channels.push_back(shownNumber(channel));
+    }
+    const QString question = "Reset " + platform::namedByNumber("Board", numbers) + '?';
+    if (channels.empty())
+        return question;
+    return question + (channels.size() == 1 ? " A test runs on " : " Tests run on ")
+           + platform::namedByNumber("channel", channels) + '.';
 }
 
 QString datesLine(int channel)
@@ -64,13 +91,16 @@ void resetBoards()
     if (!admitted.value_or(false))
         return;
 
-    // An empty range text would mean every board.
+    // An empty range text would mean every board. Its numbers count from 0, those of all messages from 1.
     const QByteArray range = platform::toAnsi(platform::trim(
         platform::askText({}, "Enter board address to reset starting from 0").value_or(QString())));
+    std::vector<int> boards;
     for (qint32 board = 0; !range.isEmpty() && board < boardCount(); ++board) {
         if (dll::IsInRange(range.constData(), &board))
-            dll::ResetBoard(board);
+            boards.push_back(board);
     }
+    if (!boards.empty() && platform::confirmCarefully(resetQuestion(boards)))
+        std::ranges::for_each(boards, dll::ResetBoard);
 }
 
 void printCalibrationDates(QWidget *parent)

@@ -71,13 +71,27 @@ TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
         const char *password;
         std::optional<const char *> boards;
         const char *expected;
+        const char *question = nullptr;
+        Button answer = Button::Yes;
     };
-    for (const Case &c : {Case{"QWPLTRZN", "all", "0123"}, Case{"QWPLTRZN", "1,3,9", "13"},
-                          Case{"QWPLTRZN", " ", ""}, Case{"QWPLTRZN", {}, ""}, Case{"qwpltrzn", "all", ""}}) {
+    for (int channel = 0; channel < 32; ++channel)
+        state().positions[channel].Stat =
+            channel >= 24 || channel == 8 ? ChannelState::Active : ChannelState::Suspended;
+    for (const Case &c :
+         {Case{"QWPLTRZN", "all", "0123", "Reset Boards 1 to 4? Tests run on channels 9 and 25 to 32."},
+          Case{"QWPLTRZN", "1,2,9", "12", "Reset Boards 2 and 3? A test runs on channel 9."},
+          Case{"QWPLTRZN", "0", "0", "Reset Board 1?"},
+          Case{"QWPLTRZN", "3", "", "Reset Board 4? Tests run on channels 25 to 32.", Button::No},
+          Case{"QWPLTRZN", " ", ""}, Case{"QWPLTRZN", {}, ""}, Case{"qwpltrzn", "all", ""}}) {
         lab.user->willAnswer(Button::Ok, c.password);
         lab.user->willAnswer(c.boards ? Button::Ok : Button::Cancel, c.boards.value_or("all"));
+        if (c.question)
+            lab.user->willAnswer(c.answer);
         test::click(page, "brdreset");
         EXPECT_EQ(std::exchange(reset, {}), c.expected);
+        if (c.question) {
+            EXPECT_EQ(lab.user->seen().last(), c.question);
+        }
     }
 }
 
