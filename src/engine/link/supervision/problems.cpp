@@ -98,6 +98,8 @@ QString engineProblemText(quint64 ProblemBM)
 
 QString problemText(int channel)
 {
+    if (base::shared().positions[channel].Stat == records::ChannelState::Start)
+        return "This test waits for its board or its turn, and then starts by itself.";
     const int code = base::shared().status[channel].RF2;
     if (code == records::StopReason::ForSafety)
         return engineProblemText(base::arrays().safety[channel].ProblemBM);

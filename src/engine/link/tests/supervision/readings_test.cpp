@@ -125,6 +125,9 @@ TEST(ProblemText, FollowsTheCodeTheSystemAndTheLowestBit)
         DispProblem(0x10001);
         EXPECT_THAT(bench.user.seen().last().toStdString(), testing::StartsWith(c.beginning));
     }
+    bench.positions[1].Stat = Start;
+    DispProblem(1);
+    EXPECT_THAT(bench.user.seen().last().toStdString(), testing::HasSubstr("starts by itself"));
 }
 
 TEST(ParallelResistor, CountsInTheBoardsOwnUnits)
