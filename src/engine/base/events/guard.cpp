@@ -4,7 +4,7 @@
 
 namespace engine::base {
 
-void reportFailure(int place, const QString &sentence, int channel) noexcept
+void reportFailure(int place, const QString &sentence, int channel, bool isCausedOutside) noexcept
 {
     // The operator reads P1 as the number of the call; whoever evaluates the records looks for it in P2.
     constexpr int routineFailedEvent = 102;
@@ -12,7 +12,8 @@ void reportFailure(int place, const QString &sentence, int channel) noexcept
                     .P1 = place,
                     .P2 = place,
                     .Chan = channel,
-                    .WinErrorStr = sentence});
+                    .WinErrorStr = sentence,
+                    .isCausedOutside = isCausedOutside});
 }
 
 } // namespace engine::base

@@ -7,7 +7,8 @@
 // No failure leaves an export. `place` is the number by which system event 102 names the routine.
 namespace engine::base {
 
-void reportFailure(int place, const QString &sentence, int channel = -1) noexcept;
+void reportFailure(int place, const QString &sentence, int channel = -1,
+                   bool isCausedOutside = false) noexcept;
 
 // What an export's caller passed by address. A null pointer throws, for `guarded` to report.
 template<typename T>

@@ -39,6 +39,7 @@
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "platform/texts/namedbynumber.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
@@ -56,6 +57,7 @@ using base::shared;
 // A channel whose board is being loaded, and then is to get the start command.
 struct DueStart {
     bool belongsToRunningTest = false;
+    bool isOfClient = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer, or whose answer may have been another's
     std::optional<qint32> standsAt; // the last record before a command that seems to be answered
@@ -122,31 +124,45 @@ void giveUp(int channel)
     base::publishState(channel, ChannelState::Available);
 }
 
+void tellOfCalledOffStarts(int failedChannel, const std::vector<qint64> &calledOff, bool isOfClient)
+{
+    const QString sentence =
+        QString("Channel %1 was not started, nor %2 %3, which waited behind it.")
+            .arg(QString::number(base::shownNumber(failedChannel)), calledOff.size() == 1 ? "was" : "were",
+                 platform::namedByNumber("channel", calledOff));
+    base::reportFailure(Place::NewSentStartMsg, sentence, failedChannel, isOfClient);
+    tell(sentence);
+}
+
 // A running test that waits for its next procedure has nothing to do with the start that failed, nor has a
 // test that was asked for while its board was being set up.
-void abandonStart(int failedChannel)
+void abandonStart(int failedChannel, bool isOfClient)
 {
     giveUp(failedChannel);
+    std::vector<qint64> calledOff;
     bool someStillWait = false;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const ChannelState now = shared().positions[channel].Stat;
         const auto due = state->dueStarts.find(channel);
         // One whose start command got no answer may run already.
-        const bool isDue = due != state->dueStarts.end() && due->second.repeatMs == 0;
+        const bool isDue =
+            due != state->dueStarts.end() && due->second.repeatMs == 0 && !due->second.belongsToRunningTest;
         if (now == ChannelState::Start
             && (channel < failedChannel || continuesRunningTest(channel)
                 || link::hasYetToTakeTests(link::boardNumberOf(channel)))) {
             someStillWait = true;
-        } else if (channel > failedChannel && isDue && !due->second.belongsToRunningTest) {
-            state->dueStarts.erase(due);
+        } else if (channel > failedChannel && (isDue || now == ChannelState::Start)) {
+            if (isDue)
+                state->dueStarts.erase(due);
             cancelPreparedStart(channel);
-        } else if (channel > failedChannel && now == ChannelState::Start) {
-            cancelPreparedStart(channel);
+            calledOff.push_back(base::shownNumber(channel));
         } else if (channel > failedChannel && now == ChannelState::Selected) {
             base::publishState(channel, ChannelState::Available);
         }
     }
     *shared().startPending = wordBool(someStillWait || isAnyStartDue() || isAnyResumeDue());
+    if (!calledOff.empty())
+        tellOfCalledOffStarts(failedChannel, calledOff, isOfClient);
 }
 
 // Its other lines are worth another try.
@@ -273,6 +289,7 @@ bool beginLoad(int channel)
     return base::guarded(Place::NewSentStartMsg, false, [&] {
         state->waitsSince.erase(channel);
         state->dueStarts[channel] = {.belongsToRunningTest = continuesRunningTest(channel),
+                                     .isOfClient = pendingStart(channel).isOfClient,
                                      .leavesPause =
                                          pendingStart(channel).kind == StartKind::SuspendModifyResume
                                          && !pendingStart(channel).isJump()
@@ -321,7 +338,7 @@ void endLoad(int channel, bool isLoaded)
             return prepareAgainLater(channel, *start.mapped().betweenProcedures);
         if (isLineDue(shared().positions[channel]))
             return suspendRegime(channel);
-        return abandonStart(channel);
+        return abandonStart(channel, start && start.mapped().isOfClient);
     }
     state->preparedAgainAt.erase(channel);
     if (!mustLoad(shared().positions[channel]))

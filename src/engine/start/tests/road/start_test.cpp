@@ -404,6 +404,8 @@ TEST_F(StartTest, ARefusedProcedureReleasesEveryWaitingChannel)
     EXPECT_TRUE(
         isTold("Compile error in step 1. Current entry error. Charge current is larger than safe value."));
     EXPECT_TRUE(isTold("StartPosError - Could not compile - start aborted."));
+    EXPECT_TRUE(isTold("Channel 2 was not started, nor was channel 3, which waited behind it."));
+    EXPECT_EQ(contentOf(Bench::sysPath + "\\WinEvent.txt").count("which waited behind it."), 1);
 
     start({2}); // by the same name
     EXPECT_EQ(startsHeard(2), 1);
