@@ -35,6 +35,26 @@ TEST(TheMainWindow, SavesTheSettingsAndSwitchesTheChannelOffWhenItCloses)
                                      "Are you sure you want to exit?", "Are you sure you want to exit?"));
 }
 
+TEST(TheMainWindow, OffersToSaveWhatAStoppedRunHasMeasured)
+{
+    CalibrationBench bench;
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    bench.session->newConstants = {{{.channel = 0}, {1.01, 5}}, {{.channel = 7}, {1.02, 5}}};
+    const auto slopes = [&] {
+        const auto &channels = bench.session->tester.ChParms;
+        return std::pair(channels[0].chg.Islope3, channels[7].chg.Islope3);
+    };
+    for (int question = 0; question < 3; ++question) // of the settings, the constants and the exit
+        user.willAnswer(Button::No);
+    EXPECT_FALSE(window.close());
+    EXPECT_EQ(slopes(), std::pair(1.f, 1.f));
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(slopes(), std::pair(1.01f, 1.02f));
+    EXPECT_EQ(user.seen().count("New calibration values have been saved."), 1);
+}
+
 TEST(TheMainWindow, ClosesWithASilentBoardAndNamesIt)
 {
     CalibrationBench bench;

@@ -1,6 +1,5 @@
 #include "calibration/windows/calibrate/savebuttons.h"
 
-#include "calibration/core/constants/saving.h"
 #include "calibration/core/results/calactivity.h"
 #include "calibration/core/run/choice.h"
 #include "calibration/windows/messages.h"
@@ -34,6 +33,16 @@ bool mayOverwrite()
 
 } // namespace
 
+void tellOfSaved(const Tester &tester, const Result<SavedConstants> &saved)
+{
+    if (!saved)
+        return complain(saved.error());
+    if (!saved->channels.empty())
+        inform("New calibration values have been saved.");
+    if (saved->rejected > 0)
+        warn(badCalsNotSaved(tester));
+}
+
 SaveButtons::SaveButtons(Session &session) : m_session(session)
 {
     auto *row = new QHBoxLayout(this);
@@ -65,12 +74,7 @@ void SaveButtons::SaveChCalButtonClick(bool setsDefaults)
         warn("These channels are left out:\r\n" + chosen->leftOut);
     SaveCalibration(m_session, m_steps, targets, [this](const Result<SavedConstants> &stored) {
         Q_EMIT saved();
-        if (!stored)
-            return complain(stored.error());
-        if (!stored->channels.empty())
-            inform("New calibration values have been saved.");
-        if (const QString rejected = badCalsNotSaved(m_session.tester); stored->rejected > 0)
-            warn(rejected);
+        tellOfSaved(m_session.tester, stored);
     });
 }
 

@@ -8,6 +8,7 @@
 #include "calibration/windows/boards/dlform.h"
 #include "calibration/windows/calibrate/calibratetab.h"
 #include "calibration/windows/calibrate/leakagenoiseform.h"
+#include "calibration/windows/calibrate/savebuttons.h"
 #include "calibration/windows/equipment/equipmentmenu.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
@@ -277,6 +278,25 @@ bool TMainCalForm::mayStop()
     return true;
 }
 
+// A run that was stopped leaves those that it has measured.
+void TMainCalForm::offerToSaveConstants()
+{
+    std::vector<Target> targets;
+    for (const auto &[target, constants] : m_session.newConstants)
+        targets.push_back(target);
+    if (targets.empty() || !confirm("Would you like to save new Calibration Slope and offsets?"))
+        return;
+    Sequence steps;
+    Result<SavedConstants> saved;
+    std::ignore = outcomeOf([&](const Done &done) {
+        SaveCalibration(m_session, steps, targets, [&](const Result<SavedConstants> &outcome) {
+            saved = outcome;
+            done({});
+        });
+    });
+    tellOfSaved(m_session.tester, saved);
+}
+
 bool TMainCalForm::mayClose()
 {
     for (Tab *tab : m_tabs) {
@@ -285,6 +305,7 @@ bool TMainCalForm::mayClose()
     }
     if (m_session.ChangesMade && confirm("Save Calibration Settings before Exit?"))
         saveSettings();
+    offerToSaveConstants();
     if (m_session.settings.prompts.warnOfDefaults) {
         if (const QString channels = CheckForDefaults(m_session.tester); !channels.isEmpty())
             warn("One or more channels still has default slope of 1.00: \n" + channels);

@@ -39,6 +39,7 @@ private:
     void sendCalibrations();
     void endDownload(const Result<void> &outcome);
     bool mayStop();
+    void offerToSaveConstants();
     bool mayClose();
     void shutDown();
     void restEquipment();

@@ -12,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 using base::shared;
 
-constexpr char aborted[] = "Calibration aborted.";
+constexpr char aborted[] = "Calibration aborted.", done[] = "Done. Remember to save.";
 constexpr auto betweenPoints = 500ms;
 
 bool usesShunt(const CalRequest &request)
@@ -63,7 +63,7 @@ TwoPointRun::TwoPointRun(Station &station, CalSheet &sheet, AuxProcessor &proces
     }
     then([this, isCurrent] {
         const bool isEntered = isCurrent ? enterCurrentConstants() : enterVoltageConstants();
-        end(isEntered ? "Done" : "Failed: Low- and high-point readings identical");
+        end(isEntered ? done : "Failed: Low- and high-point readings identical");
     });
 }
 
@@ -193,7 +193,7 @@ void DacRun::finish(int range)
                        .arg(platform::formatMask(u"0.000000", output->slope),
                             platform::formatMask(u"0.000", output->offset)));
     m_sheet.enter(CalRow::output(range), *output);
-    end("Done. Remember to save.");
+    end(done);
 }
 
 } // namespace engine::calibration

@@ -56,7 +56,7 @@ void calibrateCurrentAndVoltage(Workshop &shop)
         meter.overloads = meter.garbled = 2;
         meter.answersInPieces = true;
     });
-    ASSERT_EQ(shop.run(form), "Done");
+    ASSERT_EQ(shop.run(form), "Done. Remember to save.");
     EXPECT_NEAR(shop.cell(form, "CalGrid", 3, 2).toDouble(), 1 / 1.02, 1e-4);
     EXPECT_NEAR(shop.cell(form, "CalGrid", 13, 2).toDouble(), 1 / 0.99, 1e-4);
     lookAt(form);
@@ -69,10 +69,10 @@ void calibrateCurrentAndVoltage(Workshop &shop)
             answer([=] { return volts; });
         }
     };
-    ASSERT_EQ(shop.run(form, typeVoltages), "Done");
+    ASSERT_EQ(shop.run(form, typeVoltages), "Done. Remember to save.");
     click(form, "SaveBtn");
     EXPECT_EQ(shop.cell(form, "CalGrid", 3, 2), "");
-    EXPECT_EQ(shop.user.seen().last(), "Done");
+    EXPECT_EQ(shop.user.seen().last(), "Done. Remember to save.");
 }
 
 TEST(Calibration, BringsAChannelFromTwoPercentToTwoHundredths)
@@ -138,7 +138,7 @@ TEST(Calibration, TakesTypedValuesOnlyWithTheirOwnAverage)
             answer([&] { return shop.trueAmperes() * 10; });
         }
     };
-    ASSERT_EQ(shop.run(form, typeMillivolts), "Done");
+    ASSERT_EQ(shop.run(form, typeMillivolts), "Done. Remember to save.");
     click(form, "SaveBtn");
     const records::CdParm side = shop.stored(0).dis;
     EXPECT_NEAR(side.Islope3, 1 / 1.019, 1e-4);
