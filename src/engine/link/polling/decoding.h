@@ -18,19 +18,21 @@ struct ReplyCounts {
     int dataPoints = 0;
 };
 
-// A status says what the channel looks like now. While the board's replies are `beingFollowed` nothing
-// else is sent to it.
+// The readings of a channel arrive in three ways. A status says what the channel looks like now. While the
+// board's replies are `beingFollowed` nothing else is sent to it.
 void decodeStatus(int board, bool beingFollowed);
 
 // A data point also goes to the channel's data file. Returns the channel, if the reply names one.
 std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts);
+
+// Samples at the maximum rate only go there.
+void decodeHighSpeedBlock(int board);
 
 // A block that was made here or read from a file becomes the channel's status. What its inputs measure, and
 // those of its board, stays as it was told last.
 void enterStatus(int channel, const records::chInfoType &block);
 
 void decodeBoardInformation(int board);
-void decodeHighSpeedBlock(int board);
 
 // After records were written to the channel's data file.
 void stopIfFileIsTooLarge(int channel, qint64 fileSize);
