@@ -8,7 +8,7 @@ namespace records {
 using ScreenText = Text16<20>; // filled up with zeros
 using Color = u32;             // 0x00BBGGRR
 
-// The texts about one channel, in the order of the record.
+// The texts about one channel, in the order of the record. It grows at its end.
 enum class DetailedText {
     State,
     MaxVoltage,
@@ -69,7 +69,7 @@ struct IntermediateScreenRecord {
 
 #pragma pack(pop)
 
-static_assert(sizeof(DetailedScreenRecord) == 1220 && offsetof(DetailedScreenRecord, Texts) == 20);
+static_assert(sizeof(ScreenText) == 40 && offsetof(DetailedScreenRecord, Texts) == 20);
 static_assert(sizeof(AuxScreenRecord) == 56 && offsetof(AuxScreenRecord, Text) == 16);
 static_assert(sizeof(IntermediateScreenRecord) == 408);
 
