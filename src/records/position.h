@@ -182,7 +182,7 @@ struct VBPositionData {
     TInfoString TestComment;
     TInfoString ProcName;
     TInfoString ProcComment;
-    u8 FrontEndOnly[1216];
+    u8 Spare[1216];
 };
 
 struct VBPositionDataExt {
@@ -199,7 +199,7 @@ struct VBPositionDataExt {
     u16 ParallelR_LastV;
     float VarF[15];
     float VDivHiR, VDivLoR;
-    u8 FrontEndOnly[36];
+    u8 Spare[36];
 };
 
 #pragma pack(pop)
@@ -221,7 +221,7 @@ static_assert(offsetof(VBPositionData, PresetData) == 276 && offsetof(VBPosition
 static_assert(offsetof(VBPositionData, limvalue) == 364 && offsetof(VBPositionData, vint) == 456);
 static_assert(offsetof(VBPositionData, AbsTRepAlign) == 464 && offsetof(VBPositionData, CrateVal) == 472);
 static_assert(offsetof(VBPositionData, DataFileName) == 484 && offsetof(VBPositionData, ProcName) == 1532);
-static_assert(offsetof(VBPositionData, FrontEndOnly) == 2564);
+static_assert(offsetof(VBPositionData, Spare) == 2564);
 static_assert(sizeof(PositionDataExt) == 256 && offsetof(PositionDataExt, EV_FRA_ReportType) == 105);
 static_assert(offsetof(PositionDataExt, GlobalAuxVal) == 123);
 static_assert(offsetof(PositionDataExt, ParallelR_LastV) == 151 && offsetof(PositionDataExt, VarF) == 153);
