@@ -2,6 +2,7 @@
 
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
@@ -94,12 +95,19 @@ QString engineProblemText(quint64 ProblemBM)
     return QString("Unknown problem BM index %1. Check system events.").arg(bit) + afterLimit;
 }
 
+QString waitingText(int channel)
+{
+    return neighbours::dialogs().ChanShown(channel)
+               ? "This test waits until its values are confirmed in the window \"Test Initialization\"."
+               : "This test waits for its board or its turn, and then starts by itself.";
+}
+
 } // namespace
 
 QString problemText(int channel)
 {
     if (base::shared().positions[channel].Stat == records::ChannelState::Start)
-        return "This test waits for its board or its turn, and then starts by itself.";
+        return waitingText(channel);
     const int code = base::shared().status[channel].RF2;
     if (code == records::StopReason::ForSafety)
         return engineProblemText(base::arrays().safety[channel].ProblemBM);

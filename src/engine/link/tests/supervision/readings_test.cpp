@@ -1,4 +1,5 @@
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/dialogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/link/readings/channelreadings.h"
 #include "engine/link/readings/userdllinfo.h"
@@ -128,6 +129,9 @@ TEST(ProblemText, FollowsTheCodeTheSystemAndTheLowestBit)
     bench.positions[1].Stat = Start;
     DispProblem(1);
     EXPECT_THAT(bench.user.seen().last().toStdString(), testing::HasSubstr("starts by itself"));
+    neighbours::dialogs().ChanShown = [](int) { return true; };
+    DispProblem(1);
+    EXPECT_THAT(bench.user.seen().last().toStdString(), testing::HasSubstr("Test Initialization"));
 }
 
 TEST(ParallelResistor, CountsInTheBoardsOwnUnits)
