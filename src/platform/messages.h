@@ -21,10 +21,10 @@ struct Message {
     QString title; // empty: the program's name
     Severity severity = Severity::None;
     std::vector<Button> buttons = {Button::Ok};
-    bool careful = false;         // Enter gives the cautious answer, not the first
+    bool careful = false;           // Enter gives the cautious answer, not the first
     std::optional<Button> cautious; // where that isn't a refusal
-    std::optional<QString> input; // makes it an input box, with this text proposed
-    bool masked = false;          // the input is a secret
+    std::optional<QString> input;   // makes it an input box, with this text proposed
+    bool masked = false;            // the input is a secret
 };
 
 struct Answer {
