@@ -49,6 +49,7 @@ bool hasRoomForProcedure(int channel)
 }
 
 constexpr auto freeTheDisk = "The disk is full. Make room on it";
+constexpr auto restoreDataFile = "The data file of its test cannot be read. Restore it";
 
 QString restore(const char *kind, const QString &name)
 {
@@ -162,7 +163,9 @@ void returnFromSubroutine(int channel)
     if (wasWaveform)
         position.Flags |= records::waveformReturnFlag;
 
-    if (!isInProcedureFolder(name) && (name.isEmpty() || !isStored))
+    if (name.isEmpty())
+        return waitForResume(channel, restoreDataFile);
+    if (!isStored && !isInProcedureFolder(name))
         return waitForResume(channel, restore("procedure", name));
     if (!hasRoomForProcedure(channel))
         return waitForResume(channel, freeTheDisk);

@@ -181,6 +181,18 @@ TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
     EXPECT_EQ(bench.countEvents(7, 4), 0);
 }
 
+TEST_F(Transitions, AReturnWhoseDataFileIsAwayAsksForThat)
+{
+    position = {.SubLvl = 1, .HdrPtr = 1};
+    bench.reports(0, Active, 31);
+    bench.follow(0);
+    EXPECT_TRUE(test::eventually([&] {
+        return bench.user.seen().contains(
+            "Subroutine on channel 1. The data file of its test cannot be read. "
+            "Restore it, click OK and then resume the channel.");
+    }));
+}
+
 TEST_F(Transitions, ARegimeGoesWhereItsLastStepSays)
 {
     const struct {
