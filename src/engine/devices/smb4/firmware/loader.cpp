@@ -27,6 +27,7 @@ constexpr int mostRelapses = 3;
 
 struct History {
     bool isLeftAlone = false;
+    bool hasRelapsed = false;
     int relapses = 0;
     qint64 lastStart = 0;
 };
@@ -94,6 +95,9 @@ void openSocket(quint32 address)
 void begin(int board)
 {
     state->ActiveBrd = state->log.board = board;
+    // Its firmware ran until now. The start of its modules, which follows, may take longer than that.
+    History &history = state->histories[board];
+    history.hasRelapsed = history.lastStart != 0 && base::PerfCounterMs() - history.lastStart < relapseMs;
     openSocket(serverBoard(board)->address.ControllerSockAddr.value().address);
     state->download.emplace(
         *serverBoard(board), board,
@@ -131,10 +135,9 @@ void finish(int board, Outcome outcome)
 {
     endDownload();
     History &history = state->histories[board];
-    const qint64 now = base::PerfCounterMs();
-    const bool hasRelapsed = history.lastStart != 0 && now - history.lastStart < relapseMs;
-    history.relapses = hasRelapsed && outcome == Outcome::StartedWithoutImage ? history.relapses + 1 : 0;
-    history.lastStart = now;
+    history.relapses =
+        history.hasRelapsed && outcome == Outcome::StartedWithoutImage ? history.relapses + 1 : 0;
+    history.lastStart = base::PerfCounterMs();
     if (outcome == Outcome::StillDiffers)
         leaveAlone(board, "still differs from its firmware image after three programmings");
     else if (history.relapses == mostRelapses)
