@@ -108,8 +108,10 @@ Result<Reading> Type53::read(int chamber)
         Unit &unit = m_units.at(chamber);
         const auto data =
             ask(chamber, {.unit = unitId, .first = unit.readAddress, .count = 2}, ReadTemperature);
-        if (!data)
+        if (!data) {
+            unit.reading.reset(); // it may be warm when it answers again
             return failure(data.error());
+        }
         const auto value = registerAt(*data, 0);
         if (!value)
             return failure("The chamber answers without a value.");

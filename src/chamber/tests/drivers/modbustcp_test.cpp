@@ -150,6 +150,19 @@ TEST(Type53, ASetPointThatIsReadBackIsNoTemperature)
     EXPECT_FALSE(bench.read(1, std::chrono::milliseconds(500)));
 }
 
+TEST(Type53, ABathThatWasAwayUntilItWasWarmTellsItsTemperature)
+{
+    const auto bath = ChamberBench::onTcp<simulator::ModbusUnit>(1, 502);
+    bath->with([](auto &peer) {
+        peer.unit.registers = {{0, 2000}, {1, 2000}, {20, 1}};
+        peer.unit.onWrite = [&unit = peer.unit](quint16) { unit.refusals = 1; };
+    });
+    ChamberBench bench({.type = 53});
+    EXPECT_TRUE(bench.reaches(1, 20));
+    bench.set(1, 45);
+    EXPECT_TRUE(bench.reaches(1, 45));
+}
+
 TEST(Type53, LearnsALimitFromAUnitThatCorrectsTheSetPoint)
 {
     const auto chamber = ChamberBench::onTcp<ModbusChamber>(3, 502, 53);
