@@ -27,8 +27,8 @@ public:
     // The program's last run may have left this channel connected. While its controller is silent, no other
     // controller gets a cell.
     void noteConnected(int MuxChan);
-    // To be called once a second. A controller that has missed it may still have a cell, and at first each may
-    // have one from the program's last run.
+    // To be called once a second. A controller that has missed it may still have a cell, and at first each
+    // may have one from the program's last run.
     void repeatMissedReset();
     bool isBusy() const { return m_last.valid() && !isReady(m_last); }
     MuxFault lastFault() const { return *m_fault; } // once it is not busy
