@@ -230,8 +230,12 @@ void RestoreDirectModeSetPoint(int channel)
 
 void noteDirectModeReloaded(int channel)
 {
-    if (state->channels.has(channel))
-        state->channels[channel].mustRepeat = true;
+    if (!state->channels.has(channel))
+        return;
+    TDirectData &data = state->channels[channel];
+    data.mustRepeat = true;
+    if (data.Active && data.LastSetTime > 0)
+        writeStep(channel, data.OpModeStep, data.dlAlg);
 }
 
 void ClearDirectMode(int channel)

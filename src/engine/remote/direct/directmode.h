@@ -40,7 +40,7 @@ SetPointResult SetDirectModeSetPoint(int channel, const SetPoint &point);
 // For the step supervision: brings a channel that isn't in the step of its last set point there, and one that
 // was loaded anew back to its values.
 void RestoreDirectModeSetPoint(int channel);
-// Its board has the values of the start again.
+// Its board has the values of the start again, and gets those of the last set point before the channel runs.
 void noteDirectModeReloaded(int channel);
 void ClearDirectMode(int channel);
 

@@ -82,13 +82,19 @@ TEST_F(Direct, APowerNeedsNoCurrent)
 
 TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
 {
-    switchOn();
-    ASSERT_EQ(result(startDirect(0, 1)), 0);
-    ASSERT_TRUE(flows(0, 1) && takes(setOutput(0, 2)) && flows(0, 2));
+    switchOn(1, 1);
+    ASSERT_EQ(result(startDirect(0, 5).put(37, 4.2f)), 0); // the channel's full current
+    ASSERT_TRUE(flows(0, 5) && takes(setOutput(0, 2).put(12, 4.2f)) && flows(0, 2));
     client.ask(Packet(6, 3, 0));
     ASSERT_TRUE(reaches(0, Suspended));
+    const qint64 begin = status[0].test_time;
     client.ask(Packet(6, 4, 0));
-    EXPECT_TRUE(flows(0, 2)) << amperes(0);
+    double most = 0;
+    EXPECT_TRUE(eventually([&] {
+        most = std::max(most, amperes(0));
+        return status[0].test_time > begin + 100;
+    }));
+    EXPECT_NEAR(most, 2, 0.01);
 }
 
 // Its step ends after 25 days, the longest time that a board counts.
