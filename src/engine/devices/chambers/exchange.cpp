@@ -50,6 +50,7 @@ struct State {
     int PowerFailChamberCount = 0;
     std::set<int> notTakenUp; // by this run of the program
     QTimer watch;
+    QString watchProblem; // as last told
 };
 constinit UnitOf<State> state;
 
@@ -160,7 +161,11 @@ void watchControllers()
     }
     base::guarded(exchangePlace, [&] {
         const auto kept = stopWaits ? keepControllerRunning() : Result<void>();
-        return kept.and_then([&] { return startLostControllers(needed); });
+        const auto outcome = kept.and_then([&] { return startLostControllers(needed); });
+        const QString problem = outcome ? QString() : outcome.error();
+        // It may last, and an event for each look would end all tests.
+        const bool isKnown = std::exchange(state->watchProblem, problem) == problem;
+        return isKnown ? Result<void>() : outcome;
     });
 }
 
