@@ -13,7 +13,7 @@ using platform::valueAt;
 
 constexpr qint64 recordRepeatMs = 100, requestRepeatMs = 2000, eraseRepeatMs = 10'000;
 constexpr qint64 longestSilenceMs = 30'000;
-constexpr qint64 clientResetMs = 3000;
+constexpr qint64 clientResetMs = 3000, longestPreparationMs = 120'000;
 constexpr int mostProgrammings = 3;
 constexpr int recordsPerProgress = 100;
 constexpr int longestName = 32;
@@ -210,6 +210,7 @@ void FirmwareDownload::awaitClientReset()
             QString("Waiting for clients to reset in %1 sec").arg(clientResetMs / 1000 - elapsed / 1000));
     m_means.SetResponse("Starting....");
     m_state = AskClients;
+    m_startTime = m_now;
     request(BootCommand::ClientStatus);
 }
 
@@ -265,8 +266,9 @@ void FirmwareDownload::takeClientStatus(const ClientUpdateStatus &status)
         {2, "Client bin located in downloaded Server bin"},
         {10, "Client communication initialized"}};
     const int state = status.common_state;
+    const bool mayPrepare = m_now - m_startTime < longestPreparationMs; // the other boards wait behind it
     for (const auto &[preparation, text] : preparations) {
-        if (state == preparation)
+        if (state == preparation && mayPrepare)
             return m_means.SetResponse(text);
     }
     if (state == working)

@@ -1,4 +1,4 @@
-#include "engine/devices/smb4/firmware/image.h"
+#include "engine/devices/smb4/firmware/download.h"
 #include "engine/devices/smb4/firmware/loader.h"
 #include "platform/files/paths.h"
 #include "testing/bench/smb4tester.h"
@@ -109,6 +109,27 @@ TEST_F(Smb4Firmware, TheModulesAreStartedAlsoWithoutAnImage)
     EXPECT_EQ(countEvents(1, 1404), 1);
     EXPECT_EQ(countEvents(1, 1419), 12);
     EXPECT_EQ(erasures(), 0);
+}
+
+// All other boards wait for their firmware behind it.
+TEST_F(Smb4Firmware, AServerThatNeverPreparesItsModulesIsStartedAllTheSame)
+{
+    ServerBoard board({});
+    FirmwareDownload download(board, 0, {[](auto &) {}, [](auto &) {}, [](auto &) {}, [](auto &) {}});
+    const auto answer = [&](BootCommand command, const QByteArray &payload, qint64 ms) {
+        download.tick(ms);
+        download.HandleReply(char(command) + payload, ms);
+    };
+    answer(BootCommand::Information, QByteArray("\4\0", 2) + "SMB4 SERVER", 0);
+    answer(BootCommand::LoadedTag, tag, 100);
+    const QByteArray initValue(sizeof(ClientUpdateStatus), '\0');
+    qint64 now = 5'000;
+    for (; now < 125'000; now += 20'000) {
+        answer(BootCommand::ClientStatus, initValue, now);
+        EXPECT_EQ(download.state(), FirmwareDownload::AskClients) << now;
+    }
+    answer(BootCommand::ClientStatus, initValue, now);
+    EXPECT_EQ(download.state(), FirmwareDownload::StartApplication);
 }
 
 TEST_F(Smb4Firmware, ABoardThatStillDiffersIsLeftAlone)
