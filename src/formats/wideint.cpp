@@ -1,5 +1,6 @@
 #include "formats/wideint.h"
 
+#include <algorithm>
 #include <type_traits>
 
 namespace formats {
@@ -19,7 +20,28 @@ double toDouble(Wide value)
     return negative ? -magnitude(negated(value)) : magnitude(value);
 }
 
+// In one direction each count of charge brings at most 65535 of energy.
+bool bearsOut(qint64 charge, T80Bit energy)
+{
+    constexpr double beyondAnyVoltage = 0x1p16;
+    const double ticks = toDouble(energy), limit = beyondAnyVoltage * double(charge);
+    return std::min(limit, 0.0) <= ticks && ticks <= std::max(limit, 0.0);
+}
+
 } // namespace
+
+std::pair<quint64, quint16> energyByCharge(ChargeAndEnergy counters)
+{
+    const auto &[charge, energy] = counters;
+    const quint64 low = energy.Lo;
+    constexpr quint16 belowZero = 0xFFFF;
+    for (const quint16 high : {quint16(energy.Hi), charge > 0 ? quint16(0) : belowZero}) {
+        if (bearsOut(charge, {low, high}))
+            return {low, high};
+    }
+    // What was charged and discharged in turn leaves little.
+    return {low, qint64(low) < 0 ? belowZero : 0};
+}
 
 double Int80ToDouble(T80Bit value)
 {

@@ -25,17 +25,20 @@ struct T96Bit {
 
 static_assert(sizeof(T80Bit) == 10 && sizeof(T96Bit) == 12);
 
-constexpr bool countsEnergyIn80Bits(int systemType)
-{
-    return systemType == 0 || (systemType >= 4 && systemType <= 6);
-}
+struct ChargeAndEnergy {
+    qint64 amp_ticks = 0;
+    T80Bit watt_ticks{};
+};
 
-// A status record's energy, which is below 0 in a step that counts down. The other boards have its low part
-// alone.
-constexpr std::pair<quint64, quint16> energyIn(T80Bit counter, int systemType)
+// For boards that may keep no high word: where the charge doesn't bear it out, the low part alone counts.
+std::pair<quint64, quint16> energyByCharge(ChargeAndEnergy counters);
+
+// A status record's energy, which is below 0 in a step that counts down.
+inline std::pair<quint64, quint16> energyIn(ChargeAndEnergy counters, int systemType)
 {
-    const quint16 sign = qint64(counter.Lo) < 0 ? 0xFFFF : 0;
-    return {counter.Lo, countsEnergyIn80Bits(systemType) ? counter.Hi : sign};
+    const bool countsIn80Bits = systemType == 0 || (systemType >= 4 && systemType <= 6);
+    return countsIn80Bits ? std::pair(quint64(counters.watt_ticks.Lo), quint16(counters.watt_ticks.Hi))
+                          : energyByCharge(counters);
 }
 
 double Int80ToDouble(T80Bit value);

@@ -1,6 +1,7 @@
 #include "formation/core/cellreading.h"
 
 #include "formats/datafile/modecodes.h"
+#include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
 
 namespace formation {
@@ -143,7 +144,8 @@ void update(CellReading &reading, const ChannelConfig &config, const records::ch
         const double ampHours = *maximum / fullScale * tickHours / ratios.counters;
         const double span = double(config.parm.maxV) - config.parm.minV;
         reading.Capacity = double(info.amp_ticks) * ampHours;
-        reading.Energy = double(qint64(info.watt_ticks)) * ampHours * span / fullScale;
+        const auto [low, high] = energyIn(countersOf(info), config.systemType);
+        reading.Energy = Int80PartsToDouble(low, high) * ampHours * span / fullScale;
     }
     reading.StepTime = double(info.step_time) * config.timeFactor / 100;
     reading.TestTime = double(info.test_time) * config.timeFactor / 100;

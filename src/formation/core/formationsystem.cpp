@@ -24,7 +24,7 @@ Result<std::vector<ChannelConfig>> configure(const TShellSettings &settings,
                                              const std::vector<ChannelRange> &kept)
 {
     return SetCombConfig(settings.SystemPath, layout, settings.MaxChannels, kept).and_then([&] {
-        return ReadTesterConfig(settings.SystemPath, settings.MaxChannels);
+        return ReadTesterConfig(settings);
     });
 }
 

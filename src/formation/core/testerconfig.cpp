@@ -26,9 +26,11 @@ quint16 ChannelConfig::countOf(double voltage) const
                : quint16(std::clamp(std::nearbyint((voltage - parm.minV) * 65535 / span), 0.0, 65535.0));
 }
 
-Result<std::vector<ChannelConfig>> ReadTesterConfig(const QString &systemFolder, int channels)
+Result<std::vector<ChannelConfig>> ReadTesterConfig(const TShellSettings &settings)
 {
-    std::vector<ChannelConfig> configs(size_t(channels) + 1);
+    const QString &systemFolder = settings.SystemPath;
+    const int channels = settings.MaxChannels;
+    std::vector<ChannelConfig> configs(size_t(channels) + 1, {.systemType = settings.tester.SystemType});
     std::vector<double> timeFactors;
     const auto boards = formats::readRecords<records::BrdTypeStruct>(
         systemFolder + "\\brd.cfg", maxBoards,

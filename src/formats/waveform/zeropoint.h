@@ -9,11 +9,6 @@ namespace formats {
 inline constexpr qint64 ampTicksZero = (qint64(1) << 62) - 1;
 inline constexpr T80Bit wattTicksZero{.Lo = 0, .Hi = 4096};
 
-struct ChargeAndEnergy {
-    qint64 amp_ticks = 0;
-    T80Bit watt_ticks{};
-};
-
 // Of a status record in either layout.
 ChargeAndEnergy countersOf(const auto &status)
 {

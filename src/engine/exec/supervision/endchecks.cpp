@@ -11,6 +11,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
+#include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
 
 namespace engine::exec {
@@ -65,6 +66,18 @@ std::optional<float> ratio(double value, double whole)
     return whole > 0 ? std::optional(float(value / whole)) : std::nullopt;
 }
 
+double energyOf(formats::ChargeAndEnergy counters)
+{
+    const auto [low, high] = energyIn(counters, base::settings().SystemType);
+    return formats::Int80PartsToDouble(low, high);
+}
+
+std::optional<float> wattHoursOfPrevious(const records::VBchInfoType &status)
+{
+    return ratio(energyOf(formats::countersOf(status)),
+                 energyOf({status.Prev_AmpH, {quint64(status.Prev_Watt), status.EXT_PREV_WATT}}));
+}
+
 // Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
 // no number where a sensor is disconnected.
 std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
@@ -85,7 +98,7 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case EndKind::HalfCycleWattHours: return float(readings.HalfCycleEnergy);
     case EndKind::HalfCycleTime: return float(double(pass.status.hc_time) * readings.TickSeconds);
     case EndKind::PreviousAmpHours: return ratio(double(pass.status.amp_ticks), double(pass.status.Prev_AmpH));
-    case EndKind::PreviousWattHours: return ratio(double(pass.status.watt_ticks), double(pass.status.Prev_Watt));
+    case EndKind::PreviousWattHours: return wattHoursOfPrevious(pass.status);
     case EndKind::LastHalfCycleAmpHours: return ratio(readings.HalfCycleCapacity, readings.LastHalfCycleCapacity);
     case EndKind::LastHalfCycleWattHours: return ratio(readings.HalfCycleEnergy, readings.LastHalfCycleEnergy);
     case EndKind::SmbTemperature: return smbTemperature(pass.channel);

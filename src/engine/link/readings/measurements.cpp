@@ -53,8 +53,8 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
     const auto ampHours = [&](qint64 ticks, float scale) {
         return float(double(ticks) * scale / fullScaleCount / secondsPerHour * tick);
     };
-    const auto wattHours = [&](formats::T80Bit ticks, float scale) {
-        const auto [low, high] = energyIn(ticks, base::settings().SystemType);
+    const auto wattHours = [&](formats::ChargeAndEnergy counters, float scale) {
+        const auto [low, high] = energyIn(counters, base::settings().SystemType);
         const float one = 1;
         return RetWattHr2(&low, &high, &one, &scale, &span, &tick, &one) * 100;
     };
@@ -69,11 +69,13 @@ records::ChannelMeasurements measureChannel(int channel, const VBchInfoType &sta
             .Capacity = ampHours(total.amp_ticks, scales.total),
             .HalfCycleCapacity = ampHours(status.hc_amp_ticks, scales.halfCycle),
             .LastHalfCycleCapacity = ampHours(status.Lhc_amp_ticks, scales.lastHalfCycle),
-            .Energy = wattHours(total.watt_ticks, scales.total),
+            .Energy = wattHours(total, scales.total),
             .HalfCycleEnergy =
-                wattHours({quint64(status.hc_watt_ticks), status.EXT_HC_WATT_TICKS}, scales.halfCycle),
+                wattHours({status.hc_amp_ticks, {quint64(status.hc_watt_ticks), status.EXT_HC_WATT_TICKS}},
+                          scales.halfCycle),
             .LastHalfCycleEnergy =
-                wattHours({quint64(status.Lhc_watt_ticks), status.EXT_LAST_HC_WATT}, scales.lastHalfCycle),
+                wattHours({status.Lhc_amp_ticks, {quint64(status.Lhc_watt_ticks), status.EXT_LAST_HC_WATT}},
+                          scales.lastHalfCycle),
             .TickSeconds = tick};
 }
 

@@ -157,7 +157,7 @@ TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const chInfoTy
         start.Loops[loop + 1] = u16(record.loopcount[loop]);
     const auto fullScale = float(countedFullScale(recorder, start, lastFlow));
     const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
-    const auto [energy, energyExtension] = energyIn(total.watt_ticks, recorder.settings.SystemType);
+    const auto [energy, energyExtension] = energyIn(total, recorder.settings.SystemType);
     start.Capacity = double(total.amp_ticks) * tick * fullScale / 65535 / 360000;
     start.Energy = RetWattHr2(&energy, &energyExtension, &one, &fullScale, &span, &tick, &one);
     return start;

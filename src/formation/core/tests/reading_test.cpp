@@ -44,6 +44,16 @@ TEST(CellReadings, KeepTheLastChargeWhileTheCellRests)
     EXPECT_EQ(reading.FaultState, "Prbl 17");
 }
 
+TEST(CellReadings, TellALongChargesEnergy)
+{
+    ChannelConfig config = channelOfFiveVolts();
+    config.systemType = 1;
+    const records::chInfoType info{.RF1 = 1, .amp_ticks = 3LL << 46, .watt_ticks = 3ULL << 62};
+    CellReading reading;
+    update(reading, config, info, {.state = ChannelState::Active});
+    EXPECT_NEAR(reading.Energy / reading.Capacity, 5, 0.001);
+}
+
 TEST(CellReadings, AreWrittenForPeople)
 {
     EXPECT_EQ(FormatDuration(9.7), "00:00:10");

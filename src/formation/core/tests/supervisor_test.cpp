@@ -35,8 +35,7 @@ protected:
                              .outputSent = [](int, BoardOutput) {},
                              .toFiles = keep(fileWork),
                              .toSupervision = keep(ownWork)},
-            lab.settings,
-            test::must(ReadTesterConfig(lab.settings.SystemPath, FormationLaboratory::channels)), state);
+            lab.settings, test::must(ReadTesterConfig(lab.settings)), state);
         pass();
     }
 

@@ -346,28 +346,28 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step, TTimeData &point)
     // Both per ampere of full scale.
     const double ampHours = m_section.TickTime * (1 / (wordFullScale * secondsPerHour));
     const double wattHours = ampHours * m_section.Vspan * (1 / wordFullScale);
-    const auto energyOf = [wattHours, wide = m_section.hasWideEnergy()](T80Bit ticks) {
-        if (!wide)
-            return double(qint64(ticks.Lo)) * wattHours;
-        return (ticks.Hi != 0 ? Int80ToDouble(ticks) : double(ticks.Lo)) * wattHours;
+    const auto energyOf = [&](ChargeAndEnergy counters) {
+        const auto [low, high] = energyIn(counters, header().SystemType);
+        return (high != 0 ? Int80PartsToDouble(low, high) : double(low)) * wattHours;
     };
-    const auto halfCycleEnergyOf = [&](quint64 low, quint16 high) {
+    const auto halfCycleEnergyOf = [&](quint64 charge, quint64 low, quint16 high) {
         const bool hasZeroPoint = step.waveform && (high & wattTicksZero.Hi) != 0;
-        return energyOf({low, quint16(high - (hasZeroPoint ? wattTicksZero.Hi : 0))});
+        return energyOf({qint64(charge), {low, quint16(high - (hasZeroPoint ? wattTicksZero.Hi : 0))}});
     };
 
     const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
     const double halfCycleCharge = double(record.hc_amp_ticks) * ampHours;
-    const double halfCycleEnergy = halfCycleEnergyOf(record.hc_watt_ticks, record.EXT_HC_WATT_TICKS);
+    const double halfCycleEnergy =
+        halfCycleEnergyOf(record.hc_amp_ticks, record.hc_watt_ticks, record.EXT_HC_WATT_TICKS);
     point.Capacity = double(total.amp_ticks) * ampHours * scales.counters;
-    point.Energy = energyOf(total.watt_ticks) * scales.counters;
+    point.Energy = energyOf(total) * scales.counters;
     point.HCCapacity = float(halfCycleCharge * scales.counters);
     point.HCEnergy = float(halfCycleEnergy * scales.counters);
     if (scales.hasWaveformTotals) {
         const double scale = m_section.fullScale(true, countedRange(m_section, point.Range));
-        WFData = {halfCycleCharge * scale, double(record.Lhc_amp_ticks) * ampHours * scale,
-                  halfCycleEnergy * scale,
-                  halfCycleEnergyOf(record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT) * scale};
+        WFData = {
+            halfCycleCharge * scale, double(record.Lhc_amp_ticks) * ampHours * scale, halfCycleEnergy * scale,
+            halfCycleEnergyOf(record.Lhc_amp_ticks, record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT) * scale};
     }
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "formats/datafile/input.h"
-#include "formats/wideint.h"
 #include "records/channel.h"
 #include "records/dataheader.h"
 #include "records/procedures/compiled.h"
@@ -29,7 +28,6 @@ double rangeRatio(const records::CdParm &side, int range);
 struct LegacySection {
     static LegacySection read(DataInput &input, qint64 position);
 
-    bool hasWideEnergy() const { return countsEnergyIn80Bits(FileHeader.SystemType); }
     bool hasExternalPowerControl() const { return (EXT.Flags & 1) != 0; }
     bool runsWaveform() const { return (EXT.Flags & 2) != 0; }
     bool hasDigIO() const;

@@ -18,6 +18,34 @@ TEST(WideIntegers, CarryAndSignReachTheHighWord)
     EXPECT_TRUE((Sub80({7, 2}, {0, 1}) == T80Bit{7, 1}));
 }
 
+TEST(WideIntegers, AnEnergyIsOneThatItsChargeBearsOut)
+{
+    constexpr quint64 half = quint64(1) << 63;
+    constexpr qint64 longCharge = half / 50000, longest = 5 * longCharge;
+    const struct {
+        qint64 charge;
+        T80Bit counter;
+        double energy, in80Bits;
+    } cases[] = {
+        {longCharge, {half, 0}, 0x1p63, 0x1p63},
+        {longest, {half, 1}, 0x3p63, 0x3p63},
+        {-longCharge, {half, 0xFFFF}, -0x1p63, -0x1p63},
+        {-longest, {half, 0xFFFE}, -0x3p63, -0x3p63},
+        {1000, {5000, 77}, 5000, 0x4Dp64},
+        {longCharge, {half, 0xFFFF}, 0x1p63, -0x1p63},
+        {-1000, {quint64(-5000), 0}, -5000, 0x1p64},
+        {0, {quint64(-100), 0}, -100, 0x1p64},
+    };
+    for (const auto &[charge, counter, energy, in80Bits] : cases) {
+        for (const int systemType : {0, 1, 2, 3, 4, 5, 6, 7}) {
+            const bool isWide = systemType == 0 || (systemType >= 4 && systemType <= 6);
+            EXPECT_DOUBLE_EQ(std::apply(Int80PartsToDouble, energyIn({charge, counter}, systemType)),
+                             isWide ? in80Bits : energy)
+                << systemType << ' ' << charge;
+        }
+    }
+}
+
 TEST(SensorTables, HoldTheReferenceValues)
 {
     struct Case {

@@ -209,7 +209,7 @@ RecordValues valuesOf(const chInfoType &record, const SectionScales &scales, Mod
     const float span = scales.channel.maxV - scales.channel.minV;
     const float one = 1;
     const formats::ChargeAndEnergy total = withoutZeroPoint(formats::countersOf(record));
-    const auto [energy, energyExtension] = energyIn(total.watt_ticks, settings().SystemType);
+    const auto [energy, energyExtension] = energyIn(total, settings().SystemType);
     const auto seconds = [&](quint64 ticks) { return fixedValue(qint64(ticks)) * tick * 100; };
 
     return {.mode = int(modeOf(record)),

@@ -55,9 +55,9 @@ std::optional<float> charge(qint64 ticks, const CounterScales &scales)
     return finite(RawToCapacity(ranged, scales.fullScale, scales.tFactor, scales.mass));
 }
 
-std::optional<float> energy(qint64 ticks, quint16 top, const CounterScales &scales)
+std::optional<float> energy(formats::ChargeAndEnergy counters, const CounterScales &scales)
 {
-    const auto [low, high] = formats::energyIn({quint64(ticks), top}, settings().SystemType);
+    const auto [low, high] = energyIn(counters, settings().SystemType);
     return dll::RetWattHr2(&low, &high, &scales.rangeRatio, &scales.fullScale, &scales.span, &scales.tFactor,
                            &scales.mass);
 }
@@ -104,9 +104,11 @@ void addCounters(PeekValues &values, int channel, const CounterScales &scales)
     values.peekMAmpHr = charge(total.amp_ticks, all);
     values.peekHC = charge(status.hc_amp_ticks, present);
     values.peekLHC = charge(status.Lhc_amp_ticks, last);
-    values.PeekMwattHr = energy(qint64(total.watt_ticks.Lo), total.watt_ticks.Hi, all);
-    values.PeekHCwatt = energy(status.hc_watt_ticks, status.EXT_HC_WATT_TICKS, present);
-    values.PeekLHCwatt = energy(status.Lhc_watt_ticks, status.EXT_LAST_HC_WATT, last);
+    values.PeekMwattHr = energy(total, all);
+    values.PeekHCwatt =
+        energy({status.hc_amp_ticks, {quint64(status.hc_watt_ticks), status.EXT_HC_WATT_TICKS}}, present);
+    values.PeekLHCwatt =
+        energy({status.Lhc_amp_ticks, {quint64(status.Lhc_watt_ticks), status.EXT_LAST_HC_WATT}}, last);
 }
 
 QString unitOfInput(int index)

@@ -329,6 +329,19 @@ TEST_F(EndsOfSystemType1, AreJudgedWhateverTheirKind)
     }
 }
 
+TEST_F(EndsOfSystemType1, GoByTheEnergyOfALongCharge)
+{
+    run({charge("1").end("Prev Whr", ">= ", "0.5")});
+    status[0].Prev_AmpH = 3LL << 46;
+    status[0].Prev_Watt = qint64(3ULL << 62);
+    status[0].amp_ticks = 1LL << 46;
+    status[0].watt_ticks = 1LL << 62;
+    EXPECT_FALSE(fires());
+    status[0].amp_ticks *= 2;
+    status[0].watt_ticks = qint64(1ULL << 63);
+    EXPECT_TRUE(fires());
+}
+
 // As the compiler reads them for boards that judge them.
 TEST_F(EndsOfSystemType1, AreMultiplesOfTheirRate)
 {
