@@ -66,16 +66,23 @@ std::optional<float> ratio(double value, double whole)
     return whole > 0 ? std::optional(float(value / whole)) : std::nullopt;
 }
 
+double chargeOf(formats::ChargeAndEnergy counters)
+{
+    return double(counters.amp_ticks);
+}
+
 double energyOf(formats::ChargeAndEnergy counters)
 {
     const auto [low, high] = energyIn(counters, base::settings().SystemType);
     return formats::Int80PartsToDouble(low, high);
 }
 
-std::optional<float> wattHoursOfPrevious(const records::VBchInfoType &status)
+std::optional<float> multipleOfPrevious(const records::VBchInfoType &status,
+                                        double (&partOf)(formats::ChargeAndEnergy))
 {
-    return ratio(energyOf(formats::countersOf(status)),
-                 energyOf({status.Prev_AmpH, {quint64(status.Prev_Watt), status.EXT_PREV_WATT}}));
+    const formats::ChargeAndEnergy previous{status.Prev_AmpH,
+                                            {quint64(status.Prev_Watt), status.EXT_PREV_WATT}};
+    return ratio(partOf(withoutZeroPoint(formats::countersOf(status))), partOf(withoutZeroPoint(previous)));
 }
 
 // Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
@@ -97,8 +104,8 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case EndKind::HalfCycleAmpHours: return float(readings.HalfCycleCapacity);
     case EndKind::HalfCycleWattHours: return float(readings.HalfCycleEnergy);
     case EndKind::HalfCycleTime: return float(double(pass.status.hc_time) * readings.TickSeconds);
-    case EndKind::PreviousAmpHours: return ratio(double(pass.status.amp_ticks), double(pass.status.Prev_AmpH));
-    case EndKind::PreviousWattHours: return wattHoursOfPrevious(pass.status);
+    case EndKind::PreviousAmpHours: return multipleOfPrevious(pass.status, chargeOf);
+    case EndKind::PreviousWattHours: return multipleOfPrevious(pass.status, energyOf);
     case EndKind::LastHalfCycleAmpHours: return ratio(readings.HalfCycleCapacity, readings.LastHalfCycleCapacity);
     case EndKind::LastHalfCycleWattHours: return ratio(readings.HalfCycleEnergy, readings.LastHalfCycleEnergy);
     case EndKind::SmbTemperature: return smbTemperature(pass.channel);

@@ -342,6 +342,19 @@ TEST_F(EndsOfSystemType1, GoByTheEnergyOfALongCharge)
     EXPECT_TRUE(fires());
 }
 
+TEST_F(EndsOfSystemType1, LeaveOutAWaveformsZeroPoint)
+{
+    positions[0].Flags = records::waveformRunsFlag;
+    for (const char *kind : {"Prev Ahr", "Prev Whr"}) {
+        run({Step("ZodeZaro", "", "Drive").end(kind, ">= ", "0.5")});
+        for (const int ticks : {400'000, 600'000}) {
+            setCounters(ticks);
+            formats::setCounters(status[0], withZeroPoint(formats::countersOf(status[0])));
+            EXPECT_EQ(fires(), ticks > 500'000) << kind;
+        }
+    }
+}
+
 // As the compiler reads them for boards that judge them.
 TEST_F(EndsOfSystemType1, AreMultiplesOfTheirRate)
 {
