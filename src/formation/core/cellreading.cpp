@@ -143,8 +143,9 @@ void update(CellReading &reading, const ChannelConfig &config, const records::ch
     if (maximum) {
         const double ampHours = *maximum / fullScale * tickHours / ratios.counters;
         const double span = double(config.parm.maxV) - config.parm.minV;
-        reading.Capacity = double(info.amp_ticks) * ampHours;
-        const auto [low, high] = energyIn(countersOf(info), config.systemType);
+        const ChargeAndEnergy total = withoutZeroPoint(countersOf(info));
+        reading.Capacity = double(total.amp_ticks) * ampHours;
+        const auto [low, high] = energyIn(total, config.systemType);
         reading.Energy = Int80PartsToDouble(low, high) * ampHours * span / fullScale;
     }
     reading.StepTime = double(info.step_time) * config.timeFactor / 100;

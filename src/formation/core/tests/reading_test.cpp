@@ -1,4 +1,5 @@
 #include "formation/core/cellreading.h"
+#include "formats/waveform/zeropoint.h"
 
 #include <gtest/gtest.h>
 
@@ -42,6 +43,18 @@ TEST(CellReadings, KeepTheLastChargeWhileTheCellRests)
     info.RF2 = 17;
     update(reading, config, info, {.state = ChannelState::Problem, .CellState = ChannelProblem});
     EXPECT_EQ(reading.FaultState, "Prbl 17");
+}
+
+TEST(CellReadings, LeaveOutAWaveformsZeroPoint)
+{
+    records::chInfoType info{.RF1 = 1};
+    formats::setCounters(info,
+                         formats::withZeroPoint({.amp_ticks = 3 << 20, .watt_ticks = {quint64(3) << 36, 0}}));
+    CellReading reading;
+    update(reading, channelOfFiveVolts(), info, {.state = ChannelState::Active});
+    EXPECT_GT(reading.Capacity, 0);
+    EXPECT_LT(reading.Capacity, 1);
+    EXPECT_NEAR(reading.Energy / reading.Capacity, 5, 0.001);
 }
 
 TEST(CellReadings, TellALongChargesEnergy)
