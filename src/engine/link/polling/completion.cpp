@@ -143,10 +143,20 @@ int resistorSign(int channel, const VBchInfoType &status)
     return rows.has(row) && rows[row].Option3 == 'Y' ? -sign : sign;
 }
 
-qint64 corrected(qint64 counter, int sign, qint64 integral)
+// A counter that would fall below 0 stays as it is.
+void addResistorsShare(VBchInfoType &status, int sign, formats::ChargeAndEnergy share)
 {
-    const auto sum = qint64(quint64(counter) + quint64(sign) * quint64(integral));
-    return sum >= 0 ? sum : counter;
+    if (sign == 0)
+        return;
+    formats::ChargeAndEnergy counted = formats::countersOf(status);
+    const auto [low, high] = energyIn(counted, base::settings().SystemType);
+    counted.watt_ticks = {low, high};
+    const formats::ChargeAndEnergy sum = sign < 0 ? counted - share : counted + share;
+    if (sum.amp_ticks >= 0)
+        counted.amp_ticks = sum.amp_ticks;
+    if (qint16(sum.watt_ticks.Hi) >= 0)
+        counted.watt_ticks = sum.watt_ticks;
+    setCounters(status, counted);
 }
 
 // Its board counts from 0 then, unless the step goes on with the sums of the one before.
@@ -174,10 +184,7 @@ void correctForParallelResistor(int channel, VBchInfoType &status)
     noteShownParallelRSums(channel);
     if (stepOf(channel, status) <= 1)
         return;
-    const records::VBPositionDataExt &resistor = shared().positionExts[channel];
-    const int sign = resistorSign(channel, status);
-    status.amp_ticks = corrected(status.amp_ticks, sign, resistor.ParallelR_amp_ticks);
-    status.watt_ticks = corrected(status.watt_ticks, sign, resistor.ParallelR_watt_ticks);
+    addResistorsShare(status, resistorSign(channel, status), parallelRSums(channel));
 }
 
 } // namespace

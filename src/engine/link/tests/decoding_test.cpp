@@ -145,6 +145,35 @@ TEST_P(Decoding, CorrectsTheCountersForAParallelResistor)
     }
 }
 
+TEST_P(Decoding, CorrectsTheEnergyOfALongChargeForAParallelResistor)
+{
+    open();
+    bench.settings.UseParallelR = records::wordTrue;
+    bench.positions[0].Stat = records::ChannelState::Active;
+    bench.positionExts[0] = {.ParallelR = 10, .ParallelR_watt_ticks = 300};
+    constexpr quint64 half = quint64(1) << 63, all = ~quint64(0);
+    const struct {
+        quint8 mode;
+        quint64 low;
+        quint16 high;
+        quint64 correctedLow;
+        quint16 correctedHigh;
+    } cases[] = {{1, half + 500, 0, half + 200, 0}, {1, 99, 1, all - 200, 0}, {2, all - 200, 0, 99, 1}};
+    for (const int systemType : {0, 3}) {
+        bench.settings.SystemType = qint16(systemType);
+        for (const auto &c : cases) {
+            const auto &shown = hear({.RF1 = quint8(status | c.mode),
+                                      .Step = 2,
+                                      .amp_ticks = qint64(1) << 50,
+                                      .watt_ticks = c.low,
+                                      .EXT_WATT_TICKS = c.high});
+            EXPECT_EQ(std::pair(quint64(shown.watt_ticks), +shown.EXT_WATT_TICKS),
+                      std::pair(c.correctedLow, +c.correctedHigh))
+                << systemType << ' ' << +c.mode << ' ' << c.high;
+        }
+    }
+}
+
 TEST_P(Decoding, BeginsEachStepWithoutWhatAParallelResistorTookBeforeIt)
 {
     open();
