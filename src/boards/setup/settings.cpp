@@ -64,6 +64,10 @@ Result<TVBBrdTypeStruct> withSettings(int systemType, TVBBrdTypeStruct board, co
     if (settings.channels == 0 || settings.brdType < 0)
         return failure("Choose the number of active channels and the board type.");
 
+    // Hundredths of a millisecond are shown, and a speed that nobody has touched stays exactly as it is.
+    const bool hasSameSpeed = (hasVariableBoards(systemType) || systemType == 5)
+                              && settings.channels == board.activeChan + 1
+                              && settings.speed == speedText(systemType, board);
     board.SpecialRange =
         quint8(hasVariableBoards(systemType) && !isHBrick(settings.brdType) ? settings.SpecialRange : 0);
     board.brdType = quint8(board.SpecialRange == hyperSwitch ? multiRangeType : settings.brdType);
@@ -82,7 +86,8 @@ Result<TVBBrdTypeStruct> withSettings(int systemType, TVBBrdTypeStruct board, co
     return readSpeed(settings.speed)
         .and_then([&](double speed) { return channelTickUs(systemType, speed, board.activeChan + 1); })
         .map([&](quint16 tick) {
-            board.minorTic = tick;
+            if (!hasSameSpeed)
+                board.minorTic = tick;
             return board;
         });
 }

@@ -113,7 +113,10 @@ TEST_F(TheBoardTab, LoadsTheOtherFirmwareForASingleChannel)
 
 TEST_F(TheBoardTab, AsksAboutTestsAndLeavesTheirBoardToTheTester)
 {
+    constexpr int tick = 2083; // 16.664 ms for all channels, which the page rounds
     open();
+    must(tester().BrdTypes.change(0, [](records::BrdTypeStruct &board) { board.minorTic = tick; }));
+    tab->enter();
     bench->setState(2, ChannelState::Suspended);
     user.willAnswer(Button::No);
     save("Channel 3 is Suspended. All channels must normally have Available status for saving the board. Are "
@@ -121,11 +124,11 @@ TEST_F(TheBoardTab, AsksAboutTestsAndLeavesTheirBoardToTheTester)
     user.willAnswer(Button::Yes);
     type(*tab, "SpeedEdit", "20");
     save("before the speed, type or range switching of its board changes.");
-    EXPECT_EQ(tester().BrdTypes[0].minorTic, 1250);
     user.willAnswer(Button::Yes);
-    type(*tab, "SpeedEdit", "10");
+    tab->enter();
     click(*tab, "PowerFailCB");
     save("Board saved. It gets its settings when the tester program starts");
+    EXPECT_EQ(tester().BrdTypes[0].minorTic, tick);
     EXPECT_EQ(tester().BrdTypes[0].PowerFailFlag & 1, 0);
     EXPECT_EQ(bench->heard(8), 0);
     EXPECT_EQ(
