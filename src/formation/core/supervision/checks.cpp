@@ -120,8 +120,7 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
 
 void TrayTally::add(const Cell &cell)
 {
-    const bool isCell = cell.CellState == 0 || (cell.CellState > Empty && cell.CellState <= ChannelProblem);
-    if (cell.state == ChannelState::Blocked || !isCell || cell.StateCleared)
+    if (cell.state == ChannelState::Blocked || (cell.CellState & Empty) || cell.StateCleared)
         return;
     ++m_counts[size_t(m_powerFail ? ChannelState::PowerFail : cell.state) & 0xFF];
     ++m_total;

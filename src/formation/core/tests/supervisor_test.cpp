@@ -226,6 +226,19 @@ TEST_F(Supervision, ActsOnceOnAFaultEndThatIsMeantForTheTray)
     }
 }
 
+// Its board was out of reach when it met a fault end. The tray isn't complete without it.
+TEST_F(Supervision, CountsACellWithSeveralFaults)
+{
+    tester.publishAll(1, 8, Active);
+    open();
+    tester.publishAll(1, 7, Completed);
+    tester.publish(8, NoController);
+    pass();
+    tester.publish(8, Suspended, 3.7, 0, 136);
+    pass();
+    EXPECT_EQ(tray().GenStatus, TrayStatus::CompleteWithFaults);
+}
+
 TEST_F(Supervision, KeepsASafetyVoltageBeyondTheChannelsRange)
 {
     const ChannelConfig channel{.parm = {.minV = 0, .maxV = 4.2F}, .timeFactor = 1};
