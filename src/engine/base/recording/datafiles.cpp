@@ -53,6 +53,7 @@ struct Slot : TDataFileSlot {
     bool isOutageTold = false;
     bool syncFails = false;
     HeldPoints held;
+    std::vector<HeldPoints> formerLines; // of a regime that has gone on without their files
     bool lastPointIsLost = false;
 };
 
@@ -189,22 +190,26 @@ QString pathOfTest(int channel)
     return name.isEmpty() ? QString() : activeDataFolder(channel) + u'\\' + name;
 }
 
+// A regime archives its last line there.
+bool isBetweenLines(int channel)
+{
+    return shared().positions[channel].PendingFlags & records::lineIsDueFlag;
+}
+
 // Somebody may have dragged it away, and will put it back.
 bool belongsToTest(int channel, const QString &path)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    return position.HdrPtr != 0 && position.Stat != records::ChannelState::Reset
+    return position.HdrPtr != 0 && position.Stat != records::ChannelState::Reset && !isBetweenLines(channel)
            && path == pathOfTest(channel);
 }
 
-// Empty behind an archiving, which a regime goes through between two lines. With its disk out of reach, a
-// file that was closed meanwhile is known by its name alone.
+// Empty behind an archiving. With its disk out of reach, a file that was closed meanwhile is known by its
+// name alone.
 QString awaitedPath(int channel)
 {
     const QString path = pathOfTest(channel);
-    const bool isLineOver = shared().positions[channel].PendingFlags & records::lineIsDueFlag;
-    const bool isAwaited =
-        (belongsToTest(channel, path) && !isLineOver) || !platform::folderExists(activeDataFolder(channel));
+    const bool isAwaited = belongsToTest(channel, path) || !platform::folderExists(activeDataFolder(channel));
     return isAwaited ? path : QString();
 }
 
@@ -285,29 +290,63 @@ void reportEndOfOutage()
             QString("The data files are being written again. %1 data points were lost.").arg(lost));
 }
 
+void settle(qint64 bytes)
+{
+    state->heldBytes -= bytes;
+    if (bytes > 0 && state->heldBytes == 0)
+        reportEndOfOutage();
+}
+
+Result<void> writeOut(HeldPoints &points, records::FilePointer header)
+{
+    const qint64 before = points.bytes();
+    const Result<void> written = File::open(points.filePath(), File::Mode::Update).and_then([&](File file) {
+        return points.writeTo(file, header);
+    });
+    settle(before - points.bytes());
+    return written;
+}
+
+void giveUp(HeldPoints &points)
+{
+    const qint64 bytes = points.bytes();
+    state->lostPoints += points.discard();
+    settle(bytes);
+}
+
 // Into the file that they were meant for and no other: the channel may have another test by now.
 Result<void> catchUp(int channel)
 {
     Slot &slot = state->table[channel];
     if (slot.held.isEmpty())
         return {};
-    const qint64 before = slot.held.bytes();
     Result<void> outcome;
-    if (isGone(slot.held.filePath()) && !belongsToTest(channel, slot.held.filePath())) {
-        state->lostPoints += slot.held.discard();
-        slot.lastPointIsLost = true;
-    } else {
-        outcome = File::open(slot.held.filePath(), File::Mode::Update).and_then([&](File file) {
-            return slot.held.writeTo(file, shared().positions[channel].HdrPtr);
-        });
+    if (!isGone(slot.held.filePath()) || belongsToTest(channel, slot.held.filePath())) {
+        outcome = writeOut(slot.held, shared().positions[channel].HdrPtr);
         slot.LastWriteStamp = platform::counter();
+    } else {
+        slot.lastPointIsLost = true;
+        if (isBetweenLines(channel))
+            slot.formerLines.push_back(std::exchange(slot.held, {}));
+        else
+            giveUp(slot.held);
     }
-    state->heldBytes -= before - slot.held.bytes();
     if (outcome)
         slot.outage.reset();
-    if (state->heldBytes == 0)
-        reportEndOfOutage();
     return outcome;
+}
+
+void catchUpFormerLines(int channel)
+{
+    std::erase_if(state->table[channel].formerLines, [&](HeldPoints &points) {
+        if (isGone(points.filePath()))
+            return false;
+        if (belongsToTest(channel, points.filePath())) // the regime has gone back to that line
+            giveUp(points);
+        else
+            std::ignore = writeOut(points, 0);
+        return points.isEmpty();
+    });
 }
 
 qint64 write(int channel, std::span<const records::dtType> points, const DataExtension &extension,
@@ -517,6 +556,7 @@ void manageDataFilesAt(qint64 now)
     for (int channel = 0; channel < state->table.count(); ++channel) {
         const Slot &slot = state->table[channel];
         (void)catchUp(channel);
+        catchUpFormerLines(channel);
         if (!slot.Handle)
             continue;
         if (slot.LastFlushStamp < slot.LastWriteStamp && slot.LastFlushStamp < now - flushInterval)

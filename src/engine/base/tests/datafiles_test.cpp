@@ -225,6 +225,21 @@ TEST_F(DataFiles, PointsWaitForTheFileOfATestThatSomebodyHasDraggedAway)
     EXPECT_FALSE(hasActiveDataFile(0));
 }
 
+TEST_F(DataFiles, ARegimeThatGoesBackToALineKeepsThePointsOfTheLastTimeOutOfItsNewFile)
+{
+    beginTest();
+    must(platform::moveFile(path(file), path("Away.001")));
+    write(1);
+    bench.positions[0].PendingFlags = records::lineIsDueFlag;
+    must(writeHeldPoints(0));
+    put(file, section());
+    bench.positions[0].PendingFlags = 0;
+    write(2);
+    ManageDataFiles();
+    EXPECT_THAT(numbers(), ElementsAre(2));
+    EXPECT_EQ(bench.events().back().p1, 1) << "lost points";
+}
+
 TEST_F(DataFiles, TheFileOfATestGetsItsNameBack)
 {
     for (const int systemType : {0, 4}) { // the latter holds none open

@@ -567,6 +567,27 @@ TEST_F(Journey, ARegimeGoesOnWhenItsMissingLineIsBack)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "C1");
 }
 
+TEST_F(Journey, ARegimeGoesOnWithoutADataFileThatSomebodyHasDraggedAway)
+{
+    putProcedure(
+        procedureFile("Road.000"), "",
+        {rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"), endStep()});
+    putProcedure(procedureFile("Second.000"), "", {timed(discharge("1"), "0:0:20", "002"), endStep()});
+    startRegime("Road.000\r\nSecond.000\r\n");
+    ASSERT_TRUE(reaches(channel, Active));
+    const QString first = sysPath + "\\Active\\Cell_000.002", away = sysPath + "\\Cell_000.002";
+    must(platform::moveFile(first, away));
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(eventually(
+        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
+    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "D1");
+
+    must(platform::moveFile(away, first));
+    engine->ManageDataFiles();
+    engine->ResetChan(channel);
+    EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");
+}
+
 TEST_F(Journey, ARegimeGoesOnWithALineThatWasCorrected)
 {
     const auto put = [](const char *name, const Step &step, const char *note = "") {
