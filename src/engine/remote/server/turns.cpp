@@ -89,6 +89,8 @@ std::optional<Turns::Turn> Turns::takeNext()
         }
         Turn next = std::move(*turn);
         m_waiting.erase(turn);
+        std::ranges::stable_partition(m_waiting,
+                                      [&](const Turn &each) { return each.client != next.client; });
         return next;
     }
     return std::nullopt;

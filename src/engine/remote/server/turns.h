@@ -10,9 +10,9 @@
 namespace engine::remote {
 
 // Requests are served one at a time, although a start or a reset lets events run and with them the next
-// arrivals. Each client is served in its order; one that must wait holds up no other. Behind an operator's
-// start, which may be asking him something, starts and resets wait for a while and are then refused. A stop
-// goes ahead of them, and has the client's own start of that channel refused.
+// arrivals. The clients take turns, and each is served in its order; one that must wait holds up no other.
+// Behind an operator's start, which may be asking him something, starts and resets wait for a while and are
+// then refused. A stop goes ahead of them, and has the client's own start of that channel refused.
 class Turns
 {
 public:

@@ -202,6 +202,18 @@ TEST_F(Server, AFloodThatWaitsDropsNobodyElsesRequest)
     }
 }
 
+TEST_F(Server, ManyRequestsOfOneClientHoldUpNoOther)
+{
+    switchOn();
+    engine::remote::Turns turns;
+    std::string served;
+    for (const char name : {'a', 'a', 'a', 'b', 'b'})
+        turns.add({{engine::remote::Client::Udp, "", QString(name)}, [&, name](auto) { served += name; }});
+    turns.serveWhatMay();
+    EXPECT_TRUE(eventually([&] { return served.size() == 5; }));
+    EXPECT_EQ(served, "ababa");
+}
+
 TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)
 {
     switchOn();
