@@ -138,7 +138,7 @@ Multiplexer::Multiplexer(FraSettings &settings, int FRANum, TMuxType type,
           base::guarded(schedulerPlace,
                         [&] { return storeFraKey(FRANum, u"Mux_First_Address", QString::number(address)); });
       })),
-      m_mustBeOff(m_unit.hasMuxControllers())
+      m_mustBeOff(m_unit.hasMuxControllers() && m_unit.MuxFirstAddress >= 0)
 {}
 
 std::shared_future<bool> Multiplexer::SetMux(int MuxChan)

@@ -12,7 +12,8 @@ int channelsPerController(TMuxType type);
 enum class MuxFault { None, Unconfirmed, NoResponse, Offline };
 
 // The multiplexer controllers of one unit. It is used on the UI thread; the switching is done in order on the
-// thread of askNetwork(). On a tester with one unit it finds and stores a first address that isn't known.
+// thread of askNetwork(). On a tester with one unit it finds and stores a first address that isn't known,
+// once a cell is due: at the program's start the first controller may not be up yet.
 class Multiplexer
 {
 public:

@@ -93,6 +93,17 @@ TEST(Multiplexer, ConnectsOneCellAtATimeAndFindsItsFirstAddress)
     EXPECT_FALSE(rack.mux->SetMux(9).get());
 }
 
+// As after a power failure, when the first controller may be the last to start.
+TEST(Multiplexer, SeeksItsFirstAddressOnlyWhenACellIsDue)
+{
+    Rack rack("MUX_Chans=16", {Eight, Eight});
+    must(rack.controllers[0]->vanish());
+    processEventsFor(300ms); // which are 15 seconds for the program
+    must(rack.controllers[0]->reappear());
+    EXPECT_TRUE(rack.mux->SetMux(0).get());
+    EXPECT_THAT(rack.relays(), ElementsAre(1, 0));
+}
+
 TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
 {
     for (const MuxController::Kind kind : {Eight, ThirtyTwo}) {
