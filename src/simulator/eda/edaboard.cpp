@@ -139,7 +139,7 @@ QByteArray EdaBoard::statusData() const
     put<quint8>(data, bootStateAt, m_stage == Stage::Running ? dspRuns : 0);
     put<quint8>(data, wantedAt, m_stage == Stage::WantsSegment ? quint8(m_segment) : noSegment);
     put<quint8>(data, loadingAt, m_stage == Stage::Loaded ? 0 : noSegment);
-    const bool isBehindPoint = tellsOfLastPoint && m_state == State::Active && m_nextPoint > 0;
+    const bool isBehindPoint = tellsOfLastPoint && m_state != State::Complete && m_nextPoint > 0;
     put<State>(data, stateAt, isBehindPoint ? State::DataPointReceived : m_state);
     put<qint32>(data, testStatusAt, testStatus);
     put<float>(data, voltageAt, selected ? float(cells.at(*selected).voltage) : 0);

@@ -21,7 +21,7 @@ public:
     std::optional<int> selected;          // the cell that its relays connect
     qint32 testStatus = 0;                // any other is a problem or a phase, and holds the sweep up
     std::size_t pointsAllowed = SIZE_MAX; // of a sweep; it dwells on the next one
-    bool tellsOfLastPoint = false;        // until it has the next one
+    bool tellsOfLastPoint = false;        // until it has the next one, also at rest
 
     std::vector<int> lostCommands;    // each gets lost once
     std::vector<QByteArray> commands; // all but the polls and file blocks, the oldest first

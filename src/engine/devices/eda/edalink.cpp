@@ -194,8 +194,9 @@ void TTrevikEDAForm::takePollReply(const link::PostedReply &reply)
 
 void TTrevikEDAForm::noticeLostCommand()
 {
-    // A board may tell of its last point until it has the next.
-    if (!isAtRest() || EDAStat.EDA_Recv.stat3 == BoardState::DataPointReceived || EDAresponse_ack)
+    // A board may tell of its last point until it has the next, also of one from the sweep before.
+    const bool isBehindPoint = m_lastPoint && EDAStat.EDA_Recv.stat3 == BoardState::DataPointReceived;
+    if (!isAtRest() || isBehindPoint || EDAresponse_ack)
         IdleTime.restart();
     if (IdleTime.hasRun(startTimeOut))
         m_status.CommStatus = Comm::NotConfirmed;

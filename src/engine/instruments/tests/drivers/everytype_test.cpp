@@ -182,6 +182,11 @@ TEST(InHouseBoard, MayTakeLongForAPointAndMeanwhileTellOfTheLastOne)
     stand.allowPoints(SIZE_MAX);
     stand.expectSpectrum(channel);
     EXPECT_EQ(stand.tester.countEvents(1, 1010), 0);
+
+    enum { Measure = 8 };
+    stand.eda->with([](simulator::EdaBoard &board) { board.lostCommands = {Measure}; });
+    stand.start({channel + 1});
+    stand.expectSpectrum(channel + 1);
 }
 
 TEST(InHouseBoard, KeepsTheFirstFrequencyWhenTheStepsOwnRecordDiedWithTheProgram)
