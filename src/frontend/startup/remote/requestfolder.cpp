@@ -181,13 +181,24 @@ void forgetDeletedRequests()
 // A client may still be writing one: it is whole when it has not changed since the pass before.
 std::vector<ChannelFile> wholeStarts(std::vector<ChannelFile> files)
 {
-    const auto before = std::exchange(state().foundStarts, {});
+    const auto before = std::exchange(state().unfinishedStarts, {});
     std::erase_if(files, [&](const ChannelFile &file) {
         const QByteArray content = platform::readFile(inFolder(file.name)).value_or(QByteArray());
-        state().foundStarts[file.name] = content;
-        return !before.contains(file.name) || before[file.name] != content;
+        const bool isWhole = before.contains(file.name) && before[file.name] == content;
+        if (!isWhole)
+            state().unfinishedStarts[file.name] = content;
+        return !isWhole;
     });
     return files;
+}
+
+// A stop must not go ahead of the start that it is meant for. Nothing runs there yet.
+bool waitsForStart(const ChannelFile &file)
+{
+    return file.channelExists() && stateOf(file.channel) == ChannelState::Available
+           && std::ranges::count(filesOf(u"RemStart", state().unfinishedStarts.keys()), file.channel,
+                                 &ChannelFile::channel)
+                  > 0;
 }
 
 void serveStarts(const std::vector<ChannelFile> &files)
@@ -206,6 +217,8 @@ void serveStarts(const std::vector<ChannelFile> &files)
 void serve(const std::vector<ChannelFile> &files, void (*act)(int channel))
 {
     for (const ChannelFile &file : files) {
+        if (waitsForStart(file))
+            continue;
         serveOnce(file, [&] {
             if (file.channelExists())
                 act(file.channel);

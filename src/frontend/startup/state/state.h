@@ -89,7 +89,7 @@ struct State {
     qint16 powerFailChannel = 0;
 
     QHash<QString, records::DateTime> undeletedRequests; // served files that stay, by their time of writing
-    QHash<QString, QByteArray> foundStarts;              // requests of the last pass, by their names
+    QHash<QString, QByteArray> unfinishedStarts;         // as the last pass found them, by their names
 
     int CurrentChannel = 0;      // the channel in focus
     bool BatchResume = false;    // resumed channels wait for the next NewSentStartMsg

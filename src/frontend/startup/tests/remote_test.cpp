@@ -368,6 +368,32 @@ TEST(RequestFolder, AStartWaitsUntilItsClientHasWrittenAllOfIt)
     EXPECT_THAT(platform::findFiles(folder({}), "*"), IsEmpty());
 }
 
+TEST(RequestFolder, AStopRightBehindAStartHoldsForIt)
+{
+    Laboratory lab;
+    putLongProcedure();
+    lab.bind();
+    std::vector<std::string> calls;
+    const test::StandIn start(dll::StartTestDLL,
+                              [&](const records::TStartTestParams *) { calls.push_back("start"); });
+    const test::StandIn stop(dll::ChStopDLL, [&](qint32, qint16, qint16) {
+        calls.push_back("stop");
+        return quint8();
+    });
+    test::putFile(folder("RemStart.0003"), "Long.000\nCell");
+    test::putFile(folder("RemSuspend.0003"), "");
+    ProcessRemoteCtrlFiles();
+    EXPECT_THAT(calls, IsEmpty());
+    ProcessRemoteCtrlFiles();
+    EXPECT_THAT(calls, ElementsAre("start", "stop"));
+
+    state().positions[2].Stat = ChannelState::Active;
+    test::putFile(folder("RemStart.0003"), "Long.000\nCell");
+    test::putFile(folder("RemSuspend.0003"), "");
+    ProcessRemoteCtrlFiles();
+    EXPECT_THAT(calls, ElementsAre("start", "stop", "stop")) << "what runs is stopped at once";
+}
+
 TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
 {
     Laboratory lab;
