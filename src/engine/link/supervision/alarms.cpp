@@ -65,8 +65,9 @@ int alarmBoard()
 bool suspendForAlarm(int channel)
 {
     if (shared().positions[channel].Stat == ChannelState::EDA) {
+        const bool wentOn = !mustStand(channel); // a suspended measurement keeps this state
         neighbours::instruments().SuspendFRAStep(channel);
-        return true;
+        return wentOn;
     }
     if (!goesOnUnlessStopped(channel))
         return false;

@@ -33,7 +33,10 @@ struct Alarms : testing::Test {
         bench.reports(1, Active, 1);
         bench.reports(2, Active, 1);
         bench.reports(3, EDA, 0);
-        neighbours::instruments().SuspendFRAStep = [](int) { asked << "analyzer"; };
+        neighbours::instruments().SuspendFRAStep = [](int channel) {
+            asked << "analyzer";
+            link::keepStanding(channel);
+        };
         neighbours::watchdogs().raiseAlarm = [](const QString &text) { asked << text; };
         neighbours::watchdogs().isAlarmUnacknowledged = [] { return !asked.filter("Alarm").isEmpty(); };
     }
@@ -108,8 +111,7 @@ TEST_F(Alarms, AreInTheLogOnceEachTimeTheyStopATestWhoeverAnswersTheWindow)
     EXPECT_EQ(asked.filter("Alarm").size(), 1);
     EXPECT_EQ(alarms(records::InterlockOpen), 2);
 
-    bench.positions[3].Stat = Available;
-    EXPECT_EQ(openDoor(), 2) << "cells are being loaded";
+    EXPECT_EQ(openDoor(), 2) << "cells are being loaded, and a suspended measurement waits at its step";
     read(smoke, 5);
     EXPECT_EQ(alarms(records::SmokeDetected), 1);
 }
