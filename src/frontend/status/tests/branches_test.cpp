@@ -55,15 +55,21 @@ TEST_F(Branches, TheThirdLowReadingInARowStopsTestingOnce)
     EXPECT_EQ(lab.countEvents(0, 63) + lab.countEvents(0, 64), 2);
 }
 
-TEST_F(Branches, AStalledShellStopsTestingOnce)
+TEST_F(Branches, AStalledShellStopsTestingOnceAndIsInTheLogIfATestRan)
 {
     settings().SystemType = 1;
     settings().Formation_WD_Timeout = 2;
-    for (int second = 0; second < 5; ++second)
-        desk->window.CommTimer();
-    EXPECT_EQ(stops, 8);
-    EXPECT_EQ(desk->statusLine(), "Shell is not responding. Testing Shutdown");
-    EXPECT_EQ(lab.countEvents(0, records::ShellStalled), 1);
+    for (const int running : {0, 1}) {
+        if (running)
+            setStates({{2, Active}});
+        memshare::ResetWDShell(&shellMemHandle());
+        stops = 0;
+        for (int second = 0; second < 5; ++second)
+            desk->window.CommTimer();
+        EXPECT_EQ(stops, 8);
+        EXPECT_EQ(desk->statusLine(), "Shell is not responding. Testing Shutdown");
+        EXPECT_EQ(lab.countEvents(0, records::ShellStalled), running);
+    }
 }
 
 TEST_F(Branches, ABusyFollowerIsBlockedOnceItIsFree)

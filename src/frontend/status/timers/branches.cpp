@@ -192,7 +192,11 @@ void TimerBranches::watchShell()
     const Profiled watchdog(ProfileSlot::ShellWatchdog);
     if (!shellHasStalled())
         return;
-    reportEvent({.type = 0, .code = records::ShellStalled});
+    const auto goesOn = [](const records::VBPositionData &position) {
+        return shutdownRule.stops(position) || lastRule.stops(position);
+    };
+    if (std::ranges::any_of(state().positions, goesOn)) // or it was just closed for the night
+        reportEvent({.type = 0, .code = records::ShellStalled});
     stopSweep(emergencyRule);
     mainWindow().showStatus("Shell is not responding. Testing Shutdown");
 }
