@@ -18,6 +18,7 @@ using platform::InstanceLock;
 
 int refuse(const QString &sentence)
 {
+    const auto telling = InstanceLock::tryAcquire(chamber::startingLock);
     platform::complain(sentence);
     return EXIT_FAILURE;
 }

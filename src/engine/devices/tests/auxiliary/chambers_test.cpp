@@ -1,5 +1,4 @@
 #include "chamber/share/chambershare.h"
-#include "chamber/share/startinglock.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/devices/chambers/exchange.h"
@@ -267,20 +266,18 @@ TEST_F(Chambers, OnCanAResumeSendsOnlyTheSetPointOfItsOwnTest)
     EXPECT_FALSE(isSentByResume());
 }
 
-// Or another would come every few seconds, for as long as nobody closes the first one's message.
+// The test plays the controller of a single type, which the hub refuses to join. Another hub would start further
+// controllers for its chambers, or come every few seconds with the same message.
 TEST_F(Chambers, NoOtherHubIsStartedWhileOneTellsWhyItStartsNoController)
 {
     putFile(bench.sysPath + "\\ChamberMaster.ini",
             "[General_Settings]\nChamberCount=2\n[Chamber_001]\nType=51\n");
-    must(platform::removeFile("C:\\DuvEzav.cfg")); // without which the hub can't do anything
-    auto message = must(platform::InstanceLock::tryAcquire(chamber::startingLock));
     bench.positions[0].EVchamber = 2;
     bench.positions[0].Stat = ChannelState::Active;
     switchOn(SeveralChamberTypes);
-    const auto isAnotherStarted = [] { return leftovers().size() > 1; };
-    EXPECT_FALSE(eventually(isAnotherStarted, std::chrono::seconds(7)));
-    message.reset();
-    EXPECT_TRUE(eventually(isAnotherStarted));
+    EXPECT_FALSE(eventually([] { return leftovers().size() > 1; }, std::chrono::seconds(9)));
+    endLeftovers(); // somebody has answered
+    EXPECT_TRUE(eventually([] { return leftovers() == QByteArrayList{"EVHub"}; }));
 }
 
 // The real controller with simulated chambers.
