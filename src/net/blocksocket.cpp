@@ -8,6 +8,8 @@ namespace {
 constexpr std::chrono::microseconds waitForRoom(10);
 // The sender is usually the UI thread, which a peer that has stopped reading must not hold for good.
 constexpr std::chrono::seconds longestSend(5);
+// Nor may one that floods it: the UI thread polls the boards between two pieces.
+constexpr qsizetype mostReceivedAtOnce = 64 * 1024;
 
 } // namespace
 
@@ -57,7 +59,7 @@ Result<QByteArray> THxBlockSocket::ReceiveData()
         return failure("Ioctl went wrong, message: " + socketErrorText(waiting.error()));
 
     // Reading into no room at all would look like the end of the connection.
-    QByteArray bytes(std::max<qsizetype>(*waiting, 1), Qt::Uninitialized);
+    QByteArray bytes(std::clamp<qsizetype>(*waiting, 1, mostReceivedAtOnce), Qt::Uninitialized);
     const auto received = socket->receive({bytes.data(), size_t(bytes.size())});
     if (received && !*received)
         return QByteArray();

@@ -28,7 +28,8 @@ public:
     // False with nothing sent when closed or while the send buffer is full. Otherwise all of the bytes go
     // out, or the connection is closed: a peer must not find half a message followed by the next.
     bool SendData(QByteArrayView bytes);
-    // The bytes that wait now, without framing; empty when there are none or the peer has closed.
+    // The bytes that wait now, without framing and 64 kB at most; empty when there are none or the peer has
+    // closed.
     Result<QByteArray> ReceiveData();
 
 private:

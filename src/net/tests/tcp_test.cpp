@@ -32,6 +32,7 @@ struct Tcp : testing::Test {
         server->OnClientAborted = [this](int descriptor) { events << QString("aborted %1").arg(descriptor); };
         server->OnDataAvailable = [this](const QByteArray &bytes, int descriptor) {
             received[descriptor] += bytes;
+            largestPiece = std::max(largestPiece, bytes.size());
         };
         must(server->SetPort("5000"));
         must(server->Listen());
@@ -56,6 +57,7 @@ struct Tcp : testing::Test {
 
     QStringList events;
     std::map<int, QByteArray> received;
+    qsizetype largestPiece = 0;
     int closes = 0;
     std::optional<THxTcpServer> server;
     std::unique_ptr<THxTcpClient> client;
@@ -94,6 +96,7 @@ TEST_F(Tcp, ABusyUiThreadLosesNothingOfSplitAndMergedMessages)
     platform::sleepMs(200);
     EXPECT_TRUE(saw({"new 0", "aborted 0"}));
     EXPECT_TRUE(received[0] == stream);
+    EXPECT_LE(largestPiece, 65536);
 }
 
 TEST_F(Tcp, ServesAHundredClients)
