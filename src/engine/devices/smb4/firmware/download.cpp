@@ -13,7 +13,7 @@ using platform::valueAt;
 
 constexpr qint64 recordRepeatMs = 100, requestRepeatMs = 2000, eraseRepeatMs = 10'000;
 constexpr qint64 longestSilenceMs = 30'000;
-constexpr qint64 clientResetMs = 3000, longestPreparationMs = 120'000;
+constexpr qint64 clientResetMs = 3000, longestStandstillMs = 120'000;
 constexpr int mostProgrammings = 3;
 constexpr int recordsPerProgress = 100;
 constexpr int longestName = 32;
@@ -135,11 +135,16 @@ void FirmwareDownload::end(Outcome outcome, const QString &response)
     m_state = Complete;
 }
 
-// A board that has gone must not keep the others waiting for ever.
+// A board that has gone must not keep the others waiting for ever. Without an image nothing was erased, and
+// it may lack only this answer.
 void FirmwareDownload::repeatIfOverdue()
 {
-    if (m_now - m_replyTime > longestSilenceMs)
-        return end(Outcome::Silent, "No reply");
+    if (m_now - m_replyTime > longestSilenceMs) {
+        if (m_outcome != Outcome::StartedWithoutImage)
+            return end(Outcome::Silent, "No reply");
+        m_state = StartApplication;
+        return m_means.SetResponse("No reply");
+    }
     const bool awaitsRecord = m_state == Programming && m_line > 0;
     const qint64 patience = awaitsRecord            ? recordRepeatMs
                             : m_state == AwaitErase ? eraseRepeatMs
@@ -265,13 +270,15 @@ void FirmwareDownload::takeClientStatus(const ClientUpdateStatus &status)
         {1, "Start state sent from SW"},
         {2, "Client bin located in downloaded Server bin"},
         {10, "Client communication initialized"}};
+    if (std::exchange(m_clients, status) != status)
+        m_startTime = m_now;
     const int state = status.common_state;
-    const bool mayPrepare = m_now - m_startTime < longestPreparationMs; // the other boards wait behind it
+    const bool goesOn = m_now - m_startTime < longestStandstillMs; // the other boards wait behind it
     for (const auto &[preparation, text] : preparations) {
-        if (state == preparation && mayPrepare)
+        if (state == preparation && goesOn)
             return m_means.SetResponse(text);
     }
-    if (state == working)
+    if (state == working && goesOn)
         return listClients(status);
     m_means.SetResponse(state == failed ? QString("Fail") : QString("Unknown common state %1").arg(state));
     report({.SysEventID = state == failed ? Event::ClientsFailed : Event::UnknownState,

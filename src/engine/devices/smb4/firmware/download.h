@@ -77,6 +77,7 @@ private:
     FirmwareImage m_image;
     TBinFileTag m_loadedTag{};
     quint16 m_loadedCrc = 0;
+    ClientUpdateStatus m_clients{};
     std::size_t m_line = 0; // records acknowledged
     int m_programmings = 0;
 };

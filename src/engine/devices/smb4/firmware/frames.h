@@ -33,6 +33,7 @@ struct TBinFileTag {
 struct ClientUpdateStatus {
     struct Client {
         quint8 state, major, minor;
+        bool operator==(const Client &) const = default;
     };
 
     quint8 common_state;
@@ -41,6 +42,7 @@ struct ClientUpdateStatus {
     quint8 active_pos;
     quint16 bytes_to_verify, bytes_verified, verify_block_num;
     quint16 bytes_to_program, bytes_programmed, program_block_num;
+    bool operator==(const ClientUpdateStatus &) const = default;
 };
 
 #pragma pack(pop)

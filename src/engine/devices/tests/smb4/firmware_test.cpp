@@ -1,5 +1,6 @@
 #include "engine/devices/smb4/firmware/download.h"
 #include "engine/devices/smb4/firmware/loader.h"
+#include "platform/bytes.h"
 #include "platform/files/paths.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"
@@ -112,24 +113,34 @@ TEST_F(Smb4Firmware, TheModulesAreStartedAlsoWithoutAnImage)
 }
 
 // All other boards wait for their firmware behind it.
-TEST_F(Smb4Firmware, AServerThatNeverPreparesItsModulesIsStartedAllTheSame)
+TEST_F(Smb4Firmware, AServerWhoseModulesStandStillIsStartedAllTheSame)
 {
-    ServerBoard board({});
-    FirmwareDownload download(board, 0, {[](auto &) {}, [](auto &) {}, [](auto &) {}, [](auto &) {}});
-    const auto answer = [&](BootCommand command, const QByteArray &payload, qint64 ms) {
-        download.tick(ms);
-        download.HandleReply(char(command) + payload, ms);
+    struct Case {
+        std::optional<quint8> state; // none while it is silent
+        int lastProgress, start;     // seconds
     };
-    answer(BootCommand::Information, QByteArray("\4\0", 2) + "SMB4 SERVER", 0);
-    answer(BootCommand::LoadedTag, tag, 100);
-    const QByteArray initValue(sizeof(ClientUpdateStatus), '\0');
-    qint64 now = 5'000;
-    for (; now < 125'000; now += 20'000) {
-        answer(BootCommand::ClientStatus, initValue, now);
-        EXPECT_EQ(download.state(), FirmwareDownload::AskClients) << now;
+    constexpr quint8 initValue = 0, working = 20, verifying = 30;
+    for (const auto &[state, lastProgress, start] :
+         {Case{initValue, 0, 120}, {working, 0, 120}, {working, 300, 420}, {std::nullopt, 0, 30}}) {
+        ServerBoard board({});
+        FirmwareDownload download(board, 0, {[](auto &) {}, [](auto &) {}, [](auto &) {}, [](auto &) {}});
+        const auto answer = [&](BootCommand command, const QByteArray &payload, qint64 ms) {
+            download.tick(ms);
+            download.HandleReply(char(command) + payload, ms);
+        };
+        answer(BootCommand::Information, QByteArray("\4\0", 2) + "SMB4 SERVER", 0);
+        answer(BootCommand::LoadedTag, tag, 100);
+        int second = 4;
+        for (; download.state() != FirmwareDownload::StartApplication && second < 1000; ++second) {
+            ClientUpdateStatus status{.common_state = state.value_or(0), .pos_state = {verifying}};
+            status.bytes_verified = quint16(std::min(second, lastProgress));
+            if (state)
+                answer(BootCommand::ClientStatus, platform::bytesOf(status).toByteArray(), second * 1000);
+            else
+                download.tick(second * 1000);
+        }
+        EXPECT_NEAR(second, start, 6);
     }
-    answer(BootCommand::ClientStatus, initValue, now);
-    EXPECT_EQ(download.state(), FirmwareDownload::StartApplication);
 }
 
 TEST_F(Smb4Firmware, ABoardThatStillDiffersIsLeftAlone)
