@@ -161,11 +161,18 @@ void serveBootLoaders()
         if (const Outcome outcome = state->download->outcome(); outcome != Outcome::Running)
             finish(state->ActiveBrd, outcome);
     }
-    for (int board = 0; serverBoard(board) && !state->download; ++board) {
-        if (serverBoard(board)->SMB4BoardState == BoardState::InBootLoader
-            && !state->histories[board].isLeftAlone)
-            begin(board);
+    if (state->download)
+        return;
+    // One that falls back into its boot loader again and again lets the others pass.
+    std::optional<int> next;
+    for (int board = 0; serverBoard(board); ++board) {
+        const History &history = state->histories[board];
+        if (serverBoard(board)->SMB4BoardState == BoardState::InBootLoader && !history.isLeftAlone
+            && (!next || history.lastStart < state->histories[*next].lastStart))
+            next = board;
     }
+    if (next)
+        begin(*next);
 }
 
 int BoardDownloading()

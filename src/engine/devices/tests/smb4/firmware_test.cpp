@@ -1,5 +1,6 @@
 #include "engine/devices/smb4/firmware/download.h"
 #include "engine/devices/smb4/firmware/loader.h"
+#include "engine/devices/smb4/link/linkstate.h"
 #include "platform/bytes.h"
 #include "platform/files/paths.h"
 #include "testing/bench/smb4tester.h"
@@ -141,6 +142,20 @@ TEST_F(Smb4Firmware, AServerWhoseModulesStandStillIsStartedAllTheSame)
         }
         EXPECT_NEAR(second, start, 6);
     }
+}
+
+TEST(Smb4Servers, LetTheOthersPassWhenTheyFallBackIntoTheirBootLoaders)
+{
+    Smb4Tester tester(3);
+    tester.switchOn();
+    for (int board = 0; board < 3; ++board) {
+        tester.servers[board]->with([](Smb4Server &server) { server.bootLoader.isRunning = true; });
+        serverBoard(board)->SMB4BoardState = BoardState::InBootLoader;
+    }
+    ASSERT_TRUE(eventually([] { return BoardDownloading() == 1; }));
+    serverBoard(0)->SMB4BoardState = BoardState::InBootLoader;
+    EXPECT_TRUE(eventually([] { return BoardDownloading() != 1; }));
+    EXPECT_EQ(BoardDownloading(), 2);
 }
 
 TEST_F(Smb4Firmware, ABoardThatStillDiffersIsLeftAlone)
