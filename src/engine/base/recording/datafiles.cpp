@@ -514,6 +514,7 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status, p
 
 Result<void> writeHeldPoints(int channel)
 {
+    catchUpFormerLines(channel);
     return catchUp(channel).map_error([&](const QString &sentence) {
         return QString("Data points of channel %1 are still waiting to be written. ")
                    .arg(base::shownNumber(channel))

@@ -583,7 +583,6 @@ TEST_F(Journey, ARegimeGoesOnWithoutADataFileThatSomebodyHasDraggedAway)
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "D1");
 
     must(platform::moveFile(away, first));
-    engine->ManageDataFiles();
     engine->ResetChan(channel);
     EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");
 }
