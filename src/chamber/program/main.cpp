@@ -46,8 +46,11 @@ int run(const QStringList &arguments)
         return refuse("System is not set up.");
     const auto number = platform::parseInt(arguments.value(1));
     const auto configuration = chamber::readConfiguration(tester, *installation, number);
-    if (!configuration)
+    if (!configuration) {
+        // Or the tester would start one after the other, each with this message.
+        const auto telling = InstanceLock::tryAcquire(chamber::controllerLock(number));
         return refuse(configuration.error());
+    }
 
     const QString name = chamber::controllerLock(configuration->ownChambers ? number : std::nullopt);
     const Result<std::optional<InstanceLock>> lock = InstanceLock::tryAcquire(name);

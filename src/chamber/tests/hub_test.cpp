@@ -92,6 +92,13 @@ TEST_F(Hub, MakesTheListOfChambersFromTheTestersSettings)
         EXPECT_EQ(file(name).readInt(u"General_Settings", u"MaxChambers", 0), 3) << name;
 }
 
+TEST_F(Hub, AControllerThatTellsWhyItCannotGoOnCountsAsStarted)
+{
+    must(platform::makeFolders(systemFolder + "\\RUdode5.ini")); // which it can't read
+    start("Multi_Chamber=51,55\n");
+    EXPECT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::controllerLock(1)); }));
+}
+
 TEST(GenerateMaster, RefusesListsThatMakeNoSenseAndWritesNothing)
 {
     const auto settings = formats::chamberKeys(formats::Tester::TG, systemFolder);

@@ -266,8 +266,8 @@ TEST_F(Chambers, OnCanAResumeSendsOnlyTheSetPointOfItsOwnTest)
     EXPECT_FALSE(isSentByResume());
 }
 
-// The test plays the controller of a single type, which the hub refuses to join. Another hub would start further
-// controllers for its chambers, or come every few seconds with the same message.
+// The test plays the controller of a single type, which the hub refuses to join. Another hub would start
+// further controllers for its chambers, or come every few seconds with the same message.
 TEST_F(Chambers, NoOtherHubIsStartedWhileOneTellsWhyItStartsNoController)
 {
     putFile(bench.sysPath + "\\ChamberMaster.ini",
