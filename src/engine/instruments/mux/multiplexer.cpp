@@ -165,7 +165,9 @@ void Multiplexer::noteConnected(int MuxChan)
 
 void Multiplexer::repeatMissedReset()
 {
-    if (!m_mustBeOff || isBusy())
+    if (isBusy()) // silent controllers take long, and a cell that waits for them gets its turn in between
+        return m_lastReset.restart();
+    if (!m_mustBeOff)
         return;
     m_mustBeOff = *m_fault != MuxFault::None;
     if (m_mustBeOff && m_lastReset.hasRun(10s))

@@ -194,6 +194,17 @@ TEST_F(InHouseFraBehindRelays, MeasuresOnlyTheCellThatTheyConfirm)
     EXPECT_EQ(mux->with([](MuxController &each) { return each.relays; }), 0u);
 }
 
+TEST_F(InHouseFraBehindRelays, TellsThatTheyAreSilentFromTheStart)
+{
+    engine::neighbours::instruments().CloseFRA();
+    mux->setFaults({.silent = true});
+    engine::neighbours::instruments().InitFRA();
+    tester.startAround({fraStep()}, {3});
+    ASSERT_TRUE(tester.entryReaches(3, FraWaiting));
+    mux->setFaults({});
+    expectWaitsAndRecovers(3, 1);
+}
+
 TEST_F(InHouseFraBehindRelays, GivesUpACellThatAProgramLeftConnectedWhenItDied)
 {
     startAndDwell(2);
