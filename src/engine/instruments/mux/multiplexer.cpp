@@ -38,7 +38,7 @@ public:
     bool select(int MuxChan, std::chrono::milliseconds timeOut)
     {
         const int target = m_first + MuxChan / m_width, position = MuxChan % m_width;
-        if (!othersOff(target, &Controllers::off) || !hasRoom(target))
+        if (!othersOff(target, &Controllers::off) || !hasRoom(target, timeOut))
             return false;
         m_link.mayBeConnected.insert(target);
         if (m_isWide)
@@ -96,10 +96,10 @@ private:
     }
 
     // One of 32 may keep the channel that it had before; one of eight is told of all its relays.
-    bool hasRoom(int target)
+    bool hasRoom(int target, std::chrono::milliseconds timeOut)
     {
         const bool isOff = m_link.hasBeenOff.contains(target) && !m_link.mayBeConnected.contains(target);
-        return !m_isWide || isOff || off(target);
+        return !m_isWide || isOff || noteOff(target, askWide(target, 0, timeOut));
     }
 
     // False while one of them may still have a cell, which the target would join to its own.

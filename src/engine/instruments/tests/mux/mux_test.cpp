@@ -140,6 +140,13 @@ TEST(Multiplexer, OneThatHasMissedItsOffGetsNoSecondCell)
     EXPECT_THAT(rack.relays(), ElementsAre(1 << 8));
 }
 
+TEST(Multiplexer, MayTakeAsLongForItsFirstOffAsForACell)
+{
+    Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
+    rack.controllers[0]->setFaults({.lateReplies = 100, .delay = 700ms});
+    EXPECT_TRUE(rack.mux->SetMux(3).get());
+}
+
 TEST(Multiplexer, ALateAnswerConfirmsNoLaterSwitching)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
