@@ -27,11 +27,12 @@ public:
           m_end(first + (MUXChans + m_width - 1) / m_width)
     {}
 
-    bool allOff()
+    // All, or those that have missed it: another may since have got a cell by hand.
+    bool allOff(bool onlyMissed)
     {
         bool allAnswered = true;
         for (int board = m_first; board < m_end; ++board)
-            allAnswered &= off(board);
+            allAnswered &= (onlyMissed && m_link.hasBeenOff.contains(board)) || off(board);
         return allAnswered;
     }
 
@@ -69,6 +70,8 @@ private:
         if (answered) {
             m_link.mayBeConnected.erase(board);
             m_link.hasBeenOff.insert(board);
+        } else {
+            m_link.hasBeenOff.erase(board);
         }
         return answered;
     }
@@ -170,19 +173,21 @@ void Multiplexer::repeatMissedReset()
     if (!m_mustBeOff)
         return;
     m_mustBeOff = *m_fault != MuxFault::None;
-    if (m_mustBeOff && m_lastReset.hasRun(10s))
-        ResetMux();
+    if (!m_mustBeOff || !m_lastReset.hasRun(10s))
+        return;
+    m_lastReset.restart();
+    switchTo(std::nullopt, m_last.valid());
 }
 
-std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)
+std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan, bool onlyMissed)
 {
     if (!platform::isOneOf(m_type, TMuxType::CH08MUX, TMuxType::CH32MUX)) {
         base::ShowSafeMessage("Invalid Mux");
         *m_fault = MuxFault::Unconfirmed;
         return m_last = askNetwork([](IpLink &) { return false; });
     }
-    return m_last = askNetwork([MuxChan, type = m_type, timeOut = m_selectTimeOut, fault = m_fault,
-                                count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
+    return m_last = askNetwork([MuxChan, onlyMissed, type = m_type, timeOut = m_selectTimeOut,
+                                fault = m_fault, count = m_unit.MUXChans, first = m_unit.MuxFirstAddress,
                                 maySearch = m_isOnlyUnit && m_unit.hasMuxControllers(),
                                 store = std::weak_ptr(m_storeFirstAddress)](IpLink &link) mutable {
                if (first < 0 && maySearch && (first = link.FirstArduinoMuxAddr()) >= 0) {
@@ -193,7 +198,8 @@ std::shared_future<bool> Multiplexer::switchTo(std::optional<int> MuxChan)
                }
                Controllers controllers(link, type, first, count);
                const bool isDone =
-                   first >= 0 && (MuxChan ? controllers.select(*MuxChan, timeOut) : controllers.allOff());
+                   first >= 0
+                   && (MuxChan ? controllers.select(*MuxChan, timeOut) : controllers.allOff(onlyMissed));
                *fault = isDone ? MuxFault::None : controllers.fault;
                return isDone;
            });

@@ -35,7 +35,7 @@ public:
     MuxFault lastFault() const { return *m_fault; } // once it is not busy
 
 private:
-    std::shared_future<bool> switchTo(std::optional<int> MuxChan);
+    std::shared_future<bool> switchTo(std::optional<int> MuxChan, bool onlyMissed = false);
 
     TFRASettings &m_unit;
     TMuxType m_type;

@@ -267,6 +267,16 @@ TEST(ManualMux, SwitchesByHandAndLeavesEverythingOff)
     }
 }
 
+TEST(ManualMux, KeepsItsCellWhileAnotherControllerIsSilent)
+{
+    Rack rack("Mux_First_Address=5\nMUX_Chans=16", {Eight});
+    processEventsFor(300ms); // which are 15 seconds for the program
+    rack.tester.engine->SetFRAMUX();
+    click(*openManualMux(*openWindow("FRAMUXForm"), 0), "Channel1");
+    processEventsFor(500ms);
+    EXPECT_THAT(rack.relays(), ElementsAre(1));
+}
+
 TEST(ManualMux, LeavesTheUnitToATestThatWasStartedFromOutsideMeanwhile)
 {
     Rack rack("MUX_Chans=16\nMuxSettlingTime=100000", {Eight, Eight});
