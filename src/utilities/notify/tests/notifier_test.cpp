@@ -230,6 +230,7 @@ TEST_F(WithASilentMailServer, TheBrokerStillHasEachAlarmAndTheNextMailHasThemAll
             return notifier->quietShare() == 0;
         }));
         EXPECT_EQ(broker.texts().size(), 1);
+        EXPECT_TRUE(silent->canRead(60s)); // the first mail is under way, with the first alarm alone
     }
     EXPECT_TRUE(test::eventually([&] { return shown.filter("Code [0:66]").size() == 1; }));
     silent->shutDown();
