@@ -72,7 +72,7 @@ QStringList FirmwareCheck::silentBoards() const
 {
     QStringList addresses;
     for (int index = 0; index < boards(); ++index) {
-        if (platform::isOneOf(m_boards[index].state, Waiting, Asked))
+        if (!platform::isOneOf(m_boards[index].state, ReadyToAskAgain, AskedAgain, Ready))
             addresses << serverBoard(index)->address.IP;
     }
     return addresses;
@@ -80,10 +80,9 @@ QStringList FirmwareCheck::silentBoards() const
 
 bool FirmwareCheck::isOver() const
 {
-    constexpr int roundsForSilentBoards = 2, mostTicks = 90'000 / checkTickMs;
-    return (silentBoards().isEmpty() && !std::ranges::count(m_boards, InBootLoader, &Board::state))
-           || (m_ticks > roundsForSilentBoards * (ticksUntilAskedAgain + 1) && BoardDownloading() < 0)
-           || m_ticks > mostTicks;
+    constexpr int roundsForSilentBoards = 2;
+    return silentBoards().isEmpty()
+           || (m_ticks > roundsForSilentBoards * (ticksUntilAskedAgain + 1) && BoardDownloading() < 0);
 }
 
 FirmwareCheck::Status FirmwareCheck::statusOf(int board) const

@@ -9,9 +9,7 @@
 namespace engine::devices::smb4 {
 
 // At the link's start: asks every board for its control data until all have answered. It gives up a silent
-// one, since nobody may be there to close the window, and the link takes that up whenever it answers. Nor
-// does it wait long for boards in their boot loaders, which are served all the same: meanwhile no battery is
-// read.
+// one, since nobody may be there to close the window, and the link takes that up whenever it answers.
 class FirmwareCheck
 {
 public:

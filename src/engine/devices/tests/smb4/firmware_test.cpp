@@ -1,4 +1,3 @@
-#include "engine/devices/smb4/firmware/check.h"
 #include "engine/devices/smb4/firmware/download.h"
 #include "engine/devices/smb4/firmware/loader.h"
 #include "engine/devices/smb4/link/linkstate.h"
@@ -157,20 +156,6 @@ TEST(Smb4Servers, LetTheOthersPassWhenTheyFallBackIntoTheirBootLoaders)
     serverBoard(0)->SMB4BoardState = BoardState::InBootLoader;
     EXPECT_TRUE(eventually([] { return BoardDownloading() != 1; }));
     EXPECT_EQ(BoardDownloading(), 2);
-}
-
-TEST_F(Smb4Firmware, ABoardInItsBootLoaderKeepsTheStartWaitingForAWhileOnly)
-{
-    switchOn();
-    servers[0]->setFaults({.silent = true});
-    serverBoard(0)->SMB4BoardState = BoardState::InBootLoader;
-    ASSERT_TRUE(eventually([] { return BoardDownloading() == 0; }));
-    FirmwareCheck check(1);
-    int ticks = 0;
-    for (; !check.isOver() && ticks < 1000; ++ticks)
-        check.tick();
-    EXPECT_LE(ticks / 2, 90) << "seconds";
-    EXPECT_THAT(check.silentBoards(), testing::IsEmpty());
 }
 
 TEST_F(Smb4Firmware, ABoardThatStillDiffersIsLeftAlone)
