@@ -1,6 +1,7 @@
 #include "formation/core/start/scannedtray.h"
 
 #include "formation/core/files/startnotes.h"
+#include "formats/formation/traylayout.h"
 #include "formats/formation/trayload.h"
 #include "formats/formation/trayxml.h"
 #include "platform/files/files.h"
@@ -60,10 +61,10 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
 }
 
 // Older tray loaders gave each channel a barcode, so that most of them belong to other cells.
-bool hasBarcodesBetweenCells(const formats::TTrayPos &place, const formats::TrayLoadFile &file)
+bool hasBarcodesBetweenCells(const formats::TrayLoadFile &file, int combined)
 {
     return std::ranges::any_of(file.cells, [&](const formats::TrayLoadFile::Cell &cell) {
-        return cell.cell >= 1 && (cell.cell - 1) % (place.Combined + 1) != 0 && !cell.barcode.isEmpty();
+        return cell.cell >= 1 && (cell.cell - 1) % combined != 0 && !cell.barcode.isEmpty();
     });
 }
 
@@ -99,11 +100,13 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
         regime = *std::move(checked);
     }
     if (regime.nextProcedure.isEmpty()) {
-        if (hasBarcodesBetweenCells(place, file))
+        // By the file, as the tray loader does: the location's channels may have yet to be combined anew.
+        const int combined = formats::GetCombined(settings.SystemPath, place.TrayLayoutName) + 1;
+        if (hasBarcodesBetweenCells(file, combined))
             return failure(
                 QString("In the data of this TRAY each channel has a barcode, but %1 channels make "
                         "one cell. Clear its data in the tray loader and scan all cells.")
-                    .arg(place.Combined + 1));
+                    .arg(combined));
         regime = {
             .RegimeName = file.regimeName, .RegimeStep = 0, .nextProcedure = file.regimeProcedures.value(0)};
     }

@@ -228,11 +228,13 @@ TEST_F(Regime, RefusesATrayWhoseFirstProcedureIsMissing)
                 HasSubstr("Form.000 is not on this tester"));
 }
 
-// Its cells would get each other's grades.
+// Its cells would get each other's grades. The tray layout's file tells, with which the tray starts.
 TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
 {
+    lab.layout.at(1, 1).Combined = 1; // as the file said when the layout was set
     run("A");
-    lab.layout.at(1, 1).Combined = 1;
+    const QString layout = formats::trayLayoutPath(settings.SystemPath, "Eight");
+    test::putFile(layout, test::contentOf(layout).replace("Combined\t1", "Combined\t2"));
     putResult("A", 1);
     // Cleared data would give its cells the first procedure again.
     EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
