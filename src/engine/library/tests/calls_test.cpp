@@ -307,6 +307,24 @@ TEST_F(Call, ACallAndAReturnThatFindTheDiskFullWaitForIt)
     EXPECT_EQ(history(points), "C2 D1");
 }
 
+TEST_F(Call, ACallWaitsForADataFileThatIsAwayAndFillsNoLogMeanwhile)
+{
+    ASSERT_NO_FATAL_FAILURE(startAndHoldCall());
+    const auto attempts = [&] {
+        constexpr quint8 stopCommand = 32;
+        return simulatedBoards.front()->with(
+            [](simulator::Board &board) { return board.heard(stopCommand + channel); });
+    };
+    const QString away = sysPath + "\\Cell.002";
+    must(platform::moveFile(dataFile(channel), away));
+    const int before = attempts();
+    engine->HoldStarts(0);
+    ASSERT_TRUE(eventually([&] { return attempts() >= before + 2; }));
+    EXPECT_EQ(countEvents(0, 72), 1);
+    must(platform::moveFile(away, dataFile(channel)));
+    EXPECT_EQ(history(pointsAtEnd()), "C1 R0 C2 D1");
+}
+
 TEST_F(Call, AStopThatComesWhileTheNextProcedureCannotBePreparedHolds)
 {
     ASSERT_NO_FATAL_FAILURE(startAndHoldCall());

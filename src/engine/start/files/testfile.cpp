@@ -174,7 +174,7 @@ void enterAddress(int channel, chInfoType &status)
 } // namespace
 
 Result<void> MakeTestFile(int channel, const ProcedureFile &source, const CompiledProcedure &compiled,
-                          chInfoType &startStatus)
+                          chInfoType &startStatus, bool known)
 {
     constexpr int makeTestFileFailed = 72;
     VBPositionData &position = shared().positions[channel];
@@ -187,8 +187,9 @@ Result<void> MakeTestFile(int channel, const ProcedureFile &source, const Compil
         base::writeHeldPoints(channel).and_then([&] { return writer.open(); }).and_then([&] {
             return writer.addSection(source, compiled, start);
         });
-    if (!written) {
+    if (!written)
         position.HdrPtr = headerBefore;
+    if (!written && !known) {
         reportChannelEvent(channel, {.SysEventType = EventType::Fatal,
                                      .SysEventID = makeTestFileFailed,
                                      .P1 = writer.progress(),

@@ -266,7 +266,7 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     CopiesAside copies(channel, start.before ? start.calledFiles : CalledFiles());
     const Result<void> written = keepCalledFiles(channel, start.calledFiles).and_then([&] {
         link::pollDueBoards();
-        return MakeTestFile(channel, procedure, *compiled, *status);
+        return MakeTestFile(channel, procedure, *compiled, *status, willPrepareAgain(channel));
     });
     if (!written) {
         copies.putBack();
