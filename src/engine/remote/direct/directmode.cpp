@@ -234,7 +234,8 @@ void noteDirectModeReloaded(int channel)
         return;
     TDirectData &data = state->channels[channel];
     data.mustRepeat = true;
-    if (data.Active && data.LastSetTime > 0)
+    const bool followsClient = shared().positions[channel].PendingFlags & records::directModeFlag;
+    if (followsClient && data.LastSetTime > 0) // also once the watchdog has stopped it
         writeStep(channel, data.OpModeStep, data.dlAlg);
 }
 

@@ -26,6 +26,32 @@ struct Direct : testing::Test, RemoteTester {
         return eventually([&] { return result(request) == 0; });
     }
 
+    void driveWithFullCurrentAndThen(float current)
+    {
+        const auto follows = [this](double flowing) { // its client is heard meanwhile
+            return eventually([&] {
+                client.ask(Packet(4, 1, 0, 1));
+                return std::abs(amperes(0) - flowing) < 0.01;
+            });
+        };
+        ASSERT_EQ(result(startDirect(0, 5).put(37, 4.2f)), 0);
+        ASSERT_TRUE(follows(5) && takes(setOutput(0, current).put(12, 4.2f)) && follows(current));
+    }
+    // In amperes, within the time in which the set point may be restored.
+    double mostAfterResuming()
+    {
+        EXPECT_TRUE(reaches(0, Suspended));
+        const qint64 begin = status[0].test_time;
+        client.ask(Packet(6, 4, 0));
+        double most = 0;
+        EXPECT_TRUE(eventually([&] {
+            client.ask(Packet(4, 1, 0, 1));
+            most = std::max(most, amperes(0));
+            return status[0].test_time > begin + 100;
+        }));
+        return most;
+    }
+
     RemoteClient client;
 };
 
@@ -83,18 +109,17 @@ TEST_F(Direct, APowerNeedsNoCurrent)
 TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPoint)
 {
     switchOn(1, 1);
-    ASSERT_EQ(result(startDirect(0, 5).put(37, 4.2f)), 0); // the channel's full current
-    ASSERT_TRUE(flows(0, 5) && takes(setOutput(0, 2).put(12, 4.2f)) && flows(0, 2));
+    driveWithFullCurrentAndThen(2);
     client.ask(Packet(6, 3, 0));
-    ASSERT_TRUE(reaches(0, Suspended));
-    const qint64 begin = status[0].test_time;
-    client.ask(Packet(6, 4, 0));
-    double most = 0;
-    EXPECT_TRUE(eventually([&] {
-        most = std::max(most, amperes(0));
-        return status[0].test_time > begin + 100;
-    }));
-    EXPECT_NEAR(most, 2, 0.01);
+    EXPECT_NEAR(mostAfterResuming(), 2, 0.01);
+}
+
+TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPointAlsoWhenItsClientWasSilent)
+{
+    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=5\r\n");
+    switchOn(1, 1);
+    driveWithFullCurrentAndThen(2);
+    EXPECT_NEAR(mostAfterResuming(), 2, 0.01);
 }
 
 // Its step ends after 25 days, the longest time that a board counts.
