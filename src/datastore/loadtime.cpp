@@ -45,6 +45,8 @@ void LoadTime::add(const Moment &point, const StepLoad &step)
         m_level = 0;
         if (endCodeBefore != endcode::suspended && !step.keepsStepTime)
             m_lastStepTime = 0;
+    } else if (m_steps.isNextPulseLevel()) {
+        m_lastStepTime = 0;
     }
     // The load lasted until the stop.
     const int Mode = isStopped(ownMode) && !endsStep(endCodeBefore) ? m_lastMode : ownMode;

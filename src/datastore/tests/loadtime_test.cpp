@@ -87,6 +87,18 @@ TEST(LoadTime, CountsTheLevelsOfAPulseThatAreALoad)
            pulseOf("1|VAR1", "1|VAR2"));
 }
 
+// One record has them all, each with a step time of its own.
+TEST(LoadTime, CountsEachLevelOfAMultiLevelPulse)
+{
+    LoadTime load;
+    for (const int step : {1, 2, 3}) {
+        const Record level{
+            .StepTime = 0.01, .RecNum = 7, .StepNum = quint16(step), .Mode = pulse, .EndCode = stepEnd};
+        load.AccumulateLoadTime(level, pulseOf("2", "0"));
+    }
+    EXPECT_DOUBLE_EQ(load.total(), 0.03);
+}
+
 TEST(LoadTime, CountsPulsesThatArentRecorded)
 {
     formats::StepParamStr step = pulseOf("2", "0");

@@ -11,21 +11,24 @@ public:
     // A waveform's levels begin and end like steps, but its time goes on.
     bool goesOn(const auto &point, bool isWaveform)
     {
-        const bool isNextPulseLevel = point.RecNum == m_last.RecNum; // one record has them all
+        const bool isSameRecord = point.RecNum == m_last.RecNum; // of a pulse it has all levels
+        m_isNextPulseLevel = isSameRecord && point.StepNum != m_last.StepNum;
         const bool isNextWaveformLevel =
             isWaveform && point.StepNum == m_last.StepNum && point.StepTime >= m_last.StepTime;
         const bool isWithinStep = point.EndCode != 0 && !endsStep(m_last.EndCode);
-        const bool goesOn = isNextPulseLevel || isNextWaveformLevel || isWithinStep;
+        const bool goesOn = isSameRecord || isNextWaveformLevel || isWithinStep;
         m_isBeginning = !goesOn && point.EndCode == 0;
         m_last = {point.RecNum, point.StepNum, point.StepTime, point.EndCode};
         return goesOn;
     }
     // Whether that record was made as its step began. What had passed before was no part of the step.
     bool isBeginning() const { return m_isBeginning; }
+    // Whether it is a further level of the same pulse, with a step time of its own.
+    bool isNextPulseLevel() const { return m_isNextPulseLevel; }
     int lastEndCode() const { return m_last.EndCode; }
 
 private:
-    bool m_isBeginning = false;
+    bool m_isBeginning = false, m_isNextPulseLevel = false;
     struct {
         quint32 RecNum = 0;
         quint16 StepNum = 0;
