@@ -81,9 +81,13 @@ bool HalfCycles::summarise(const RecordFacts &facts)
     followTime();
     followWaveform();
     const bool isClosed = closesHalfCycle(facts);
-    if (isClosed)
+    const bool flows = m_state.ChMode == C || m_state.ChMode == D;
+    if (isClosed) {
         m_state.counters.begin();
-    if (m_state.ChMode == C || m_state.ChMode == D) {
+        if (flows && !m_state.steps.isBeginning()) // its step has left out that record, and flowed up to here
+            accumulate(facts);
+    }
+    if (flows) {
         m_state.flowVoltage = point().Voltage;
         m_state.flowCurrent = point().Current;
     }
@@ -98,15 +102,18 @@ void HalfCycles::countOn()
         m_state.counters.take(point(), {.beginsAnew = step < m_rows.size() && !isYes(m_rows[step].Option2)});
 }
 
-// No current of this test has flowed before its first record, nor in steps that recorded nothing.
+// No current of this test has flowed before its first step, nor in steps that recorded nothing.
 void HalfCycles::followTime()
 {
     State &s = m_state;
     s.goesOn = s.steps.goesOn(point(), s.ChMode == WF);
-    if (!s.OldTestTime)
-        s.charge.endTime = s.discharge.endTime = point().TestTime / secondsPerMinute;
-    if (!s.OldTestTime || s.steps.isBeginning())
+    const bool isFirst = !s.OldTestTime;
+    if (s.steps.isBeginning())
         s.OldTestTime = point().TestTime;
+    else if (isFirst) // a step may leave out the record of its beginning
+        s.OldTestTime = point().TestTime - point().StepTime;
+    if (isFirst)
+        s.charge.endTime = s.discharge.endTime = *s.OldTestTime / secondsPerMinute;
 }
 
 // Its counters go both ways, in some steps up with a discharge.

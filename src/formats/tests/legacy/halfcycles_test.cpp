@@ -142,6 +142,23 @@ TEST(HalfCycles, CountNoTimeBeforeTheFirstRecordOfATestOrStep)
     EXPECT_NEAR(summaries.at(1).TimeAct, 60, near);
 }
 
+TEST(HalfCycles, CountStepsThatRecordOnlyTheirEnd)
+{
+    constexpr double begin = 360'000;
+    FileBuilder file;
+    file.add(
+        {.number = 1, .endCode = 129, .seconds = begin + 600, .stepSeconds = 600, .volts = 4, .amps = 1});
+    Point discharge{.number = 2, .mode = 2, .step = 3, .endCode = 129, .seconds = begin + 1500};
+    discharge.stepSeconds = 900;
+    discharge.volts = 3;
+    file.add(discharge).add({.number = 3, .seconds = begin + 1500});
+    const auto summaries = summariesOf(file);
+    EXPECT_NEAR(summaries.at(0).TimeAct, 10, near);
+    EXPECT_NEAR(summaries.at(0).MeanV, 4, near);
+    EXPECT_NEAR(summaries.at(1).TimeAct, 15, near);
+    EXPECT_NEAR(summaries.at(1).MeanV, 3, near);
+}
+
 TEST(HalfCycles, MeansOfADischargeLeaveItsChargingPulsesOut)
 {
     FileBuilder file({.steps = {{.type = "Dischrge", .options = "NYN"},
