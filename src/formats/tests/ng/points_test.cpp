@@ -244,6 +244,19 @@ TEST(NgHalfCycles, TakesAWaveformSectionAsAWholeCycle)
     EXPECT_THAT(halfCycleNumbers(file), ElementsAre(0, 0, 0));
 }
 
+TEST(NgHalfCycles, AWaveformEndsTheChargeBeforeItOnce)
+{
+    const QByteArray steps = xmlStep("Charge") + xmlStep("Waveform", "", "", tag("Option2", "Y"))
+                             + xmlStep("Rest") + xmlStep("End");
+    NgFile bytes({.steps = steps});
+    bytes.point({1, 1, 1}).section({.steps = steps, .chanData = Image(512).put<quint8>(351, 1)});
+    bytes.point({2, 25, 2}).point({3, 26, 2}).point({4, 25, 2}).section({.steps = steps}).point({5, 4, 3});
+    const std::vector<THalfCycleData> halves = OpenFile(bytes).halfCycles();
+    ASSERT_EQ(halves.size(), 2U);
+    EXPECT_EQ(halves[0].RecNum, 1U);
+    EXPECT_EQ(halves[1].RecNum, 4U);
+}
+
 TEST(NgHalfCycles, KeepsAReversePulseWithinItsHalfCycle)
 {
     const auto pulse = [](const char *third) {
