@@ -136,6 +136,10 @@ bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
 {
     const bool newCycle = beginsCycle();
     if (isDischargeOnly(facts) && closesDischargeOnlyCycle(newCycle)) {
+        if (!newCycle && !m_state.discharge.VStart) { // only rests have followed the last one
+            accumulate(facts);
+            return false;
+        }
         m_state.reliedOnLastSection = true;
         processDischargeOnlyEnd(facts);
     } else {

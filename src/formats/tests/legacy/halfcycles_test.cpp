@@ -298,6 +298,16 @@ TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
     EXPECT_NEAR(summaries.at(1).TimeTot, 2, near);
 }
 
+TEST(HalfCycles, RestsBehindTheLastDischargeAreNoFurtherCycle)
+{
+    FileBuilder file({.steps = {{"Dischrge"}, {"AdvCycle"}, {"  Rest  "}, {"  End   "}}});
+    file.add({.number = 1, .mode = 2})
+        .add({.number = 2, .mode = 2, .endCode = 129, .seconds = 60})
+        .add({.number = 3, .mode = 4, .step = 3, .cycle = 2, .seconds = 60})
+        .add({.number = 4, .mode = 31, .step = 4, .cycle = 2, .endCode = 193, .seconds = 120});
+    EXPECT_THAT(outlineOf(file), ElementsAre("D2@2"));
+}
+
 TEST(HalfCycles, TheFirstDischargeOfATestOrOfACalledProcedureBeginsNoNewCycle)
 {
     FileBuilder file({.steps = {{"Dischrge"}, {"AdvCycle"}}});
