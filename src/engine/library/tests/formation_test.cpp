@@ -70,7 +70,10 @@ TEST_F(Formation, AStepMayCountChargeAndEnergyDown)
 
 TEST_F(Formation, VariablesAreInTheDataFileToo)
 {
-    start({minute(rest(), "002").report(" SetVar ", "atStart: VAR1=1"), endStep()}, {0});
+    start({rest().end("StepTime", " = ", "5:0:0", "002").report(" SetVar ", "atStart: VAR1=1"), endStep()},
+          {0});
+    ASSERT_TRUE(eventually([&] { return positionExts[0].VarF[0] == 1; }));
+    engine->ChForceStepDLL(0);
     ASSERT_TRUE(reaches(0, Completed));
     const auto points = pointsOf(0);
     expectNoGaps(points);

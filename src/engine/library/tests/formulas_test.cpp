@@ -78,13 +78,14 @@ TEST(Formulas, VariablesAreInTheDataFileOfAWideBoardToo)
     tester.addBoard(Bench::Transport::Udp, 10);
     tester.switchOn();
     tester.start({charge("2")
-                      .end("StepTime", " = ", "0:0:10")
+                      .end("StepTime", " = ", "1:0:0")
                       .report("StepTime", "0:0:1")
                       .report(" SetVar ", "atStart: VAR1=1"),
                   endStep()},
                  {0});
+    ASSERT_TRUE(eventually([&] { return tester.positionExts[0].VarF[0] == 1; }));
+    tester.engine->ChForceStepDLL(0);
     ASSERT_TRUE(tester.reaches(0, Completed));
-    EXPECT_EQ(+tester.positionExts[0].VarF[0], 1);
     const auto points = Tester::pointsIn(Bench::sysPath + "\\Active\\B000\\Cell.0001");
     expectNoGaps(points);
     EXPECT_NE(points.back().HasVarData, 0);
