@@ -103,10 +103,11 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
         // By the file, as the tray loader does: the location's channels may have yet to be combined anew.
         const int combined = formats::GetCombined(settings.SystemPath, place.TrayLayoutName) + 1;
         if (hasBarcodesBetweenCells(file, combined))
-            return failure(
-                QString("In the data of this TRAY each channel has a barcode, but %1 channels make "
-                        "one cell. Clear its data in the tray loader and scan all cells.")
-                    .arg(combined));
+            return failure(QString("In the data of this TRAY each channel has a barcode, but %1 channels "
+                                   "make one cell. In the tray loader import %2.QTD as its tray layout, "
+                                   "clear the data of the TRAY and scan all cells.")
+                               .arg(combined)
+                               .arg(place.TrayLayoutName));
         regime = {
             .RegimeName = file.regimeName, .RegimeStep = 0, .nextProcedure = file.regimeProcedures.value(0)};
     }

@@ -239,7 +239,7 @@ TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
     // Cleared data would give its cells the first procedure again.
     EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
     test::must(platform::removeFile("C:\\Codes\\Trays\\T17.0.TRAY_BC"));
-    EXPECT_THAT(scan().error().toStdString(), HasSubstr("2 channels make one cell"));
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("import Eight.QTD"));
 }
 
 TEST_F(Regime, RefusesATrayThatRuns)
