@@ -154,8 +154,10 @@ bool CellLoading::readStoredTray(const QString &name)
     const auto isCell = [&](const formats::TrayLoadFile::Cell &cell) { return m_places.isCell(cell.cell); };
     if (!std::ranges::all_of(file->cells, isCell))
         return refuse(
-            QString("In the data of tray \"%1\" each channel has a barcode, but %2 channels make one "
-                    "cell. Scan the tray again, clear its data and scan all cells.")
+            QString(
+                "In the data of tray \"%1\" each channel has a barcode, but %2 channels make one "
+                "cell. If their formation has not begun, scan the tray again, clear its data and scan all "
+                "cells.")
                 .arg(name)
                 .arg(m_places.combined));
     for (const formats::TrayLoadFile::Cell &cell : file->cells) {

@@ -211,5 +211,6 @@ TEST_F(TrayUnderTheScanner, GivesEachCellOfCombinedChannelsOneBarcode)
 
     person.willAnswer(Button::No);
     EXPECT_EQ(loading.ProcessScan("OLD.TRAY"), 0);
-    EXPECT_TRUE(person.seen().last().endsWith("clear its data and scan all cells."));
+    // Cleared data would give its cells their first step again.
+    EXPECT_TRUE(person.seen().last().contains("If their formation has not begun"));
 }
