@@ -339,9 +339,10 @@ Result<void> catchUp(int channel)
 void catchUpFormerLines(int channel)
 {
     std::erase_if(state->table[channel].formerLines, [&](HeldPoints &points) {
-        if (isGone(points.filePath()))
+        const bool isAway = isGone(points.filePath());
+        if (isAway && shared().positions[channel].Stat != records::ChannelState::Reset)
             return false;
-        if (belongsToTest(channel, points.filePath())) // the regime has gone back to that line
+        if (isAway || belongsToTest(channel, points.filePath())) // the regime has gone back to that line
             giveUp(points);
         else
             std::ignore = writeOut(points, 0);

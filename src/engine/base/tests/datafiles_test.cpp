@@ -225,19 +225,25 @@ TEST_F(DataFiles, PointsWaitForTheFileOfATestThatSomebodyHasDraggedAway)
     EXPECT_FALSE(hasActiveDataFile(0));
 }
 
-TEST_F(DataFiles, ARegimeThatGoesBackToALineKeepsThePointsOfTheLastTimeOutOfItsNewFile)
+TEST_F(DataFiles, PointsOfARegimesFormerLineWaitForItsOwnFileUntilTheReset)
 {
-    beginTest();
-    must(platform::moveFile(path(file), path("Away.001")));
-    write(1);
-    bench.positions[0].PendingFlags = records::lineIsDueFlag;
-    must(writeHeldPoints(0));
-    put(file, section());
-    bench.positions[0].PendingFlags = 0;
-    write(2);
-    ManageDataFiles();
-    EXPECT_THAT(numbers(), ElementsAre(2));
-    EXPECT_EQ(bench.events().back().p1, 1) << "lost points";
+    for (const bool isReset : {false, true}) {
+        beginTest();
+        must(platform::moveFile(path(file), path(isReset ? "Reset.001" : "Away.001")));
+        write(1);
+        bench.positions[0].PendingFlags = records::lineIsDueFlag;
+        must(writeHeldPoints(0));
+        EXPECT_EQ(bench.countEvents(0, 105), int(isReset)) << "the end of the outage";
+        bench.positions[0].PendingFlags = 0;
+        if (isReset)
+            bench.positions[0].Stat = records::ChannelState::Reset;
+        else
+            put(file, section()); // the regime goes back to that line
+        ManageDataFiles();
+        EXPECT_EQ(bench.countEvents(0, 105), isReset + 1);
+        EXPECT_EQ(bench.events().back().p1, 1) << "lost points";
+    }
+    EXPECT_THAT(numbers("Reset.001"), ElementsAre());
 }
 
 TEST_F(DataFiles, TheFileOfATestGetsItsNameBack)
