@@ -78,7 +78,8 @@ Result<void> storeStartNote(const TShellSettings &settings, const formats::Forma
     QString name = file.TrayBarcode;
     if (hasRegimes) {
         note.loadDateTime = formats::decodeTrayLoadFile(file.trayLoadFile).loadDateTime;
-        name = QString("%1.%2").arg(platform::baseNameOf(name)).arg(std::max<int>(file.header.RegimeStep, 0));
+        const int step = file.header.RegimeStep;
+        name = QString("%1.%2").arg(platform::baseNameOf(name)).arg(std::max(step, 0));
     }
     const QString folder = waitingNotesFolder(settings.SystemPath);
     return platform::makeFolders(folder).and_then([&] {
