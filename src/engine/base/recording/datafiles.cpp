@@ -31,7 +31,6 @@ constexpr int slowWriteEvent = 218;
 constexpr int diskStalledEvent = 221;
 constexpr qint64 flushInterval = 20 * platform::counterFrequency;
 constexpr qint64 idleTime = 100 * platform::counterFrequency;
-constexpr qint64 maxHeldBytes = 64 * 1024 * 1024;
 constexpr quint64 manageBudgetMs = 500;
 constexpr qint64 slowWriteUs = 500'000;
 constexpr qint64 stalledDiskUs = 60'000'000;
@@ -40,11 +39,12 @@ constexpr qint64 outageReportInterval = 60 * platform::counterFrequency;
 enum ProfileSlot { Managing = 16, Writing = 52, FlushingAll = 80, ClosingAll, FlushingOne, ClosingOne };
 
 struct Outage {
-    int type, code; // of its event
-    bool losesPoints = false;
+    int type, code;         // of its event
+    int heldMegabytes = 64; // up to which its points wait in the memory that all channels share
     bool operator==(const Outage &) const = default;
 };
-constexpr Outage cannotOpen{1, 20}, fileIsAway{1, 21}, noFile{1, 21, true}, cannotWrite{0, 103};
+// A file may be away for weeks, and must leave room for all channels whose disk is out of reach for a minute.
+constexpr Outage cannotOpen{1, 20}, fileIsAway{1, 21, 48}, noFile{1, 21, 0}, cannotWrite{0, 103};
 
 struct Slot : TDataFileSlot {
     QString writtenPath;
@@ -129,8 +129,10 @@ QString adviceFor(Outage outage)
         return "They are lost until the file is back in its folder.";
     const QString remedy = outage == fileIsAway ? "Put the file back into its folder, under its name"
                                                 : "Make room on the disk, or connect it again";
-    return "The tests go on, and their data points wait in memory, which takes 64 MB of them. " + remedy
-           + ": they are then written by themselves.";
+    return QString(
+               "The tests go on, and their data points wait in memory, which takes %1 MB of them. %2: they "
+               "are then written by themselves.")
+        .arg(QString::number(outage.heldMegabytes), remedy);
 }
 
 // A full disk hits every channel at once, and events feed the events-per-hour shutdown. The log may lie on
@@ -271,7 +273,9 @@ void copyRawReply(const Slot &slot)
 
 void hold(Slot &slot, QByteArrayView records, std::size_t points, bool replacesLast)
 {
-    slot.lastPointIsLost = state->heldBytes + records.size() > maxHeldBytes;
+    constexpr qint64 megabyte = 1024 * 1024;
+    slot.lastPointIsLost =
+        state->heldBytes + records.size() > slot.outage.value_or(cannotWrite).heldMegabytes * megabyte;
     if (slot.lastPointIsLost) {
         state->lostPoints += qint64(points);
     } else if (!records.isEmpty()) {

@@ -297,6 +297,24 @@ TEST_F(DataFiles, PointsBeyondTheMemoryAreCountedAndReplaceNoOthers)
                                                  testing::Field(&test::Bench::Event::p1, 2 * batch))));
 }
 
+TEST_F(DataFiles, AFileThatIsAwayLeavesMemoryForADiskThatIsOutOfReach)
+{
+    beginTest();
+    put("Active\\Other.002", section());
+    write(1, 0, false, 1);
+    must(platform::moveFile(path(file), path("Away.001")));
+    constexpr int batch = 1000;
+    const std::vector<records::dtType> points(batch);
+    for (int held = 0; held < 64 * 1024 * 1024; held += batch * recordSize)
+        WriteDataRecord(0, points);
+    {
+        const test::FullDisk full(content("Active\\Other.002").size());
+        write(2, 0, false, 1);
+    }
+    ManageDataFiles();
+    EXPECT_THAT(numbers("Active\\Other.002"), ElementsAre(1, 2));
+}
+
 TEST_F(DataFiles, TheStartCutsOffWhatACrashLeftOfAWrite)
 {
     write(1, 248);
