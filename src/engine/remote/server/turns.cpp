@@ -37,7 +37,8 @@ void Turns::serveWhatMay()
     if (m_isServing)
         return;
     refuseLate();
-    if (const std::optional<Turn> turn = link::isPolling() ? std::nullopt : takeNext()) {
+    const std::optional<Turn> turn = link::isPolling() ? std::nullopt : takeNext();
+    if (turn) {
         const QPointer alive(&m_retry); // the program may end among the events that a request lets run
         m_isServing = true;
         turn->serve(turn->treatment);
@@ -47,7 +48,7 @@ void Turns::serveWhatMay()
     }
     // As soon as a poll ends: later, the next one may have begun.
     if (!m_waiting.empty() && !m_retry.isActive())
-        m_retry.start(link::isPolling() ? 0ms : 5ms);
+        m_retry.start(turn || link::isPolling() ? 0ms : 5ms);
 }
 
 bool Turns::isFullFor(const Client &client, const Order &order) const
@@ -89,8 +90,6 @@ std::optional<Turns::Turn> Turns::takeNext()
         }
         Turn next = std::move(*turn);
         m_waiting.erase(turn);
-        std::ranges::stable_partition(m_waiting,
-                                      [&](const Turn &each) { return each.client != next.client; });
         return next;
     }
     return std::nullopt;

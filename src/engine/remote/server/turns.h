@@ -10,9 +10,10 @@
 namespace engine::remote {
 
 // Requests are served one at a time, although a start or a reset lets events run and with them the next
-// arrivals. The clients take turns, and each is served in its order; one that must wait holds up no other.
-// Behind an operator's start, which may be asking him something, starts and resets wait for a while and are
-// then refused. A stop goes ahead of them, and has the client's own start of that channel refused.
+// arrivals. They are served in the order in which they came, since all clients share one selection of
+// channels; only a client whose request must wait is passed over. Behind an operator's start, which may be
+// asking him something, starts and resets wait for a while and are then refused. A stop goes ahead of them,
+// and has the client's own start of that channel refused.
 class Turns
 {
 public:

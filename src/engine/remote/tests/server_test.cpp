@@ -202,16 +202,20 @@ TEST_F(Server, AFloodThatWaitsDropsNobodyElsesRequest)
     }
 }
 
-TEST_F(Server, ManyRequestsOfOneClientHoldUpNoOther)
+// Two scripts that select and start would else start each other's cells.
+TEST_F(Server, RequestsAreServedInTheOrderOfTheirArrivalWithoutPauses)
 {
-    switchOn();
-    engine::remote::Turns turns;
+    openRemoteControl();
+    const std::string sent = std::string(100, 'a') + "bab";
     std::string served;
-    for (const char name : {'a', 'a', 'a', 'b', 'b'})
+    engine::remote::Turns turns;
+    for (const char name : sent)
         turns.add({{engine::remote::Client::Udp, "", QString(name)}, [&, name](auto) { served += name; }});
     turns.serveWhatMay();
-    EXPECT_TRUE(eventually([&] { return served.size() == 5; }));
-    EXPECT_EQ(served, "ababa");
+    size_t rounds = 0;
+    EXPECT_TRUE(eventually([&] { return ++rounds && served.size() == sent.size(); }));
+    EXPECT_EQ(served, sent);
+    EXPECT_LE(rounds, 2 * sent.size());
 }
 
 TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)
