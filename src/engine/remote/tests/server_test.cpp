@@ -8,6 +8,7 @@
 #include "engine/start/channel/underway.h"
 #include "platform/files/files.h"
 #include "testing/bench/remotetester.h"
+#include "testing/eventlog.h"
 #include "testing/mutation.h"
 
 using namespace std::chrono_literals;
@@ -302,7 +303,9 @@ TEST_F(Server, SurvivesDamagedRequestsOfEveryKind)
                 ASSERT_TRUE(reply.size() >= 8 && reply.size() <= 3848) << bytes.toHex().data();
         });
     }
-    EXPECT_EQ(countEvents(0, 102), 0);
+    // A start that fails may call off others, which is told as an event of its own.
+    const auto isFailure = [](const Event &event) { return event.code == 102 && event.p1 != 692; };
+    EXPECT_EQ(std::ranges::count_if(eventsIn(sysPath), isFailure), 0);
 }
 
 } // namespace
