@@ -346,7 +346,11 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step, TTimeData &point)
     // Both per ampere of full scale.
     const double ampHours = m_section.TickTime * (1 / (wordFullScale * secondsPerHour));
     const double wattHours = ampHours * m_section.Vspan * (1 / wordFullScale);
-    const auto energyOf = [&](ChargeAndEnergy counters) {
+    const auto energyOf = [&](const ChargeAndEnergy &counters) {
+        const auto &[charge, energy] = counters;
+        if (charge >= 0 && energy.Hi == 0
+            && qint64(energy.Lo) >= 0) // as in nearly all of the millions of records
+            return double(qint64(energy.Lo)) * wattHours;
         const auto [low, high] = energyIn(counters, header().SystemType);
         return (high != 0 ? Int80PartsToDouble(low, high) : double(low)) * wattHours;
     };
