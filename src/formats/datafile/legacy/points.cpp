@@ -348,8 +348,8 @@ void TTvkTest32Data::decodeCounters(const StepTraits &step, TTimeData &point)
     const double wattHours = ampHours * m_section.Vspan * (1 / wordFullScale);
     const auto energyOf = [&](const ChargeAndEnergy &counters) {
         const auto &[charge, energy] = counters;
-        if (charge >= 0 && energy.Hi == 0
-            && qint64(energy.Lo) >= 0) // as in nearly all of the millions of records
+        // As in nearly all of a file's millions of records.
+        if (charge >= 0 && energy.Hi == 0 && qint64(energy.Lo) >= 0)
             return double(qint64(energy.Lo)) * wattHours;
         const auto [low, high] = energyIn(counters, header().SystemType);
         return (high != 0 ? Int80PartsToDouble(low, high) : double(low)) * wattHours;
