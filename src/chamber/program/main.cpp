@@ -1,8 +1,10 @@
 #include "chamber/drivers/registry.h"
 #include "chamber/windows/controllerform.h"
+#include "platform/files/inifile.h"
 #include "platform/messages.h"
 #include "platform/processes/instancelock.h"
 #include "platform/texts/numbers.h"
+#include "records/vocabulary.h"
 #include "widgets/program.h"
 #include "widgets/windows/filedialogs.h"
 
@@ -36,6 +38,13 @@ bool isNumberedControllerRunning()
     });
 }
 
+bool hasSeveralTypes(Tester tester, const QString &systemFolder)
+{
+    const formats::ChamberKeys keys = formats::chamberKeys(tester, systemFolder);
+    const auto ini = platform::IniFile::load(keys.path);
+    return ini && ini->readInt(keys.section, keys.type, 0) == records::SeveralChamberTypes;
+}
+
 // TvkEVcontroller [NUMBER [TG|NG]]: with chambers of several types, EVHub starts a controller for each
 // number.
 int run(const QStringList &arguments)
@@ -47,8 +56,11 @@ int run(const QStringList &arguments)
     const auto number = platform::parseInt(arguments.value(1));
     const auto configuration = chamber::readConfiguration(tester, *installation, number);
     if (!configuration) {
-        // Or the tester would start one after the other, each with this message.
-        const auto telling = InstanceLock::tryAcquire(chamber::controllerLock(number));
+        // Or the tester would start one after the other, each with this message. With several types it starts
+        // none without a number, and EVHub needs the common lock.
+        Result<std::optional<InstanceLock>> telling;
+        if (number || !hasSeveralTypes(tester, installation->systemFolder))
+            telling = InstanceLock::tryAcquire(chamber::controllerLock(number));
         return refuse(configuration.error());
     }
 

@@ -18,10 +18,14 @@ namespace {
 const QString systemFolder = "C:\\Trevik\\System\\Lab1";
 
 struct Hub : testing::Test {
-    static void start(const QByteArray &settings)
+    static void writeSettings(const QByteArray &settings)
     {
         putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
         putFile(systemFolder + "\\System.ini", "[System_Settings]\nEnvironmental_Chamber=1000\n" + settings);
+    }
+    static void start(const QByteArray &settings)
+    {
+        writeSettings(settings);
         must(platform::startProgram("EVHub.exe"));
     }
     static platform::IniFile file(const QString &name)
@@ -96,6 +100,16 @@ TEST_F(Hub, AControllerThatTellsWhyItCannotGoOnCountsAsStarted)
 {
     must(platform::makeFolders(systemFolder + "\\RUdode5.ini")); // which it can't read
     start("Multi_Chamber=51,55\n");
+    EXPECT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::controllerLock(1)); }));
+}
+
+TEST_F(Hub, StartsItsControllersBesideOneThatWasStartedWithoutANumber)
+{
+    writeSettings("Multi_Chamber=51,55\n");
+    must(platform::startProgram("TvkEVcontroller.exe")); // as before the tester had several types
+    const auto isHeld = [] { return InstanceLock::isHeld(chamber::controllerLock()); };
+    eventually(isHeld, std::chrono::seconds(2));
+    must(platform::startProgram("EVHub.exe"));
     EXPECT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::controllerLock(1)); }));
 }
 
