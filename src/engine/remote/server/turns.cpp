@@ -31,6 +31,16 @@ Turns::Turns()
     m_retry.callOnTimeout([this] { serveWhatMay(); });
 }
 
+void Turns::add(Turn turn)
+{
+    const auto staysAhead = [&](const Turn &other) {
+        return !isStop(turn.order) || other.client == turn.client
+               || maySetGoing(other.order, turn.order.channel);
+    };
+    const auto last = std::find_if(m_waiting.rbegin(), m_waiting.rend(), staysAhead);
+    m_waiting.insert(last.base(), std::move(turn));
+}
+
 // One for each round of the event loop, so that the main timer has its turn too.
 void Turns::serveWhatMay()
 {

@@ -11,9 +11,10 @@ namespace engine::remote {
 
 // Requests are served one at a time, although a start or a reset lets events run and with them the next
 // arrivals. They are served in the order in which they came, since all clients share one selection of
-// channels; only a client whose request must wait is passed over. Behind an operator's start, which may be
-// asking him something, starts and resets wait for a while and are then refused. A stop goes ahead of them,
-// and has the client's own start of that channel refused.
+// channels; only a client whose request must wait is passed over. A stop doesn't wait for other clients, who
+// may have sent hundreds of starts, unless one of these may set its channel going. Behind an operator's
+// start, which may be asking him something, starts and resets wait for a while and are then refused. There a
+// stop goes ahead of its own client's too, and has the start of that channel refused.
 class Turns
 {
 public:
@@ -27,7 +28,7 @@ public:
 
     Turns();
 
-    void add(Turn turn) { m_waiting.push_back(std::move(turn)); }
+    void add(Turn turn);
     // At once if it can.
     void serveWhatMay();
     void clear() { m_waiting.clear(); }

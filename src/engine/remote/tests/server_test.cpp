@@ -219,6 +219,27 @@ TEST_F(Server, RequestsAreServedInTheOrderOfTheirArrivalWithoutPauses)
     EXPECT_LE(rounds, 2 * sent.size());
 }
 
+TEST_F(Server, AStopWaitsForNoStartsOfOtherChannelsByAnotherClient)
+{
+    using enum engine::remote::Request;
+    openRemoteControl();
+    QStringList served;
+    engine::remote::Turns turns;
+    const auto send = [&](const QString &client, engine::remote::Request request, int channel) {
+        const QString name = client + QString::number(channel);
+        turns.add({{engine::remote::Client::Udp, "", client},
+                   [&, name](auto) { served << name; },
+                   {request, channel}});
+    };
+    for (const int channel : {1, 2, 3, 4})
+        send("starts", StartTest, channel);
+    send("stops", Suspend, 2);
+    send("stops", Suspend, 7);
+    turns.serveWhatMay();
+    EXPECT_TRUE(eventually([&] { return served.size() == 6; }));
+    EXPECT_EQ(served.join(' '), "starts1 starts2 stops2 stops7 starts3 starts4");
+}
+
 TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)
 {
     switchOn();
