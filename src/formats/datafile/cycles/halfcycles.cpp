@@ -107,11 +107,11 @@ void HalfCycles::followTime()
 {
     State &s = m_state;
     s.goesOn = s.steps.goesOn(point(), s.ChMode == WF);
-    const bool isFirst = !s.OldTestTime;
-    if (s.steps.isBeginning())
-        s.OldTestTime = point().TestTime;
-    else if (isFirst) // a step may leave out the record of its beginning
-        s.OldTestTime = point().TestTime - point().StepTime;
+    const bool isFirst = !s.OldTestTime, isBeginning = s.steps.isBeginning();
+    // A step may leave out the record of its beginning.
+    const double begin = point().TestTime - (isBeginning ? 0 : point().StepTime);
+    if (isFirst || isBeginning || (!s.goesOn && begin > *s.OldTestTime))
+        s.OldTestTime = begin;
     if (isFirst)
         s.charge.endTime = s.discharge.endTime = *s.OldTestTime / secondsPerMinute;
 }

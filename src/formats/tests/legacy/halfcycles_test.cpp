@@ -142,16 +142,17 @@ TEST(HalfCycles, CountNoTimeBeforeTheFirstRecordOfATestOrStep)
     EXPECT_NEAR(summaries.at(1).TimeAct, 60, near);
 }
 
+// The rest between them records nothing.
 TEST(HalfCycles, CountStepsThatRecordOnlyTheirEnd)
 {
-    constexpr double begin = 360'000;
+    constexpr double begin = 360'000, end = begin + 600 + 3600 + 900;
     FileBuilder file;
     file.add(
         {.number = 1, .endCode = 129, .seconds = begin + 600, .stepSeconds = 600, .volts = 4, .amps = 1});
-    Point discharge{.number = 2, .mode = 2, .step = 3, .endCode = 129, .seconds = begin + 1500};
+    Point discharge{.number = 2, .mode = 2, .step = 3, .endCode = 129, .seconds = end};
     discharge.stepSeconds = 900;
     discharge.volts = 3;
-    file.add(discharge).add({.number = 3, .seconds = begin + 1500});
+    file.add(discharge).add({.number = 3, .seconds = end});
     const auto summaries = summariesOf(file);
     EXPECT_NEAR(summaries.at(0).TimeAct, 10, near);
     EXPECT_NEAR(summaries.at(0).MeanV, 4, near);
