@@ -69,7 +69,7 @@ int showHub(Tester tester, int controllerCount, bool staysOpen)
 // restarted tester, only start what is missing.
 int coordinate(Tester tester, const formats::ChamberKeys &settings, const QString &systemFolder)
 {
-    const auto hubLock = InstanceLock::tryAcquire("TREVIK_EV_HUB_MUTEX");
+    auto hubLock = InstanceLock::tryAcquire("TREVIK_EV_HUB_MUTEX");
     if (!hubLock)
         return refuse(hubLock.error());
     const bool isFirst = hubLock->has_value();
@@ -79,6 +79,7 @@ int coordinate(Tester tester, const formats::ChamberKeys &settings, const QStrin
         if (!common)
             return refuse(common.error());
         if (!*common) {
+            hubLock->reset(); // the next one is the first then, also while this one's message is open
             return refuse(
                 "A controller for chambers of a single type still runs. Close it, and start EVHub again.");
         }

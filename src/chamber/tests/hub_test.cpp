@@ -1,5 +1,6 @@
 #include "chamber/hub/generatemaster.h"
 #include "chamber/share/chambershare.h"
+#include "chamber/share/startinglock.h"
 #include "chamber/tests/bench/bench.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
@@ -111,6 +112,16 @@ TEST_F(Hub, StartsItsControllersBesideOneThatWasStartedWithoutANumber)
     eventually(isHeld, std::chrono::seconds(2));
     must(platform::startProgram("EVHub.exe"));
     EXPECT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::controllerLock(1)); }));
+}
+
+TEST_F(Hub, TakesOverWhenAnOlderControllerIsClosedAsItsFirstMessageAsks)
+{
+    auto older = must(InstanceLock::tryAcquire(chamber::controllerLock()));
+    start("Multi_Chamber=51,55\n");
+    ASSERT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::startingLock); }));
+    older.reset();
+    must(platform::startProgram("EVHub.exe")); // while the message is still open
+    EXPECT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::controllerLock()); }));
 }
 
 TEST(GenerateMaster, RefusesListsThatMakeNoSenseAndWritesNothing)
