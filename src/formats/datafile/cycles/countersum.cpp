@@ -20,14 +20,12 @@ void CounterSum::take(const TTimeData &point, const StepCounting &step)
     m_mayBeginAnew |= !m_steps.goesOn(point, step.isWaveform) && step.beginsAnew;
     const TModeType kind = modeClassOf(point.Mode);
     const bool isStop = isStopped(point.Mode) && m_isFlowing && !endsStep(endCodeBefore);
-    const bool isResumed = endCodeBefore == endcode::suspended;
     m_isFlowing = kind == TModeType::C || kind == TModeType::D || isStop;
     if (!m_isFlowing)
         return;
     // A counter that began anew is back at zero with the first record. One that has gone on may have been
     // rounded, where the operator entered it for a test from the archive.
-    const bool hasGoneOn =
-        (point.EndCode == 0 || isResumed) && std::abs(point.Capacity) >= std::abs(m_last.Capacity) / 2;
+    const bool hasGoneOn = point.EndCode == 0 && std::abs(point.Capacity) >= std::abs(m_last.Capacity) / 2;
     if (std::exchange(m_mayBeginAnew, false) && !hasGoneOn && m_isCounted)
         m_offset = sum();
     m_last = {point.Capacity, point.Energy};

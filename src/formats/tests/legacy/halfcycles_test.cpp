@@ -201,6 +201,16 @@ TEST(HalfCycles, CurrentFlowsUntilASuspension)
     EXPECT_NEAR(charge.Capacity, 1, near);
 }
 
+TEST(HalfCycles, ASuspensionMayBeTheFirstRecordOfItsStep)
+{
+    FileBuilder file({.steps = {{" Charge "}, {" Charge "}, {"Dischrge"}}});
+    file.add({.number = 1, .endCode = 129, .ampHours = 1})
+        .add({.number = 2, .mode = 30, .step = 2, .endCode = 192, .ampHours = 0.5})
+        .add({.number = 3, .step = 2, .endCode = 129, .ampHours = 0.75})
+        .add({.number = 4, .mode = 2, .step = 3});
+    EXPECT_NEAR(summariesOf(file).at(0).Capacity, 1.75, near);
+}
+
 TEST(HalfCycles, AReversePulseDoesNotEndOne)
 {
     const std::vector<Step> steps = {{.type = " Charge ", .options = "NyY"},
