@@ -68,10 +68,10 @@ void TMainForm::showDetail()
 void TMainForm::command(const QString &verb, const std::function<void(Target)> &carryOut)
 {
     const Tray *tray = currentTray();
-    if (!tray)
-        return;
-    const QString question = QString("%1 tray %2?").arg(verb).arg(tray->place.TrayPosNo);
-    if (const auto target = TConfirmForm(question, m_grid->currentPlace(), this).ask())
+    const QString question =
+        tray ? QString("%1 tray %2?").arg(verb).arg(tray->place.TrayPosNo) : verb + " all trays?";
+    const auto place = tray ? std::optional(m_grid->currentPlace()) : std::nullopt;
+    if (const auto target = TConfirmForm(question, place, this).ask())
         carryOut(*target);
 }
 

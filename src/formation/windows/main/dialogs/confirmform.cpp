@@ -4,8 +4,8 @@
 
 namespace formation {
 
-TConfirmForm::TConfirmForm(const QString &question, TrayPlace place, QWidget *parent)
-    : Dialog("ConfirmForm", "Confirm", parent), m_place(place)
+TConfirmForm::TConfirmForm(const QString &question, std::optional<TrayPlace> place, QWidget *parent)
+    : Dialog("ConfirmForm", "Confirm", parent)
 {
     QLabel *text = add(widgets::label("ConfirmLabel", question));
     text->setAlignment(Qt::AlignCenter);
@@ -18,13 +18,14 @@ TConfirmForm::TConfirmForm(const QString &question, TrayPlace place, QWidget *pa
         m_target = target;
         accept();
     };
-    QPushButton *one =
-        addButton("ThisBtn", "&This tray location", [=, this] { choose(Target::of(m_place)); });
+    QPushButton *one = addButton("ThisBtn", "&This tray location", [=] { choose(Target::of(*place)); });
+    one->setEnabled(place.has_value());
     addButton("AllBtn", "&All tray locations", [=] { choose(Target::system()); });
-    setEscapeButton(addButton(
-        "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
-    setEnterButton(one);
-    one->setFocus();
+    QPushButton *cancel = addButton(
+        "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
+    setEscapeButton(cancel);
+    setEnterButton(place ? one : cancel);
+    (place ? one : cancel)->setFocus();
 }
 
 std::optional<Target> TConfirmForm::ask()

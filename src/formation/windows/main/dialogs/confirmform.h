@@ -11,12 +11,12 @@ class TConfirmForm : public widgets::Dialog
     Q_OBJECT
 
 public:
-    TConfirmForm(const QString &question, TrayPlace place, QWidget *parent);
+    // Without a place it is only for all.
+    TConfirmForm(const QString &question, std::optional<TrayPlace> place, QWidget *parent);
 
     std::optional<Target> ask(); // nothing when the operator cancels
 
 private:
-    const TrayPlace m_place;
     Target m_target;
 };
 

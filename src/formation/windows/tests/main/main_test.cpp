@@ -190,6 +190,13 @@ TEST_F(MainStatus, TakesAScannedCommandForNoOtherTrayThanTheOneScanned)
     grid.clearFocus();
     grid.setFocus(); // as when another window was in front
     test::scan(*window, "Stop.CMD\r");
+    test::processEventsFor(std::chrono::milliseconds(300));
+    test::onceOpen("ConfirmForm", [](QWidget &dialog) {
+        test::lookAt(dialog);
+        test::click(dialog, "AllBtn");
+    });
+    test::click(*window, "SuspendBtn"); // in a hurry, and no location is selected
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 16));
     test::scan(*window, "2.TrayLoc\r");
     test::scan(*window, "Stop.CMD\r");
     EXPECT_TRUE(becomes(2, TrayStatus::Stopping));
