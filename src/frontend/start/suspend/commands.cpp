@@ -38,11 +38,6 @@ constexpr records::u8 pausedCode = 17; // RF2
 
 std::optional<ChannelRange> lastRange;
 
-bool goesOn(int channel)
-{
-    return stateOf(channel) == EDA || dll::GoesOnUnlessStopped(channel);
-}
-
 bool isResumable(int channel)
 {
     return platform::isOneOf(stateOf(channel), Suspended, Problem, ShutDown, EDA);

@@ -40,6 +40,11 @@ void ResumeChannel(int channel)
     UpdateMsGrd(channel);
 }
 
+bool goesOn(int channel)
+{
+    return stateOf(channel) == ChannelState::EDA || dll::GoesOnUnlessStopped(channel);
+}
+
 void ClearAdvancedStartData()
 {
     records::TAdvancedStartData &record = state().AdvancedStartRecord;

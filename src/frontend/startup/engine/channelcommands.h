@@ -37,6 +37,9 @@ void StartTest(const StartRequest &request);
 // At once, or during a BatchResume with the next calls of NewSentStartMsg.
 void ResumeChannel(int channel);
 
+// Whether a test or a measurement goes on there, or will without anybody's doing.
+bool goesOn(int channel);
+
 // All of the advanced start record but UseSMBRefresh.
 void ClearAdvancedStartData();
 

@@ -55,20 +55,21 @@ TEST_F(Branches, TheThirdLowReadingInARowStopsTestingOnce)
     EXPECT_EQ(lab.countEvents(0, 63) + lab.countEvents(0, 64), 2);
 }
 
-TEST_F(Branches, AStalledShellStopsTestingOnceAndIsInTheLogIfATestRan)
+TEST_F(Branches, AStalledShellStopsTestingOnceAndIsInTheLogIfATestWouldHaveGoneOn)
 {
     settings().SystemType = 1;
     settings().Formation_WD_Timeout = 2;
-    for (const int running : {0, 1}) {
-        if (running)
-            setStates({{2, Active}});
+    setStates({{2, PowerFail}});
+    for (const bool isResumeDue : {false, true}) {
+        const StandIn goesOn(dll::GoesOnUnlessStopped,
+                             [=](int channel) { return isResumeDue && channel == 2; });
         memshare::ResetWDShell(&shellMemHandle());
         stops = 0;
         for (int second = 0; second < 5; ++second)
             desk->window.CommTimer();
         EXPECT_EQ(stops, 8);
         EXPECT_EQ(desk->statusLine(), "Shell is not responding. Testing Shutdown");
-        EXPECT_EQ(lab.countEvents(0, records::ShellStalled), running);
+        EXPECT_EQ(lab.countEvents(0, records::ShellStalled), isResumeDue);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "frontend/status/timers/branches.h"
 
+#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/requestfolder.h"
@@ -12,6 +13,8 @@
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
 #include "records/sysevent.h"
+
+#include <ranges>
 
 namespace frontend {
 namespace {
@@ -192,10 +195,8 @@ void TimerBranches::watchShell()
     const Profiled watchdog(ProfileSlot::ShellWatchdog);
     if (!shellHasStalled())
         return;
-    const auto goesOn = [](const records::VBPositionData &position) {
-        return shutdownRule.stops(position) || lastRule.stops(position);
-    };
-    if (std::ranges::any_of(state().positions, goesOn)) // or it was just closed for the night
+    const auto channels = std::views::iota(0, channelCount());
+    if (std::ranges::any_of(channels, goesOn)) // or it was just closed for the night
         reportEvent({.type = 0, .code = records::ShellStalled});
     stopSweep(emergencyRule);
     mainWindow().showStatus("Shell is not responding. Testing Shutdown");
