@@ -13,6 +13,7 @@ struct Instruments {
     void (*CloseIPLAN)() = [] {};
     bool (*HasIP)() = [] { return false; };
     void (*ResumeFRA)(int channel) = [](int) {};
+    bool (*isAnalyzerOutOfReach)(int channel) = [](int) { return false; };
     void (*stopFRA)(int channel) = [](int) {};
     void (*IntializeSuspendStatus)() = [] {};
     void (*CloseFRA)() = [] {};

@@ -1,8 +1,16 @@
 #include "engine/instruments/drivers/inhousestatus.h"
 
+#include "platform/oneof.h"
+
 namespace engine::instruments {
 
 using devices::fra::Comm, devices::fra::Machine, devices::fra::TFRAStatus;
+
+// Also while one that was without power gets its programs.
+bool isOutOfReach(const TFRAStatus &status)
+{
+    return platform::isOneOf(status.CommStatus, Comm::NoReply, Comm::Download);
+}
 
 bool isIdle(const TFRAStatus &status)
 {

@@ -38,6 +38,8 @@ public:
     virtual void Update() {}
     // Whether a measurement may begin.
     virtual bool isReady() const { return true; }
+    // As far as that is known without a measurement.
+    virtual bool isOutOfReach() const { return false; }
     // Then none begins on any unit.
     virtual bool holdsBackAllUnits() const { return false; }
 

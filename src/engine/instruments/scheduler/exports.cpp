@@ -44,6 +44,10 @@ void enterSchedulerCalls()
     calls.FRATestChanProblem = [](int channel) -> int { return FRATestChanProblem(channel); };
     calls.SuspendFRAStep = SuspendFRAStep;
     calls.ResumeFRA = [](int channel) { scheduler().ResumeFRA(channel); };
+    calls.isAnalyzerOutOfReach = [](int channel) {
+        const Place place = placeOf(channel);
+        return place && place.unit->driver() && place.unit->driver()->isOutOfReach();
+    };
     calls.stopFRA = [](int channel) { scheduler().SuspendOrStopFRA(channel, QueueStatus::Idle); };
     calls.IntializeSuspendStatus = [] { scheduler().IntializeSuspendStatus(); };
     calls.followFRAChannel = [](int channel) { scheduler().followChannel(channel); };

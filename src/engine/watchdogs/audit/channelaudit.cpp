@@ -54,7 +54,8 @@ bool hasLostCurrentControl(int channel)
            && !base::ActiveDataFileMask(channel).isEmpty();
 }
 
-// One of the cell or of its profile waits for the operator.
+// One of the cell or of its profile waits for the operator. While the analyzer is out of reach the channel
+// goes on telling of it: in the queue it would look well.
 bool waitsAfterAnalyzerProblem(int channel)
 {
     constexpr int waiting = 5;
@@ -67,9 +68,11 @@ bool waitsAfterAnalyzerProblem(int channel)
         FraLostPower = 504,
         EdaLostPower = 604,
     };
-    return neighbours::instruments().FRATestChanStat(channel) == waiting
-           && isOneOf(neighbours::instruments().FRATestChanProblem(channel), MuxNotWorking, CannotConnect,
-                      StartFailed, CannotConnectSolartron, NoReply, FraLostPower, EdaLostPower);
+    const neighbours::Instruments &instruments = neighbours::instruments();
+    return instruments.FRATestChanStat(channel) == waiting
+           && isOneOf(instruments.FRATestChanProblem(channel), MuxNotWorking, CannotConnect, StartFailed,
+                      CannotConnectSolartron, NoReply, FraLostPower, EdaLostPower)
+           && !instruments.isAnalyzerOutOfReach(channel);
 }
 
 } // namespace

@@ -241,6 +241,32 @@ TEST(Audit, ResumesAMeasurementThreeTimesAfterAProblemOfTheAnalyzerButNotOfTheCe
     EXPECT_THAT(resumes, testing::ElementsAre(3, 3, 3, 3, 3, 3, 3, 0));
 }
 
+TEST(Audit, LeavesAMeasurementsProblemInSightUntilTheAnalyzerAnswersAgain)
+{
+    FraTester tester({"FRA_Type=1\nMuxSettlingTime=10"});
+    simulator::SimulatedEdaBoard &analyzer = tester.addEdaBoard();
+    FraTester::putSweep(
+        "Sweep.EDA",
+        formats::EdaFile{.EDA_Cmd = {.Amplitude = 0.01f, .InitFreq = 10, .FinalFreq = 1, .StepSize = 1}});
+    tester.switchOn();
+    analyzer.with([](simulator::EdaBoard &each) { each.pointsAllowed = 0; });
+    tester.startAround({fraStep()}, {0});
+    ASSERT_TRUE(tester.entryReaches(0, FraRunning));
+    analyzer.setFaults({.silent = true});
+    ASSERT_TRUE(tester.entryReaches(0, FraWaiting));
+
+    engine::neighbours::instruments().FRATestChanProblem = [](int channel) -> int {
+        return engine::linkedApi().FRATestChanProblem(channel);
+    };
+    tick(20);
+    EXPECT_EQ(tester.engine->FRATestChanStat(0), FraWaiting);
+    analyzer.setFaults({});
+    EXPECT_TRUE(eventually([&] {
+        tick(1);
+        return tester.engine->FRATestChanStat(0) == FraRunning;
+    }));
+}
+
 TEST(Audit, ResetsABoardWhoseIdlePortsStaySwitched)
 {
     Tester tester(engine::linkedApi(), {.systemType = 5, .channels = 1});

@@ -10,6 +10,11 @@ bool EdaDriver::isReady() const
     return isIdle(m_board.status()) && m_board.isAtRest();
 }
 
+bool EdaDriver::isOutOfReach() const
+{
+    return instruments::isOutOfReach(m_board.status());
+}
+
 void EdaDriver::SetMux(const Measurement &measurement)
 {
     m_measurement = measurement;

@@ -12,6 +12,7 @@ public:
     EdaDriver() { m_board.Init(); }
 
     bool isReady() const override;
+    bool isOutOfReach() const override;
     bool holdsBackAllUnits() const override { return m_board.Resetting(); }
     void SetMux(const Measurement &measurement) override;
     std::optional<bool> muxResult() override { return true; }

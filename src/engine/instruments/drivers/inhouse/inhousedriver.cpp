@@ -160,6 +160,11 @@ bool TTrevikFRAForm::isReady() const
     return !isBusy() && isIdle(m_status);
 }
 
+bool TTrevikFRAForm::isOutOfReach() const
+{
+    return instruments::isOutOfReach(m_status);
+}
+
 void TTrevikFRAForm::afterRestart(int MuxChan)
 {
     if (m_settings.hasMuxControllers())

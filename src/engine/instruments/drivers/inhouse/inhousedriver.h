@@ -19,6 +19,7 @@ public:
 
     void Update() override;
     bool isReady() const override;
+    bool isOutOfReach() const override;
     void SetMux(const Measurement &measurement) override;
     std::optional<bool> muxResult() override { return m_isSwitched; }
     std::optional<SweepOutcome> measure() override;
