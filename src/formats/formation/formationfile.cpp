@@ -74,7 +74,7 @@ public:
     {
         if (section.length < longest)
             return bytes(section.pointer, section.length);
-        const auto next = std::ranges::upper_bound(m_pointers, section.pointer);
+        const auto next = std::ranges::upper_bound(m_pointers, records::i32(section.pointer));
         return bytes(section.pointer, next == m_pointers.end() ? section.length : *next - section.pointer);
     }
 

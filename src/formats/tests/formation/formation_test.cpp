@@ -203,6 +203,7 @@ TEST(FormationFile, HoldsMoreThanItsLengthsCanSay)
     tray.procedure.back().SType[0] = 'E';
     tray.TrayBarcode = "T17.TRAY";
     tray.trayLoadFile = QByteArray(70'000, 'b');
+    tray.Comment = QString(65535, u'c');
     const QByteArray content = encodeFormationFile(tray);
     EXPECT_EQ(at<quint16>(content, 92), 65280);
     const FormationFile read = test::must(decodeFormationFile(content));
@@ -210,6 +211,7 @@ TEST(FormationFile, HoldsMoreThanItsLengthsCanSay)
     EXPECT_EQ(read.stepCount(), 127);
     EXPECT_EQ(read.procedure.back().SType[0], 'E');
     EXPECT_EQ(read.trayLoadFile, tray.trayLoadFile);
+    EXPECT_EQ(read.Comment, tray.Comment);
 }
 
 TEST(FormationFile, OutsideItsBoundsIsRefused)
