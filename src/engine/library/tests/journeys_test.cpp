@@ -573,18 +573,28 @@ TEST_F(Journey, ARegimeGoesOnWithoutADataFileThatSomebodyHasDraggedAway)
         procedureFile("Road.000"), "",
         {rest().end("StepTime", " = ", "99:0:0", "002"), timed(charge("1"), "0:0:20", "003"), endStep()});
     putProcedure(procedureFile("Second.000"), "", {timed(discharge("1"), "0:0:20", "002"), endStep()});
-    startRegime("Road.000\r\nSecond.000\r\n");
-    ASSERT_TRUE(reaches(channel, Active));
-    const QString first = sysPath + "\\Active\\Cell_000.002", away = sysPath + "\\Cell_000.002";
-    must(platform::moveFile(first, away));
-    engine->ChForceStepDLL(channel);
-    ASSERT_TRUE(eventually(
-        [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
-    EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_001.002")), "D1");
+    for (const QString test : {"Late", "Soon"}) { // when the file is back
+        startRegime("Road.000\r\nSecond.000\r\n", test);
+        ASSERT_TRUE(reaches(channel, Active));
+        const QString name = test + "_000.002", path = sysPath + "\\Active\\" + name,
+                      away = sysPath + "\\" + name;
+        must(platform::moveFile(path, away));
+        engine->HoldStarts(1);
+        engine->ChForceStepDLL(channel);
+        ASSERT_TRUE(reaches(channel, Start));
+        if (test == "Soon")
+            must(platform::moveFile(away, path));
+        engine->HoldStarts(0);
+        ASSERT_TRUE(eventually([&] {
+            return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
+        })) << user.seen().join(u'\n').toStdString();
+        EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\" + test + "_001.002")), "D1");
 
-    must(platform::moveFile(away, first));
-    engine->ResetChan(channel);
-    EXPECT_EQ(history(pointsIn(archived("Cell_000.002"))), "C1");
+        if (test == "Late")
+            must(platform::moveFile(away, path));
+        engine->ResetChan(channel);
+        EXPECT_EQ(history(pointsIn(archived(name))), "C1");
+    }
 }
 
 TEST_F(Journey, ARegimeGoesOnWithALineThatWasCorrected)

@@ -28,16 +28,6 @@ Result<void> moveDataFile(const QString &path, const Archiving &archiving)
     });
 }
 
-Result<void> archiveDataFiles(int channel, const Archiving &archiving)
-{
-    Result<void> moved = base::writeHeldPoints(channel);
-    FlushCloseDataFile(qint16(channel), base::closeDataFile);
-    for (QString path; moved && !(path = base::findActiveDataFile(channel)).isEmpty();)
-        moved = moveDataFile(path, archiving);
-    FlushCloseDataFile(qint16(channel), base::closeDataFile); // a poll may have looked it up meanwhile
-    return moved;
-}
-
 Result<void> moveReplacing(const QString &from, const QString &to, const QStringList &names)
 {
     Result<void> moved = platform::makeFolders(to);
@@ -62,6 +52,16 @@ Result<void> archiveProcedureCopies(int channel, const Archiving &archiving)
 }
 
 } // namespace
+
+Result<void> archiveDataFiles(int channel, const Archiving &archiving)
+{
+    Result<void> moved = base::writeHeldPoints(channel);
+    FlushCloseDataFile(qint16(channel), base::closeDataFile);
+    for (QString path; moved && !(path = base::findActiveDataFile(channel)).isEmpty();)
+        moved = moveDataFile(path, archiving);
+    FlushCloseDataFile(qint16(channel), base::closeDataFile); // a poll may have looked it up meanwhile
+    return moved;
+}
 
 QString freePathIn(const QString &folder, const QString &name)
 {

@@ -19,6 +19,7 @@ struct Archiving {
     bool keepsPolling = true;
 };
 bool archiveChannelFilesAs(int channel, const Archiving &archiving);
+Result<void> archiveDataFiles(int channel, const Archiving &archiving = {});
 
 // The path of `name` in the folder, with "(1)", "(2)" and so on before the extension if it is taken.
 QString freePathIn(const QString &folder, const QString &name);

@@ -18,6 +18,7 @@
 #include "engine/start/board/reload.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/events.h"
+#include "engine/start/files/archive.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
@@ -164,6 +165,9 @@ Refusable<void> checkActiveFile(int channel)
         return {};
     if (hasItsName && DataFile::ofChannel(channel).map(&DataFile::holdsNoTest).value_or(false))
         return orEvent(platform::removeFile(dataFilePath(channel)), NoTestFile);
+    // Of a regime's former line, which went on without it: somebody has put it back since.
+    if (isLineDue(position))
+        return orEvent(archiveDataFiles(channel), NoTestFile);
     return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
 }
 
