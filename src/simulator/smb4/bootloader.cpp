@@ -102,13 +102,13 @@ void Smb4BootLoader::program(QByteArrayView record)
     }
 }
 
-// The first two answers find the first client being verified; then all run.
+// The first answers find the first client being verified; then all run.
 QByteArray Smb4BootLoader::clientStatus()
 {
     constexpr char working = 20, verifying = 30, running = char(200);
     constexpr int statusSize = 62;
     QByteArray status = working + QByteArray(positions, running) + QByteArray("\2\1\5").repeated(positions);
-    if (++m_statusRequests <= 2)
+    if (++m_statusRequests <= slowAnswers)
         status[1] = verifying;
     return status.leftJustified(statusSize, '\0');
 }

@@ -17,6 +17,7 @@ public:
     QByteArray name = "SMB4 SERVER";
     quint8 major = 4, minor = 0;
     int erasures = 0;
+    int slowAnswers = 2; // until all clients run
     QByteArray flash = QByteArray(0x200000, char(0xFF));
 
 private:

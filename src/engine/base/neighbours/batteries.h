@@ -3,6 +3,8 @@
 #include "records/smartbattery/scans.h"
 
 #include <QString>
+
+#include <map>
 #include <optional>
 
 namespace engine::neighbours {
@@ -47,7 +49,11 @@ struct SmbRefreshRequest {
 // What lower rooms ask of the SMB4 link and of the refresh of smart batteries. Boards count from 0.
 struct Batteries {
     int (*SmbLinkVersion)() = [] { return 0; };          // 4 once the SMB4 link has been started
-    bool (*isCheckingFirmware)() = [] { return false; }; // at the link's start, when no battery is read
+    bool (*isCheckingFirmware)() = [] { return false; }; // at the link's start, when none may be read yet
+    // Whether its test would be stopped for that as soon as it goes on.
+    bool (*lacksBattery)(int channel) = [](int) { return false; };
+    // By board, each with its number in this run of the program.
+    std::map<int, int> (*setUpsUnderWay)() = [] { return std::map<int, int>(); };
     bool (*ChanHasNewSMB4Data)(int channel) = [](int) { return false; };
     std::optional<quint16> (*GetSMB4WordVal)(int board, int position, int device, int reg) =
         [](int, int, int, int) -> std::optional<quint16> { return {}; };

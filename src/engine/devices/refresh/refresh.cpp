@@ -192,8 +192,6 @@ void takeUpRefresh(int channel)
 
 void TimerTimer()
 {
-    if (smb4::isCheckingFirmware()) // its tries would run out before the first write is sent
-        return;
     std::optional<bool> logs;
     bool anyIsActive = false;
     for (int channel = 0; channel < state->channels.count(); ++channel) {
@@ -266,9 +264,14 @@ void StopTest(int channel)
     state->channels[channel].Active = false;
 }
 
+bool wakesBattery(int channel)
+{
+    return state->channels.has(channel) && state->channels[channel].sequence.Settings.Active;
+}
+
 bool DelayResume(int channel)
 {
-    if (!state->channels.has(channel) || !state->channels[channel].sequence.Settings.Active)
+    if (!wakesBattery(channel))
         return false;
     TRefresh &refresh = state->channels[channel];
     const records::VBPositionData &position = shared().positions[channel];

@@ -21,6 +21,8 @@ void Initialize();
 void LoadSettingsFromFile(int channel);
 void StepStart(int channel, const neighbours::SmbRefreshRequest &request);
 void StopTest(int channel);
+// Whether the channel's test has a refresh, without which its battery may say nothing.
+bool wakesBattery(int channel);
 // True: leave the channel alone. It is resumed or started from here, once its refresh has run for its time.
 bool DelayResume(int channel);
 // The section for a new data file; zeros for channel -1.

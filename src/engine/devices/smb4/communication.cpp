@@ -3,12 +3,14 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/devices/refresh/refresh.h"
 #include "engine/devices/smb4/events.h"
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/plugins.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/modules.h"
+#include "engine/link/supervision/lostboards.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
 #include "records/vocabulary.h"
@@ -27,10 +29,16 @@ constinit UnitOf<std::optional<quint32>> firstLook; // a tick
 bool dependsOnBattery(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    return position.Stat == records::ChannelState::Active && position.SMBbrd != 0
-           && shared().status[channel].RF2 != records::StopReason::OutsideTest
+    return settings().SystemType == 0 && position.SMBbrd != 0
+           && settings().LostSMBOption < records::LostSmbNeverStops
            && (settings().LostSMBOption == records::LostSmbStopsTest
                || !(position.SmartBatteryFlags & records::outlastsSmartBatteryFlag));
+}
+
+bool isTesting(int channel)
+{
+    return shared().positions[channel].Stat == records::ChannelState::Active
+           && shared().status[channel].RF2 != records::StopReason::OutsideTest && link::isRunning(channel);
 }
 
 void stop(int channel, Place place, int event, int moduleState = 0)
@@ -81,15 +89,26 @@ Unit &communicationUnit()
 void CheckSmbCommunication()
 {
     *firstLook = firstLook->value_or(platform::tick32());
-    if (settings().SystemType != 0 || settings().LostSMBOption >= records::LostSmbNeverStops)
-        return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (!dependsOnBattery(channel))
+        if (!dependsOnBattery(channel) || !isTesting(channel))
             continue;
         const records::VBPositionData &position = shared().positions[channel];
         const Place place{position.SMBbrd - 1, position.SMBpos};
         settings().SMB4_Boards > 0 ? checkModule(channel, place) : checkOlderBoard(channel, place);
     }
+}
+
+bool lacksBattery(int channel)
+{
+    constexpr qint64 newestUs = 2'000'000;
+    if (settings().SMB4_Boards <= 0 || !dependsOnBattery(channel))
+        return false;
+    const std::optional<Place> place = placeOfChannel(channel);
+    const TSMB4PosStatus *module = place ? positionStatus(*place) : nullptr;
+    const auto times = module ? module->times() : TSMB4PosStatus::Times();
+    // A refresh wakes its battery only when the test is resumed, and needs no more than the module.
+    const qint64 last = refresh::wakesBattery(channel) ? times.LastRx_us : times.LastReadAllData_us;
+    return base::PerfCounterUs() - last > newestUs;
 }
 
 } // namespace engine::devices::smb4

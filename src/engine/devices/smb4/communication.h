@@ -7,5 +7,8 @@ namespace engine::devices::smb4 {
 // The audit's look at smart batteries of any generation: stops the tests whose battery is no longer read.
 Unit &communicationUnit();
 void CheckSmbCommunication();
+// Whether a test that stands would be stopped as soon as it goes on, since its module has yet to start or
+// can't read its battery. Only for the fourth generation: the board link knows of the others.
+bool lacksBattery(int channel);
 
 } // namespace engine::devices::smb4

@@ -125,6 +125,8 @@ void enterBatteryCalls(neighbours::Batteries &calls)
     calls.SmbLinkVersion = [] { return serverBoard(0) ? generation : 0; };
     // Programming a board can take minutes: no battery is charged unread for so long.
     calls.isCheckingFirmware = [] { return isCheckingFirmware() && BoardDownloading() < 0; };
+    calls.lacksBattery = lacksBattery;
+    calls.setUpsUnderWay = downloadsUnderWay;
     calls.ChanHasNewSMB4Data = ChanHasNewSMB4Data;
     calls.GetSMB4WordVal = GetSMB4WordVal;
     calls.GetSMB4ValChanAddr = GetSMB4ValChanAddr;
@@ -169,11 +171,10 @@ void InitSMB4Link()
         return base::ShowSafeMessage(transport.error());
     }
     link.transport = std::move(*transport);
+    link.startTime_us = base::PerfCounterUs();
     runFirmwareCheck([] { base::guarded(linkPlace, SMB4Timer100msTick); });
-    if (!link.transport) // closed meanwhile
-        return;
-    link.transport->FirmwareCheckActive = false;
-    link.startTime_us = base::PerfCounterUs(); // until now no board was served
+    if (link.transport) // or it was closed meanwhile
+        link.transport->FirmwareCheckActive = false;
 }
 
 void SMB4Timer100msTick()

@@ -4,6 +4,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/arrays.h"
@@ -173,6 +174,8 @@ std::map<int, int> setUpsUnderWay()
     }
     if (isDownloadUnderWay())
         numbers[state->setUp ? state->setUp->board : *shared().downloadBoard] = state->setUpNumber;
+    for (const auto &[server, number] : neighbours::batteries().setUpsUnderWay())
+        numbers[-1 - server] = number;
     return numbers;
 }
 

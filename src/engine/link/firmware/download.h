@@ -22,7 +22,8 @@ bool isDownloadDue(int board);
 // polled.
 void DownloadFirmwareFiles(int board);
 bool isDownloadUnderWay();
-// By board, each with its number in this run of the program. A long wait for processor boards is none.
+// By board, each with its number in this run of the program. A long wait for processor boards is none. The
+// servers of smart batteries, which load and start their modules, have numbers below 0.
 std::map<int, int> setUpsUnderWay();
 // For who has brought a channel board its firmware in another way. `ended` is called when its tests go on.
 void setUpAfterDownload(int board, std::function<void()> ended);

@@ -2,6 +2,7 @@
 
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
@@ -74,14 +75,6 @@ void followLink(int channel, Link link)
     } else if (link == Link::Alive && state == NoController) {
         base::publishState(channel, Available);
     }
-}
-
-// A board that is silent or was reset drives no cell, or tells later that it does. Until then a stop would
-// only keep its tests from going on.
-bool isRunning(int channel)
-{
-    const int board = boardNumberOf(channel);
-    return runs(modeOf(shared().status[channel])) && isThere(board);
 }
 
 // A channel looks active until its next status has come, and one stop is enough.
@@ -179,6 +172,12 @@ bool isThere(int board)
     return BoardLinkState(board) == LinkRecord::healthy && !hasLostOutputs(board) && !isBeingSetUp(board);
 }
 
+bool isRunning(int channel)
+{
+    const int board = boardNumberOf(channel);
+    return runs(modeOf(shared().status[channel])) && isThere(board);
+}
+
 void superviseBoardLinks()
 {
     const std::array states = GetBoardLinkStates();
@@ -216,7 +215,7 @@ bool lacksOtherBoards(int channel)
         if (needsIt && !isThere(board))
             return true;
     }
-    return false;
+    return neighbours::batteries().lacksBattery(channel);
 }
 
 void AuxOrSmbBoardFailed(int board)

@@ -40,6 +40,7 @@ struct Loader {
     }
 
     int ActiveBrd = -1;
+    int downloads = 0;
     std::optional<FirmwareDownload> download;
     QTimer timer;
     std::map<int, History> histories;
@@ -95,6 +96,7 @@ void openSocket(quint32 address)
 void begin(int board)
 {
     state->ActiveBrd = state->log.board = board;
+    ++state->downloads;
     // Its firmware ran until now. The start of its modules, which follows, may take longer than that.
     History &history = state->histories[board];
     history.hasRelapsed = history.lastStart != 0 && base::PerfCounterMs() - history.lastStart < relapseMs;
@@ -178,6 +180,13 @@ void serveBootLoaders()
 int BoardDownloading()
 {
     return state->ActiveBrd;
+}
+
+std::map<int, int> downloadsUnderWay()
+{
+    if (state->ActiveBrd < 0)
+        return {};
+    return {{state->ActiveBrd, state->downloads}};
 }
 
 void closeLoader()

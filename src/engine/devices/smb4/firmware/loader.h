@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <deque>
+#include <map>
 
 // Serves the boards that answer from their boot loader, one at a time.
 namespace engine::devices::smb4 {
@@ -25,6 +26,8 @@ Unit &loaderUnit();
 // Every 100 ms. A board whose download has ended goes back to the link.
 void serveBootLoaders();
 int BoardDownloading(); // -1 while there is none
+// By board, each with its number in this run of the program.
+std::map<int, int> downloadsUnderWay();
 void closeLoader();
 
 } // namespace engine::devices::smb4

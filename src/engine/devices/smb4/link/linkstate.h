@@ -22,7 +22,7 @@ TSMB4PosStatus *positionStatus(Place place);
 
 // Leads every position to scanning its list.
 void SuperviseScans();
-// At the link's start. Meanwhile no board reads a battery.
+// At the link's start.
 bool isCheckingFirmware();
 // Past the queue, and only during the firmware check.
 bool RequestCtrlDataDirect(int board);

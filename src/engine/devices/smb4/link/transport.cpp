@@ -63,10 +63,8 @@ void Transport::send(const std::stop_token &stop)
     while (!stop.stop_requested()) {
         const qint64 start = base::PerfCounterMs();
         log(": Thread Executed");
-        for (BoardSender &sender : senders) {
-            if (!FirmwareCheckActive)
-                sender.serve(base::PerfCounterMs());
-        }
+        for (BoardSender &sender : senders)
+            sender.serve(base::PerfCounterMs());
         platform::sleepMs(std::max<qint64>(1, cycleMs - (base::PerfCounterMs() - start)));
     }
 }

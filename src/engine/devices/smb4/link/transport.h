@@ -16,7 +16,7 @@ public:
     void SendToController(ServerBoard &board, const TSMB4CMD &command);
     const Receiver &receiver() const { return m_receiver; }
 
-    std::atomic<bool> FirmwareCheckActive = true; // meanwhile the sender serves no board
+    bool FirmwareCheckActive = true; // at the link's start
     std::atomic<bool> logsSender = false;
 
 private:

@@ -1,0 +1,137 @@
+#include "engine/base/neighbours/devices.h"
+#include "engine/devices/smb4/firmware/loader.h"
+#include "engine/watchdogs/powerfail/powerfail.h"
+#include "engine/watchdogs/powerfail/suspension.h"
+#include "records/vocabulary.h"
+#include "testing/bench/smb4tester.h"
+#include "testing/windows/windows.h"
+
+using namespace test;
+using namespace engine::watchdogs;
+using namespace std::chrono_literals;
+using enum records::ChannelState;
+using simulator::Smb4Server;
+
+namespace {
+
+struct BatteryTest : Smb4Tester {
+    explicit BatteryTest(int serverCount = 1) : Smb4Tester(serverCount)
+    {
+        settings.LostSMBOption = records::LostSmbStopsTest;
+        settings.AutoRestartAfterBrdReset = records::wordTrue;
+        settings.Power_Fail_Restart_Time = 60;
+        putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000, {}, 20'000));
+        switchOn();
+        boards[0].PowerFailFlag |= 1;
+        scan(0);
+        start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
+        EXPECT_TRUE(reaches(0, Active));
+        // The audit itself looks only every ten seconds.
+        onPolled = lookAtBatteries;
+    }
+
+    static void lookAtBatteries() { engine::neighbours::devices().CheckSmbCommunication(); }
+
+    // It waits in its boot loader until it has started its modules.
+    void resetServer(int number, int slowAnswers = 2)
+    {
+        const QByteArray tag = QByteArray::fromHex("0060215A 0100 0200 0000000000000000"); // of version 1.2
+        servers[number]->with([&](Smb4Server &server) {
+            server.powerCycle();
+            server.bootLoader.isRunning = true;
+            server.bootLoader.slowAnswers = slowAnswers;
+            QByteArray &flash = server.bootLoader.flash;
+            flash.replace(flash.size() - tag.size(), tag.size(), tag);
+        });
+    }
+
+    void setSupplyFails(bool fails)
+    {
+        simulatedBoards[0]->with([=](simulator::Board &board) { board.supplyFails = fails; });
+    }
+
+    bool isDriven()
+    {
+        return simulatedBoards[0]->with([](simulator::Board &board) { return board.channel(0).isRunning(); });
+    }
+
+    void restartProgram()
+    {
+        restart();
+        onPolled = lookAtBatteries;
+        VBInitComplete();
+    }
+};
+
+struct Failure {
+    const char *name;
+    bool ofMains, ofBoard, ofProgram, isServerBack;
+    records::ChannelState after;
+};
+
+struct BatteryOutage : testing::TestWithParam<Failure>, BatteryTest {
+};
+
+// A test that runs is stopped when its battery isn't read. One that stands, and is to go on by itself, waits
+// until it is.
+TEST_P(BatteryOutage, StopsNoTestThatCanWaitForItsBattery)
+{
+    const Failure &failure = GetParam();
+    if (failure.ofMains) {
+        setSupplyFails(true);
+        ASSERT_TRUE(reaches(0, PowerFail));
+    }
+    resetServer(0, failure.ofMains ? 300 : 2);
+    servers[0]->setFaults({.silent = !failure.isServerBack});
+    if (failure.ofBoard)
+        simulatedBoards[0]->with([](simulator::Board &board) { board.reset(); });
+    if (failure.ofProgram)
+        restartProgram();
+    ASSERT_TRUE(eventually([] { return !word(0, voltage); }));
+    if (failure.ofMains) {
+        processEventsFor(3s); // in truth they are trusted only after ten
+        // So long an absent server is waited for. The start of its modules doesn't count.
+        settings.Power_Fail_Restart_Time = failure.isServerBack ? 20 : 1;
+        setSupplyFails(false);
+        ASSERT_TRUE(eventually([] { return !hasPowerFailed(); }));
+        for (int second = 0; second < 100 && PFState() != PowerState::Idle; ++second)
+            powerFailTick();
+    }
+    if (failure.after == Active) {
+        ASSERT_TRUE(eventually([this] { return isDriven(); }, 60s));
+        EXPECT_TRUE(word(0, voltage)) << "its battery isn't read yet";
+    } else if (failure.after == PowerFail) {
+        EXPECT_TRUE(isTold("these channels were not resumed"));
+    }
+    EXPECT_TRUE(reaches(0, failure.after));
+    EXPECT_EQ(countEvents(1, 545) > 0, failure.after == Problem);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Failures, BatteryOutage,
+    testing::Values(
+        Failure{.name = "OfTheMains", .ofMains = true, .isServerBack = true, .after = Active},
+        Failure{.name = "OfTheMainsThatKillsTheServer", .ofMains = true, .after = PowerFail},
+        Failure{.name = "OfTheBoards", .ofBoard = true, .isServerBack = true, .after = Active},
+        Failure{.name = "OfAll", .ofBoard = true, .ofProgram = true, .isServerBack = true, .after = Active},
+        Failure{.name = "OfTheServer", .isServerBack = true, .after = Problem},
+        Failure{.name = "OfServerAndProgram", .ofProgram = true, .isServerBack = true, .after = Problem}),
+    [](const auto &failure) { return failure.param.name; });
+
+TEST(BatteryWatch, DoesNotWaitForAnotherServer)
+{
+    BatteryTest tester(2);
+    tester.resetServer(0);
+    tester.resetServer(1, 1'000'000);
+    tester.simulatedBoards[0]->with([](simulator::Board &board) { board.reset(); });
+    onceOpen("CheckFWForm", [&](QWidget &window) {
+        EXPECT_TRUE(eventually([&] { return tester.isDriven(); }, 60s));
+        tester.withBattery(0, [](Smb4Server::Position &pack) { pack.isConnected = false; });
+        EXPECT_TRUE(tester.reaches(0, Problem));
+        EXPECT_EQ(engine::devices::smb4::BoardDownloading(), 1);
+        window.close();
+    });
+    tester.restartProgram();
+}
+
+} // namespace
