@@ -22,6 +22,7 @@ using base::settings;
 using base::shared;
 
 constexpr int longestSilenceSeconds = 5;
+constexpr quint32 freshMs = 2000;
 constexpr int answeringBoard = 10;
 
 constinit UnitOf<std::optional<quint32>> firstLook; // a tick
@@ -79,6 +80,27 @@ void checkOlderBoard(int channel, Place place)
         stop(channel, place, Event::ClientFailed, status.State);
 }
 
+// A refresh wakes its battery only when the test is resumed, and needs no more than the module.
+bool isReadByModule(int channel)
+{
+    const std::optional<Place> place = placeOfChannel(channel);
+    const TSMB4PosStatus *module = place ? positionStatus(*place) : nullptr;
+    const auto times = module ? module->times() : TSMB4PosStatus::Times();
+    const qint64 last = refresh::wakesBattery(channel) ? times.LastRx_us : times.LastReadAllData_us;
+    return base::PerfCounterUs() - last < freshMs * 1000LL;
+}
+
+bool isReadByOlderBoard(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    const int board = position.SMBbrd - 1;
+    if (!base::arrays().smbStatus.has(board) || position.SMBpos >= positionsPerBoard)
+        return true; // as far as anybody looks
+    const records::TSMBPosStatus &status = link::smbStatusOf(board, position.SMBpos);
+    return (status.State == 0 || link::isReading(status.State))
+           && platform::tick32() - status.TimeOfLastData < freshMs;
+}
+
 } // namespace
 
 Unit &communicationUnit()
@@ -100,15 +122,8 @@ void CheckSmbCommunication()
 
 bool lacksBattery(int channel)
 {
-    constexpr qint64 newestUs = 2'000'000;
-    if (settings().SMB4_Boards <= 0 || !dependsOnBattery(channel))
-        return false;
-    const std::optional<Place> place = placeOfChannel(channel);
-    const TSMB4PosStatus *module = place ? positionStatus(*place) : nullptr;
-    const auto times = module ? module->times() : TSMB4PosStatus::Times();
-    // A refresh wakes its battery only when the test is resumed, and needs no more than the module.
-    const qint64 last = refresh::wakesBattery(channel) ? times.LastRx_us : times.LastReadAllData_us;
-    return base::PerfCounterUs() - last > newestUs;
+    return dependsOnBattery(channel)
+           && !(settings().SMB4_Boards > 0 ? isReadByModule(channel) : isReadByOlderBoard(channel));
 }
 
 } // namespace engine::devices::smb4

@@ -8,7 +8,7 @@ namespace engine::devices::smb4 {
 Unit &communicationUnit();
 void CheckSmbCommunication();
 // Whether a test that stands would be stopped as soon as it goes on, since its module has yet to start or
-// can't read its battery. Only for the fourth generation: the board link knows of the others.
+// can't read its battery.
 bool lacksBattery(int channel);
 
 } // namespace engine::devices::smb4

@@ -1,5 +1,7 @@
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/devices/smb4/firmware/loader.h"
+#include "engine/link/smartbattery/boards.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "records/vocabulary.h"
@@ -10,7 +12,7 @@ using namespace test;
 using namespace engine::watchdogs;
 using namespace std::chrono_literals;
 using enum records::ChannelState;
-using simulator::Smb4Server;
+using simulator::Smb4Server, simulator::SmartBatteryBoard;
 
 namespace {
 
@@ -132,6 +134,40 @@ TEST(BatteryWatch, DoesNotWaitForAnotherServer)
         window.close();
     });
     tester.restartProgram();
+}
+
+TEST(BatteryWatch, WaitsForTheModulesOfOlderBoardsToo)
+{
+    Tester tester(engine::linkedApi());
+    tester.settings.SMB2_Boards = 1;
+    tester.settings.LostSMBOption = records::LostSmbStopsTest;
+    tester.settings.AutoRestartAfterBrdReset = records::wordTrue;
+    for (const char *image : {"\\v5_cntl8_nice32.bin", "\\v5_servr.bin"})
+        putFile(tester.rootPath + image, simulator::firmwareImage(46000, {}, 20'000));
+    tester.addBoard();
+    simulator::SimulatedSmartBatteryBoard &batteries = tester.addSmartBatteryBoard();
+    tester.switchOn();
+    tester.positions[0].SMBbrd = 1;
+    records::TSMBPosSettings &list = engine::link::smbSetupOf(0, 0);
+    list.num_of_fields = 1;
+    list.Pos[0] = {.Register = 8, .ByteCount = 2, .DataType = 2, .Device = 0x16, .InvalidMarker = -1};
+    must(engine::base::StoreSMBSetup(false));
+    batteries.with([](SmartBatteryBoard &board) { board.positions[0].registers[8] = "ab"; });
+    ASSERT_TRUE(
+        eventually([] { return engine::link::smbStatusOf(0, 0).State == SmartBatteryBoard::Reading; }));
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+
+    tester.onPolled = BatteryTest::lookAtBatteries;
+    tester.simulatedBoards[0]->with([](simulator::Board &board) { board.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.downloadBoard == 0; }));
+    batteries.with([](SmartBatteryBoard &board) {
+        board.reset();
+        board.positions[0].state = SmartBatteryBoard::InLoader;
+    });
+    EXPECT_TRUE(tester.reaches(0, Problem) && tester.reaches(0, Active));
+    processEventsFor(1s);
+    EXPECT_EQ(tester.positions[0].Stat, Active);
 }
 
 } // namespace
