@@ -8,6 +8,7 @@
 #include "frontend/startup/state/channelcells.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
 
@@ -195,7 +196,8 @@ std::vector<ChannelFile> wholeStarts(std::vector<ChannelFile> files)
 // A stop must not go ahead of the start that it is meant for. Nothing runs there yet.
 bool waitsForStart(const ChannelFile &file)
 {
-    return file.channelExists() && stateOf(file.channel) == ChannelState::Available
+    using enum ChannelState;
+    return file.channelExists() && platform::isOneOf(stateOf(file.channel), Available, Selected)
            && std::ranges::count(filesOf(u"RemStart", state().unfinishedStarts.keys()), file.channel,
                                  &ChannelFile::channel)
                   > 0;

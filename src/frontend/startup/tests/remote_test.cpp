@@ -380,18 +380,21 @@ TEST(RequestFolder, AStopRightBehindAStartHoldsForIt)
         calls.push_back("stop");
         return quint8();
     });
-    test::putFile(folder("RemStart.0003"), "Long.000\nCell");
-    test::putFile(folder("RemSuspend.0003"), "");
-    ProcessRemoteCtrlFiles();
-    EXPECT_THAT(calls, IsEmpty());
-    ProcessRemoteCtrlFiles();
-    EXPECT_THAT(calls, ElementsAre("start", "stop"));
-
-    state().positions[2].Stat = ChannelState::Active;
-    test::putFile(folder("RemStart.0003"), "Long.000\nCell");
-    test::putFile(folder("RemSuspend.0003"), "");
-    ProcessRemoteCtrlFiles();
-    EXPECT_THAT(calls, ElementsAre("start", "stop", "stop")) << "what runs is stopped at once";
+    const auto leaveRequests = [&](ChannelState found) {
+        calls.clear();
+        state().positions[2].Stat = found;
+        test::putFile(folder("RemStart.0003"), "Long.000\nCell");
+        test::putFile(folder("RemSuspend.0003"), "");
+        ProcessRemoteCtrlFiles();
+    };
+    for (const auto free : {ChannelState::Available, ChannelState::Selected}) {
+        leaveRequests(free);
+        EXPECT_THAT(calls, IsEmpty());
+        ProcessRemoteCtrlFiles();
+        EXPECT_THAT(calls, ElementsAre("start", "stop"));
+    }
+    leaveRequests(ChannelState::Active);
+    EXPECT_THAT(calls, ElementsAre("stop")) << "what runs is stopped at once";
 }
 
 TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
