@@ -276,15 +276,17 @@ void TSolartron1470Socket::endProgramme()
 bool TSolartron1470Socket::bringToRest()
 {
     m_line.reconnect();
+    // It need not answer a command, and has heard those between two requests that it answers.
+    const bool wasHeard = !Query1470(stateRequest, longTimeOut).isEmpty();
     tell1470({"CH0;FM;"}, shortTimeOut);
-    QByteArrayList answers = tell1470({"CH1;", "CS;", "CB;"}, longTimeOut);
-    answers += Query1470(stateRequest, longTimeOut); // it need not answer a command
+    tell1470({"CH1;", "CS;", "CB;"}, longTimeOut);
+    const bool hasStopped = wasHeard && !Query1470(stateRequest, longTimeOut).isEmpty();
     if (m_gpib.reopenIfBroken())
         m_gpib.Set1260();
     m_gpib.sendAll({"OP2,0", "VA0", "IA0"});
     m_gpib.SendCMD("BK", 220ms);
     m_gpib.SendCMD("TT2", 1s);
-    return !answers.isEmpty() && m_gpib.isHeard();
+    return hasStopped && m_gpib.isHeard();
 }
 
 } // namespace engine::instruments

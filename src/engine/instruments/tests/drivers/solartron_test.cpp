@@ -241,6 +241,17 @@ TEST(Solartron1470, LateAnswersOfASuspendedSweepDontReachTheNextOne)
     EXPECT_EQ(stand.tester.spectraOf(0).at(0).size(), 2u);
 }
 
+TEST(Solartron, IsStoppedAgainWhenItHasHeardOnlyTheEndOfAStop)
+{
+    for (const FraType type : {FraType::Solartron1260, FraType::Solartron1470}) {
+        SolartronStand stand(type);
+        stand.startAndDwell({int(type)});
+        stand.rig->devices().front()->setFaults({.lostRequests = 4});
+        stand.tester.engine->SuspendFRAStep(int(type));
+        EXPECT_TRUE(eventually([&] { return stand.hasLetGo(); }, 60s)) << int(type);
+    }
+}
+
 TEST(Solartron1470, ServesEachCellAlsoWhenItAnswersOnlyRequests)
 {
     SolartronStand stand(FraType::Solartron1470);
