@@ -25,7 +25,12 @@ constexpr int longestSilenceSeconds = 5;
 constexpr quint32 freshMs = 2000;
 constexpr int answeringBoard = 10;
 
-constinit UnitOf<std::optional<quint32>> firstLook; // a tick
+struct Watch {
+    std::optional<quint32> firstLook;   // a tick
+    std::map<int, quint32> unreadSince; // by channel that stands, while its module reads in vain
+};
+
+constinit UnitOf<Watch> watch;
 
 bool dependsOnBattery(int channel)
 {
@@ -73,44 +78,50 @@ void checkOlderBoard(int channel, Place place)
         return;
     const records::TSMBPosStatus &status = link::smbStatusOf(place.board, place.position);
     const bool wasRead = status.TimeOfLastData != 0;
-    if (platform::tick32() - (wasRead ? status.TimeOfLastData : **firstLook) > longestSilenceSeconds * 1000u
+    if (platform::tick32() - (wasRead ? status.TimeOfLastData : *watch->firstLook)
+            > longestSilenceSeconds * 1000u
         && link::BoardLinkState(link::boardNumberOfSmb(place.board)) >= answeringBoard)
         stop(channel, place, Event::BatteryLost);
     else if (wasRead && status.State != 0 && !link::isReading(status.State))
         stop(channel, place, Event::ClientFailed, status.State);
 }
 
+struct Reading {
+    bool isTried, succeeds;
+};
+
 // A refresh wakes its battery only when the test is resumed, and needs no more than the module.
-bool isReadByModule(int channel)
+Reading readingOfModule(int channel)
 {
     const std::optional<Place> place = placeOfChannel(channel);
     const TSMB4PosStatus *module = place ? positionStatus(*place) : nullptr;
     const auto times = module ? module->times() : TSMB4PosStatus::Times();
-    const qint64 last = refresh::wakesBattery(channel) ? times.LastRx_us : times.LastReadAllData_us;
-    return base::PerfCounterUs() - last < freshMs * 1000LL;
+    const auto isFresh = [](qint64 time) { return base::PerfCounterUs() - time < freshMs * 1000LL; };
+    return {isFresh(times.LastData_us),
+            isFresh(refresh::wakesBattery(channel) ? times.LastRx_us : times.LastReadAllData_us)};
 }
 
-bool isReadByOlderBoard(int channel)
+Reading readingOfOlderBoard(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
     const int board = position.SMBbrd - 1;
     if (!base::arrays().smbStatus.has(board) || position.SMBpos >= positionsPerBoard)
-        return true; // as far as anybody looks
+        return {true, true}; // as far as anybody looks
     const records::TSMBPosStatus &status = link::smbStatusOf(board, position.SMBpos);
-    return (status.State == 0 || link::isReading(status.State))
-           && platform::tick32() - status.TimeOfLastData < freshMs;
+    const bool reads = status.State == 0 || link::isReading(status.State);
+    return {reads, reads && platform::tick32() - status.TimeOfLastData < freshMs};
 }
 
 } // namespace
 
 Unit &communicationUnit()
 {
-    return firstLook;
+    return watch;
 }
 
 void CheckSmbCommunication()
 {
-    *firstLook = firstLook->value_or(platform::tick32());
+    watch->firstLook = watch->firstLook.value_or(platform::tick32());
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (!dependsOnBattery(channel) || !isTesting(channel))
             continue;
@@ -120,10 +131,20 @@ void CheckSmbCommunication()
     }
 }
 
+// A battery may sleep until it is charged. If it isn't there at all, the audit stops the test and says so.
 bool lacksBattery(int channel)
 {
-    return dependsOnBattery(channel)
-           && !(settings().SMB4_Boards > 0 ? isReadByModule(channel) : isReadByOlderBoard(channel));
+    constexpr quint32 patienceMs = 15'000;
+    if (!dependsOnBattery(channel))
+        return false;
+    const Reading reading =
+        settings().SMB4_Boards > 0 ? readingOfModule(channel) : readingOfOlderBoard(channel);
+    if (reading.succeeds || !reading.isTried) {
+        watch->unreadSince.erase(channel);
+        return !reading.succeeds;
+    }
+    const quint32 now = platform::tick32();
+    return now - watch->unreadSince.try_emplace(channel, now).first->second < patienceMs;
 }
 
 } // namespace engine::devices::smb4

@@ -7,8 +7,7 @@ namespace engine::devices::smb4 {
 // The audit's look at smart batteries of any generation: stops the tests whose battery is no longer read.
 Unit &communicationUnit();
 void CheckSmbCommunication();
-// Whether a test that stands would be stopped as soon as it goes on, since its module has yet to start or
-// can't read its battery.
+// Whether a test that stands has to wait for its battery: the module has yet to start, or to read it.
 bool lacksBattery(int channel);
 
 } // namespace engine::devices::smb4

@@ -136,6 +136,19 @@ TEST(BatteryWatch, DoesNotWaitForAnotherServer)
     tester.restartProgram();
 }
 
+TEST(BatteryWatch, WaitsForNoBatteryThatSleepsUntilItIsCharged)
+{
+    BatteryTest tester;
+    tester.onPolled = [&] {
+        const bool isCharged = tester.isDriven();
+        tester.withBattery(0, [=](Smb4Server::Position &pack) { pack.isConnected = isCharged; });
+    };
+    tester.simulatedBoards[0]->with([](simulator::Board &board) { board.reset(); });
+    ASSERT_TRUE(tester.reaches(0, Problem));
+    EXPECT_TRUE(tester.reaches(0, Active));
+    EXPECT_TRUE(eventually([] { return BatteryTest::word(0, BatteryTest::voltage).has_value(); }));
+}
+
 TEST(BatteryWatch, WaitsForTheModulesOfOlderBoardsToo)
 {
     Tester tester(engine::linkedApi());
