@@ -1,6 +1,7 @@
 #include "engine/start/channel/resumes.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/devices.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
@@ -78,7 +79,10 @@ void startLoaded(const std::vector<int> &channels)
         // A stop may have come with the polls for the channel before it.
         if (next && !isCalledOff(channel, next.mapped()))
             base::guarded(Place::ResumePosDLL, [&] {
-                next.mapped().patience ? restartAfterReset(channel) : goOn(channel, next.mapped().stopped);
+                if (!next.mapped().patience)
+                    goOn(channel, next.mapped().stopped);
+                else if (!neighbours::devices().DelayResume(channel)) // or its battery is woken up first
+                    restartAfterReset(channel);
             });
     }
 }

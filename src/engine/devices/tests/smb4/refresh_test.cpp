@@ -277,6 +277,21 @@ TEST_F(Refresh, HoldsItsChannelAlsoBehindAnOutage)
     EXPECT_TRUE(holds(1, "\x12\x34"));
 }
 
+TEST_F(Refresh, HoldsItsChannelAlsoBehindAResetOfAllBoards)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000, {}, 20'000));
+    startRefreshing("True/False");
+    ASSERT_TRUE(holds(1, "\x12\x34"));
+    servers[0]->setFaults({.silent = true});
+    simulatedBoards[0]->with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(reaches(0, Problem));
+    withBattery(0, [](Smb4Server::Position &pack) { pack.setWord(1, 0); });
+    servers[0]->setFaults({});
+    EXPECT_TRUE(reaches(0, SMBRefresh) && reaches(0, Active));
+    EXPECT_TRUE(holds(1, "\x12\x34"));
+}
+
 TEST_F(Refresh, HoldsItsChannelUntilTheBoardAnswers)
 {
     startCallingSubroutine();
