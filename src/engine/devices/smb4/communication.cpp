@@ -125,6 +125,7 @@ void CheckSmbCommunication()
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (!dependsOnBattery(channel) || !isTesting(channel))
             continue;
+        watch->unreadSince.erase(channel);
         const records::VBPositionData &position = shared().positions[channel];
         const Place place{position.SMBbrd - 1, position.SMBpos};
         settings().SMB4_Boards > 0 ? checkModule(channel, place) : checkOlderBoard(channel, place);
