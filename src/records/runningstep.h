@@ -46,6 +46,13 @@ struct CallingStep {
     u8 Spare[3];
 };
 
+// To which a client's last set point in direct mode has brought the channel, and as it has changed it.
+struct ClientsStep {
+    std::array<u8, 16> compiled; // its dlAlgParam
+    u8 step;                     // from 1; 0: none
+    u8 Spare[3];
+};
+
 // As a step's assignments at its begin, and those at the end of the step before, have left them.
 // PositionEXT.dat gets them right after this record: if it is one count behind, it lacks them.
 struct AssignedVariables {
@@ -64,7 +71,8 @@ struct RunningStep {
         std::array<StepSetPoints, 64> setPoints; // a call keeps those of its callers
         SteadySignal signals[24];                // of the channel's CAN position
         CallingStep calling;
-        u8 Spare[48];
+        ClientsStep ofClient;
+        u8 Spare[28];
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {

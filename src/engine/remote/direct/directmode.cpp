@@ -6,6 +6,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/memory.h"
@@ -126,6 +127,10 @@ SetPointResult apply(int channel, SetPoint point, bool restores)
     if (!writeStep(channel, step, compiled))
         return NotRunning;
     data.dlAlg = compiled;
+    // The test may be resumed in the next run of the program.
+    base::runningStep(channel).procedure.ofClient = {
+        .compiled = platform::valueAt<decltype(records::ClientsStep::compiled)>(platform::bytesOf(compiled)),
+        .step = records::u8(step)};
     data.mustRepeat = false;
     if (!isThere)
         forceInto(channel, step);
@@ -232,11 +237,10 @@ void noteDirectModeReloaded(int channel)
 {
     if (!state->channels.has(channel))
         return;
-    TDirectData &data = state->channels[channel];
-    data.mustRepeat = true;
-    const bool followsClient = shared().positions[channel].PendingFlags & records::directModeFlag;
-    if (followsClient && data.LastSetTime > 0) // also once the watchdog has stopped it
-        writeStep(channel, data.OpModeStep, data.dlAlg);
+    state->channels[channel].mustRepeat = true;
+    const records::ClientsStep &last = base::runningStep(channel).procedure.ofClient;
+    if (last.step != 0)
+        writeStep(channel, last.step, platform::valueAt<dlAlgParam>(platform::bytesOf(last.compiled)));
 }
 
 void ClearDirectMode(int channel)

@@ -61,6 +61,23 @@ TEST_F(LiveValues, AWaveformsLimitHoldsAfterItsSuspension)
     EXPECT_NEAR(amperes(channel), 1, 0.01);
 }
 
+TEST_F(LiveValues, ADirectModesSetPointHoldsAfterItsSuspension)
+{
+    RemoteClient client;
+    ASSERT_EQ(client.ask(startDirect(channel, 5).put(37, 4.2f)).result(), 0);
+    ASSERT_TRUE(flows(channel, 5));
+    ASSERT_TRUE(eventually([&] { return client.ask(setOutput(channel, 2).put(12, 4.2f)).result() == 0; })
+                && flows(channel, 2));
+    client.ask(Packet(6, 3, channel));
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ManageDataFiles();
+    restart();
+    ASSERT_TRUE(eventually([&] { return status[channel].test_time > 0; }));
+    client.ask(Packet(6, 4, channel));
+    ASSERT_TRUE(eventually([&] { return amperes(channel) > 0; }));
+    EXPECT_NEAR(amperes(channel), 2, 0.01);
+}
+
 // Only the last run knew the levels that the board plays, and the limit has to go into them.
 TEST_F(LiveValues, AWaveformsNewLimitSuspendsItUntilSomebodyBringsItsLevels)
 {
