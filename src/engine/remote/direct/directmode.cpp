@@ -238,8 +238,9 @@ void noteDirectModeReloaded(int channel)
     if (!state->channels.has(channel))
         return;
     state->channels[channel].mustRepeat = true;
+    const bool followsClient = shared().positions[channel].PendingFlags & records::directModeFlag;
     const records::ClientsStep &last = base::runningStep(channel).procedure.ofClient;
-    if (last.step != 0)
+    if (followsClient && last.step != 0) // the record may be from before the test
         writeStep(channel, last.step, platform::valueAt<dlAlgParam>(platform::bytesOf(last.compiled)));
 }
 

@@ -78,6 +78,31 @@ TEST_F(LiveValues, ADirectModesSetPointHoldsAfterItsSuspension)
     EXPECT_NEAR(amperes(channel), 2, 0.01);
 }
 
+// A version of the program that doesn't know RunningStep.dat has started the test, and left the file alone.
+TEST_F(LiveValues, ADirectModesSetPointReachesNoOtherTest)
+{
+    const QString file = sysPath + "\\RunningStep.dat";
+    RemoteClient client;
+    ASSERT_EQ(client.ask(startDirect(channel, 2)).result(), 0);
+    ASSERT_TRUE(flows(channel, 2));
+    engine->ManageDataFiles();
+    const QByteArray left = contentOf(file);
+    engine->ResetChan(channel);
+    start({rest().end("StepTime", " = ", "0:0:1", "002"), charge("1").end("StepTime", " = ", "9:0:0"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(flows(channel, 1));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->MainTimerEnabled(0);
+    putFile(file, left);
+    restart();
+    ASSERT_TRUE(eventually([&] { return status[channel].test_time > 0; }));
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] { return amperes(channel) > 0; }));
+    EXPECT_NEAR(amperes(channel), 1, 0.01);
+}
+
 // Only the last run knew the levels that the board plays, and the limit has to go into them.
 TEST_F(LiveValues, AWaveformsNewLimitSuspendsItUntilSomebodyBringsItsLevels)
 {
