@@ -1,7 +1,7 @@
 #include "calibration/core/auxiliary/auxinputs.h"
 
 #include "calibration/core/auxiliary/neededinputs.h"
-#include "formats/rangelist.h"
+#include "calibration/core/typedlist.h"
 #include "metrology/auxiliary/inputs.h"
 #include "platform/texts/text.h"
 #include "records/layouts.h"
@@ -86,17 +86,15 @@ void setCalLimits(AiParam &input, CalLimits limits)
 
 std::vector<int> auxInputsIn(const QString &list)
 {
-    std::vector<int> inputs;
-    for (int input = 0; input < records::auxInputsPerPanel; ++input) {
-        if (formats::rangeHolds(list.toLatin1(), input + 1))
-            inputs.push_back(input);
-    }
-    return inputs;
+    return listedIn(list, 1, records::auxInputsPerPanel).value_or(std::vector<int>());
 }
 
 Result<void> checkAuxInputs(const QString &list)
 {
-    if (!auxInputsIn(list).empty())
+    const auto inputs = listedIn(list, 1, records::auxInputsPerPanel);
+    if (!inputs)
+        return failure(inputs.error());
+    if (!inputs->empty())
         return {};
     return failure(
         QString("\"%1\" names no position of the panel. Enter numbers from 1 to %2, such as 1-4,9.")

@@ -1,6 +1,6 @@
 #include "calibration/core/channels/saving.h"
 
-#include "formats/rangelist.h"
+#include "calibration/core/typedlist.h"
 #include "metrology/temperaturesensor.h"
 
 namespace calibration {
@@ -21,13 +21,11 @@ Result<void> checkCombinedAlike(const Tester &tester, const std::vector<int> &ch
 
 } // namespace
 
-std::vector<int> channelsIn(const Tester &tester, const QString &list)
+Result<std::vector<int>> channelsIn(const Tester &tester, const QString &list)
 {
-    std::vector<int> channels;
-    for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        if (formats::rangeHolds(list.toLatin1(), tester.shownNumber(channel)))
-            channels.push_back(channel);
-    }
+    auto channels = listedIn(list, tester.shownNumber(0), tester.channelCount());
+    if (channels && channels->empty())
+        return failure(QString("\"%1\" names no channel of this tester.").arg(list));
     return channels;
 }
 

@@ -7,7 +7,7 @@
 namespace calibration {
 
 // Of a list that a person types, such as "1-4,9" or "all".
-std::vector<int> channelsIn(const Tester &tester, const QString &list);
+Result<std::vector<int>> channelsIn(const Tester &tester, const QString &list);
 
 // Why the channels' settings can't be changed now; the first reason counts. A privileged operator can change
 // those of all channels without a test.

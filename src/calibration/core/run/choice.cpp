@@ -24,9 +24,12 @@ RunPlan planOf(const CalibrateOptions &options)
 
 Result<ChosenChannels> chooseChannels(const Session &session, const QString &list)
 {
+    const auto channels = channelsIn(session.tester, list);
+    if (!channels)
+        return failure(channels.error());
     ChosenChannels chosen;
     QStringList leftOut;
-    for (const int channel : channelsIn(session.tester, list)) {
+    for (const int channel : *channels) {
         const auto checked = session.commands.checkChannel(channel);
         if (session.tester.isCombined(channel))
             leftOut << QString("Channel %1 is combined. Uncombine channels before calibrating.")
@@ -37,10 +40,9 @@ Result<ChosenChannels> chooseChannels(const Session &session, const QString &lis
             chosen.channels.push_back(channel);
     }
     chosen.leftOut = leftOut.join("\r\n");
-    if (!chosen.channels.empty())
-        return chosen;
-    return failure(leftOut.isEmpty() ? QString("\"%1\" names no channel of this tester.").arg(list)
-                                     : chosen.leftOut);
+    if (chosen.channels.empty())
+        return failure(chosen.leftOut);
+    return chosen;
 }
 
 std::vector<Target> chosenTargets(const Tester &tester, const RunPlan &plan, const std::vector<int> &channels)

@@ -1,5 +1,6 @@
 #include "calibration/core/channels/manualrun.h"
 #include "calibration/core/channels/saving.h"
+#include "calibration/core/typedlist.h"
 #include "calibration/tests/core/bench.h"
 #include "platform/files/inichange.h"
 
@@ -73,7 +74,7 @@ TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
     const float before = tester.ChParms[1].maxV;
     Specifications specs = specificationsOf(tester, 0);
     specs.maxV = 4;
-    const std::vector<int> channels = channelsIn(tester, "1,3-4");
+    const std::vector<int> channels = must(channelsIn(tester, "1,3-4"));
     EXPECT_THAT(channels, testing::ElementsAre(0, 2, 3));
     must(checkSet(tester, channels));
     must(storeSpecifications(tester, channels, specs));
@@ -144,9 +145,17 @@ TEST(ChannelNumbers, AreTypedAsTheMainWindowShowsThem)
         ini.writeInt(u"System_Settings", u"ChannelNumberOffset", 100);
     }));
     bench.load();
-    EXPECT_THAT(channelsIn(bench.session->tester, "3,103-104"), testing::ElementsAre(2, 3));
+    EXPECT_THAT(must(channelsIn(bench.session->tester, "3,103-104")), testing::ElementsAre(2, 3));
     bench.setState(2, ChannelState::Suspended);
     EXPECT_TRUE(checkSet(bench.session->tester, {2}).error().startsWith("Channel 103 holds a test"));
+}
+
+TEST(TypedNumbers, WithoutACommaBetweenThemNameNoOtherChannel)
+{
+    for (const char *list : {"1 3", "1;3", "1.3", "1–3", "2, 1 3"})
+        EXPECT_FALSE(listedIn(list, 1, 16)) << list;
+    EXPECT_THAT(must(listedIn(" 1 - 3, 5 ", 1, 16)), testing::ElementsAre(0, 1, 2, 4));
+    EXPECT_EQ(must(listedIn("all", 1, 16)).size(), 16);
 }
 
 TEST(AValueByHand, BecomesTheBoardsWord)

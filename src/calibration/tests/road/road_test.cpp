@@ -37,7 +37,7 @@ void enterHardware(Session &session)
         side.Plim = fullCurrent * fullVoltage;
         side.Vsafe = charges ? highestSafeVoltage(specs) : lowestSafeVoltage(specs);
     }
-    const std::vector<int> channels = channelsIn(tester, "all");
+    const std::vector<int> channels = must(channelsIn(tester, "all"));
     must(storeSpecifications(tester, channels, specs));
     std::optional<Result<void>> sent;
     downloadCalConstants(tester, session.commands, channels,

@@ -176,9 +176,12 @@ std::optional<std::vector<int>> ChannelTab::askChannels()
         list = "all";
         whom = "all the channels?";
     }
-    if (!confirm(question + whom))
+    const auto channels = channelsIn(tester(), list);
+    if (!channels) {
+        warn(channels.error());
         return std::nullopt;
-    return channelsIn(tester(), list);
+    }
+    return confirm(question + whom) ? std::optional(*channels) : std::nullopt;
 }
 
 void ChannelTab::askSafeVoltages(Specifications &specs)
@@ -195,7 +198,7 @@ void ChannelTab::askSafeVoltages(Specifications &specs)
 void ChannelTab::SaveChSettingsButtonClick()
 {
     const auto channels = askChannels();
-    if (!channels || channels->empty())
+    if (!channels)
         return;
     const bool isPrivileged = session().AdminPrivileges && isServiceInstallation(tester().paths().SystemPath);
     // A tester without a link can be set up too.

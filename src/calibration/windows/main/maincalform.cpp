@@ -214,7 +214,8 @@ void TMainCalForm::beginDownload()
 void TMainCalForm::sendCalibrations()
 {
     m_panels[0]->setText("Status: Downloading Cal Constants");
-    downloadCalConstants(m_session.tester, m_session.commands, channelsIn(m_session.tester, "all"),
+    downloadCalConstants(m_session.tester, m_session.commands,
+                         channelsIn(m_session.tester, "all").value_or(std::vector<int>()),
                          [this](const Result<void> &sent) { endDownload(sent); });
 }
 
