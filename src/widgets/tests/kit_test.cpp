@@ -3,6 +3,7 @@
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/program.h"
 #include "widgets/views/chart.h"
 #include "widgets/views/table.h"
@@ -130,6 +131,29 @@ TEST(NumberField, ReadsWhatItShowsInEveryLocale)
         field.setValue(-1234.5);
         ASSERT_EQ(field.value(), -1234.5) << locale.name().toStdString();
     }
+}
+
+TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
+{
+    constexpr int quickly = 400, slowly = 0; // before the next click would come
+    bool isOn = false;
+    QPushButton *both = button("StartStop", "Start or stop", [&] { isOn = !isOn; });
+    ignoreQuickStarts(*both, [&] { return !isOn; });
+    const std::unique_ptr<QWidget> window(row({both}));
+    window->show();
+    for (const auto &[pace, isOnThen] : {std::pair(slowly, true),
+                                         {quickly, false},
+                                         {quickly, false},
+                                         {quickly, false},
+                                         {slowly, true},
+                                         {slowly, false}}) {
+        QTest::lastMouseTimestamp -= pace;
+        test::click(*window, "StartStop");
+        EXPECT_EQ(isOn, isOnThen);
+    }
+    both->setFocus();
+    test::press(*window, Qt::Key_Space);
+    EXPECT_TRUE(isOn);
 }
 
 TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)

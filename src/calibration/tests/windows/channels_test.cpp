@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QTest>
 
 using namespace calibration;
 using namespace test;
@@ -41,6 +42,8 @@ TEST_F(ChannelPage, RunsAChannelByHand)
     EXPECT_TRUE(eventually([&] { return std::abs(textOf("AdjustedCurrentEdit").toDouble() - 2.5) < 0.1; }));
     lookAt(window, "TMainCalForm_running");
 
+    click(window, "StartStopMaintenance");
+    QTest::lastMouseTimestamp -= 400; // twice, as fast as a double click
     click(window, "StartStopMaintenance");
     EXPECT_FALSE(isRunning());
     EXPECT_TRUE(

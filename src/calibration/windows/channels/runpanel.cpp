@@ -4,6 +4,7 @@
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/filedialogs.h"
 
@@ -82,6 +83,7 @@ QWidget *RunPanel::makeValues()
     m_setValue = shownValue("ControlValueEdit", "0000");
     m_ignoresSafeties = widgets::checkBox("IgnoreSafetyCheck", "Ignore Safeties");
     m_startStop = widgets::button("StartStopMaintenance", "&Start", [this] { StartStopMaintenanceClick(); });
+    widgets::ignoreQuickStarts(*m_startStop, [this] { return !m_saysStop; });
     connect(m_ignoresSafeties, &QCheckBox::toggled, this, [](bool isChecked) {
         if (isChecked)
             warn("WARNING!  With this option selected, you can seriously damage the channel.");
