@@ -142,7 +142,8 @@ TEST_F(ChannelPage, OpensTheScalesOfTheExternalConverter)
     type(*epc, "VSlopeEdit", "1.5");
     click(*epc, "SaveBtn");
     EXPECT_EQ(bench.session->tester.ExtParams[0].EPCslope, 1.5f);
-    click(*epc, "CloseBtn");
+    child<QSpinBox>(window, "ChannelNr").setValue(2);
+    EXPECT_FALSE(openWindow("TEPCmaintForm")) << "it would drive channel 2";
 }
 
 } // namespace

@@ -150,6 +150,8 @@ void ChannelTab::showChannel()
     m_place->setText(QString("Board %1, position %2").arg(place.BrdNr + 1).arg(place.BrdPos + 1));
     const bool isInUse = tester().PosData[channel].Stat != ChannelState::Available;
     m_channelNr->setStyleSheet(isInUse ? "color: red" : "");
+    if (const auto *open = m_EPC.window<TEPCmaintForm>(); open && open->channel() != channel)
+        m_EPC.close(); // its "Start" drives the shown channel
     m_specs->showChannel(channel);
     m_run->showChannel();
     showUse();

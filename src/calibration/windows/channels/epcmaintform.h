@@ -15,6 +15,8 @@ class TEPCmaintForm : public widgets::Dialog
 public:
     TEPCmaintForm(Session &session, QWidget *parent);
 
+    int channel() const { return m_channel; }
+
 Q_SIGNALS:
     void started(double volts);
     void stopped();
