@@ -87,6 +87,8 @@ void ManualRun::take(int board, const Answer &answer)
     if (answer.outcome == Outcome::WantsFirmware)
         return loadFirmware(board);
     m_hasController = answer.hasCome();
+    if (!answer.hasCome())
+        m_listener.read(std::nullopt);
     m_listener.changed(answer.hasCome() ? status() : "Status: Controller Not Responding");
     const auto reading = m_commands.readingIn(answer, board);
     const bool isShown = reading && reading->channel == m_setting.channel;
@@ -122,6 +124,7 @@ void ManualRun::report(const ChannelReading &reading)
 void ManualRun::loadFirmware(int board)
 {
     m_timer.start(60s); // a cleared link forgets the download, too
+    m_listener.read(std::nullopt);
     m_listener.changed(QString("Status: DownLoading Controller %1").arg(board));
     m_commands.loadFirmware(board, [this](const Result<void> &loaded) {
         if (!loaded)

@@ -18,9 +18,9 @@ public:
     };
     // The window listens to these.
     struct Listener {
-        std::function<void(const Readings &)> read;
-        std::function<void(const QString &status)> changed;     // "Status: Idle"
-        std::function<void(const Result<void> &outcome)> ended; // by itself, or by stop()
+        std::function<void(const std::optional<Readings> &)> read; // none while its board is silent
+        std::function<void(const QString &status)> changed;        // "Status: Idle"
+        std::function<void(const Result<void> &outcome)> ended;    // by itself, or by stop()
     };
 
     ManualRun(Tester &tester, Commands &commands, Listener listener);

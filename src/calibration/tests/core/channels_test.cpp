@@ -201,7 +201,7 @@ struct RunByHand : testing::Test {
     std::vector<Result<void>> outcomes;
     ManualRun run{bench.session->tester,
                   bench.session->commands,
-                  {.read = [this](const auto &read) { readings = read; },
+                  {.read = [this](const auto &read) { readings = read.value_or(ManualRun::Readings()); },
                    .changed = [this](const QString &status) { statuses << status; },
                    .ended = [this](const Result<void> &outcome) { outcomes.push_back(outcome); }}};
 };

@@ -55,6 +55,20 @@ TEST_F(ChannelPage, RunsAChannelByHand)
     EXPECT_THAT(user.seen(), testing::ElementsAre("Value cannot exceed channel maximum, try again."));
 }
 
+TEST_F(ChannelPage, ShowsNoOldReadingsOnceItsBoardIsSilent)
+{
+    click(window, "rgControlMode1");
+    click(window, "rgControlType1");
+    type(window, "CommandValueEdit", "2");
+    click(window, "StartStopMaintenance");
+    const auto areShown = [&] { return textOf("AdjustedVoltageEdit").toDouble() > 3; };
+    for (const bool isSilent : {false, true, false}) {
+        bench.board->setFaults({.silent = isSilent});
+        EXPECT_TRUE(eventually([&] { return areShown() == !isSilent; })) << isSilent;
+        EXPECT_EQ(textOf("IOutEdit").isEmpty(), isSilent);
+    }
+}
+
 TEST_F(ChannelPage, NeverStartsAChannelByAButtonThatSaysStop)
 {
     must(bench.session->tester.ChParms.change(0, [](records::ChParm &each) { each.chg.Plim = 1; }));

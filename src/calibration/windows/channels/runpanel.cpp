@@ -45,7 +45,7 @@ QString hexWord(quint16 word)
 RunPanel::RunPanel(Session &session)
     : m_session(session),
       m_run(session.tester, session.commands,
-            {.read = [this](const auto &readings) { showReadings(readings); },
+            {.read = [this](const auto &readings) { readings ? showReadings(*readings) : clearReadings(); },
              .changed = [this](const QString &status) { Q_EMIT statusChanged(0, status); },
              .ended =
                  [this](const Result<void> &outcome) {
@@ -131,8 +131,7 @@ void RunPanel::showChannel()
     if (!m_control->button(std::max(m_control->current(), 0))->isEnabled())
         m_control->setCurrent(0);
     m_ignoresSafeties->setChecked(false);
-    for (QLineEdit *field : m_adjusted)
-        field->clear();
+    clearReadings();
     followChoices();
 }
 
@@ -311,6 +310,16 @@ void RunPanel::endLog()
     m_readingLog.close();
     m_run.setLogging(false);
     m_log->setText("&Log Data");
+}
+
+void RunPanel::clearReadings()
+{
+    m_accuracy->clear();
+    for (QLineEdit *field : m_raw)
+        field->clear();
+    for (QLineEdit *field : m_adjusted)
+        field->clear();
+    m_adjusted[2]->setStyleSheet({});
 }
 
 void RunPanel::showReadings(const ManualRun::Readings &readings)

@@ -47,6 +47,7 @@ private:
     void start(const ManualSetting &setting);
     void showRunning(bool isRunning);
     void showReadings(const ManualRun::Readings &readings);
+    void clearReadings();
     void followChoices();
     void showAutoCal(bool hasShunt);
     void AutoCalOnOffClick();
