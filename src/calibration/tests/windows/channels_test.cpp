@@ -4,6 +4,7 @@
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>
+#include <QLabel>
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -53,6 +54,30 @@ TEST_F(ChannelPage, RunsAChannelByHand)
     click(window, "StartStopMaintenance");
     EXPECT_FALSE(isRunning());
     EXPECT_THAT(user.seen(), testing::ElementsAre("Value cannot exceed channel maximum, try again."));
+}
+
+TEST_F(ChannelPage, DrivesNoCellWithANumberOfAnotherUnit)
+{
+    enum Control { Output, Current, Voltage, Power, Resistance, ECC };
+    const auto choose = [&](Control type) { click(window, QString("rgControlType%1").arg(int(type))); };
+    for (const auto &[typedFor, then, unit, isKept] : {std::tuple(Output, Current, "A", true),
+                                                       {Current, Voltage, "V", false},
+                                                       {Voltage, ECC, "V", true},
+                                                       {Voltage, Power, "W", false},
+                                                       {Power, Resistance, "Ω", false}}) {
+        choose(typedFor);
+        type(window, "CommandValueEdit", "4.2");
+        choose(then);
+        EXPECT_EQ(textOf("CommandValueEdit"), isKept ? "4.2" : "") << unit;
+        EXPECT_EQ(child<QLabel>(window, "CommandValueUnit").text(), unit);
+    }
+    choose(ECC);
+    type(window, "CommandValueEdit", "4");
+    child<QSpinBox>(window, "ChannelNr").setValue(2); // which has none
+    for (int start = 0; start < 2; ++start) {
+        click(window, "StartStopMaintenance");
+        EXPECT_FALSE(isRunning());
+    }
 }
 
 TEST_F(ChannelPage, ShowsNoOldReadingsOnceItsBoardIsSilent)

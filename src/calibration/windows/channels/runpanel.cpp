@@ -22,6 +22,7 @@ constexpr const char *controlNames[] = {"Constant Output",
                                         "Constant Resistance",
                                         "ECC",
                                         "ELC"};
+constexpr const char *controlUnits[] = {"A", "A", "V", "W", "Ω", "V", "V"};
 
 int rangeOfItem(int item)
 {
@@ -80,6 +81,7 @@ QWidget *RunPanel::makeOptions()
 QWidget *RunPanel::makeValues()
 {
     m_command = textField("CommandValueEdit", "0");
+    m_unit = widgets::label("CommandValueUnit", controlUnits[0]);
     m_setValue = shownValue("ControlValueEdit", "0000");
     m_ignoresSafeties = widgets::checkBox("IgnoreSafetyCheck", "Ignore Safeties");
     m_startStop = widgets::button("StartStopMaintenance", "&Start", [this] { StartStopMaintenanceClick(); });
@@ -89,8 +91,8 @@ QWidget *RunPanel::makeValues()
             warn("WARNING!  With this option selected, you can seriously damage the channel.");
     });
     auto *order = new widgets::Form;
-    QWidget *values = widgets::row({m_command, widgets::label("ControlValueLabel", "Set value:"), m_setValue,
-                                    m_accuracy = widgets::label("MeterAccuracy")});
+    QWidget *values = widgets::row({m_command, m_unit, widgets::label("ControlValueLabel", "Set value:"),
+                                    m_setValue, m_accuracy = widgets::label("MeterAccuracy")});
     values->setFocusProxy(m_command);
     order->add("&Value:", values);
     m_autoCal = widgets::button("AutoCalOnOff", "AutoCal ON", [this] { AutoCalOnOffClick(); });
@@ -159,8 +161,20 @@ ManualSetting RunPanel::setting(double value) const
             m_ignoresSafeties->isChecked()};
 }
 
+// A number that was typed in another unit would drive the cell with as many amperes as it was volts. Neither
+// may a 0 take its place: at 0 V the cell would be discharged.
+void RunPanel::showUnit()
+{
+    const QString unit = controlUnits[std::max(m_control->current(), 0)];
+    if (unit == m_unit->text())
+        return;
+    m_unit->setText(unit);
+    m_command->clear();
+}
+
 void RunPanel::followChoices()
 {
+    showUnit();
     if (!m_run.isRunning())
         m_run.show(setting(0));
 }
@@ -196,7 +210,8 @@ void RunPanel::StartStopMaintenanceClick()
     }
     const auto value = numberIn(m_command->text());
     if (!value || !std::isfinite(*value)) {
-        m_command->setText("0");
+        if (!m_command->text().isEmpty())
+            m_command->setText("0");
         return warn("Invalid Value, please try again.");
     }
     start(setting(*value));

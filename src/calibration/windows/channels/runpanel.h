@@ -49,6 +49,7 @@ private:
     void showReadings(const ManualRun::Readings &readings);
     void clearReadings();
     void followChoices();
+    void showUnit();
     void showAutoCal(bool hasShunt);
     void AutoCalOnOffClick();
     void btnLogDataClick();
@@ -60,6 +61,7 @@ private:
     widgets::RadioGroup *m_mode, *m_control, *m_range;
     QWidget *m_options;
     QLineEdit *m_command, *m_setValue;
+    QLabel *m_unit;
     QCheckBox *m_ignoresSafeties;
     QPushButton *m_startStop, *m_autoCal, *m_log;
     bool m_saysStop = false; // the first of them
