@@ -26,6 +26,9 @@ public:
     virtual void enter() {}
     // Whether the operator may go to another tab. The program can be closed all the same.
     virtual bool mayLeave() { return true; }
+    // Asks about what was typed here and not stored, before another tab takes its place or the program
+    // closes.
+    virtual bool mayDropEntries() { return true; }
     virtual void leave() {}
     // Before the program closes: what the operator has changed here and not saved.
     virtual void offerToSave() {}

@@ -18,6 +18,8 @@ struct Specifications {
         double PmaxBr = 0;                           // "P Ch safe"; 0 switches it off
         double Vps = 0;                              // 0 switches it off
         std::array<double, fullRange> rangeMaxima{}; // of ranges 1 to 3
+
+        bool operator==(const Side &) const = default;
     };
     Side chg, dis;
     double minV = 0, maxV = 0;
@@ -27,6 +29,8 @@ struct Specifications {
     struct Temperature {
         int input = 0; // 0 switches it off
         double limit = 0;
+
+        bool operator==(const Temperature &) const = default;
     };
     std::optional<Temperature> temperature;
     std::optional<std::array<int, 2>> R1UsefulPct; // charge, discharge
@@ -36,12 +40,18 @@ struct Specifications {
     struct External {
         bool isUsed = false;
         double current = 0, maxV = 0, minV = 0;
+
+        bool operator==(const External &) const = default;
     };
     struct Externals {
         External ECC, ELC;
         bool usesEPC = false;
+
+        bool operator==(const Externals &) const = default;
     };
     std::optional<Externals> externals;
+
+    bool operator==(const Specifications &) const = default;
 };
 
 Specifications specificationsOf(const Tester &tester, int channel);

@@ -171,6 +171,35 @@ TEST_F(ChannelPage, SetsTypedSpecificationsOfAGroup)
     EXPECT_EQ(bench.session->tester.ChParms[3].chg.Imax, 5.f);
 }
 
+// Only the stored ones guard a cell.
+TEST_F(ChannelPage, AsksBeforeItDropsATypedLimit)
+{
+    auto &pages = child<QTabWidget>(window, "PageControl1");
+    auto &number = child<QSpinBox>(window, "ChannelNr");
+    const std::function<void()> ways[] = {[&] { number.setValue(number.value() + 1); },
+                                          [&] { click(window, "StartStopMaintenance"); },
+                                          [&] { pages.setCurrentIndex(2); }, [&] { window.close(); }};
+    ways[0]();
+    EXPECT_TRUE(user.seen().isEmpty());
+    type(window, "CommandValueEdit", "1");
+    for (const auto &leave : ways) {
+        for (const char *typed : {"0.5", "4.5"})
+            user.willAnswer(Button::Ok, typed);
+        click(window, "VSafeChgEdit");
+        user.willAnswer(Button::No);
+        leave();
+        EXPECT_EQ(user.seen().last(), "Channel settings not set. Continue without setting?");
+        EXPECT_EQ(textOf("VSafeChgEdit"), "4.5");
+        EXPECT_TRUE(window.isVisible() && pages.currentIndex() == 0 && !isRunning());
+        leave();
+        EXPECT_NE(textOf("VSafeChgEdit"), "4.5");
+        if (isRunning())
+            click(window, "StartStopMaintenance");
+        pages.setCurrentIndex(0);
+    }
+    EXPECT_FALSE(window.isVisible());
+}
+
 TEST_F(ChannelPage, OpensTheScalesOfTheExternalConverter)
 {
     click(window, "UseEPCCheckBox");

@@ -31,6 +31,7 @@ public:
     void refresh() override { m_reset->setVisible(session().AdminPrivileges); }
     void enter() override;
     bool mayLeave() override { return !m_run->isRunning(); }
+    bool mayDropEntries() override;
     void leave() override;
 
 private:
@@ -56,7 +57,9 @@ private:
 };
 
 ChannelTab::ChannelTab(Session &session)
-    : Tab("Maintenance", session), m_specs(new SpecPanel(session.tester)), m_run(new RunPanel(session))
+    : Tab("Maintenance", session),
+      m_specs(new SpecPanel(session.tester)),
+      m_run(new RunPanel(session, [this] { return mayDropEntries(); }))
 {
     auto *content = new QHBoxLayout(this);
     QWidget *checks =
@@ -137,10 +140,26 @@ void ChannelTab::ChannelNrChange(int number)
     int channel = wanted;
     for (int tried = 0; tried < count && tester().PosData[channel].Stat == ChannelState::Blocked; ++tried)
         channel = (channel + step + count) % count;
-    session().channel = channel;
-    if (typed != channel)
-        return m_channelNr->setValue(tester().shownNumber(channel));
-    showChannel();
+    const bool isOther = channel != session().channel && mayDropEntries();
+    if (isOther)
+        session().channel = channel;
+    const QSignalBlocker unnoticed(m_channelNr);
+    m_channelNr->setValue(tester().shownNumber(session().channel));
+    if (isOther)
+        showChannel();
+}
+
+// A cell isn't driven while the question waits for its answer.
+bool ChannelTab::mayDropEntries()
+{
+    if (!m_specs->isChanged())
+        return true;
+    if (m_run->isRunning())
+        m_run->StartStopMaintenanceClick();
+    if (!platform::confirmCarefully("Channel settings not set. Continue without setting?"))
+        return false;
+    m_specs->showChannel(session().channel);
+    return true;
 }
 
 void ChannelTab::showChannel()

@@ -43,8 +43,9 @@ QString hexWord(quint16 word)
 
 } // namespace
 
-RunPanel::RunPanel(Session &session)
+RunPanel::RunPanel(Session &session, std::function<bool()> mayStart)
     : m_session(session),
+      m_mayStart(std::move(mayStart)),
       m_run(session.tester, session.commands,
             {.read = [this](const auto &readings) { readings ? showReadings(*readings) : clearReadings(); },
              .changed = [this](const QString &status) { Q_EMIT statusChanged(0, status); },
@@ -233,6 +234,8 @@ void RunPanel::startECC(double volts)
 void RunPanel::start(const ManualSetting &setting)
 {
     const auto output = outputFor(m_session.tester, setting);
+    if (!m_mayStart())
+        return;
     if (const auto started = m_run.start(setting); !started)
         return warn(started.error());
     m_setValue->setText(QString::asprintf("%.4x", quint16(output->value)));

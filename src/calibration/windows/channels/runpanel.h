@@ -22,7 +22,8 @@ class RunPanel : public QWidget
     Q_OBJECT
 
 public:
-    explicit RunPanel(Session &session);
+    // `mayStart` asks about settings of the channel that were typed and don't hold yet.
+    RunPanel(Session &session, std::function<bool()> mayStart);
 
     void showChannel();
     void showSettings(const ChannelOptions &options);
@@ -57,6 +58,7 @@ private:
     void releaseEquipment();
 
     Session &m_session;
+    const std::function<bool()> m_mayStart;
     ManualRun m_run;
     widgets::RadioGroup *m_mode, *m_control, *m_range;
     QWidget *m_options;
@@ -65,7 +67,7 @@ private:
     QCheckBox *m_ignoresSafeties;
     QPushButton *m_startStop, *m_autoCal, *m_log;
     bool m_saysStop = false; // the first of them
-    QLabel *m_accuracy; // of a meter that reads the current
+    QLabel *m_accuracy;      // of a meter that reads the current
     ReadingLog m_readingLog;
     bool m_hasShunt = false; // the auto-calibrator is on
     Equipment m_shuntOf = Equipment::None;

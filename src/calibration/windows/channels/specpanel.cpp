@@ -368,6 +368,13 @@ void SpecPanel::showChannel(int channel)
             widget->setVisible(m_ranges[std::size_t(range)]);
     }
     showSpecs(specificationsOf(m_tester, channel));
+    m_ofChannel = typed().value_or(m_specs);
+}
+
+bool SpecPanel::isChanged() const
+{
+    const auto present = typed();
+    return !present || *present != m_ofChannel;
 }
 
 void SpecPanel::showSpecs(const Specifications &specs)

@@ -26,6 +26,8 @@ public:
     void showSpecs(const Specifications &specs);
     // Fails with a box that holds no number.
     Result<Specifications> typed() const;
+    // Whether something was typed since the channel was shown.
+    bool isChanged() const;
 
 Q_SIGNALS:
     void EPCmaintenanceWanted();
@@ -61,7 +63,8 @@ private:
 
     const Tester &m_tester;
     Ranges m_ranges{};
-    Specifications m_specs; // as last shown
+    Specifications m_specs;     // as last shown
+    Specifications m_ofChannel; // as the fields give them while they are untouched
     std::vector<Row> m_rows;
     std::array<QLineEdit *, fullRange> m_disRanges{}, m_chgRanges{};
     QLineEdit *m_minV = nullptr, *m_maxV = nullptr;

@@ -191,7 +191,7 @@ void TMainCalForm::changeTab(int index)
     if (index == m_current)
         return;
     Tab *left = m_tabs[std::size_t(m_current)];
-    if (left && !left->mayLeave()) {
+    if (left && !(left->mayLeave() && left->mayDropEntries())) {
         m_pages->setCurrentIndex(m_current);
         return;
     }
@@ -237,6 +237,8 @@ void TMainCalForm::forceDownload()
         return; // a channel runs by hand, or a board is being saved
     if (const auto idle = m_session.run.checkIdle(); !idle)
         return warn(idle.error());
+    if (Tab *tab = m_tabs[std::size_t(m_current)]; tab && !tab->mayDropEntries())
+        return;
     beginDownload();
     m_panels[0]->setText("Status: No Controller");
     m_session.commands.reloadFirmware(firstBoard, [this](const Result<void> &loaded) {
@@ -300,6 +302,8 @@ void TMainCalForm::offerToSaveConstants()
 
 bool TMainCalForm::mayClose()
 {
+    if (Tab *tab = m_tabs[std::size_t(m_current)]; tab && !tab->mayDropEntries())
+        return false;
     for (Tab *tab : m_tabs) {
         if (tab)
             tab->offerToSave();

@@ -222,6 +222,43 @@ TEST(ChannelLimits, AreCheckedStoredAndSent)
               std::tuple(3, 3, sent));
 }
 
+// Only the stored ones guard a cell.
+TEST(ChannelLimits, AreNotDroppedUnasked)
+{
+    Workshop shop({.auxBoards = 1});
+    shop.addAuxBoard();
+    shop.open();
+    QWidget &form = shop.check();
+    const QString question = "Channel settings not set. Continue without setting?";
+    const auto enterLimits = [&] {
+        type(form, "VSafeChgEdit", "4.1");
+        for (const char *answer : {"5", "45"})
+            shop.user.willAnswer(Button::Ok, answer);
+        click(form, "TempMaxEdit");
+    };
+    const auto areShown = [&] {
+        return shop.text(form, "VSafeChgEdit") == "4.1" && shop.text(form, "TempMaxChanEdit") == "AUX ch 5";
+    };
+    shop.select(2);
+    EXPECT_THAT(shop.user.seen(), ElementsAre());
+    type(form, "ValueEdit", "1");
+    click(form, "mnuStart");
+    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
+    const std::function<void()> ways[] = {[&] { shop.select(3); }, [&] { click(form, "mnuStart"); },
+                                          [&] { click(form, "mnuExit"); }};
+    for (const auto &leave : ways) {
+        enterLimits();
+        click(form, "rgControlMode0"); // which looks at the value
+        shop.user.willAnswer(Button::No);
+        EXPECT_EQ(shop.told(leave), question);
+        EXPECT_TRUE(areShown());
+        EXPECT_TRUE(shop.comesToRest(1)); // before anybody answers
+        EXPECT_EQ(shop.told(leave), question);
+        EXPECT_FALSE(areShown());
+    }
+    EXPECT_TRUE(eventually([&] { return shop.engine->CheckChanDLLVisible() == 0; }));
+}
+
 TEST(ChannelLimits, AreCopiedWithoutTheScaleOfAVoltageDivider)
 {
     Workshop shop;

@@ -135,11 +135,29 @@ ManualSetting TCheckChanForm::setting() const
 void TCheckChanForm::ChannelChange(int number)
 {
     haltChannel(m_channel);
-    m_channel = chooseChannel(m_channel, int(base::channelOfShown(number)));
-    m_value->setText("0");
+    const QPointer stillThere(this);
+    const bool leaves = mayDropSpecs();
+    if (!stillThere)
+        return;
+    if (leaves) {
+        m_channel = chooseChannel(m_channel, int(base::channelOfShown(number)));
+        m_value->setText("0");
+    }
     const QSignalBlocker unnoticed(m_number);
     m_number->setValue(int(base::shownNumber(m_channel)));
-    base::guarded(Place::CheckChannels, [this] { ShowChannelSpecs(); });
+    if (leaves)
+        base::guarded(Place::CheckChannels, [this] { ShowChannelSpecs(); });
+}
+
+bool TCheckChanForm::mayDropSpecs()
+{
+    if (!m_specs->isChanged())
+        return true;
+    const QPointer stillThere(this);
+    if (!platform::confirmCarefully("Channel settings not set. Continue without setting?") || !stillThere)
+        return false;
+    m_specs->ShowChannelSpecs(m_channel);
+    return true;
 }
 
 void TCheckChanForm::ShowChannelSpecs()
@@ -207,10 +225,14 @@ void TCheckChanForm::start()
 {
     if (!m_content->isEnabled())
         return;
+    const int shown = m_number->value();
+    const bool wantsOther = m_number->text().toInt() != shown;
     m_number->interpretText();
+    if (wantsOther && m_number->value() == shown)
+        return; // the operator stays with this channel's settings
     const bool calibrates = setting().mode == ControlMode::SimpleCal;
     const std::optional<SetValue> value = checkSetValue();
-    if (!value || (calibrates && !prompts::requireRight(records::Right::Calibration)))
+    if (!value || !mayDropSpecs() || (calibrates && !prompts::requireRight(records::Right::Calibration)))
         return;
     if (base::warnIfFailed(startManualRun(setting(), *value)) && calibrates)
         handOver();
@@ -247,8 +269,13 @@ void TCheckChanForm::reject()
 {
     if (m_combine->isBusy() || std::exchange(m_isClosing, true))
         return;
-    m_content->setEnabled(false);
     haltChannel(m_channel);
+    if (const QPointer stillThere(this); !mayDropSpecs()) {
+        if (stillThere)
+            m_isClosing = false;
+        return;
+    }
+    m_content->setEnabled(false);
     m_permission.withdraw();
     m_closing.until([] { return base::arrays().underMaintenance.empty(); }).then([this] {
         Dialog::reject();

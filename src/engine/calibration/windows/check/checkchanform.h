@@ -25,6 +25,7 @@ private:
 
     ManualSetting setting() const;
     void ChannelChange(int number);
+    bool mayDropSpecs();
     void ShowChannelSpecs();
     void offerChoices();
     void showReadings();

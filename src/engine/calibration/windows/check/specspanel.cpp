@@ -42,6 +42,14 @@ Field *askingField(const QString &name, const QString &hint, std::function<void(
     return field;
 }
 
+// For the operator, as if it were typed.
+void enter(Field &field, const QString &text)
+{
+    const bool isChanged = field.isModified() || field.text() != text;
+    field.setText(text);
+    field.setModified(isChanged);
+}
+
 } // namespace
 
 SpecsPanel::SpecsPanel(QWidget *buttons)
@@ -153,9 +161,24 @@ void SpecsPanel::ShowChannelSpecs(int channel)
     m_switchTime->setVisible(ini.readBool(u"Misc_Options", u"AllowIncludeSwitchTime", false));
     m_switchTime->setChecked(chg.Add_Relay_Cycle_Time != 0);
     m_slowChannel->setChecked(shared().extParams[channel].SlowChannel);
+    for (const LimitField &entry : m_limits)
+        entry.field->setModified(false);
     ShowSpecEdits();
     showRanges();
     showAuxInputs();
+    m_shownValues = spunValues();
+}
+
+std::array<int, 3> SpecsPanel::spunValues() const
+{
+    return {m_usefulPercents[0]->value(), m_usefulPercents[1]->value(), m_controlDelay->value()};
+}
+
+bool SpecsPanel::isChanged() const
+{
+    return std::ranges::any_of(m_limits, [](const LimitField &entry) { return entry.field->isModified(); })
+           || m_temperatureInput->isModified() || m_maxTemperature->isModified()
+           || m_monitoredInput->isModified() || spunValues() != m_shownValues;
 }
 
 void SpecsPanel::ShowSpecEdits()
@@ -169,8 +192,10 @@ void SpecsPanel::ShowSpecEdits()
     show(m_voltages, parameters.maxV, parameters.minV);
     show(m_supplies, parameters.chg.Vps, parameters.dis.Vps);
     show(m_bridgePowers, parameters.chg.PmaxBr, parameters.dis.PmaxBr);
-    for (const auto &[limit, field] : m_limits)
-        field->setText(specText(limit.of(parameters)));
+    for (const auto &[limit, field] : m_limits) {
+        if (!field->isModified())
+            field->setText(specText(limit.of(parameters)));
+    }
 }
 
 void SpecsPanel::showRanges()
@@ -214,9 +239,11 @@ void SpecsPanel::ApplyEditPermission(bool granted)
 
 bool SpecsPanel::check(const LimitField &entry)
 {
+    const bool wasTyped = entry.field->isModified();
+    const QString stored = specText(entry.limit.of(shared().chParms[m_channel]));
     const Result<double> value = checkLimit(m_channel, entry.limit, entry.field->text());
-    entry.field->setText(value ? platform::formatGeneral(*value)
-                               : specText(entry.limit.of(shared().chParms[m_channel])));
+    entry.field->setText(value ? platform::formatGeneral(*value) : stored);
+    entry.field->setModified(wasTyped && value && specText(*value) != stored);
     if (!value)
         platform::notify({.text = value.error(), .severity = platform::Severity::Error});
     return value.has_value();
@@ -235,16 +262,16 @@ void SpecsPanel::askTemperatureSafety()
     const QPointer stillThere(this);
     const TemperatureAnswers answers = askForTemperatureSafety();
     if (stillThere && answers.input)
-        m_temperatureInput->setText(auxText(*answers.input));
+        enter(*m_temperatureInput, auxText(*answers.input));
     if (stillThere && answers.maximum)
-        m_maxTemperature->setText(*answers.maximum);
+        enter(*m_maxTemperature, *answers.maximum);
 }
 
 void SpecsPanel::askMonitoredInput()
 {
     const QPointer stillThere(this);
     if (const std::optional<int> input = askForMonitoredInput(); input && stillThere)
-        m_monitoredInput->setText(auxText(*input));
+        enter(*m_monitoredInput, auxText(*input));
 }
 
 void SpecsPanel::enterInto(records::TVBChParm &channel) const

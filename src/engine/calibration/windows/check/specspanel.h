@@ -17,11 +17,13 @@ public:
     explicit SpecsPanel(QWidget *buttons);
 
     void ShowChannelSpecs(int channel);
-    void ShowSpecEdits();
+    void ShowSpecEdits(); // but for limits that were typed
     void showMonitoredValue();
     void ApplyEditPermission(bool granted);
     bool ignoresSafeties() const { return m_ignoreSafeties->isChecked(); }
 
+    // Whether something was typed since the channel was shown.
+    bool isChanged() const;
     // False after the refusal of a limit that is not the record's.
     bool checkTypedLimits();
     // Only what is shown.
@@ -42,6 +44,7 @@ private:
     QWidget *monitoring();
 
     bool check(const LimitField &entry);
+    std::array<int, 3> spunValues() const;
     void showRanges();
     void showAuxInputs();
     void askTemperatureSafety();
@@ -58,6 +61,7 @@ private:
     widgets::Form *m_options;
     QSpinBox *m_controlDelay;
     QCheckBox *m_switchTime, *m_slowChannel, *m_ignoreSafeties;
+    std::array<int, 3> m_shownValues{}; // of the spin boxes
     Field *m_temperatureInput, *m_maxTemperature, *m_monitoredInput, *m_monitoredValue;
 };
 
