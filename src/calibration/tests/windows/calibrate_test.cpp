@@ -101,8 +101,14 @@ TEST(CalibratePage, SavesWhatIsNewAndRestoresDefaults)
     EXPECT_FLOAT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1.01f);
     EXPECT_EQ(bench.session->tester.ChParms[0].dis.Islope3, 1);
 
-    user.willAnswer(platform::Button::Cancel);
-    click(window, "btnReset");
+    const QString question = "You are about to overwrite with default cal values.  Overwrite?";
+    for (const auto &[choice, asked] :
+         {std::pair("AllChannels", "All channels: " + question), {"SingleChannel", question}}) {
+        click(window, choice);
+        user.willAnswer(platform::Button::Cancel);
+        click(window, "btnReset");
+        EXPECT_EQ(user.seen().last(), asked);
+    }
     EXPECT_FLOAT_EQ(bench.session->tester.ChParms[0].chg.Islope3, 1.01f);
     click(window, "btnReset");
     EXPECT_TRUE(eventually([&] { return saved() == 2; }));

@@ -23,9 +23,11 @@ std::optional<QString> InputChannelGroup(const Session &session)
     return shown;
 }
 
-bool mayOverwrite()
+// That all channels are chosen may date from the last calibration, while the tab shows a single one.
+bool mayOverwrite(const Session &session)
 {
-    return platform::ask({.text = "You are about to overwrite with default cal values.  Overwrite?",
+    const QString whose = session.settings.calibrate.allChannels ? "All channels: " : "";
+    return platform::ask({.text = whose + "You are about to overwrite with default cal values.  Overwrite?",
                           .severity = platform::Severity::Warning,
                           .buttons = {Button::Yes, Button::Cancel}})
            == Button::Yes;
@@ -66,7 +68,7 @@ void SaveButtons::SaveChCalButtonClick(bool setsDefaults)
         const auto found = m_session.newConstants.find(target);
         return found != m_session.newConstants.end() && found->second.isDefault();
     });
-    if ((setsDefaults || hasDefaults) && !mayOverwrite())
+    if ((setsDefaults || hasDefaults) && !mayOverwrite(m_session))
         return;
     if (setsDefaults)
         setDefaults(m_session, targets);
