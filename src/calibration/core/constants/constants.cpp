@@ -103,6 +103,14 @@ SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target)
     return constants;
 }
 
+void decline(NewConstants &constants, const std::vector<Target> &targets)
+{
+    for (const Target &target : targets) {
+        if (const auto found = constants.find(target); found != constants.end())
+            found->second.isDeclined = true;
+    }
+}
+
 Result<bool> storeSlopeOffset(Tester &tester, const Target &target, const SlopeOffset &constants)
 {
     if (const auto rejected = rejectedPair(tester, target, constants))

@@ -12,6 +12,8 @@ struct SlopeOffset {
     double slope = 1, offset = 0;
     // From a wanted current to the output; only of currents, and on system type 0.
     double outputSlope = 0, outputOffset = 0;
+    // As new ones: the operator has answered that they are not to be stored. Only "Save" still does.
+    bool isDeclined = false;
 
     bool isDefault() const { return slope == 1 && offset == 0; }
     bool operator==(const SlopeOffset &) const = default;
@@ -19,6 +21,8 @@ struct SlopeOffset {
 
 // What was measured or set to its default since the program has started, and not stored yet.
 using NewConstants = std::map<Target, SlopeOffset>;
+
+void decline(NewConstants &constants, const std::vector<Target> &targets);
 
 // Those in force.
 SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target);

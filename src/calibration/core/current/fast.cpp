@@ -171,8 +171,9 @@ void FastCalibration::calibrate()
          .severity = Severity::Question,
          .buttons = {Button::Yes, Button::No}},
         [=, this](const platform::Answer &answer) {
-            if (answer.button == Button::Yes)
-                m_run.save(measured);
+            if (answer.button != Button::Yes)
+                return decline(m_session.newConstants, measured);
+            m_run.save(measured);
         });
 }
 

@@ -22,14 +22,11 @@ RunPlan planOf(const CalibrateOptions &options)
     return plan;
 }
 
-Result<ChosenChannels> chooseChannels(const Session &session, const QString &list)
+ChosenChannels calibratable(const Session &session, const std::vector<int> &channels)
 {
-    const auto channels = channelsIn(session.tester, list);
-    if (!channels)
-        return failure(channels.error());
     ChosenChannels chosen;
     QStringList leftOut;
-    for (const int channel : *channels) {
+    for (const int channel : channels) {
         const auto checked = session.commands.checkChannel(channel);
         if (session.tester.isCombined(channel))
             leftOut << QString("Channel %1 is combined. Uncombine channels before calibrating.")
@@ -40,6 +37,15 @@ Result<ChosenChannels> chooseChannels(const Session &session, const QString &lis
             chosen.channels.push_back(channel);
     }
     chosen.leftOut = leftOut.join("\r\n");
+    return chosen;
+}
+
+Result<ChosenChannels> chooseChannels(const Session &session, const QString &list)
+{
+    const auto channels = channelsIn(session.tester, list);
+    if (!channels)
+        return failure(channels.error());
+    const ChosenChannels chosen = calibratable(session, *channels);
     if (chosen.channels.empty())
         return failure(chosen.leftOut);
     return chosen;

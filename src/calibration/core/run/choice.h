@@ -11,6 +11,7 @@ struct ChosenChannels {
     std::vector<int> channels;
     QString leftOut; // a sentence for each that can't be calibrated now
 };
+ChosenChannels calibratable(const Session &session, const std::vector<int> &channels);
 // Of a list such as "1-4,9" or "all". Fails when none is left.
 Result<ChosenChannels> chooseChannels(const Session &session, const QString &list);
 

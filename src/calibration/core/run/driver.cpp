@@ -566,7 +566,7 @@ void CalibrationRun::saveAfter()
          .buttons = {Button::Yes, Button::No}},
         [this](const platform::Answer &answer) {
             if (answer.button != Button::Yes)
-                return;
+                return decline(m_session.newConstants, m_measured);
             SaveCalibration(m_session, m_after, m_measured, [this](const Result<SavedConstants> &saved) {
                 if (!saved)
                     return tellAfter(saved.error(), Severity::Error);

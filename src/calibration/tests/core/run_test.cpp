@@ -129,6 +129,18 @@ TEST_F(CalibrationRunTest, RepeatsWhatFailsAndStoresWhatItMeasured)
     EXPECT_EQ(read.find(VerifyType::PostCal, target)->points[2].MeasVal, 5);
 }
 
+TEST_F(CalibrationRunTest, RemembersWhatIsNotToBeStored)
+{
+    options().task = int(Task::Calibrate);
+    m_user.willAnswer(platform::Button::Ok); // to the time that it took
+    m_user.willAnswer(platform::Button::No);
+    run();
+    EXPECT_EQ(session().tester.ChParms[0].chg.Islope3, 1.f);
+    EXPECT_TRUE(session().newConstants.at({}).isDeclined);
+    run(); // measured anew, it is offered again
+    EXPECT_FLOAT_EQ(session().tester.ChParms[0].chg.Islope3, 1.02f);
+}
+
 TEST_F(CalibrationRunTest, GivesABoardThatLostItsFirmwareANewOne)
 {
     for (const char *name : {"v5_cntl8.bin", "v5_cntl8_nice32.bin"})

@@ -41,17 +41,21 @@ TEST(TheMainWindow, OffersToSaveWhatAStoppedRunHasMeasured)
     Operator user;
     TMainCalForm window(*bench.session);
     window.start({});
-    bench.session->newConstants = {{{.channel = 0}, {1.01, 5}}, {{.channel = 7}, {1.02, 5}}};
+    NewConstants &constants = bench.session->newConstants;
+    constants = {{{.channel = 0}, {1.01, 5}}, {{.channel = 5}, {1.02, 5}}, {{.channel = 6}, {1.03, 5}}};
+    decline(constants, {{.channel = 5}}); // after its run
+    bench.setState(6, records::ChannelState::Suspended);
     const auto slopes = [&] {
         const auto &channels = bench.session->tester.ChParms;
-        return std::pair(channels[0].chg.Islope3, channels[7].chg.Islope3);
+        return std::tuple(channels[0].chg.Islope3, channels[5].chg.Islope3, channels[6].chg.Islope3);
     };
     for (int question = 0; question < 3; ++question) // of the settings, the constants and the exit
         user.willAnswer(Button::No);
     EXPECT_FALSE(window.close());
-    EXPECT_EQ(slopes(), std::pair(1.f, 1.f));
+    EXPECT_EQ(slopes(), std::tuple(1.f, 1.f, 1.f));
     EXPECT_TRUE(window.close());
-    EXPECT_EQ(slopes(), std::pair(1.01f, 1.02f));
+    EXPECT_EQ(slopes(), std::tuple(1.01f, 1.f, 1.f));
+    EXPECT_EQ(user.seen().filter("Channel 7 holds a test").size(), 1);
     EXPECT_EQ(user.seen().count("New calibration values have been saved."), 1);
 }
 

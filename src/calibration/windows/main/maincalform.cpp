@@ -3,6 +3,7 @@
 #include "boards/windows/setnetform.h"
 #include "calibration/core/channels/ranges.h"
 #include "calibration/core/channels/saving.h"
+#include "calibration/core/run/choice.h"
 #include "calibration/core/start/leftovers.h"
 #include "calibration/core/start/startup.h"
 #include "calibration/windows/boards/dlform.h"
@@ -285,10 +286,21 @@ bool TMainCalForm::mayStop()
 void TMainCalForm::offerToSaveConstants()
 {
     std::vector<Target> targets;
-    for (const auto &[target, constants] : m_session.newConstants)
-        targets.push_back(target);
+    std::set<int> measured;
+    for (const auto &[target, constants] : m_session.newConstants) {
+        if (!constants.isDeclined) {
+            targets.push_back(target);
+            measured.insert(target.channel);
+        }
+    }
     if (targets.empty() || !confirm("Would you like to save new Calibration Slope and offsets?"))
         return;
+    const ChosenChannels chosen = calibratable(m_session, {measured.begin(), measured.end()});
+    if (!chosen.leftOut.isEmpty())
+        warn("These channels are left out:\r\n" + chosen.leftOut);
+    std::erase_if(targets, [&](const Target &target) {
+        return std::ranges::find(chosen.channels, target.channel) == chosen.channels.end();
+    });
     Sequence steps;
     Result<SavedConstants> saved;
     std::ignore = outcomeOf([&](const Done &done) {
