@@ -301,6 +301,7 @@ Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &presen
 
 Result<void> checkAssignment(const Tester &tester, const Assignment &assignment)
 {
+    const Assignment stored = storedAssignment(tester);
     std::map<std::pair<int, int>, int> channels;
     for (int channel = tester.shownNumber(0); const auto &[board, position] : assignment) {
         if (board < 0 || board >= tester.settings.ChanContBrd || position < 0
@@ -309,6 +310,11 @@ Result<void> checkAssignment(const Tester &tester, const Assignment &assignment)
                                .arg(channel)
                                .arg(board)
                                .arg(position));
+        const int index = channel - tester.shownNumber(0);
+        if (index < tester.channelCount() && tester.isCombined(index)
+            && ChannelPlace{board, position} != stored[std::size_t(index)])
+            return failure(
+                QString("Channel %1 is combined. Uncombine it before its place changes.").arg(channel));
         const auto [other, isNew] = channels.try_emplace({board, position}, channel);
         if (!isNew)
             return failure(QString("Channels %1 and %2 have the same place, and their tests would drive one "

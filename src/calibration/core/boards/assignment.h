@@ -22,7 +22,8 @@ int lastPosition(const Tester &tester, const records::BrdTypeStruct &board);
 // theirs. Fails when that can't be, and on a tester with tests or combined channels.
 Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &present, int board, int last);
 
-// Each place exists and serves one channel only.
+// Each place exists and serves one channel only, and combined channels keep theirs: their board drives those
+// that follow the first.
 Result<void> checkAssignment(const Tester &tester, const Assignment &assignment);
 
 enum class Constants {

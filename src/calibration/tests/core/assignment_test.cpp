@@ -85,6 +85,21 @@ TEST(TheAssignment, ByHandLeavesTheConstantsWithTheNumber)
     EXPECT_EQ(tester.ChParms[0].maxV, 3.f);
 }
 
+TEST(TheAssignment, LeavesCombinedChannelsTogether)
+{
+    CalibrationBench bench;
+    Tester &tester = bench.session->tester;
+    must(tester.CombChans.change(0, [](records::StoredCombChan &each) { each.NumBlocked = 1; }));
+    bench.setState(1, records::ChannelState::Blocked);
+    const Assignment stored = storedAssignment(tester);
+    for (const auto &[one, other, isSaved] :
+         {std::tuple(0, 8, false), {1, 8, false}, {0, 1, false}, {2, 8, true}}) {
+        Assignment assignment = stored;
+        std::swap(assignment[std::size_t(one)], assignment[std::size_t(other)]);
+        EXPECT_EQ(saveAssignment(tester, assignment, Constants::StayWithChannel).has_value(), isSaved) << one;
+    }
+}
+
 TEST(TheAssignment, DoesNotChangeUnderATest)
 {
     CalibrationBench bench;
