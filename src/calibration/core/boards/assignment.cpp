@@ -4,6 +4,7 @@
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
 #include "platform/files/inifile.h"
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/runningstep.h"
 #include "records/system.h"
@@ -163,6 +164,16 @@ constexpr NumberedFile numberedFiles[] = {{"AuxAssignment.dat", renumberedInputs
                                           {"Current Verify Log.txt", renumberedVerifications},
                                           {"Voltage Verify Log.txt", renumberedVerifications},
                                           {"Verified Constants.txt", renumberedVerifications}};
+
+// Two channels with the same text have the same ratings.
+QString ratingsOf(const Tester &tester, int channel)
+{
+    const records::ChParm &parm = tester.ChParms[channel];
+    const auto shown = [](float value) { return platform::shownNumber(u"0.####", value); };
+    const QString amperes = shown(parm.chg.Imax), volts = shown(parm.maxV);
+    return (parm.dis.Imax == parm.chg.Imax ? amperes : amperes + u'/' + shown(parm.dis.Imax)) + " A and "
+           + (parm.minV == 0 ? volts : shown(parm.minV) + " to " + volts) + " V";
+}
 
 Sources sourcesOf(const Tester &tester, const Assignment &assignment, Constants constants)
 {
@@ -324,6 +335,33 @@ Result<void> checkAssignment(const Tester &tester, const Assignment &assignment)
         ++channel;
     }
     return {};
+}
+
+std::optional<QString> ratingsQuestion(const Tester &tester, const Assignment &assignment)
+{
+    const Assignment stored = storedAssignment(tester);
+    QString question;
+    QStringList others;
+    for (int channel = 0; channel < int(std::min(assignment.size(), stored.size())); ++channel) {
+        const auto last = std::ranges::find(stored, assignment[std::size_t(channel)]);
+        if (last == stored.end())
+            continue;
+        const QString ratings = ratingsOf(tester, channel);
+        const QString before = ratingsOf(tester, int(last - stored.begin()));
+        const QString number = QString::number(tester.shownNumber(channel));
+        if (ratings == before)
+            continue;
+        if (!question.isEmpty())
+            others << number;
+        else
+            question = "Channel " + number + " keeps its ratings of " + ratings + ", but its new place had "
+                       + before + ". If its board hasn't moved along, set its ratings and calibrate it. ";
+    }
+    if (question.isEmpty())
+        return std::nullopt;
+    if (!others.isEmpty())
+        question += "The same holds for channel " + others.join(", ") + ". ";
+    return question + "Save?";
 }
 
 Result<void> saveAssignment(Tester &tester, const Assignment &assignment, Constants constants)

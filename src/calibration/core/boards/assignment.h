@@ -26,6 +26,10 @@ Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &presen
 // that follow the first.
 Result<void> checkAssignment(const Tester &tester, const Assignment &assignment);
 
+// Ratings stay with their channel, which is right where its board has moved along with the cables. What to
+// ask before channels get the places of others with other ratings by hand.
+std::optional<QString> ratingsQuestion(const Tester &tester, const Assignment &assignment);
+
 enum class Constants {
     StayWithChannel, // what somebody assigns by hand
     MoveWithPlace,   // a suggestion of AdjustChanAssn; new places have default ones

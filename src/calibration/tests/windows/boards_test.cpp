@@ -23,11 +23,24 @@ TEST(TheAssignmentPanel, AsksBeforeItSavesWithASilentBoard)
     EXPECT_TRUE(enterCell(panel, "ChAssignGrid", 1, 2, "0"));
     lookAt(panel);
 
-    user.willAnswer(Button::Yes);
-    click(panel, "SaveAssignBtn"); // the second board is not there
-    EXPECT_TRUE(eventually([&] { return user.seen().contains("Channel Assignments saved"); }));
-    EXPECT_EQ(user.seen().size(), 3);
-    EXPECT_EQ(bench.session->tester.channelAt(0, 1), 0);
+    Tester &tester = bench.session->tester;
+    must(tester.ChParms.change(1, [](records::ChParm &each) {
+        each.chg.Imax = each.dis.Imax = 10;
+        each.maxV = 20;
+    }));
+    for (const Button answer : {Button::No, Button::Yes}) {
+        const qsizetype before = user.seen().size();
+        user.willAnswer(Button::Yes);
+        user.willAnswer(answer);
+        click(panel, "SaveAssignBtn"); // the second board is not there
+        ASSERT_TRUE(eventually([&] { return user.seen().size() >= before + 2; }));
+        EXPECT_EQ(
+            user.seen()[before + 1],
+            "Channel 1 keeps its ratings of 5 A and 5 V, but its new place had 10 A and 20 V. If its board "
+            "hasn't moved along, set its ratings and calibrate it. The same holds for channel 2. Save?");
+        EXPECT_EQ(tester.channelAt(0, 1), answer == Button::Yes ? 0 : 1);
+    }
+    EXPECT_EQ(user.seen().last(), "Channel Assignments saved");
 }
 
 TEST(TheCombinedLimits, OpenWithTheMasterPassword)

@@ -119,6 +119,11 @@ void AssignmentPanel::examine(const std::set<int> &silentBoards)
 
 void AssignmentPanel::save()
 {
+    if (m_constants == Constants::StayWithChannel) {
+        const auto question = ratingsQuestion(m_session.tester, m_assignment);
+        if (question && !platform::confirmCarefully(*question))
+            return;
+    }
     m_session.verifyLogs.waitUntilIdle();
     if (const auto stored = saveAssignment(m_session.tester, m_assignment, m_constants); !stored)
         return complain(stored.error());
