@@ -474,6 +474,7 @@ Result<void> saveSettings(const QString &systemFolder, const Settings &settings)
     const bool isService = isServiceInstallation(systemFolder);
     const auto save = [&](const char *name, const auto &exchangeFile) {
         return platform::changeIni(systemFolder + u'\\' + name, [&](IniFile &ini) {
+            ini.keepAllLetters();
             Settings copy = settings;
             exchangeFile(Keys(ini, Keys::Way::Write), copy);
         });

@@ -81,6 +81,7 @@ TEST(TheSettings, ComeBackAsTheyWereSaved)
         settings.meter.model = MeterModel::KS34465A;
         settings.meter.highZ = false;
         settings.operatorName = "Ana";
+        settings.report.customer = "Łódź Battery";
         settings.operatorDate = QDate(2026, 3, 4);
         settings.equipment.equipment = Equipment::ModularAutoCalibrator;
         settings.equipment.VSource_IPAddr = "192.168.127.20";
@@ -98,6 +99,7 @@ TEST(TheSettings, ComeBackAsTheyWereSaved)
         EXPECT_EQ(loaded.meter.model, MeterModel::KS34465A);
         EXPECT_FALSE(loaded.meter.highZ);
         EXPECT_EQ(loaded.operatorName, "Ana");
+        EXPECT_EQ(loaded.report.customer, "Łódź Battery");
         EXPECT_EQ(loaded.operatorDate, QDate(2026, 3, 4));
         EXPECT_EQ(loaded.equipment.equipment, Equipment::ModularAutoCalibrator);
         EXPECT_EQ(loaded.equipment.VSource_IPAddr, "192.168.127.20");
