@@ -255,6 +255,10 @@ void Run::store(VerifyType type, const Target &target, VerifyParam record)
         && !hasReadings(record))
         return;
     record.constants = constantsText(session.tester, target);
+    // The logs only know the day, by which VerifyData::inForce finds out how the target was left last.
+    const VerifyParam *left = session.verifyData.find(VerifyType::PostCal, target);
+    if (left && left->Date == record.Date && isInForce(session.tester, target, *left) && hasReadings(record))
+        session.verifyData.replace(VerifyType::PostCal, target, record);
     session.verifyData.replace(storedType, target, std::move(record));
     session.verifyLogs.write(session.verifyData,
                              target.isVoltage() ? VerifyLog::Voltage : VerifyLog::Current);

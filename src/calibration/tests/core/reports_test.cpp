@@ -223,8 +223,8 @@ TEST_F(Reports, CertifyNoOlderLookThanTheLast)
         return linesOf("SN7_5V10A_20260909.txt").filter("Post-Calibration").value(0).section(u',', 7, 7);
     };
     note(VerifyType::PostCal, "7 September 2025", 5);
-    note(VerifyType::PreCal, "7 September 2025", 5.2);
-    EXPECT_EQ(leftAs(), "5.0000");
+    note(VerifyType::PreCal, "7 September 2025", 5.1);
+    EXPECT_EQ(leftAs(), "5.1000");
     note(VerifyType::PreCal, "8 September 2025", 5.2);
     EXPECT_EQ(leftAs(), "5.2000");
     EXPECT_EQ(data.find(VerifyType::PostCal, target)->Date, "7 September 2025"); // the log tells it
