@@ -78,6 +78,10 @@ TEST_F(AuxiliaryPage, ShowsWhatThePanelReadsAndLeavesItSwitchedOff)
     EXPECT_EQ(child<QSpinBox>(*window, "seAiPanelNr").value(), 1);
     child<QSpinBox>(*window, "seAiPanelNr").setValue(0);
     EXPECT_TRUE(eventually([&] { return withBoard([](auto &each) { return each.panelsOn[7]; }); }));
+    for (const auto &[auxBoard, number] : {std::pair(2, "244"), {1, "116"}}) {
+        child<QSpinBox>(*window, "seAIBoardNr").setValue(auxBoard);
+        EXPECT_EQ(cell("sgAuxInputs", 3, 8), number); // as the question for a channel's sensor takes it
+    }
     EXPECT_FALSE(withBoard([](auto &each) { return each.panelsOn[0]; }));
 
     withBoard([](auto &each) { each.faults.silent = true; });

@@ -40,12 +40,18 @@ std::vector<widgets::Column> AuxGridModel::columnsOf(const AuxGridModel *model, 
                    [](const AiParam &each) { return platform::shownNumber(u"0.0###", each.RGE.low); }),
             column("High", "-000.0",
                    [](const AiParam &each) { return platform::shownNumber(u"0.0###", each.RGE.high); }),
-            column("Unit", "Ohm", unitOf)};
+            column("Unit", "Ohm", unitOf),
+            // As the tester program and a channel's temperature safety count them.
+            {.title = "A Pos",
+             .cell = [model](int row) { return QString::number(model->m_firstInput + row + 1); },
+             .alignment = Qt::AlignRight,
+             .widest = "0000"}};
 }
 
-void AuxGridModel::showPanel(const records::AiPanelParam &panel)
+void AuxGridModel::showPanel(const records::AiPanelParam &panel, AuxPanel place)
 {
     m_panel = panel;
+    m_firstInput = place.board * records::auxInputsPerBoard + place.panel * records::auxInputsPerPanel;
     refresh(records::auxInputsPerPanel);
 }
 

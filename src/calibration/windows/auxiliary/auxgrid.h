@@ -11,7 +11,7 @@ class AuxGridModel : public widgets::TableModel
 public:
     explicit AuxGridModel(QStringView offsetMask);
 
-    void showPanel(const records::AiPanelParam &panel);
+    void showPanel(const records::AiPanelParam &panel, AuxPanel place);
     // Nothing while the board doesn't answer.
     void showReadings(const records::AiBoardParam &board, int panel, const std::optional<RawInputs> &raw);
 
@@ -19,6 +19,7 @@ private:
     static std::vector<widgets::Column> columnsOf(const AuxGridModel *model, QStringView offsetMask);
 
     records::AiPanelParam m_panel{};
+    int m_firstInput = 0; // of all boards
     std::optional<std::array<quint16, records::auxInputsPerPanel>> m_raw;
     std::optional<AuxValues> m_values;
 };

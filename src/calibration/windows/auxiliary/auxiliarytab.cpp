@@ -248,8 +248,8 @@ void AuxiliaryTab::showPanel(AuxPanel place)
 void AuxiliaryTab::LoadAiGrids()
 {
     const AiPanelParam &panel = m_inputs.edited(m_place);
-    m_inForceModel->showPanel(m_inputs.inForce(m_place));
-    m_editedModel->showPanel(panel);
+    m_inForceModel->showPanel(m_inputs.inForce(m_place), m_place);
+    m_editedModel->showPanel(panel, m_place);
     m_kind->setCurrentIndex(panel.Kind);
     m_thermocouple->setVisible(isThermocouple());
     m_thermocouple->setCurrentIndex(isThermocouple() ? panel.Input[0].Chan.TCType : 0);

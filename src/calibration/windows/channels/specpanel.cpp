@@ -339,9 +339,11 @@ void SpecPanel::askVoltages()
 void SpecPanel::askTemperature()
 {
     constexpr double absoluteZero = -273.15, highest = 3276.7;
-    const QString input = platform::askText("Temp Max AUX Chan", "Enter auxilliary channel for temperature "
-                                                                 "safety.  0 will deactivate this safety.")
-                              .value_or(QString());
+    const QString input =
+        platform::askText("Temp Max AUX Chan",
+                          "Enter auxilliary channel for temperature safety.  0 will deactivate "
+                          "this safety.  See A Pos on the tab Auxiliary Inputs.")
+            .value_or(QString());
     if (input.isEmpty())
         return;
     const auto number = platform::parseInt(input);
