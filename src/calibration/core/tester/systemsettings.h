@@ -11,11 +11,11 @@ struct SystemSettings {
     int SystemType = 0;
     int MaxChannels = 8;
     int ChannelNumberOffset = 0;
-    int ChanContBrd = 1; // controller boards
-    int AddInputBrd = 0; // boards for auxiliary inputs, numbered after them
-    int otherBoards = 0; // of any kind, numbered after both
-    int CommPort = 1;    // of the 34401A meter
-    int PFDelay = 0;     // the power-fail delay
+    int ChanContBrd = 1;    // controller boards
+    int AddInputBrd = 0;    // boards for auxiliary inputs, numbered after them
+    int otherBoards = 0;    // of any kind, numbered after both
+    int CommPort = 1;       // of the 34401A meter
+    int PFDelay = 0;        // the power-fail delay
     int MinTxTime_us = 600; // the rest that a board on raw Ethernet needs after its reply
     bool Combyn = false;    // channels can be combined
     bool AllowIncludeSwitchTime = false;

@@ -116,6 +116,15 @@ const records::BrdTypeStruct &Tester::boardTypeOf(int channel) const
     return BrdTypes.has(board) ? BrdTypes[board] : none;
 }
 
+QString Tester::shownPlace(int channel) const
+{
+    const records::ExtParam &place = ExtParams[channel];
+    return QString("Board %1 (address %2), position %3")
+        .arg(place.BrdNr + 1)
+        .arg(place.BrdNr)
+        .arg(place.BrdPos + 1);
+}
+
 bool Tester::holdsTest(int channel) const
 {
     if (!PosData.canBeWritten())

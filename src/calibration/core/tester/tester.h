@@ -52,6 +52,8 @@ public:
     }
     int positionsPerBoard() const;
     int boardOf(int channel) const { return ExtParams[channel].BrdNr; }
+    // For people. The tab of the boards goes by their addresses, as their switches do.
+    QString shownPlace(int channel) const;
     std::vector<int> channelsOf(int board) const;
     std::optional<int> channelAt(int board, int position) const;
     const records::BrdTypeStruct &boardTypeOf(int channel) const;

@@ -127,6 +127,8 @@ TEST(TheChannelPage, TakesTheNumberThatTheTesterShows)
     EXPECT_EQ(number.value(), 116);
     child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
     EXPECT_EQ(child<QSpinBox>(window, "ChannelNo").value(), 116);
+    for (const char *place : {"CtrlBdNr", "BrdNr"})
+        EXPECT_EQ(child<QLabel>(window, place).text(), "Board 2 (address 1), position 8");
     bench.session->link.clear();
 }
 

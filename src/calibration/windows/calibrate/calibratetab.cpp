@@ -147,8 +147,7 @@ void CalibrateTab::enter()
 void CalibrateTab::showChannel(int number)
 {
     session().channel = session().tester.channelOfShown(number);
-    const records::ExtParam &place = session().tester.ExtParams[session().channel];
-    m_place->setText(QString("Board %1, position %2").arg(place.BrdNr + 1).arg(place.BrdPos + 1));
+    m_place->setText(session().tester.shownPlace(session().channel));
     if (!session().run.isRunning())
         m_options->showPossible();
     m_constants->showChannel();

@@ -165,8 +165,7 @@ bool ChannelTab::mayDropEntries()
 void ChannelTab::showChannel()
 {
     const int channel = session().channel;
-    const records::ExtParam &place = tester().ExtParams[channel];
-    m_place->setText(QString("Board %1, position %2").arg(place.BrdNr + 1).arg(place.BrdPos + 1));
+    m_place->setText(tester().shownPlace(channel));
     const bool isInUse = tester().PosData[channel].Stat != ChannelState::Available;
     m_channelNr->setStyleSheet(isInUse ? "color: red" : "");
     if (const auto *open = m_EPC.window<TEPCmaintForm>(); open && open->channel() != channel)
