@@ -1,6 +1,7 @@
 #include "frontend/status/tests/desk.h"
 
 #include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/status/service/displaytexts.h"
@@ -233,6 +234,36 @@ TEST_F(Commands, AChannelsLabelTurnsTheStartDialogToThatChannel)
     EXPECT_TRUE(lab.runUntil([&] { return channelsIn(Selected) == std::vector{4}; }));
     EXPECT_TRUE(lab.runUntil(isStartDialogVisible));
     EXPECT_EQ(fileName.currentText(), proposed);
+}
+
+// Somebody went to lunch, and another one's cell swells.
+TEST_F(Commands, SuspendReachesACellBesideWhatWasLeftOpen)
+{
+    lab.switchOn();
+    desk.emplace();
+    lab.startTest({4}, "Capacity");
+    ASSERT_TRUE(lab.reaches(4, Active));
+    setStates({{2, Selected}});
+    desk->window.main_menu(Command::StartTest);
+    desk->showDetails(105);
+    click(desk->window, "mnuSusp");
+    EXPECT_TRUE(lab.reaches(4, Suspended));
+
+    for (const Command left : {Command::StartTest, Command::Maintenance}) {
+        ResumeChannel(4);
+        ASSERT_TRUE(lab.reaches(4, Active));
+        desk->window.main_menu(left);
+        for (const char *code : {"00000108.CHANNEL\r", "00000105.CHANNEL\r", "SUSPEND.CMD\r"})
+            scan(code);
+        EXPECT_TRUE(lab.reaches(4, Suspended));
+        scan("00000105.CHANNEL\r");
+        scan("RESUME.CMD\r");
+        EXPECT_EQ(stateOf(4), Suspended) << "all else has to wait";
+        EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
+        child(desk->window, "Initialize2").hide();
+    }
+    EXPECT_TRUE(child(desk->window, "Checkout").isVisible()) << "the Enter behind a code pressed a button";
+    EXPECT_THAT(lab.user->seen(), IsEmpty());
 }
 
 TEST_F(Commands, AboutTellsTheMode)

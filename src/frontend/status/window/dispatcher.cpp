@@ -1,6 +1,7 @@
 #include "frontend/status/window/mainstatus.h"
 
 #include "frontend/maintenance/chambers/evmonitorform.h"
+#include "frontend/maintenance/menu/checkout.h"
 #include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
@@ -52,12 +53,18 @@ void MainStatus::outsideTimer(const std::function<void()> &command)
 
 void MainStatus::main_menu(Command command)
 {
-    if (isStartDialogVisible())
+    if (!heeds(command))
         return;
     showStatus("Messages");
     const std::optional<RuntimeError> error = trapped([&] { dispatch(command); });
     if (error && command == Command::StartTest)
         alert("Menu error " + error->text());
+}
+
+// Somebody may have left the dialog or the page open, and the next one has to stop a cell.
+bool MainStatus::heeds(Command command) const
+{
+    return command == Command::Suspend || !(m_checkout || isStartDialogVisible());
 }
 
 void MainStatus::dispatch(Command command)

@@ -1,10 +1,11 @@
 #include "frontend/status/window/mainstatus.h"
 
-#include "frontend/start/dialogs.h"
+#include "frontend/maintenance/menu/checkout.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/status/channels/selection.h"
+#include "platform/oneof.h"
 #include "platform/texts/text.h"
 
 #include <QStackedWidget>
@@ -13,8 +14,12 @@ namespace frontend {
 
 bool MainStatus::Form_KeyDown(const QKeyEvent &key)
 {
-    if (m_pages->currentWidget() != m_statusPage)
+    if (m_pages->currentWidget() == m_blankPage)
         return false;
+    if (m_scanner.add(key))
+        m_channelBeforeKeys = m_channels.current();
+    if (m_checkout) // the Enter behind a code would press the button in focus
+        return platform::isOneOf(key.key(), Qt::Key_Return, Qt::Key_Enter) && m_scanner.isBurst();
     m_branches.reloadIntermediateCountdown();
     if (key.key() == Qt::Key_F9
         && key.modifiers().testFlags(Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier)) {
@@ -25,8 +30,6 @@ bool MainStatus::Form_KeyDown(const QKeyEvent &key)
         outsideTimer([this] { main_menu(Command::ResetAll); });
         return true;
     }
-    if (!isStartDialogVisible() && m_scanner.add(key))
-        m_channelBeforeKeys = m_channels.current();
     return false;
 }
 
@@ -52,13 +55,13 @@ void MainStatus::ProcessBarcode(const QString &code)
     if (isChannelLabel(text)) {
         // A label of another tester must not leave the next command aimed at the channel scanned before.
         m_scannedChannel = channelOfLabel(text);
-        if (!m_scannedChannel || !isFree(*m_scannedChannel))
+        if (!m_scannedChannel || !heeds(Command::StartTest) || !isFree(*m_scannedChannel))
             return;
         selectOnly(*m_scannedChannel);
         m_channels.setCurrent(*m_scannedChannel);
         startTests();
     } else if (isCommandLabel(text) && m_scannedChannel) {
-        if (const std::optional<Command> command = commandOfLabel(text)) {
+        if (const std::optional<Command> command = commandOfLabel(text); command && heeds(*command)) {
             m_channels.setCurrent(*m_scannedChannel);
             main_menu(*command);
         }

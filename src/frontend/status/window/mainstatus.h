@@ -38,7 +38,7 @@ public:
     MainStatus();
     ~MainStatus() override;
 
-    // Does nothing while the start dialog is open.
+    // Beside the start dialog and the maintenance page all commands but Suspend do nothing.
     void main_menu(Command command);
 
     Tab tab() const;
@@ -86,6 +86,7 @@ private:
 
     // dispatcher.cpp
     void outsideTimer(const std::function<void()> &command);
+    bool heeds(Command command) const;
     void dispatch(Command command);
     std::optional<int> commandChannel() const;
     std::optional<int> channelOfTab() const;
