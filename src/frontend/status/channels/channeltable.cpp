@@ -3,6 +3,7 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/channels/selection.h"
 
+#include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
@@ -51,8 +52,10 @@ void ChannelTable::keyPressEvent(QKeyEvent *event)
 
 void ChannelTable::mousePressEvent(QMouseEvent *event)
 {
-    if (event->button() == Qt::LeftButton)
-        m_dragStart = m_dragEnd = indexAt(event->pos());
+    if (event->button() != Qt::LeftButton)
+        return;
+    m_pressedAt = event->pos();
+    m_dragStart = m_dragEnd = indexAt(event->pos());
 }
 
 QModelIndex ChannelTable::nearestCell(QPoint position) const
@@ -68,6 +71,10 @@ void ChannelTable::mouseMoveEvent(QMouseEvent *event)
     Q_EMIT mouseMoved();
     if (!m_dragStart.isValid() || !event->buttons().testFlag(Qt::LeftButton))
         return;
+    // Cells are so low that a click easily slips onto the next one.
+    if (m_pressedAt && (event->pos() - *m_pressedAt).manhattanLength() < QApplication::startDragDistance())
+        return;
+    m_pressedAt.reset();
     if (const QModelIndex end = nearestCell(event->pos()); end.isValid() && m_dragEnd != end) {
         m_dragEnd = end;
         scrollTo(end);

@@ -32,11 +32,12 @@ public:
     {
         QTest::mouseClick(grid().viewport(), Qt::LeftButton, {}, placeOf(channel));
     }
-    void drag(int from, int to)
+    void drag(int from, int to) { drag(placeOf(from), placeOf(to)); }
+    void drag(QPoint from, QPoint to)
     {
-        QTest::mousePress(grid().viewport(), Qt::LeftButton, {}, placeOf(from));
-        QTest::mouseMove(grid().viewport(), placeOf(to));
-        QTest::mouseRelease(grid().viewport(), Qt::LeftButton, {}, placeOf(to));
+        QTest::mousePress(grid().viewport(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(grid().viewport(), to);
+        QTest::mouseRelease(grid().viewport(), Qt::LeftButton, {}, to);
     }
 
     void showDetails(int number)

@@ -29,8 +29,9 @@ TEST(ChannelGrid, SelectsByClickAndBlockAndKeepsItsChannelThroughANewShape)
     ASSERT_EQ(desk.grid().GridRows(), 16);
     setStates({{27, Completed}});
 
-    desk.clickCell(18);
-    desk.clickCell(45); // behind the last
+    const QPoint border = (desk.placeOf(18) + desk.placeOf(19)) / 2;
+    desk.drag(border - QPoint(0, 2), border + QPoint(0, 2)); // a click that slips
+    desk.clickCell(45);                                      // behind the last
     EXPECT_THAT(channelsIn(Selected), ElementsAre(18));
     EXPECT_EQ(state().CurrentChannel, 18);
 
