@@ -80,9 +80,10 @@ TEST_F(Commands, ClearAndResetActOnlyOnWhatTheyName)
 
     const qsizetype messages = lab.user->seen().size();
     child<QLineEdit>(desk->window, "ChannelEdit").clear();
-    for (const char *name : {"mnuResetCh", "mnuClCh", "mnuSusp", "mnuToggleSelect", "mnuProced"})
+    for (const char *name : {"mnuResetCh", "mnuClCh", "mnuSusp", "mnuToggleSelect"})
         click(desk->window, name);
-    EXPECT_EQ(lab.user->seen().size(), messages);
+    EXPECT_EQ(lab.user->seen().mid(messages), QStringList(4, "Enter the number of a channel first."));
+    click(desk->window, "mnuProced");
     EXPECT_EQ(lab.countEvents(7, 2) + CountSelected(), 0);
 
     press(desk->window, Qt::Key_F12, Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier);

@@ -125,8 +125,10 @@ std::optional<int> MainStatus::channelOfTab() const
 
 void MainStatus::onChannel(const std::function<void(int)> &act) const
 {
-    if (const std::optional<int> channel = commandChannel())
-        act(*channel);
+    const std::optional<int> channel = commandChannel();
+    if (!channel) // the last one's readings still stand there
+        return alert("Enter the number of a channel first.");
+    act(*channel);
 }
 
 void MainStatus::suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget &))
