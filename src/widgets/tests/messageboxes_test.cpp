@@ -5,10 +5,12 @@
 #include "testing/support.h"
 #include "testing/windows/windows.h"
 
-#include <QAbstractButton>
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPushButton>
+#include <QTest>
 
 using namespace platform;
 
@@ -58,6 +60,29 @@ TEST_F(MessageBoxes, GiveTheTextUnlessCancelled)
 
     onceShown<QInputDialog>(&QInputDialog::reject);
     EXPECT_EQ(askText("Start", "Name:", "cell"), std::nullopt);
+}
+
+// The second box comes up under the pointer, between the two clicks.
+TEST_F(MessageBoxes, TakeADoubleClickForOneAnswer)
+{
+    QPoint place;
+    const auto click = [&place](QDialog &box) {
+        QTest::mouseClick(box.windowHandle(), Qt::LeftButton, {}, box.mapFromGlobal(place));
+    };
+    onceShown<QInputDialog>([&](QInputDialog &box) {
+        const QPushButton &ok = *box.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
+        place = ok.mapToGlobal(ok.rect().center());
+        click(box);
+        QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+    });
+    EXPECT_EQ(askText("Mass", "Channel 4", "1"), "1");
+    onceShown<QInputDialog>([&](QInputDialog &box) {
+        click(box);
+        EXPECT_TRUE(box.isVisible());
+        box.setTextValue("25");
+        click(box);
+    });
+    EXPECT_EQ(askText("Mass", "Channel 5", "1"), "25");
 }
 
 TEST_F(MessageBoxes, LeaveTheProgramUsableBesideAQuestionThatCanBeWithdrawn)
