@@ -6,6 +6,8 @@
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/time/clock.h"
 
+#include <csignal>
+
 namespace {
 
 using namespace frontend;
@@ -145,6 +147,15 @@ TEST_F(Shutdowns, AnUnattendedOneStopsTheCellsOfABoardThatWasAwayForAMoment)
     QTimer::singleShot(2s, [this] { lab.boards[1]->setFaults({}); });
     ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
     EXPECT_FALSE(flows());
+}
+
+// As the computer is switched off, or the tester's service is stopped.
+TEST_F(Shutdowns, FollowTheSystemsRequestToEndTheProgram)
+{
+    std::raise(SIGTERM);
+    ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
+    EXPECT_EQ(lab.boards[0]->with([](simulator::Board &board) { return board.channel(1).amperes(); }), 0);
 }
 
 TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)

@@ -6,6 +6,7 @@
 #include "frontend/status/commands/vocabulary.h"
 #include "frontend/status/shutdown/shutdown.h"
 #include "frontend/status/timers/branches.h"
+#include "platform/processes/termination.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scanner.h"
 
@@ -125,6 +126,7 @@ private:
     QMenu *m_actionsMenu = nullptr;
     QToolBar *m_toolBar = nullptr;
     QTimer m_remoteShutdown;
+    platform::TerminationListener m_termination{[this] { requestUnattendedShutdown(); }};
 
     widgets::ScannerKeys m_scanner;
     int m_channelBeforeKeys = 0;

@@ -1,0 +1,51 @@
+#include "platform/processes/termination.h"
+
+#include "platform/posix.h"
+
+#include <QSocketNotifier>
+
+#include <atomic>
+#include <csignal>
+#include <sys/eventfd.h>
+
+namespace platform {
+namespace {
+
+std::atomic<int> asked = -1; // a signal handler may do little more than write to it
+
+void onSignal(int)
+{
+    const int error = errno;
+    ::eventfd_write(asked, 1);
+    errno = error;
+}
+
+struct Watch {
+    explicit Watch(const std::function<void()> &call)
+    {
+        QObject::connect(&notifier, &QSocketNotifier::activated, [this, call] {
+            eventfd_t count = 0;
+            ::eventfd_read(event.get(), &count);
+            call();
+        });
+        asked = event.get();
+        struct sigaction action = {};
+        action.sa_handler = onSignal;
+        action.sa_flags = SA_RESTART;
+        ::sigaction(SIGTERM, &action, &before);
+    }
+    ~Watch() { ::sigaction(SIGTERM, &before, nullptr); }
+    Q_DISABLE_COPY_MOVE(Watch)
+
+    posix::Descriptor event{::eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)};
+    QSocketNotifier notifier{event.get(), QSocketNotifier::Read};
+    struct sigaction before = {};
+};
+
+} // namespace
+
+TerminationListener::TerminationListener(std::function<void()> asked)
+    : m_watch(std::make_shared<Watch>(asked))
+{}
+
+} // namespace platform

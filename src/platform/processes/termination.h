@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+namespace platform {
+
+// The system asks a program to end before it switches the computer off, and when its service is stopped.
+// While this lives, the program doesn't end at once but has `asked` called on the UI thread. One at a time.
+class TerminationListener
+{
+public:
+    explicit TerminationListener(std::function<void()> asked);
+
+private:
+    std::shared_ptr<void> m_watch;
+};
+
+} // namespace platform
