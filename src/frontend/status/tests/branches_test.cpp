@@ -52,6 +52,9 @@ TEST_F(Branches, TheThirdLowReadingInARowStopsTestingOnce)
     judge({9000});
     EXPECT_EQ(stops, 8);
     EXPECT_EQ(stateOf(2), ShutDown);
+    ASSERT_TRUE(eventually([&] { return lab.user->seen().size() == 1; }));
+    EXPECT_TRUE(lab.user->seen()[0].endsWith(
+        "The disk was full: all tests were suspended. Make room, then resume them."));
     EXPECT_EQ(lab.countEvents(0, 63) + lab.countEvents(0, 64), 2);
 }
 

@@ -1,10 +1,12 @@
 #include "frontend/status/timers/diskwatch.h"
 
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "frontend/status/timers/steps.h"
+#include "platform/time/datetime.h"
 
 namespace frontend {
 namespace {
@@ -38,6 +40,8 @@ void DiskWatch::judge(const Result<quint64> &freeBytes)
         reportEvent({.type = 0, .code = DiskRestored});
     } else if (!m_hasShutDown && ++m_lowReadings >= lowReadingsToShutDown) {
         stopSweep(emergencyRule);
+        postAlert(platform::dateTimeText(platform::now())
+                  + "\nThe disk was full: all tests were suspended. Make room, then resume them.");
         mainWindow().showStatus("Testing Shutdown due to Full Hard Drive, less than 5mb!!!");
         RaiseShellAlarm(ShellAlarm::DiskFull);
         reportEvent({.type = 0, .code = DiskFull});
