@@ -272,9 +272,9 @@ void readCompanionFiles(Settings &to)
 
 tl::unexpected<QString> faultInSystemIni(const QString &detail)
 {
-    qCWarning(lcSettings).noquote() << detail;
     return failure("An error has occured in System.cfg This file will be updated automaticly. Please restart "
-                   "this program.");
+                   "this program.\n"
+                   + detail);
 }
 
 bool wantsNotifier()
@@ -310,7 +310,7 @@ Result<void> LoadSystemSettings()
     if (to.Max_Channels < 1 || to.Auxiliary_Input_Boards < 0 || to.Type18MaxChamber < 0)
         misfits << "the number of channels, auxiliary boards or chambers";
     if (!misfits.isEmpty())
-        return faultInSystemIni("Out of range in System.ini: " + misfits.join(", "));
+        return faultInSystemIni("Correct what is out of range in System.ini: " + misfits.join(", ") + u'.');
 
     readCompanionFiles(to);
     if (ini->toBytes() != before)

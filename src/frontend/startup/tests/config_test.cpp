@@ -152,10 +152,10 @@ TEST_F(Configuration, RefusesWhatItCannotRunWith)
 
     for (const auto &[ini, words] :
          {std::pair{"[System_Settings]\nSystemType=2", "SystemType 2 is not allowed"},
-          {"[System_Settings]\nMaxFileSize_MB=3000", "An error has occured"},
-          {"[System_Settings]\nCellBalanceBoards=256", "An error has occured"},
-          {"[Hardware_Configuration]\nMax_Channels=33000", "An error has occured"},
-          {"[Hardware_Configuration]\nMax_Channels=-4", "An error has occured"}}) {
+          {"[System_Settings]\nMaxFileSize_MB=3000", "in System.ini: MaxFileSize_MB."},
+          {"[System_Settings]\nCellBalanceBoards=256", "in System.ini: CellBalanceBoards."},
+          {"[Hardware_Configuration]\nMax_Channels=33000", "in System.ini: Max_Channels,"},
+          {"[Hardware_Configuration]\nMax_Channels=-4", "in System.ini: the number of channels"}}) {
         EXPECT_THAT(refusal(load(ini)), HasSubstr(words)) << ini;
         EXPECT_EQ(contentOf(inSystem + "System.ini"), ini);
     }
