@@ -271,6 +271,16 @@ TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)
     EXPECT_EQ(view->currentIndex(), model->index(1, 1)) << "the next cell that can be edited";
 }
 
+QString textOver(const Chart &chart)
+{
+    QString text;
+    for (const QObject *part : chart.findChildren<QObject *>()) {
+        if (part->inherits("QCPItemText") && part->property("visible").toBool())
+            text += part->property("text").toString();
+    }
+    return text;
+}
+
 TEST(Chart, FollowsItsPointsUntilItIsZoomed)
 {
     Dialog dialog("Chart", "Chart");
@@ -300,8 +310,11 @@ TEST(Chart, FollowsItsPointsUntilItIsZoomed)
     QTest::mouseRelease(window, Qt::LeftButton, {}, {250, 150});
     chart.append(voltage, QPointF(300'000, 3));
     EXPECT_LT(chart.shownRange(Chart::Bottom).second, 150'000);
+    EXPECT_EQ(textOver(chart), "Zoomed. A double click shows everything.");
+    test::lookAt(dialog, "ChartZoomed");
     QTest::mouseDClick(window, Qt::LeftButton, {}, {200, 100});
     EXPECT_EQ(chart.shownRange(Chart::Bottom).second, 300'000);
+    EXPECT_EQ(textOver(chart), "");
 }
 
 TEST(Chart, MakesRoomForWholeBars)

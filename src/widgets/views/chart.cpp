@@ -83,6 +83,7 @@ Chart::Chart(const QString &name, QWidget *parent)
     : QWidget(parent),
       m_plot(new QCustomPlot),
       m_hint(new QCPItemText(m_plot)),
+      m_zoomHint(new QCPItemText(m_plot)),
       m_axes{{m_plot->xAxis}, {m_plot->yAxis}, {m_plot->yAxis2}}
 {
     setObjectName(name);
@@ -101,6 +102,13 @@ Chart::Chart(const QString &name, QWidget *parent)
     m_hint->position->setCoords(0.5, 0.5);
     m_hint->setColor(Qt::darkGray);
     m_hint->setText({}); // it comes with one
+    m_zoomHint->position->setType(QCPItemPosition::ptAxisRectRatio);
+    m_zoomHint->position->setCoords(0, 0);
+    m_zoomHint->setPositionAlignment(Qt::AlignTop | Qt::AlignLeft); // the legend is on the right
+    m_zoomHint->setPadding({6, 3, 6, 3});
+    m_zoomHint->setText("Zoomed. A double click shows everything.");
+    m_zoomHint->setBrush(m_plot->legend->brush());
+    m_zoomHint->setLayer("legend"); // above the curves
     connect(m_plot, &QCustomPlot::beforeReplot, this, &Chart::fitAxes);
     m_plot->axisRect()->setRangeZoomAxes(m_plot->axisRect()->axes());
     followMouse();
@@ -275,6 +283,7 @@ void Chart::fitAxes()
 {
     m_plot->legend->setVisible(m_plot->legend->itemCount() > 0);
     m_hint->setVisible(m_curves.empty());
+    m_zoomHint->setVisible(m_zoomed);
     // Smooth edges take three times as long, and noise has none.
     for (const auto &[number, state] : m_curves) {
         if (auto *curve = qobject_cast<QCPCurve *>(state.plottable))

@@ -85,7 +85,7 @@ private:
     void fitAxes();
 
     QCustomPlot *m_plot;
-    QCPItemText *m_hint;
+    QCPItemText *m_hint, *m_zoomHint;
     std::vector<AxisState> m_axes;
     std::map<int, CurveState> m_curves;
     int m_nextCurve = 1;
