@@ -1,6 +1,7 @@
 #include "engine/base/subsystem.h"
 
 #include "engine/remote/direct/directmode.h"
+#include "engine/remote/requests/commands/choice.h"
 #include "engine/remote/requests/commands/startdata.h"
 #include "engine/remote/requests/commands/startscope.h"
 #include "engine/remote/requests/files/listing.h"
@@ -13,8 +14,8 @@ namespace engine::remote {
 
 Subsystem subsystem()
 {
-    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &requesterUnit(), &listingUnit(),
-                      &transfersUnit(), &serverUnit(), &setupFormUnit()},
+    return {.units = {&logUnit(), &directModeUnit(), &startDataUnit(), &choiceUnit(), &requesterUnit(),
+                      &listingUnit(), &transfersUnit(), &serverUnit(), &setupFormUnit()},
             .enterCalls = [] {
                 neighbours::Remote &calls = neighbours::remote();
                 calls.isServingRequest = isServingRequest;

@@ -137,6 +137,26 @@ TEST_F(Commands, TheShortStartTakesTheSelectionAndNoCanPosition)
     EXPECT_EQ(+positions[0].CANpos, 0);
 }
 
+// An operator has clicked channel 6, and perhaps the client's too, which its own click then takes out.
+TEST_F(Commands, AClientThatSelectsStartsNoCellOfAnOperator)
+{
+    positions[6].Stat = positions[2].Stat = Selected;
+    client.ask(Packet(6, 1, 2));
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "A", "Long")), 24);
+    client.ask(Packet(6, 1, 2));
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "A", "")), 14); // which is no start
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "A", "Long")), 0);
+    EXPECT_TRUE(reaches(2, Active) && positions[6].Stat == Selected);
+    EXPECT_FALSE(statusTexts.filter("not selected them: channels 7").isEmpty());
+
+    engine::remote::setTestNames({{3, "B"}}, {}, {});
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);
+    EXPECT_TRUE(reaches(3, Active) && positions[6].Stat == Selected);
+
+    EXPECT_EQ(result(startWithNames(2, 0xFFFF, "C", "Long")), 0); // on what the operator has selected for it
+    EXPECT_TRUE(reaches(6, Active));
+}
+
 TEST_F(Commands, AStopThatOvertakesItsStartIsNotLost)
 {
     engine->MainTimerEnabled(0);
@@ -230,7 +250,7 @@ TEST_F(Commands, StartDataGoToTheNextStart)
     EXPECT_EQ(result(startData(0, "Left")), 0);
     client.ask(Packet(6, 1, 0)); // deselects it: what somebody else starts there later is another test
     EXPECT_TRUE(engine::remote::startDataFor({0}).empty());
-    positions[0].Stat = Selected;
+    client.ask(Packet(6, 1, 0xFFFF).put(8, "\x03"));
     EXPECT_EQ(result(startData(0, "Old")), 19);
     EXPECT_EQ(result(startData(0, "Own")), 0);
     EXPECT_EQ(result(startWithNames(2, 0xFFFF, "All", "Long")), 0);

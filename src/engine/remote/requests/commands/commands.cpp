@@ -18,6 +18,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
+#include "engine/remote/requests/commands/choice.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/waveform/livelimits.h"
@@ -39,6 +40,7 @@ bool isSelectable(int channel)
 
 void selectByBitmap(const Exchange &exchange)
 {
+    bool isAnyWanted = false;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (!exchange.mayChange(channel))
             continue;
@@ -46,16 +48,25 @@ void selectByBitmap(const Exchange &exchange)
         const bool isWanted = exchange.request.get<u8>(channel / 8) >> channel % 8 & 1;
         if (isSelectable(channel))
             base::publishState(channel, isWanted ? Selected : Available);
+        if (stateOf(channel) == Selected)
+            choose(channel);
+        isAnyWanted |= isWanted;
     }
+    if (!isAnyWanted)
+        endChoice();
 }
 
 void select(Exchange &exchange)
 {
     const int channel = exchange.channel();
+    beginChoice();
     if (channel == allChannels)
-        selectByBitmap(exchange);
-    else if (shared().positions.has(channel) && isSelectable(channel))
-        base::publishState(channel, stateOf(channel) == Available ? Selected : Available);
+        return selectByBitmap(exchange);
+    if (!shared().positions.has(channel) || !isSelectable(channel))
+        return;
+    base::publishState(channel, stateOf(channel) == Available ? Selected : Available);
+    if (stateOf(channel) == Selected)
+        choose(channel);
 }
 
 void suspend(Exchange &exchange)

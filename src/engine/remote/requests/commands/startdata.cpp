@@ -3,6 +3,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
+#include "engine/remote/requests/commands/choice.h"
 #include "engine/remote/requests/commands/startscope.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
@@ -106,6 +107,8 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
         return UserLockAccess(Request::SetStartData, name.Chan, client) == ChannelAccess::Full;
     };
     std::erase_if(state->TestNames, isTheClients);
+    if (!names.empty())
+        beginChoice();
     for (const TestName &name : names) {
         if (!shared().positions.has(name.Chan) || !isTheClients(name)
             || !link::isOneOf(shared().positions[name.Chan].Stat, Available, Selected))
@@ -116,6 +119,7 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
             entry.values = valuesIn(request, name.Chan);
         state->TestNames.push_back(name);
         base::publishState(name.Chan, Selected);
+        choose(name.Chan);
     }
     return isAnyArchived(names);
 }
@@ -139,6 +143,7 @@ std::vector<neighbours::ChannelStartData> startDataFor(const std::vector<int> &c
 
 void dropStartData(int channel)
 {
+    dropChoice(channel);
     const auto left = state->ChannelStartData.find(channel);
     if (left != state->ChannelStartData.end() && left->second.Active)
         state->ChannelStartData.erase(left);

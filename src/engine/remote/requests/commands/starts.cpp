@@ -2,6 +2,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/remote/direct/directmode.h"
+#include "engine/remote/requests/commands/choice.h"
 #include "engine/remote/requests/commands/startrecords.h"
 #include "engine/remote/requests/commands/startscope.h"
 #include "engine/remote/requests/handlers.h"
@@ -82,6 +83,8 @@ void startInPlaceOfSelection(Exchange &exchange, const std::function<u16()> &sta
     const std::vector<int> selection = setSelectionAside(exchange.channel());
     const u16 code = start();
     restoreSelection(selection, [&](int channel) { return code != 0 || !exchange.mayChange(channel); });
+    if (code == 0)
+        endChoice();
     exchange.answer(code);
 }
 

@@ -1,7 +1,10 @@
 #include "engine/remote/requests/commands/startscope.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
-#include "engine/base/state/shared.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/link/vocabulary.h"
+#include "engine/remote/requests/commands/choice.h"
 #include "engine/start/request/request.h"
 
 namespace engine::remote {
@@ -10,7 +13,36 @@ namespace {
 using base::shared;
 using enum records::ChannelState;
 
-constinit UnitOf<std::optional<Client>> requester;
+bool mayStart(int channel, const Client &client)
+{
+    return UserLockAccess(records::remote::Request::StartTest, channel, client) == ChannelAccess::Full;
+}
+
+struct Requester {
+    Client client;
+    Takes takes = Takes::Selected;
+};
+
+constinit UnitOf<std::optional<Requester>> requester;
+
+StartResult startFor(const Client &client, Takes takes, const StartRequest &request)
+{
+    const OnBehalfOf scope(client, takes);
+    return start::StartTestOnChannels(request);
+}
+
+// Where nothing was started for another reason, the start routine has told that.
+void tellWhatIsLeftOut(StartResult result, const Client &client)
+{
+    QStringList numbers;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (shared().positions[channel].Stat == Selected && !isChosen(channel) && mayStart(channel, client))
+            numbers << QString::number(base::shownNumber(channel));
+    }
+    if (!numbers.isEmpty() && link::isOneOf(result, StartResult::Accepted, StartResult::NoChannels))
+        link::ShowStatusText("Not started, because the remote client has not selected them: channels "
+                             + numbers.join(", "));
+}
 
 } // namespace
 
@@ -19,9 +51,10 @@ Unit &requesterUnit()
     return requester;
 }
 
-OnBehalfOf::OnBehalfOf(const Client &client) : m_initializationScreen(base::settings().Initialization_Screen)
+OnBehalfOf::OnBehalfOf(const Client &client, Takes takes)
+    : m_initializationScreen(base::settings().Initialization_Screen)
 {
-    *requester = client;
+    *requester = {client, takes};
     base::settings().Initialization_Screen = 0;
 }
 
@@ -34,8 +67,8 @@ OnBehalfOf::~OnBehalfOf()
 bool requesterMayStart(int channel)
 {
     return !*requester
-           || UserLockAccess(records::remote::Request::StartTest, channel, **requester)
-                  == ChannelAccess::Full;
+           || (mayStart(channel, (*requester)->client)
+               && ((*requester)->takes == Takes::Selected || isChosen(channel)));
 }
 
 std::vector<int> setSelectionAside(int spared)
@@ -61,7 +94,7 @@ void restoreSelection(const std::vector<int> &channels, const std::function<bool
 StartResult startAlone(int channel, const StartRequest &request, const Client &client)
 {
     base::publishState(channel, Selected);
-    const StartResult result = startSelection(request, client);
+    const StartResult result = startFor(client, Takes::Selected, request);
     if (shared().positions[channel].Stat == Selected)
         base::publishState(channel, Available);
     return result;
@@ -69,8 +102,13 @@ StartResult startAlone(int channel, const StartRequest &request, const Client &c
 
 StartResult startSelection(const StartRequest &request, const Client &client)
 {
-    const OnBehalfOf scope(client);
-    return start::StartTestOnChannels(request);
+    const Takes takes = hasChoice() ? Takes::Chosen : Takes::Selected;
+    const StartResult result = startFor(client, takes, request);
+    if (takes == Takes::Chosen)
+        tellWhatIsLeftOut(result, client);
+    if (result == StartResult::Accepted)
+        endChoice();
+    return result;
 }
 
 quint16 wireCodeOf(StartResult result)

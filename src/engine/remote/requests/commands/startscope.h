@@ -11,12 +11,14 @@ namespace engine::remote {
 
 Unit &requesterUnit();
 
-// For as long as it lives, the start routine passes over the channels that aren't the client's to start, and
-// asks the operator for no initial data.
+enum class Takes { Selected, Chosen };
+
+// For as long as it lives, the start routine passes over the channels that aren't the client's to start, or
+// that clients haven't chosen, and asks the operator for no initial data.
 class OnBehalfOf
 {
 public:
-    explicit OnBehalfOf(const Client &client);
+    explicit OnBehalfOf(const Client &client, Takes takes = Takes::Selected);
     ~OnBehalfOf();
     Q_DISABLE_COPY_MOVE(OnBehalfOf)
 
@@ -34,6 +36,7 @@ void restoreSelection(const std::vector<int> &channels, const std::function<bool
 
 // Selects an available channel and starts it. After a refusal it is available again.
 StartResult startAlone(int channel, const StartRequest &request, const Client &client);
+// Only what clients have chosen, if they have chosen anything since their last start.
 StartResult startSelection(const StartRequest &request, const Client &client);
 
 // Clients know the refusals up to 25.
