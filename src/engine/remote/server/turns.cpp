@@ -1,5 +1,6 @@
 #include "engine/remote/server/turns.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/link/polling/polling.h"
 #include "engine/start/channel/underway.h"
 
@@ -15,6 +16,20 @@ using namespace std::chrono_literals;
 bool isStop(const Order &order)
 {
     return order.request == Request::Suspend;
+}
+
+// Of another client too: a script that has waited for its start in vain stops the channel over a new
+// connection.
+bool callsOff(const Turns::Turn &stop, const Turns::Turn &earlier)
+{
+    const int channel = stop.order.channel;
+    if (!isStop(stop.order) || !maySetGoing(earlier.order, channel))
+        return false;
+    if (earlier.client == stop.client)
+        return true;
+    const records::remote::TUDPData request = records::remote::message(Request::Suspend, quint16(channel));
+    return base::shared().positions.has(channel) && admit(request, stop.client) == Verdict::Served
+           && (earlier.order.channel == channel || base::stateOf(channel) == records::ChannelState::Selected);
 }
 
 bool isHeld(const Turns::Turn &turn)
@@ -94,8 +109,8 @@ std::optional<Turns::Turn> Turns::takeNext()
         const bool goesAhead = first != turn && isStop(turn->order) && isHeld(*first);
         if (first == turn ? isHeld(*turn) : !goesAhead)
             continue;
-        for (auto overtaken = first; overtaken != turn; ++overtaken) {
-            if (overtaken->client == turn->client && maySetGoing(overtaken->order, turn->order.channel))
+        for (auto overtaken = m_waiting.begin(); overtaken != turn; ++overtaken) {
+            if (callsOff(*turn, *overtaken))
                 overtaken->treatment = Treatment::Refuse;
         }
         Turn next = std::move(*turn);

@@ -14,7 +14,8 @@ namespace engine::remote {
 // channels; only a client whose request must wait is passed over. A stop doesn't wait for other clients, who
 // may have sent hundreds of starts, unless one of these may set its channel going. Behind an operator's
 // start, which may be asking him something, starts and resets wait for a while and are then refused. There a
-// stop goes ahead of its own client's too, and has the start of that channel refused.
+// stop goes ahead of its own client's too, and has every client's earlier start or resume of that channel
+// refused.
 class Turns
 {
 public:

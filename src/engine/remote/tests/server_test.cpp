@@ -157,6 +157,41 @@ TEST_F(Server, AStopGoesAheadOfWhatWaitsForTheOperator)
                 && positions[5].Stat == Selected);
 }
 
+// A script has given up waiting for its start, connected anew, and stops the channel.
+TEST_F(Server, AStopCallsOffTheEarlierStartsOfOtherClients)
+{
+    using enum engine::remote::Request;
+    switchOn();
+    positions[2].Stat = Selected;
+    for (const bool isAdmitted : {true, false}) {
+        engine::base::remoteUsers().UseAuthentication = !isAdmitted;
+        QStringList served;
+        engine::remote::Turns turns;
+        const auto send = [&](const QString &client, engine::remote::Request request, int channel) {
+            const auto serve = [&, client, channel](engine::remote::Treatment treatment) {
+                const bool isRefused = treatment == engine::remote::Treatment::Refuse;
+                served << client + QString::number(channel) + (isRefused ? " refused" : "");
+            };
+            turns.add({{engine::remote::Client::Udp, "", client}, serve, {request, channel}});
+        };
+        {
+            const engine::start::UnderWay operatorsStart;
+            send("a", StartTest, 2);
+            send("b", StartTest, 3);
+            send("c", StartTest, records::remote::allChannels);
+            send("d", Reset, 5);
+            send("d", Resume, 2);
+            send("stop", Suspend, 2);
+            turns.serveWhatMay();
+            EXPECT_TRUE(eventually([&] { return served.contains("stop2"); }));
+        }
+        EXPECT_TRUE(eventually([&] { return served.size() == 6; }));
+        served.sort();
+        EXPECT_EQ(served.join(", "), isAdmitted ? "a2 refused, b3, c65535 refused, d2 refused, d5, stop2"
+                                                : "a2, b3, c65535, d2, d5, stop2");
+    }
+}
+
 TEST_F(Server, AStartThatHasWaitedForTooLongIsRefused)
 {
     using engine::remote::Treatment;
