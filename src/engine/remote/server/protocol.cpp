@@ -13,10 +13,26 @@ namespace {
 
 using namespace records::remote;
 
-// There is no framing: a client waits for each reply.
+// Without a payload a request is its header. Other groups have such bytes in their payloads too.
+bool isWholeRequest(const QByteArray &header)
+{
+    using enum Request;
+    const Request request = messageFrom(header).request();
+    return platform::isOneOf(groupOf(request), Group::ChannelInfo, Group::ChannelStatus)
+           || platform::isOneOf(request, Suspend, Resume, Reset, Archive);
+}
+
+// There is no framing: a client waits for each reply. Some send a stop or a question for each channel at one
+// go.
 QByteArrayList requestsIn(const QByteArray &arrival, QByteArray &)
 {
-    return {arrival};
+    QByteArrayList requests;
+    for (qsizetype at = 0; at < arrival.size(); at += headerSize) {
+        requests << arrival.mid(at, headerSize);
+        if (requests.back().size() < headerSize || !isWholeRequest(requests.back()))
+            return {arrival};
+    }
+    return requests;
 }
 
 Order orderIn(const QByteArray &bytes)

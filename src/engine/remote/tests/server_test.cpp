@@ -192,6 +192,27 @@ TEST_F(Server, AStopCallsOffTheEarlierStartsOfOtherClients)
     }
 }
 
+TEST_F(Server, SeveralRequestsWithoutPayloadMayArriveAsOne)
+{
+    addBoard();
+    switchOn();
+    for (int channel = 0; channel < 8; ++channel)
+        positions[channel].Stat = Completed;
+    RemoteClient client(RemoteClient::Tcp);
+    QByteArray sent;
+    for (quint16 channel = 0; channel < 8; ++channel)
+        sent += Packet(6, 6, channel).bytes;
+    client.send(sent);
+    EXPECT_TRUE(eventually([&] {
+        return std::ranges::all_of(positions, [](const auto &each) { return each.Stat == Available; });
+    }));
+    for (qsizetype received = 0; received < sent.size();)
+        received += client.receive().size();
+    // A client may pad its request, and what it doesn't use may hold anything.
+    EXPECT_EQ(client.ask(Packet(4, 2, 0, 2).put(8, QByteArray(8, '\0'))).bytes.size(), 16);
+    EXPECT_FALSE(client.hasReply());
+}
+
 TEST_F(Server, AStartThatHasWaitedForTooLongIsRefused)
 {
     using engine::remote::Treatment;
