@@ -57,7 +57,10 @@ Result<QString> regimeFileName(const QString &typed)
         return tl::unexpected(QString("A file name has none of \\ / : * ? \" < > |"));
     if (name.endsWith(formats::regimeExtension, Qt::CaseInsensitive))
         return name;
-    return (name.contains(u'.') ? name.section(u'.', 0, -2) : name) + formats::regimeExtension;
+    const qsizetype point = name.lastIndexOf(u'.');
+    const QString ending = name.sliced(point + 1); // that of "Life 0.5C" is none
+    const bool hasEnding = point >= 0 && (ending.isEmpty() || ending.front().isLetter());
+    return (hasEnding ? name.first(point) : name) + formats::regimeExtension;
 }
 
 } // namespace regime

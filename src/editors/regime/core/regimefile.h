@@ -18,7 +18,7 @@ std::optional<Folders> findFolders();
 Result<QStringList> readRegime(const QString &path);
 Result<void> writeRegime(const QString &path, const QStringList &procedures);
 
-// With the ending of a regime, in place of any other.
+// With the ending of a regime, in place of any other. An ending begins with a letter.
 Result<QString> regimeFileName(const QString &typed);
 
 } // namespace regime

@@ -114,6 +114,8 @@ TEST_F(RegimeEditor, ReadsAndNamesFilesOfEveryKind)
 
     EXPECT_EQ(regimeFileName(" Pack "), "Pack.QRF");
     EXPECT_EQ(regimeFileName("pack.qrf"), "pack.qrf");
+    EXPECT_EQ(regimeFileName("Pack.txt"), "Pack.QRF");
+    EXPECT_EQ(regimeFileName("Life 0.5C"), "Life 0.5C.QRF");
     EXPECT_FALSE(regimeFileName("..\\Pack").has_value());
 
     test::putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Gone\"\r\n");

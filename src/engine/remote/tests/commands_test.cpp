@@ -225,13 +225,18 @@ TEST_F(Commands, AnArchivedTestIsReadWhileTheBoardsArePolled)
 
 TEST_F(Commands, ARegimeBeginsWithItsFirstProcedure)
 {
-    putFile(procedureFile("RegimeFiles\\Week.QRF"), "Long.000\r\n");
-    const Packet fixed = Packet(6, 2, 0)
-                             .put(8, "\x02\x02"
-                                     "A")
-                             .put(35, "Other")
-                             .put(194, "Week");
-    for (int channel = 0; const Packet &request : {fixed, startWithNames(2, 1, "B", "Long.000Week.QRF")}) {
+    for (const char *name : {"Week.QRF", "Life 0.5C.QRF"})
+        putFile(procedureFile(QString("RegimeFiles\\") + name), "Long.000\r\n");
+    const auto fixed = [](quint16 channel, const char *regime) {
+        return Packet(6, 2, channel)
+            .put(8, "\x02\x02")
+            .put(10, "A" + QByteArray::number(channel))
+            .put(35, "Other")
+            .put(194, regime);
+    };
+    for (int channel = 0;
+         const Packet &request : {fixed(0, "Week"), startWithNames(2, 1, "B", "Long.000Week.QRF"),
+                                  fixed(2, "Week.QRF"), fixed(3, "Life 0.5C")}) {
         EXPECT_EQ(result(request), 0);
         EXPECT_TRUE(reaches(channel, Active));
         EXPECT_EQ(+positions[channel++].RegimePos, 1);

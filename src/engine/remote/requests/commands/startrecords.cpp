@@ -113,9 +113,12 @@ std::optional<Regime> findRegime(const QString &name)
 {
     if (!platform::isPlainFileName(name))
         return std::nullopt;
-    const QString file = start::withoutExtension(name) + regimeExtension;
-    const QStringList lines =
-        platform::readLines(start::inProcedureFolder("RegimeFiles\\" + file)).value_or(QStringList());
+    const auto pathOf = [](const QString &file) { return start::inProcedureFolder("RegimeFiles\\" + file); };
+    // What stands behind a point may belong to the name, as in "Life 0.5C".
+    QString file = name + regimeExtension;
+    if (!platform::fileExists(pathOf(file)))
+        file = start::withoutExtension(name) + regimeExtension;
+    const QStringList lines = platform::readLines(pathOf(file)).value_or(QStringList());
     const QString first = procedureFile(start::withoutExtension(platform::trim(lines.value(0))));
     if (!platform::isPlainFileName(first) || !platform::fileExists(start::inProcedureFolder(first)))
         return std::nullopt;

@@ -15,7 +15,8 @@ struct Regime {
     QString firstProcedure; // with its extension
 };
 
-// Nothing unless the regime and its first procedure both exist. The extension of `name` doesn't count.
+// Nothing unless the regime and its first procedure both exist. `name` may have an extension, which doesn't
+// count.
 std::optional<Regime> findRegime(const QString &name);
 
 // `size` is the number of bytes that arrived.
