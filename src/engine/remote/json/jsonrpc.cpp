@@ -207,8 +207,7 @@ QByteArray answer(const QByteArray &arrival, const Client &client, Treatment tre
         return arrival.left(longestCall);
 
     const OrError<Value> result = call ? serve(*call, client, treatment) : tl::unexpected(call.error());
-    const QByteArray id =
-        (envelope.find(u"id") ? *envelope.find(u"id") : Value()).written(Value::Characters::Ascii);
+    const QByteArray id = (envelope.find(u"id") ? *envelope.find(u"id") : Value()).written();
     if (result)
         return R"({"jsonrpc":"2.0","result": )" + result->written() + R"(,"id":)" + id + "}\r\n";
     return R"({"jsonrpc": "2.0", "error": {"code": )" + QByteArray::number(result.error().code)

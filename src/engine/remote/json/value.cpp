@@ -1,7 +1,6 @@
 #include "engine/remote/json/value.h"
 
 #include "platform/texts/numbers.h"
-#include "platform/texts/text.h"
 
 #include <nlohmann/json.hpp>
 
@@ -59,17 +58,14 @@ private:
     QString m_key;
 };
 
-QByteArray quoted(const QString &text, Value::Characters characters)
+QByteArray quoted(const QString &text)
 {
     QByteArray bytes = "\"";
     for (const QChar each : text) {
-        const QStringView one(&each, 1);
         if (each == u'"' || each == u'\\')
             bytes.append('\\').append(each.toLatin1());
         else if (each >= u' ' && each <= u'~')
             bytes += each.toLatin1();
-        else if (each > u'~' && characters == Value::Characters::Ansi && platform::toAnsi(one) != "?")
-            bytes += platform::toAnsi(one);
         else
             bytes += QString::asprintf("\\u%04X", each.unicode()).toLatin1();
     }
@@ -96,16 +92,15 @@ std::optional<Value> Value::parse(const QByteArray &utf8)
     return reader.document.items().front();
 }
 
-QByteArray Value::written(Characters characters) const
+QByteArray Value::written() const
 {
     if (m_kind == Kind::Text)
-        return quoted(m_text, characters);
+        return quoted(m_text);
     if (m_kind != Kind::Array && m_kind != Kind::Object)
         return m_text.toLatin1();
     QByteArrayList parts;
     for (const Value &item : m_items)
-        parts << (m_kind == Kind::Object ? quoted(item.m_key, characters) + ':' : QByteArray())
-                     + item.written(characters);
+        parts << (m_kind == Kind::Object ? quoted(item.m_key) + ':' : QByteArray()) + item.written();
     return m_kind == Kind::Object ? '{' + parts.join(',') + '}' : '[' + parts.join(',') + ']';
 }
 

@@ -13,7 +13,6 @@ class Value
 {
 public:
     enum class Kind { Null, Boolean, Number, Text, Array, Object };
-    enum class Characters { Ansi, Ascii }; // all others are written as escapes
 
     Value() = default;
     explicit Value(Kind kind, QString text = {}) : m_kind(kind), m_text(std::move(text)) {}
@@ -24,7 +23,8 @@ public:
 
     // Nothing for what is not JSON.
     static std::optional<Value> parse(const QByteArray &utf8);
-    QByteArray written(Characters characters = Characters::Ansi) const;
+    // In ASCII, which is the same in UTF-8 and in the code page: all other characters are escapes.
+    QByteArray written() const;
 
     Kind kind() const { return m_kind; }
     // The content of a string, a number as written, or "true", "false" and "null".

@@ -306,8 +306,7 @@ TEST_F(Json, DamagedCallsGetAnAnswerThatIsJson)
                 const QByteArray reply =
                     protocol().answer(bytes, client, engine::remote::Treatment::CarryOut);
                 protocol().logText(bytes, false);
-                ASSERT_TRUE(bytes.startsWith(reply)
-                            || QJsonDocument::fromJson(QString::fromLatin1(reply).toUtf8()).isObject())
+                ASSERT_TRUE(bytes.startsWith(reply) || QJsonDocument::fromJson(reply).isObject())
                     << bytes.data() << reply.data();
             });
         }

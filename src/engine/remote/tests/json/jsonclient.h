@@ -58,7 +58,7 @@ public:
         QByteArray text = exchange(callText(group, number, channel, changes));
         for (QByteArray more = text; !more.isEmpty() && !text.endsWith("\r\n");)
             text += more = receive();
-        const QJsonObject reply = QJsonDocument::fromJson(QString::fromLatin1(text).toUtf8()).object();
+        const QJsonObject reply = QJsonDocument::fromJson(text).object();
         EXPECT_EQ(reply["id"].toInt(), 7) << text.data();
         return reply[reply.contains("error") ? "error" : "result"].toObject();
     }
