@@ -14,6 +14,7 @@ namespace platform::posix {
 
 inline constexpr int fileMode = 0666;
 inline constexpr int folderMode = 0777;
+inline constexpr char temporaryPrefix[] = ".trevik-unfinished-"; // of files that no listing shows
 
 class Descriptor
 {

@@ -20,12 +20,12 @@ using posix::cannot;
 using posix::Descriptor;
 using posix::encodedPath;
 using posix::retry;
+using posix::temporaryPrefix;
 
 namespace {
 
 using Status = struct stat;
 
-constexpr char temporaryPrefix[] = ".trevik-unfinished-";
 constexpr qsizetype chunkSize = 64 * 1024;
 
 std::optional<Status> statusOf(const QByteArray &native)

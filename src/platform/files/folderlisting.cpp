@@ -14,7 +14,8 @@ std::vector<ListedFile> listFiles(const QString &folder)
     std::vector<ListedFile> files;
     posix::forEachEntry(native, [&](const char *name) {
         struct stat status;
-        if (name[0] == '.' || ::fstatat(parent.get(), name, &status, 0) != 0 || !S_ISREG(status.st_mode))
+        if (QByteArrayView(name).startsWith(posix::temporaryPrefix)
+            || ::fstatat(parent.get(), name, &status, 0) != 0 || !S_ISREG(status.st_mode))
             return;
         files.push_back({QString::fromUtf8(name), status.st_size,
                          status.st_mtim.tv_sec * 1000 + status.st_mtim.tv_nsec / 1'000'000,

@@ -15,7 +15,7 @@ struct ListedFile {
     bool isReadOnly = false;
 };
 
-// In one pass and in no order, without folders and hidden files. A missing folder holds nothing.
+// In one pass and in no order, without folders and unfinished files. A missing folder holds nothing.
 std::vector<ListedFile> listFiles(const QString &folder);
 
 // So that a file isn't read-only any more.

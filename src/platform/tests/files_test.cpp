@@ -1,6 +1,7 @@
 #include "platform/files/files.h"
 
 #include "platform/files/file.h"
+#include "platform/files/folderlisting.h"
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
 #include "testing/fulldisk.h"
@@ -52,9 +53,10 @@ TEST(Paths, SplitAsText)
 
 TEST(Files, AreFoundByMask)
 {
-    for (const QString name : {"b.001", "A.002", "c", "[x].001", "sub.001\\inner.001"})
+    for (const QString name : {"b.001", "A.002", "c", "[x].001", ".5C.001", "sub.001\\inner.001"})
         putFile("C:\\d\\" + name, "");
-    EXPECT_EQ(findFiles("C:\\D", "*.*"), (QStringList{"[x].001", "A.002", "b.001", "c"}));
+    EXPECT_EQ(listFiles("C:\\D").size(), 5);
+    EXPECT_EQ(findFiles("C:\\D", "*.*"), (QStringList{".5C.001", "[x].001", "A.002", "b.001", "c"}));
     EXPECT_EQ(findFiles("C:\\D", "?.*0?"), (QStringList{"A.002", "b.001"}));
     EXPECT_EQ(findFiles("C:\\D", "[X]*"), QStringList{"[x].001"});
     EXPECT_EQ(findFolders("C:\\D", "*"), QStringList{"sub.001"});
