@@ -1,6 +1,8 @@
 #include "engine/dialogs/textfile.h"
 
 #include "platform/files/files.h"
+#include "platform/texts/localtext.h"
+#include "platform/texts/text.h"
 
 namespace engine::dialogs {
 
@@ -13,7 +15,8 @@ Result<QStringList> readSmallTextFile(const QString &path)
     const auto isGarbled = [](const QString &line) {
         return std::ranges::any_of(line, [](QChar c) { return c < u' ' && c != u'\t'; });
     };
-    const Result<QStringList> lines = platform::readLines(path);
+    const Result<QStringList> lines = platform::readFile(path).map(
+        [](const QByteArray &content) { return platform::decodeLines(platform::markedIfUtf8(content)); });
     if (lines && std::ranges::any_of(*lines, isGarbled))
         return noText;
     return lines;
