@@ -15,6 +15,8 @@
 #include "platform/texts/text.h"
 #include "widgets/fields/form.h"
 
+#include <QRegularExpression>
+
 namespace engine::dialogs {
 namespace {
 
@@ -114,12 +116,13 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
 
 Result<std::vector<StartRow>> LoadStartFile(const QString &path)
 {
+    static const QRegularExpression extension("\\.000\\s*$"); // a name may have a point of its own
     return readSmallTextFile(path).map([](const QStringList &lines) {
         std::vector<StartRow> rows;
         for (const QString &line : lines) {
             StartRow &row = rows.emplace_back();
             std::ranges::copy(line.split(u'\t').mid(0, Count), row.begin());
-            row[Procedure] = start::withoutExtension(row[Procedure]);
+            row[Procedure].remove(extension);
         }
         if (rows.size() > 1 && rows.back()[Channel].isEmpty())
             rows.pop_back();

@@ -85,6 +85,21 @@ TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
     EXPECT_TRUE(eventually([&] { return tester.countEvents(5, 1) == 2; })) << "the mail reports";
 }
 
+TEST(StartFile, NamesProceduresAsTheirFoldersDo)
+{
+    for (const auto &[written, name] : {std::pair("Capacity v1.1", "Capacity v1.1"),
+                                        {"Capacity v1.1.000 ", "Capacity v1.1"},
+                                        {"Pr\xC3\xBC"
+                                         "fung.000",
+                                         "Prüfung"},
+                                        {"Pr\xFC"
+                                         "fung",
+                                         "Prüfung"}}) {
+        const QString path = putFile("C:\\Lists\\start.txt", QByteArray("1\tCell\t") + written + "\t1\t1");
+        EXPECT_EQ(must(dialogs::LoadStartFile(path)).at(0)[Procedure], name) << written;
+    }
+}
+
 TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
 {
     tester.positions[2].Stat = Blocked;
