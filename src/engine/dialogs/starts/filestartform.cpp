@@ -61,6 +61,7 @@ public:
         showAllColumns(*m_grid, visibleRows);
         connect(m_grid, &QTableView::clicked, m_grid, qOverload<const QModelIndex &>(&QTableView::edit));
         add(label("NoteLabel", "File name max. 200 characters"));
+        add(label("CRateLabel", "C-Rate: the current of 1C in amperes, such as 2 for a cell of 2 Ah."));
         addButton(
             "StartBtn", "&Start", [this] { base::guarded(Place::FileStart, [this] { start(); }); },
             QDialogButtonBox::AcceptRole);
