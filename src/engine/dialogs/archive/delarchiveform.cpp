@@ -14,6 +14,7 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QHeaderView>
+#include <QSet>
 #include <QTimer>
 
 namespace engine::dialogs {
@@ -120,8 +121,7 @@ private:
             return files;
         });
         if (sorted)
-            m_model->show(std::move(*sorted), order);
-        m_grid->selectRow(0);
+            m_model->show(std::move(*sorted), order); // which selects none
     }
 
     void list()
@@ -132,17 +132,44 @@ private:
     void sortBy(SortType key)
     {
         const Order before = m_model->order();
+        const Files chosen = selected();
         fill("Sorting", {key, key == before.key ? !before.ascending : before.ascending},
              [this] { return m_model->files(); });
+        select(chosen);
+    }
+
+    Files selected() const
+    {
+        Files files;
+        for (const QItemSelectionRange &range : m_grid->selectionModel()->selection())
+            std::copy_n(m_model->files().begin() + range.top(), range.height(), std::back_inserter(files));
+        return files;
+    }
+
+    // Unless there are others between them.
+    void select(const Files &chosen)
+    {
+        QSet<QString> names;
+        for (const TFileData &data : chosen)
+            names << data.file.name;
+        const auto isChosen = [&](const TFileData &data) { return names.contains(data.file.name); };
+        const Files &files = m_model->files();
+        const auto first = std::ranges::find_if(files, isChosen);
+        const auto end = std::find_if_not(first, files.end(), isChosen);
+        if (first == end || end - first != std::ssize(chosen))
+            return;
+        const QModelIndex top = m_model->index(int(first - files.begin()), 0),
+                          bottom = m_model->index(int(end - files.begin()) - 1, 0);
+        m_grid->selectionModel()->setCurrentIndex(top, QItemSelectionModel::NoUpdate);
+        m_grid->selectionModel()->select({top, bottom},
+                                         QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     }
 
     void deleteSelected()
     {
         using platform::Button;
         // Taken before the question: the rows may hold other files by the time it is answered.
-        Files doomed;
-        for (const QItemSelectionRange &range : m_grid->selectionModel()->selection())
-            std::copy_n(m_model->files().begin() + range.top(), range.height(), std::back_inserter(doomed));
+        const Files doomed = selected();
         const QString question =
             QString("You are about to delete %1 archived file(s). Do you want to proceed?")
                 .arg(doomed.size());

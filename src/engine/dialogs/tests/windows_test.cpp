@@ -192,14 +192,30 @@ TEST(DeleteArchive, SortsAndDeletesTheSelectedFilesWithTheirProcedures)
             shown << grid.model()->index(row, 0).data().toString();
         return shown.join(u' ');
     };
+    const auto clickRow = [&](int row, Qt::KeyboardModifiers keys = {}) {
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, keys,
+                          grid.visualRect(grid.model()->index(row, 0)).center());
+    };
+    const auto selected = [&] {
+        QStringList chosen;
+        for (const QModelIndex &row : grid.selectionModel()->selectedRows())
+            chosen << row.data().toString();
+        return chosen.join(u' ');
+    };
     ASSERT_TRUE(eventually([&] { return names() == "Alpha alpha Beta Notes"; }));
+    click(window, "DeleteBtn");
+    EXPECT_EQ(bench.user.seen(), QStringList());
+    clickRow(0);
+    clickRow(1, Qt::ShiftModifier);
     Q_EMIT grid.horizontalHeader()->sectionClicked(1);
     EXPECT_EQ(names(), "Notes Alpha Beta alpha");
+    EXPECT_EQ(selected(), "") << "another one lies between them";
+    clickRow(2);
+    clickRow(3, Qt::ShiftModifier);
     Q_EMIT grid.horizontalHeader()->sectionClicked(1);
     EXPECT_EQ(grid.model()->headerData(1, Qt::Horizontal), "Channel (Desc)");
+    EXPECT_EQ(selected(), "alpha Beta");
 
-    QTest::mouseClick(grid.viewport(), Qt::LeftButton, Qt::ShiftModifier,
-                      grid.visualRect(grid.model()->index(1, 0)).center());
     lookAt(window);
     bench.user.willAnswer(Button::No);
     click(window, "DeleteBtn");
@@ -207,6 +223,7 @@ TEST(DeleteArchive, SortsAndDeletesTheSelectedFilesWithTheirProcedures)
     EXPECT_EQ(names(), "alpha Beta Alpha Notes");
     click(window, "DeleteBtn");
     EXPECT_EQ(names(), "alpha Alpha Notes");
+    EXPECT_EQ(selected(), "");
     EXPECT_THAT(platform::findFiles(archive + "TestPro", "*"), ElementsAre("Alpha.501", "alpha.510"));
 }
 
