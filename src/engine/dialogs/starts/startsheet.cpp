@@ -8,6 +8,7 @@
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
+#include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -126,6 +127,7 @@ void store(const StartSheet &sheet, const StartRow &row)
         sheet.has(&StartRow::parallelR) ? amountIn(row.parallelR) : 0;
     start::SetChannelComment(row.channel, row.comment);
     start::renamePreparedTest(row.channel, platform::trim(row.testName));
+    start::pendingStart(row.channel).isLeftToOperator = false;
 }
 
 } // namespace
@@ -165,7 +167,7 @@ StartSheet sheetOfWaitingStarts(bool withParallelR)
     if (withParallelR)
         sheet.columns.push_back({"Parallel R", &StartRow::parallelR});
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (waitsWithNewTest(shared().positions[channel]))
+        if (waitsWithNewTest(shared().positions[channel]) && start::pendingStart(channel).isLeftToOperator)
             sheet.rows.push_back(rowOf(channel));
     }
     return sheet;

@@ -42,6 +42,7 @@ struct NameSeries {
 
 QStringList gainTexts();
 
+// Those that are left to the operator.
 StartSheet sheetOfWaitingStarts(bool withParallelR);
 
 void nameRow(StartRow &row, const QString &baseName);

@@ -113,16 +113,36 @@ TEST_F(Initialization, ClosingCancelsOnlyTheListedStarts)
 {
     prepare({0});
     tester.positions[0].EVchamber = 1;
-    tester.settings.Initialization_Screen = 0;
+    tester.settings.Initialization_Screen = 0; // as during a remote start
     tester.positions[2].Stat = Selected;
     const records::TStartTestParams other = Tester::dialog();
+    tester.engine->MainTimerEnabled(0); // it waits for its load
     tester.engine->StartTestDLL(&other);
+    tester.settings.Initialization_Screen = 1;
+    prepare({1});
+    EXPECT_EQ(grid().rowCount(), 2);
     window->close();
+    tester.engine->MainTimerEnabled(records::wordTrue);
 
     EXPECT_EQ(tester.positions[0].Stat, Available);
     EXPECT_EQ(tester.positions[0].EVchamber, 0);
     EXPECT_THAT(copies(), ElementsAre("Cell.503"));
     EXPECT_TRUE(tester.reaches(2, Active));
+}
+
+TEST_F(Initialization, StartsOfAnEarlierRunAreStillLeftToTheOperator)
+{
+    tester.settings.Initialization_Screen = 0; // as during a remote start
+    tester.positions[0].Stat = Selected;
+    const records::TStartTestParams early = Tester::dialog();
+    tester.engine->MainTimerEnabled(0); // it waits for its load
+    tester.engine->StartTestDLL(&early);
+    tester.settings.Initialization_Screen = 1;
+    tester.restart();
+    prepare({1});
+    ASSERT_EQ(grid().rowCount(), 2);
+    click(*window, "OKBtn");
+    EXPECT_TRUE(tester.reaches(0, Active) && tester.reaches(1, Active));
 }
 
 } // namespace

@@ -503,8 +503,10 @@ void takeUpInterruptedStarts()
         }
         if (isUnderWay)
             startWithNextCall(channel);
-        if (now == ChannelState::Start && !continuesRunningTest(channel))
+        if (now == ChannelState::Start && !continuesRunningTest(channel)) {
             takeUpInitialData(channel);
+            pendingStart(channel).isLeftToOperator = areStartsConfirmed();
+        }
         // Where each start is confirmed, a new test may still lack that.
         if (isUnderWay
             || (now == ChannelState::Start && (!areStartsConfirmed() || continuesRunningTest(channel))))

@@ -8,6 +8,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/options.h"
+#include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
@@ -77,12 +78,14 @@ std::vector<neighbours::ChannelStartData> clientsDataFor(const std::vector<int> 
     return {};
 }
 
-void confirmStart(const StartRequest &request, bool asItStands,
+void confirmStart(const StartRequest &request, bool asItStands, const std::vector<int> &prepared,
                   const std::vector<neighbours::ChannelStartData> &clientsData)
 {
     for (const neighbours::ChannelStartData &data : clientsData)
         apply(request, data);
     if (!asItStands && clientsData.empty() && areStartsConfirmed()) {
+        for (const int channel : prepared)
+            pendingStart(channel).isLeftToOperator = true;
         neighbours::dialogs().showInitialDataWindow(request.ParallelR > 0);
         return;
     }

@@ -14,7 +14,7 @@ std::vector<neighbours::ChannelStartData> clientsDataFor(const std::vector<int> 
 
 // Lets the prepared channels be loaded, unless the operator has to enter their initial data first.
 // `asItStands`: he has nothing to add to this start.
-void confirmStart(const StartRequest &request, bool asItStands,
+void confirmStart(const StartRequest &request, bool asItStands, const std::vector<int> &prepared = {},
                   const std::vector<neighbours::ChannelStartData> &clientsData = {});
 
 } // namespace engine::start

@@ -30,6 +30,7 @@ struct PendingStart {
     std::optional<QByteArray> initialData; // as entered for this start; nothing when the program has ended
     std::shared_ptr<const StoppedTest> before; // the test that the request changes
     bool isResumedLine = false;                // of a regime: its procedure may have been corrected meanwhile
+    bool isLeftToOperator = false;             // who has to confirm it before it is loaded
     bool isOfClient = neighbours::remote().isServingRequest();
 
     bool isJump() const { return advanced.AdvStart && advanced.JumpStart; }

@@ -262,7 +262,7 @@ StartResult startSelectedChannels(const StartRequest &request)
     if (prepared.empty())
         return ReportStartError(request,
                                 {StartResult::NoChannels, "No Channels were selected to be started."});
-    confirmStart(request, test.needsNoOperator, clientsData);
+    confirmStart(request, test.needsNoOperator, prepared, clientsData);
     if (!isNextInRegime(request)) // whose position is not complete yet
         storeConfirmed(prepared);
     tellMissingValues(test.procedure, test.content, prepared);
