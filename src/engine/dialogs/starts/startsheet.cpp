@@ -81,7 +81,19 @@ Result<void> checkExtension(const QString &extension, int channel)
                                                             : "Invalid file extension.");
 }
 
-Result<void> checkRow(const StartRow &row)
+// An empty cell stands for none.
+bool isReadable(const SheetColumn &column, const StartRow &row)
+{
+    if (!column.text || platform::trim(row.*column.text).isEmpty())
+        return true;
+    if (column.text == &StartRow::initCycle || column.text == &StartRow::numCycles)
+        return platform::parseInt64(row.*column.text).has_value();
+    if (column.text == &StartRow::cRate || column.text == &StartRow::parallelR)
+        return widgets::typedNumber(row.*column.text).value_or(INFINITY) <= std::numeric_limits<float>::max();
+    return true;
+}
+
+Result<void> checkRow(const StartSheet &sheet, const StartRow &row)
 {
     constexpr qint64 lastCycle = std::numeric_limits<u16>::max() - 1;
     const QString name = platform::trim(row.testName);
@@ -93,6 +105,12 @@ Result<void> checkRow(const StartRow &row)
         return extension;
     if (!named)
         return failure(named.error().text);
+    const auto unreadable = std::ranges::find_if(
+        sheet.columns, [&](const SheetColumn &column) { return !isReadable(column, row); });
+    if (unreadable != sheet.columns.end())
+        return failure(QString("\"%1\" under \"%2\" of channel %3 is not a valid number.")
+                           .arg(row.*unreadable->text, unreadable->title,
+                                QString::number(base::shownNumber(row.channel))));
     if (countIn(row.initCycle) > lastCycle - countIn(row.numCycles))
         return failure(QString("The cycles of channel %1 must end at cycle %2 or before.")
                            .arg(base::shownNumber(row.channel))
@@ -100,7 +118,7 @@ Result<void> checkRow(const StartRow &row)
     return {};
 }
 
-Result<void> checkRows(const std::vector<StartRow> &rows)
+Result<void> checkRows(const StartSheet &sheet, const std::vector<StartRow> &rows)
 {
     QSet<QString> names;
     for (const StartRow &row : rows)
@@ -110,7 +128,7 @@ Result<void> checkRows(const std::vector<StartRow> &rows)
             return failure(archived + " already exists.");
     }
     for (const StartRow &row : rows) {
-        if (const Result<void> checked = checkRow(row); !checked)
+        if (const Result<void> checked = checkRow(sheet, row); !checked)
             return checked;
     }
     return {};
@@ -197,7 +215,7 @@ Result<void> confirmStarts(const StartSheet &sheet)
 {
     std::vector<StartRow> rows;
     std::ranges::copy_if(sheet.rows, std::back_inserter(rows), stillWaits);
-    return checkRows(rows).map([&] {
+    return checkRows(sheet, rows).map([&] {
         for (const StartRow &row : rows) {
             if (stillWaits(row))
                 store(sheet, row);

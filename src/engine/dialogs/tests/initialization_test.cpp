@@ -109,6 +109,33 @@ TEST_F(Initialization, ARefusedNameHoldsEveryStartBack)
     EXPECT_THAT(copies(), ElementsAre("Cell.501", "Cell.505"));
 }
 
+TEST_F(Initialization, ANumberThatCannotBeReadIsNoMissingLimit)
+{
+    constexpr int cyclesColumn = 2, rateColumn = 4, resistanceColumn = 7;
+    prepare({4});
+    const auto enter = [&](int column, const char *text) {
+        return grid().setData(grid().index(0, column), text);
+    };
+    for (const auto &[column, text, title] : {std::tuple(cyclesColumn, "1,000", "Num Cycles"),
+                                              {rateColumn, "45 mA", "Amps C"},
+                                              {resistanceColumn, "1k", "Parallel R"}}) {
+        const QVariant before = grid().index(0, column).data();
+        const qsizetype told = tester.user.seen().size();
+        enter(column, text);
+        click(*window, "OKBtn");
+        ASSERT_TRUE(eventually([&] { return tester.user.seen().size() > told; })) << title;
+        EXPECT_EQ(tester.user.seen().last(),
+                  QString("\"%1\" under \"%2\" of channel 5 is not a valid number.").arg(text, title));
+        grid().setData(grid().index(0, column), before);
+    }
+    enter(cyclesColumn, "");
+    enter(rateColumn, "0,5");
+    enter(resistanceColumn, "0");
+    click(*window, "OKBtn");
+    ASSERT_TRUE(tester.reaches(4, Active));
+    EXPECT_EQ(std::tuple(+tester.positions[4].EndCycle, +tester.positions[4].CrateVal), std::tuple(0, 0.5F));
+}
+
 TEST_F(Initialization, ClosingCancelsOnlyTheListedStarts)
 {
     prepare({0});
