@@ -235,7 +235,9 @@ void DisplayIt(bool UsePR)
 {
     // The channels that are listed already must not lose their resistance to a later start without one.
     const auto *open = slot->window<TInitialize1Form>();
-    const StartSheet sheet = sheetOfWaitingStarts(UsePR || (open && open->sheet().has(&StartRow::parallelR)));
+    StartSheet sheet = sheetOfWaitingStarts(UsePR || (open && open->sheet().has(&StartRow::parallelR)));
+    if (open)
+        keepEntries(sheet, open->sheet());
     slot->close();
     if (sheet.rows.empty() || !hasDisplay())
         *base::shared().startPending = records::wordTrue;

@@ -188,7 +188,17 @@ StartSheet sheetOfWaitingStarts(bool withParallelR)
         if (waitsWithNewTest(shared().positions[channel]) && start::pendingStart(channel).isLeftToOperator)
             sheet.rows.push_back(rowOf(channel));
     }
+    sheet.prepared = sheet.rows;
     return sheet;
+}
+
+void keepEntries(StartSheet &sheet, const StartSheet &earlier)
+{
+    for (std::size_t row = 0; row < sheet.rows.size(); ++row) {
+        const auto known = std::ranges::find(earlier.prepared, sheet.prepared[row]);
+        if (known != earlier.prepared.end())
+            sheet.rows[row] = earlier.rows[known - earlier.prepared.begin()];
+    }
 }
 
 void nameRow(StartRow &row, const QString &baseName)

@@ -14,6 +14,8 @@ struct StartRow {
     int channel = 0;
     QString preparedName; // tells this start from a later one on the same channel
     QString initCycle, numCycles, testName, cRate, gain, comment, parallelR;
+
+    bool operator==(const StartRow &) const = default;
 };
 
 struct SheetColumn {
@@ -24,6 +26,7 @@ struct SheetColumn {
 struct StartSheet {
     std::vector<SheetColumn> columns;
     std::vector<StartRow> rows;
+    std::vector<StartRow> prepared; // the same, as they were before anybody changed them
 
     bool has(QString StartRow::*text) const;
     QString cell(int row, int column) const;
@@ -44,6 +47,8 @@ QStringList gainTexts();
 
 // Those that are left to the operator.
 StartSheet sheetOfWaitingStarts(bool withParallelR);
+// Whatever has been entered in an earlier sheet for starts that still wait as they were.
+void keepEntries(StartSheet &sheet, const StartSheet &earlier);
 
 void nameRow(StartRow &row, const QString &baseName);
 void nameRows(std::span<StartRow> rows, const NameSeries &series);
