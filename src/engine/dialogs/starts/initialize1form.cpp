@@ -52,12 +52,15 @@ private:
     QTableView *makeGrid();
     QWidget *makeValueBoxes();
     QWidget *makeNameBoxes();
+    QStringList boxes() const;
+    Result<void> checkBoxes() const;
     void loadRow(const StartRow &row);
     void setRow(StartRow &row) const;
     void setRows(int first, int count);
     void enterNames();
 
     StartSheet m_sheet;
+    QStringList m_takenBoxes; // as they were last loaded from a row or set
     int InitScreen01Digits = systemIni().value_or(platform::IniFile()).readInt(optionsSection, digitsKey, 3);
     TableModel *m_model = nullptr;
     QTableView *m_grid = nullptr;
@@ -87,13 +90,16 @@ TInitialize1Form::TInitialize1Form(StartSheet sheet)
     addButton("PrintBtn", "&Print", [this, text = headingLabel->text()] {
         base::warnIfFailed(printSheet(StartSheet(m_sheet), QString(text)));
     });
-    addOkCancel([this] { return base::warnIfFailed(confirmStarts(m_sheet)); });
+    addOkCancel([this] {
+        return base::warnIfFailed(checkBoxes().and_then([this] { return confirmStarts(m_sheet); }));
+    });
 
     m_grid->selectAll();
     m_grid->selectionModel()->setCurrentIndex(m_model->index(0, 0), QItemSelectionModel::NoUpdate);
     loadRow(m_sheet.rows.back());
     m_fileName->setText(start::withoutExtension(m_sheet.rows.front().testName));
     m_autoName->setText(m_fileName->text());
+    m_takenBoxes = boxes();
     connect(m_grid, &QTableView::clicked, this,
             [this](QModelIndex cell) { loadRow(m_sheet.rows[cell.row()]); });
     connect(m_grid->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
@@ -180,6 +186,21 @@ QWidget *TInitialize1Form::makeNameBoxes()
         {form, stretch, row({stretch, button("EnterNamesBtn", "Enter name&s", [this] { enterNames(); })})});
 }
 
+QStringList TInitialize1Form::boxes() const
+{
+    return {m_initCycle->text(),   m_numCycles->text(), m_fileName->text(), m_cRate->text(),
+            m_gain->currentText(), m_comment->text(),   m_parallelR->text()};
+}
+
+// They may be meant for one row or for all.
+Result<void> TInitialize1Form::checkBoxes() const
+{
+    if (boxes() == m_takenBoxes)
+        return {};
+    return failure("What you have entered under \"Values\" is not in the table yet. Press \"Set this\" or "
+                   "\"Set all\" to use it, or click a row to drop it.");
+}
+
 void TInitialize1Form::loadRow(const StartRow &row)
 {
     m_initCycle->setValue(row.initCycle.toInt());
@@ -189,6 +210,7 @@ void TInitialize1Form::loadRow(const StartRow &row)
     m_gain->setCurrentText(row.gain);
     m_comment->setText(row.comment);
     m_parallelR->setText(row.parallelR);
+    m_takenBoxes = boxes();
 }
 
 void TInitialize1Form::setRow(StartRow &row) const
@@ -208,6 +230,7 @@ void TInitialize1Form::setRows(int first, int count)
         setRow(m_sheet.rows[index]);
         m_model->refreshRow(index);
     }
+    m_takenBoxes = boxes();
 }
 
 void TInitialize1Form::enterNames()

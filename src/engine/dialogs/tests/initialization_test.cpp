@@ -136,6 +136,22 @@ TEST_F(Initialization, ANumberThatCannotBeReadIsNoMissingLimit)
     EXPECT_EQ(std::tuple(+tester.positions[4].EndCycle, +tester.positions[4].CrateVal), std::tuple(0, 0.5F));
 }
 
+TEST_F(Initialization, WhatIsTypedMustBeSetAndOutlastsAnotherStart)
+{
+    prepare({0});
+    type(*window, "CRateEdit", "0,5");
+    click(*window, "OKBtn");
+    ASSERT_TRUE(eventually([&] { return !tester.user.seen().isEmpty(); }));
+    EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr("Set all"));
+    click(*window, "SetAllBtn");
+    prepare({1});
+    EXPECT_EQ(grid().index(0, 4).data(), "0,5");
+    EXPECT_EQ(grid().index(1, 4).data(), "0.1");
+    click(*window, "OKBtn");
+    ASSERT_TRUE(tester.reaches(0, Active) && tester.reaches(1, Active));
+    EXPECT_EQ(std::pair(+tester.positions[0].CrateVal, +tester.positions[1].CrateVal), std::pair(0.5F, 0.1F));
+}
+
 TEST_F(Initialization, ClosingCancelsOnlyTheListedStarts)
 {
     prepare({0});
