@@ -528,6 +528,12 @@ Result<void> writeHeldPoints(int channel)
     });
 }
 
+bool holdsDataPoints(int channel)
+{
+    const Slot &slot = state->table[channel];
+    return !slot.held.isEmpty() || !slot.formerLines.empty();
+}
+
 bool hasActiveDataFile(int channel)
 {
     Slot &slot = state->table[channel];

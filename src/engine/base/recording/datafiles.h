@@ -29,6 +29,8 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status,
 // for it belong there first. Fails while the disk doesn't take them.
 Result<void> writeHeldPoints(int channel);
 
+bool holdsDataPoints(int channel);
+
 // Cheap enough for every tick: a file that was found counts until it is closed or a point misses it.
 bool hasActiveDataFile(int channel);
 

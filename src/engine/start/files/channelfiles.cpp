@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/frame.h"
@@ -174,6 +175,11 @@ void removeFiles(const QString &folder, const QStringList &names)
 void DeleteActiveProcedureCopies(int channel)
 {
     removeFiles(activeProceduresFolder(), activeProcedureCopies(channel));
+}
+
+extern "C" quint8 HoldsDataPoints(qint32 channel)
+{
+    return shared().positions.has(channel) && base::holdsDataPoints(channel);
 }
 
 extern "C" qint32 GetProcDescFastVB(const char *path, char *bufferOf256)

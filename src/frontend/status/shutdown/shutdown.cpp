@@ -11,6 +11,7 @@
 #include "frontend/status/shutdown/closedown.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/oneof.h"
+#include "platform/texts/namedbynumber.h"
 #include "platform/time/clock.h"
 #include "widgets/windows/busycursor.h"
 
@@ -30,6 +31,19 @@ bool isAtRest(int channel)
     using enum records::Mode;
     return isOneOf(records::modeOf(state().status[channel]), Idle, WaitingForChamber, NeedsPc, Problem,
                    Suspended, EndOfProcedure);
+}
+
+QString unwrittenPoints()
+{
+    std::vector<qint64> numbers;
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        if (dll::HoldsDataPoints(channel))
+            numbers.push_back(shownNumber(channel));
+    }
+    if (numbers.empty())
+        return {};
+    return QString(" Data points of %1 are not on the disk yet and would be lost.")
+        .arg(platform::namedByNumber("channel", numbers));
 }
 
 void stopLast()
@@ -70,8 +84,8 @@ void Shutdown::run()
         if (!running.isEmpty())
             qWarning().noquote() << running; // an unattended shutdown has nobody to tell
         mainWindow().showStatus(running.isEmpty() ? "Shutdown Complete" : running);
-        goesOn = agrees(confirmCommand,
-                        (running.isEmpty() ? "All active positions SHUTDOWN." : running) + " Stop Program ?")
+        goesOn = agrees(confirmCommand, (running.isEmpty() ? "All active positions SHUTDOWN." : running)
+                                            + unwrittenPoints() + " Stop Program ?")
                  && settlePowerFailures();
     }
     if (m_phase == Phase::Ended) // an unattended shutdown came while a question was open

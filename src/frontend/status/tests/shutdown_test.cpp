@@ -5,6 +5,7 @@
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/time/clock.h"
+#include "testing/fulldisk.h"
 
 #include <csignal>
 
@@ -73,6 +74,27 @@ TEST_F(Shutdowns, NothingStartsUntilTheOperatorCancels)
     ASSERT_FALSE(mainLoop().ended);
     ResumeChannel(1);
     EXPECT_TRUE(lab.reaches(1, Active) && lab.reaches(3, Active));
+}
+
+// He may want to make room on it first, as a box has asked him to.
+TEST_F(Shutdowns, TellTheOperatorWhatIsNotOnTheDiskYet)
+{
+    QString told, asked;
+    answerWith([&](const QString &text) {
+        (text.endsWith("Stop Program ?") ? asked : told) += text;
+        return text.endsWith("Stop Program ?") ? Button::Cancel : Button::Ok;
+    });
+    {
+        const FullDisk disk(1);
+        ASSERT_TRUE(lab.runUntil([] { return dll::HoldsDataPoints(1) && dll::HoldsDataPoints(15); }));
+        click(desk->window, "mnuSd");
+    }
+    EXPECT_EQ(asked,
+              "All active positions SHUTDOWN. Data points of channels 2 and 16 are not on the disk yet and "
+              "would be lost. Stop Program ?");
+    ASSERT_TRUE(lab.runUntil([] { return !dll::HoldsDataPoints(1) && !dll::HoldsDataPoints(15); }));
+    click(desk->window, "mnuSd");
+    EXPECT_TRUE(asked.endsWith(secondQuestion));
 }
 
 // The shell asks for the output again while the operator is asked.
