@@ -51,6 +51,17 @@ QString resetQuestion(const std::vector<int> &boards)
            + platform::namedByNumber("channel", channels) + '.';
 }
 
+// Anew when a test has begun or ended behind the open question.
+bool confirmResetOf(const std::vector<int> &boards)
+{
+    for (QString asked; asked != resetQuestion(boards);) {
+        asked = resetQuestion(boards);
+        if (!platform::confirmCarefully(asked))
+            return false;
+    }
+    return true;
+}
+
 QString datesLine(int channel)
 {
     const records::TVBExtParam &dates = state().extParams[channel];
@@ -99,7 +110,7 @@ void resetBoards()
         if (dll::IsInRange(range.constData(), &board))
             boards.push_back(board);
     }
-    if (!boards.empty() && platform::confirmCarefully(resetQuestion(boards)))
+    if (!boards.empty() && confirmResetOf(boards))
         std::ranges::for_each(boards, dll::ResetBoard);
 }
 

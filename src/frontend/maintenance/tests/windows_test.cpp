@@ -95,6 +95,30 @@ TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
     }
 }
 
+TEST(Maintenance, AsksAgainBeforeAResetInterruptsATestThatHasBegunMeanwhile)
+{
+    Laboratory lab;
+    lab.bind();
+    int resets = 0;
+    const test::StandIn engine(dll::ResetBoard, [&](int) { return ++resets, quint16(0); });
+    QStringList asked;
+    const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        if (!message.text.startsWith("Reset Board"))
+            return answered({Button::Ok, message.masked ? "QWPLTRZN" : "0"});
+        asked << message.text;
+        state().positions[4].Stat = ChannelState::Active;
+        answered({asked.size() % 2 == 1 ? Button::Yes : Button::No, {}});
+    });
+    Checkout page;
+    page.show();
+    test::click(page, "brdreset");
+    EXPECT_THAT(asked, ElementsAre("Reset Board 1?", "Reset Board 1? A test runs on channel 5."));
+    EXPECT_EQ(resets, 0);
+    test::click(page, "brdreset");
+    EXPECT_EQ(resets, 1) << "nothing has changed";
+    platform::setMessageHook(before);
+}
+
 TEST(Maintenance, PrintsTheCalibrationDates)
 {
     Laboratory lab({.channels = 120, .temperatures = false});
