@@ -146,8 +146,9 @@ TEST(BarcodeBox, IsAnsweredByItsCodesAndByNoOtherKey)
                 QTest::keyClick(&child(box, "OKBtn"), key);
             }
         });
-        EXPECT_EQ(bench.engine->MsgBoxWithBarcodeShowModal(
-                      "Channel  7  Data will be placed in the Archive directory.", "Confirm"),
+        EXPECT_EQ(bench.engine->MsgBoxWithBarcodeShowModal("Channel  7  Data will be placed in the Archive "
+                                                           "directory.\nIts test isn't completed, and ends.",
+                                                           "Confirm"),
                   result);
     }
 }

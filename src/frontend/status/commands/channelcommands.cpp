@@ -14,6 +14,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/holdstest.h"
 #include "records/vocabulary.h"
 #include "widgets/windows/busycursor.h"
 
@@ -54,6 +55,14 @@ void tellOfOtherTest(int channel)
 {
     alert(QString("Channel  %1 has another test or none by now. The command was not carried out.")
               .arg(shownNumber(channel)));
+}
+
+QString resetQuestion(int channel)
+{
+    const bool endsTest =
+        records::holdsTest(state().positions[channel]) && !isOneOf(stateOf(channel), Completed, Start);
+    return QString("Channel  %1  Data will be placed in the Archive directory.").arg(shownNumber(channel))
+           + (endsTest ? "\nIts test isn't completed, and ends." : "");
 }
 
 void archive(int channel)
@@ -137,9 +146,8 @@ void stopAndReset(int channel)
     const QString test = testOn(channel);
     if (!IsAllowed(Right::SuspendResumeReset, channel))
         return;
-    const QByteArray question = platform::toAnsi(
-        QString("Channel  %1  Data will be placed in the Archive directory.").arg(shownNumber(channel)));
-    if (dll::MsgBoxWithBarcodeShowModal(question.constData(), "Confirm") != okResult)
+    if (dll::MsgBoxWithBarcodeShowModal(platform::toAnsi(resetQuestion(channel)).constData(), "Confirm")
+        != okResult)
         return;
     if (testOn(channel) != test)
         return tellOfOtherTest(channel);

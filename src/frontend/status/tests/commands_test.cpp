@@ -90,6 +90,25 @@ TEST_F(Commands, ClearAndResetActOnlyOnWhatTheyName)
     EXPECT_THAT(reset, ElementsAre(0, 1, 2, 5, 6, 7));
 }
 
+TEST_F(Commands, AResetSaysWhetherItEndsATest)
+{
+    open();
+    QString asked;
+    const StandIn question(dll::MsgBoxWithBarcodeShowModal,
+                           [&](const char *text, const char *) { return asked = text, 0; });
+    for (const auto &[state, endsTest] : {std::pair(Active, true),
+                                          {Suspended, true},
+                                          {Problem, true},
+                                          {Available, false},
+                                          {Start, false},
+                                          {Completed, false}}) {
+        setStates({{1, state}});
+        stopAndReset(1);
+        EXPECT_TRUE(asked.startsWith("Channel  102  Data will be placed in the Archive directory."));
+        EXPECT_EQ(asked.endsWith("\nIts test isn't completed, and ends."), endsTest) << int(state);
+    }
+}
+
 TEST_F(Commands, AStartIsRefusedInWords)
 {
     open();
