@@ -20,7 +20,4 @@ bool isStartDialogVisible();
 void openSuspendDialog(QWidget &mainWindow);
 void openResumeDialog(QWidget &mainWindow);
 
-// Stops the channel, or its frequency response measurement, and logs the event. Asks for no right.
-void suspendChannel(int channel);
-
 } // namespace frontend

@@ -11,6 +11,7 @@
 #include "engine/customer/pelmar/startform.h"
 #include "engine/customer/pelmar/verdict.h"
 #include "engine/customer/places.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/start/channel/underway.h"
 #include "engine/watchdogs/events.h"
 #include "platform/files/files.h"
@@ -85,6 +86,7 @@ Tile tileOf(int channel)
 void suspend(int channel)
 {
     ChStopDLL(channel, records::wordTrue, 0);
+    link::noteSuspendedAlone(channel);
     watchdogs::reportSuspended(channel);
 }
 

@@ -6,6 +6,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
+#include "records/suspending.h"
 
 #include <map>
 
@@ -52,6 +53,20 @@ bool mustStand(int channel)
 void letRun(int channel)
 {
     set(channel, false);
+}
+
+void noteSuspendedAlone(int channel)
+{
+    records::u8 &flags = base::shared().positions[channel].PendingFlags;
+    if (flags & records::suspendedAloneFlag)
+        return;
+    flags |= records::suspendedAloneFlag;
+    base::storePosition(channel);
+}
+
+void forgetSuspendedAlone(int channel)
+{
+    base::shared().positions[channel].PendingFlags &= records::u8(~records::suspendedAloneFlag);
 }
 
 bool standsForPowerFailure(int channel)

@@ -17,6 +17,12 @@ bool mustStand(int channel);
 // On somebody's word, or when the board itself keeps the channel standing.
 void letRun(int channel);
 
+// Somebody or a client has suspended this very channel, and may know why. A resume of many asks about it,
+// also when others have been stopped since.
+void noteSuspendedAlone(int channel);
+// With its resume or start. letRun doesn't, since it also runs as soon as the board stands.
+void forgetSuspendedAlone(int channel);
+
 // Whether it has been stopped for a power failure, or will be with its next status, as on system type 1.
 bool standsForPowerFailure(int channel);
 

@@ -88,6 +88,15 @@ TEST_F(Access, ARangeLeavesOutTheChannelsOfOthers)
     }
 }
 
+TEST_F(Access, AStopOfJoinedChannelsNeedsTheRightForTheFirst)
+{
+    positions[1].Stat = positions[2].Stat = Blocked; // joined with channel 0
+    loggedIn("bert").ask(Packet(6, 3, 2));
+    EXPECT_EQ(+positions[0].PendingFlags, 0);
+    loggedIn("anna").ask(Packet(6, 3, 0));
+    EXPECT_NE(+positions[0].PendingFlags, 0);
+}
+
 TEST_F(Access, OnesOwnReadingsDoNotKeepTheChannelOfALostClientRunning)
 {
     putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=2\r\n");

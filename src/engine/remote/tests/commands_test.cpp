@@ -169,6 +169,17 @@ TEST_F(Commands, AStopThatOvertakesItsStartIsNotLost)
     EXPECT_EQ(amperes(0), 0);
 }
 
+TEST_F(Commands, AStopThatNamesTheSecondOfTwoJoinedChannelsStopsTheirCell)
+{
+    combinedChannels[0].NumBlocked = 1;
+    positions[1].Stat = Blocked;
+    ASSERT_EQ(result(startWithNames(2, 0, "A", "Long")), 0);
+    ASSERT_TRUE(reaches(0, Active));
+    client.ask(Packet(6, 3, 1));
+    EXPECT_TRUE(reaches(0, Suspended));
+    EXPECT_EQ(amperes(0), 0);
+}
+
 TEST_F(Commands, AnArchivedTestGoesOnInAnotherChannel)
 {
     ASSERT_EQ(result(startWithNames(2, 0, "Cell", "Long")), 0);

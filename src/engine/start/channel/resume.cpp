@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
@@ -32,7 +33,7 @@
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
-#include "records/vocabulary.h"
+#include "records/suspending.h"
 
 namespace engine::start {
 namespace {
@@ -158,6 +159,17 @@ void resume(int channel, bool withOthers)
     }
 }
 
+// But no client, who may ask again each second.
+void tellOfReset(int channel)
+{
+    if (!neighbours::remote().isServingRequest())
+        base::ShowSafeMessage(
+            QString("Channel %1 can't be resumed after problem %2. Reset it; its test can go "
+                    "on from the archive.")
+                .arg(base::shownNumber(channel))
+                .arg(shared().status[channel].RF2));
+}
+
 Result<dlAlgParam> storedStep(int channel, int step)
 {
     dlAlgParam stored{};
@@ -234,7 +246,10 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
                         "Resume the channels of this system one after the other.")
                     .arg(base::shownNumber(channel)));
         const ChannelState state = shared().positions[channel].Stat; // the end of a refresh's hold changes it
+        if (needsReset(shared().positions[channel], shared().status[channel], base::settings().SystemType))
+            return tellOfReset(channel);
         reportChannelEvent(channel, {.SysEventType = EventType::Operation, .SysEventID = Resumed});
+        link::forgetSuspendedAlone(channel);
         ResetR950onStart();
         if (state == EDA)
             resumeMeasurement(channel);
@@ -252,9 +267,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
 
 bool allowsResume(int channel)
 {
-    const u8 reason = shared().status[channel].RF2;
-    return isOneOf(reason, StopReason::Paused, 164, StopReason::Suspended, 194, 195)
-           || reason >= StopReason::BoardResetRecorded || (reason <= 1 && base::settings().SystemType == 7);
+    return records::allowsResume(shared().status[channel], base::settings().SystemType);
 }
 
 bool CanResumeChannel(int channel, bool inProblem)

@@ -141,6 +141,7 @@ void enterTest(const StartRequest &request, const Test &test, int channel)
     position.SMRFlag = u8(StartFlag::NewTest);
     base::publishState(channel, ChannelState::Start, base::Stored::Later);
     if (!isNextInRegime(request)) {
+        link::forgetSuspendedAlone(channel);
         link::letRun(channel);
         dropCalledFiles(channel);
         DeleteActiveProcedureCopies(channel);       // of a start that the program's end cut short

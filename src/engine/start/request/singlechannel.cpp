@@ -47,8 +47,10 @@ void enterStart(const StartRequest &request, int channel, StartFlag flag, const 
     VBPositionData &position = shared().positions[channel];
     position.SMRFlag = u8(flag);
     base::publishState(channel, ChannelState::Start, base::Stored::Later);
-    if (!link::isOneOf(request.kind, StartKind::EnterSubroutine, StartKind::LeaveSubroutine))
+    if (!link::isOneOf(request.kind, StartKind::EnterSubroutine, StartKind::LeaveSubroutine)) {
+        link::forgetSuspendedAlone(channel);
         link::letRun(channel);
+    }
     SetChannelProcName(channel, procedure);
 }
 

@@ -107,6 +107,7 @@ bool RightsOfCommand::IsAllowed(int channel)
         return admit(m_identified, m_right, channel);
 
     const std::optional<QString> name = identify();
+    m_isCancelled = !name;
     if (!name)
         return false;
     m_identified = *name;

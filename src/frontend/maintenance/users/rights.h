@@ -26,10 +26,13 @@ public:
     explicit RightsOfCommand(Right right) : m_right(right) {}
 
     bool IsAllowed(int channel);
+    // The login that it asked for.
+    bool isCancelled() const { return m_isCancelled; }
 
 private:
     Right m_right;
     bool m_hasAsked = false;
+    bool m_isCancelled = false;
     QString m_identified;
 };
 

@@ -1,31 +1,20 @@
 #include "frontend/start/suspend/commands.h"
 
 #include "frontend/maintenance/users/rights.h"
-#include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/channelcommands.h"
-#include "frontend/startup/engine/dll.h"
-#include "frontend/startup/engine/events.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
+#include "platform/messages.h"
 #include "platform/oneof.h"
+#include "platform/texts/namedbynumber.h"
 #include "platform/uithread.h"
+#include "records/suspending.h"
 
 #include <QScopedValueRollback>
 
-namespace frontend {
-
-void suspendChannel(int channel)
-{
-    if (stateOf(channel) == ChannelState::EDA)
-        dll::SuspendFRAStep(channel);
-    else
-        dll::ChStopDLL(channel, records::wordTrue, 0);
-    reportSuspended(channel);
-}
-
-} // namespace frontend
+#include <set>
 
 namespace frontend::start {
 namespace {
@@ -37,10 +26,11 @@ constexpr int maxResumedAtOnce = 48;
 constexpr records::u8 pausedCode = 17; // RF2
 
 std::optional<ChannelRange> lastRange;
+std::set<int> stoppedWithRange; // of each range that was suspended and not resumed
 
 bool isResumable(int channel)
 {
-    return platform::isOneOf(stateOf(channel), Suspended, Problem, ShutDown, EDA);
+    return platform::isOneOf(stateOf(channel), Suspended, Problem, ShutDown, EDA) && !needsReset(channel);
 }
 
 int pausedChannels()
@@ -51,11 +41,99 @@ int pausedChannels()
     return count;
 }
 
+std::vector<qint64> shownNumbers(const std::vector<int> &channels)
+{
+    std::vector<qint64> numbers;
+    std::ranges::transform(channels, std::back_inserter(numbers), shownNumber);
+    return numbers;
+}
+
+// Suspends channels as far as the operator may, and then names those that go on.
+class SuspendCommand
+{
+public:
+    bool suspend(int channel)
+    {
+        const bool isAllowed = m_rights.IsAllowed(channel);
+        if (isAllowed)
+            stopChannel(channel);
+        else
+            m_refused.push_back(channel);
+        return isAllowed;
+    }
+
+    void tellWhatGoesOn()
+    {
+        std::erase_if(m_refused, [](int channel) { return !goesOn(channel); });
+        if (!m_refused.empty() && !m_rights.isCancelled())
+            alert("Not suspended, since you lack the right: "
+                  + platform::namedByNumber("channel", shownNumbers(m_refused)) + '.');
+    }
+
+private:
+    RightsOfCommand m_rights{right};
+    std::vector<int> m_refused;
+};
+
+// By its state: the boards of system type 3 report such a stop as an ordinary one.
+bool wasStoppedForSafety(int channel)
+{
+    constexpr int noHeartbeat = 195, bufferFull = 255;
+    using namespace records::StopReason;
+    return stateOf(channel) == Problem
+           && !platform::isOneOf(state().status[channel].RF2, noHeartbeat, BoardResetRecorded, BoardReset,
+                                 LostCurrentControl, bufferFull);
+}
+
+bool wasSuspendedAlone(int channel)
+{
+    return state().positions[channel].PendingFlags & records::suspendedAloneFlag;
+}
+
+// As far as the operator may.
+std::vector<int> resumableChannels(int first, int last)
+{
+    RightsOfCommand rights(right);
+    std::vector<int> channels;
+    for (int channel = first; channel <= last; ++channel) {
+        if (isResumable(channel) && rights.IsAllowed(channel))
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+bool confirmResumeOf(const std::vector<int> &channels)
+{
+    const QString text = channels.size() == 1
+                             ? " was stopped for a reason of its own. Resume it as well?"
+                             : " were stopped for a reason of their own. Resume them as well?";
+    return platform::confirmCarefully(platform::namedByNumber("Channel", shownNumbers(channels)) + text);
+}
+
+// Asks once about the cells that stand on purpose, and leaves those that do so since. Returns how many were
+// to be resumed.
+int resumeTogether(const std::vector<int> &channels, const std::function<bool(int)> &standsOnPurpose,
+                   int most = std::numeric_limits<int>::max())
+{
+    std::vector<int> confirmed;
+    std::ranges::copy_if(channels, std::back_inserter(confirmed), standsOnPurpose);
+    if (!confirmed.empty() && !confirmResumeOf(confirmed))
+        confirmed.clear();
+    const QScopedValueRollback together(state().BatchResume, true);
+    int found = 0;
+    for (const int channel : channels) {
+        if (isResumable(channel) && (!standsOnPurpose(channel) || std::ranges::count(confirmed, channel) > 0)
+            && ++found <= most)
+            ResumeChannel(channel);
+    }
+    return found;
+}
+
 } // namespace
 
 void suspendSelected(int channel)
 {
-    if (IsAllowed(right, channel))
+    if (IsAllowed(right, drivingChannel(channel)))
         suspendChannel(channel);
 }
 
@@ -64,22 +142,24 @@ void suspendRange()
     const std::optional<ChannelRange> range = lastRange = AskChannelRange();
     if (!range)
         return alert("The range must be a valid channel number.Channel  0 was entered");
-    RightsOfCommand rights(right);
-    for (int channel = range->first; channel <= range->last; ++channel) {
-        if (goesOn(channel) && rights.IsAllowed(channel))
-            suspendChannel(channel);
+    SuspendCommand command;
+    for (int channel = drivingChannel(range->first); channel <= range->last; ++channel) {
+        if (goesOn(channel) && command.suspend(channel))
+            stoppedWithRange.insert(channel);
         platform::processPendingEvents();
     }
+    command.tellWhatGoesOn();
 }
 
 void suspendAll()
 {
-    RightsOfCommand rights(right);
+    SuspendCommand command;
     for (int channel = 0; channel < channelCount(); ++channel) {
-        if (rights.IsAllowed(channel))
-            suspendChannel(channel);
+        if (stateOf(channel) != Blocked && command.suspend(channel))
+            stoppedWithRange.erase(channel);
         pollMeanwhile();
     }
+    command.tellWhatGoesOn();
 }
 
 std::optional<ChannelRange> suspendedRange()
@@ -97,12 +177,13 @@ void resumeRange(const ChannelRange &range)
 {
     if (lastRange == range)
         lastRange.reset();
-    const QScopedValueRollback together(state().BatchResume, true);
-    RightsOfCommand rights(right);
-    for (int channel = range.first; channel <= range.last; ++channel) {
-        if (isResumable(channel) && rights.IsAllowed(channel))
-            ResumeChannel(channel);
-    }
+    const int driving = drivingChannel(range.first);
+    const int first = stoppedWithRange.contains(driving) ? driving : range.first;
+    resumeTogether(resumableChannels(first, range.last), [](int channel) {
+        const bool stoodBefore = stateOf(channel) != EDA && !stoppedWithRange.contains(channel);
+        return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel);
+    });
+    stoppedWithRange.erase(stoppedWithRange.lower_bound(first), stoppedWithRange.upper_bound(range.last));
 }
 
 void resumeAll()
@@ -111,14 +192,16 @@ void resumeAll()
         && !confirmCommand(
             "Max 48 paused channels can be resumed simultaneously. Resume the first 48 paused channels?"))
         return;
-    const QScopedValueRollback together(state().BatchResume, true);
-    RightsOfCommand rights(right);
-    int found = 0;
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        if (isResumable(channel) && rights.IsAllowed(channel) && ++found <= maxResumedAtOnce)
-            ResumeChannel(channel);
-    }
+    const std::vector<int> channels = resumableChannels(0, channelCount() - 1);
+    // One that was suspended alone is easily meant, but not among others.
+    const bool areMixed = std::ranges::any_of(
+        channels, [](int channel) { return !wasStoppedForSafety(channel) && !wasSuspendedAlone(channel); });
+    const int found = resumeTogether(
+        channels,
+        [=](int channel) { return wasStoppedForSafety(channel) || (areMixed && wasSuspendedAlone(channel)); },
+        maxResumedAtOnce);
     lastRange.reset();
+    stoppedWithRange.clear();
     if (found > maxResumedAtOnce)
         postAlert(QString("Channels that are still suspended: %1. Only 48 are resumed at a time. Choose "
                           "\"All Suspended or Shutdown\" again as soon as these run.")

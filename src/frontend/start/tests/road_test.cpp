@@ -1,5 +1,6 @@
 #include "formats/datafile/readdatafile.h"
 #include "frontend/start/tests/desk.h"
+#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/files/activefiles.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"

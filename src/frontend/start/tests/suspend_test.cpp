@@ -101,6 +101,114 @@ TEST_F(Selection, TheRangeThatTheDialogNamesIsResumed)
     EXPECT_THAT(resumed, ElementsAre(4, 5)) << "the other range is still offered";
 }
 
+// Commands reach no engine, and a stop takes effect at once.
+class SelectionWithoutEngine : public Selection
+{
+protected:
+    SelectionWithoutEngine() { lab.bind(); }
+
+    void suspendAlone(int channel)
+    {
+        state().CurrentChannel = channel;
+        suspend("selected");
+    }
+
+    std::vector<int> resumedBy(const QString &option)
+    {
+        resume(option);
+        return std::exchange(m_resumed, {});
+    }
+
+    std::vector<int> stopped;
+
+private:
+    std::vector<int> m_resumed;
+    const StandIn<void(qint32, qint32, qint32)> m_stop{dll::ChStopDLL, [this](int channel, int, int) {
+                                                           stopped.push_back(channel);
+                                                           state().positions[channel].Stat = Suspended;
+                                                       }};
+    const StandIn<void(qint32, qint16)> m_resume{dll::ResumePosDLL,
+                                                 [this](int channel, int) { m_resumed.push_back(channel); }};
+};
+
+TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWhenConfirmed)
+{
+    suspendAlone(5);
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(5));
+    EXPECT_THAT(told(), testing::IsEmpty()) << "who suspends one channel and resumes all means that one";
+
+    state().positions[0].Stat = ShutDown; // as behind an alarm
+    for (const auto &[channel, reason] : {std::pair(1, 253), {2, 247}, {3, 197}}) {
+        state().positions[channel].Stat = Problem;
+        state().status[channel].RF1 = records::u8(records::Mode::Problem);
+        state().status[channel].RF2 = records::u8(reason);
+    }
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 2));
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1, 2, 5));
+    EXPECT_EQ(told().last(), "Channels 2 and 6 were stopped for a reason of their own. Resume them as well?");
+
+    // Somebody stops another one behind the open question.
+    const auto before = platform::setMessageHook([](const platform::Message &, const auto &answered) {
+        state().positions[0].PendingFlags = state().positions[5].PendingFlags;
+        answered({Button::Yes, {}});
+    });
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(1, 2, 5));
+    platform::setMessageHook(before);
+}
+
+TEST_F(SelectionWithoutEngine, ARangeIsResumedWithoutTheCellsThatStoodBefore)
+{
+    for (const int channel : {1, 3, 4})
+        state().positions[channel].Stat = Active;
+    state().positions[2].Stat = Suspended;
+    willType({"2", "5"});
+    suspend("range");
+    suspendAlone(4);
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes1"), ElementsAre(1, 3));
+    EXPECT_EQ(told().last(), "Channels 3 and 5 were stopped for a reason of their own. Resume them as well?");
+}
+
+TEST_F(SelectionWithoutEngine, WhoNamesAJoinedChannelStopsTheirCell)
+{
+    state().positions[1].Stat = state().positions[4].Stat = Active;
+    state().positions[2].Stat = state().positions[3].Stat = Blocked;
+    willType({"4", "5"});
+    suspend("range");
+    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(1, 4));
+    EXPECT_THAT(resumedBy("opRes1"), ElementsAre(1, 4));
+    suspendAlone(3);
+    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(1));
+    suspend("AllAct");
+    EXPECT_THAT(std::vector(stopped.begin(), stopped.begin() + 3), ElementsAre(0, 1, 4));
+}
+
+// The boards clear their wish to stand as soon as they do, and only a resume forgets who was meant.
+TEST_F(Selection, ACellThatWasSuspendedAloneIsNamedUntilItIsResumed)
+{
+    lab.switchOn();
+    lab.startTest({0, 1}, "Capacity");
+    ASSERT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 2; }));
+    suspend("selected");
+    ASSERT_TRUE(lab.reaches(0, Suspended));
+    suspend("AllAct");
+    ASSERT_TRUE(lab.reaches(1, Suspended));
+    lab.user->willAnswer(Button::No);
+    resume("opRes2");
+    EXPECT_EQ(told().last(), "Channel 1 was stopped for a reason of its own. Resume it as well?");
+    ASSERT_TRUE(lab.reaches(1, Active));
+    EXPECT_EQ(stateOf(0), Suspended);
+
+    resume("opRes0");
+    ASSERT_TRUE(lab.reaches(0, Active));
+    suspend("AllAct");
+    ASSERT_TRUE(lab.runUntil([] { return channelsIn(Suspended).size() == 2; }));
+    resume("opRes2");
+    EXPECT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 2; }));
+    EXPECT_THAT(told(), testing::IsEmpty());
+}
+
 TEST_F(Selection, EachStateGetsItsOwnCommand)
 {
     lab.bind();
@@ -191,12 +299,12 @@ protected:
         must(StoreUserData(data));
     }
 
-    static void willLogIn()
+    static void willLogIn(const QString &button = "OKBtn")
     {
-        onceOpen("LoginForm", [](QWidget &form) {
+        onceOpen("LoginForm", [button](QWidget &form) {
             type(form, "UserNameEdit", "anna");
             type(form, "PasswordEdit", "1234");
-            test::click(form, "OKBtn");
+            test::click(form, button);
         });
     }
 
@@ -242,6 +350,18 @@ TEST_F(SelectionByAnna, EveryOptionKeepsToHerRightAndHerChannels)
     giveAnna(~records::flagOf(Right::SuspendResumeReset));
     for (const Case &c : cases)
         EXPECT_THAT(actedOnBy(c.option, c.before, c.selected), testing::IsEmpty()) << c.option;
+}
+
+TEST_F(SelectionByAnna, SheLearnsWhichCellsSheHasNotSuspended)
+{
+    for (const QString option : {"AllAct", "range"}) {
+        actedOnBy(option, Active, 2);
+        EXPECT_THAT(told(), ElementsAre("Not suspended, since you lack the right: channels 5 and 6."));
+    }
+    SessionLogOut();
+    willLogIn("CancelBtn");
+    suspend("AllAct");
+    EXPECT_THAT(told(), testing::IsEmpty());
 }
 
 TEST_F(SelectionByAnna, NoChannelSlipsIntoAStartThatWaitsForTheFiringControl)

@@ -1,8 +1,10 @@
 #include "frontend/startup/engine/channelcommands.h"
 
 #include "frontend/startup/engine/dll.h"
+#include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/texts/text.h"
+#include "records/suspending.h"
 
 namespace frontend {
 
@@ -34,10 +36,40 @@ void StartTest(const StartRequest &request)
     dll::StartTestDLL(&params);
 }
 
+int drivingChannel(int channel)
+{
+    return records::drivingChannel(state().positions, channel);
+}
+
+void stopChannel(int channel)
+{
+    if (stateOf(channel) == ChannelState::EDA)
+        dll::SuspendFRAStep(channel);
+    else
+        dll::ChStopDLL(channel, records::wordTrue, 0);
+    reportSuspended(channel);
+}
+
+void suspendChannel(int channel)
+{
+    const int driving = drivingChannel(channel);
+    stopChannel(driving);
+    records::u8 &flags = state().positions[driving].PendingFlags;
+    if (flags & records::suspendedAloneFlag)
+        return;
+    flags |= records::suspendedAloneFlag;
+    dll::SetPosStatusDLL(driving);
+}
+
 void ResumeChannel(int channel)
 {
     dll::ResumePosDLL(channel, records::wordBool(state().BatchResume));
     UpdateMsGrd(channel);
+}
+
+bool needsReset(int channel)
+{
+    return records::needsReset(state().positions[channel], state().status[channel], settings().SystemType);
 }
 
 bool goesOn(int channel)

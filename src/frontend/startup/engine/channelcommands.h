@@ -34,8 +34,19 @@ struct StartRequest {
 // The engine tells its own refusals.
 void StartTest(const StartRequest &request);
 
+// The channel that drives the cell of this one: the first where several are joined.
+int drivingChannel(int channel);
+// Stops the channel, or its frequency response measurement, and logs the event.
+void stopChannel(int channel);
+// The same to what drives its cell, for somebody or a client who means this very channel: a resume of many
+// then asks about it. Asks for no right.
+void suspendChannel(int channel);
+
 // At once, or during a BatchResume with the next calls of NewSentStartMsg.
 void ResumeChannel(int channel);
+
+// Its board has stopped the test for good: the engine refuses to resume it, and tells the operator.
+bool needsReset(int channel);
 
 // Whether a test or a measurement goes on there, or will without anybody's doing.
 bool goesOn(int channel);

@@ -1,7 +1,5 @@
 #include "frontend/startup/remote/channelactions.h"
 
-#include "frontend/startup/engine/dll.h"
-#include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/texts/text.h"
 
@@ -18,13 +16,10 @@ void setStartNames(int channel, const QString &procedure, const QString &testNam
 
 } // namespace
 
-void suspendRemotely(int channel)
+void resumeRemotely(int channel)
 {
-    if (stateOf(channel) == ChannelState::EDA)
-        dll::SuspendFRAStep(channel);
-    else
-        dll::ChStopDLL(channel, -1, 0);
-    reportSuspended(channel);
+    if (!needsReset(channel))
+        ResumeChannel(channel);
 }
 
 void startRemotely(const StartRequest &request, const QString &procedure, const QString &testName)

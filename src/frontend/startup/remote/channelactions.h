@@ -3,10 +3,11 @@
 #include "frontend/startup/engine/channelcommands.h"
 #include "records/position.h"
 
-// What both the shared block and the request folder do to a channel.
+// What programs beside the tester do to a channel.
 namespace frontend {
 
-void suspendRemotely(int channel);
+// The engine would tell the operator why it resumes nothing, and clients may ask each second.
+void resumeRemotely(int channel);
 
 // Starts the selected channel `request.subChNr`. A start that the engine refuses leaves it available, so that
 // no later start takes it along. `procedure` has no extension.

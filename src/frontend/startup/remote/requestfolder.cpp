@@ -277,8 +277,8 @@ void ProcessRemoteCtrlFiles()
     const QStringList names = platform::findFiles(inFolder(), "Rem*");
     forgetDeletedRequests();
     serveStarts(wholeStarts(filesOf(u"RemStart", names)));
-    serve(filesOf(u"RemSuspend", names), suspendRemotely);
-    serve(filesOf(u"RemResume", names), ResumeChannel);
+    serve(filesOf(u"RemSuspend", names), suspendChannel);
+    serve(filesOf(u"RemResume", names), resumeRemotely);
     serve(filesOf(u"RemReset", names), [](int channel) { dll::ResetChan(channel); });
     serve(filesOf(u"RemClear", names), [](int channel) {
         if (stateOf(channel) == Completed)

@@ -53,7 +53,7 @@ void serveStops()
         serveRecord(channel, [channel](ShellRemoteRequest &record) {
             if (record.Request != RemoteRequest::Stop)
                 return;
-            suspendRemotely(channel);
+            suspendChannel(channel);
             record.Request = {};
         });
     }
@@ -85,10 +85,10 @@ std::optional<Outcome> serveRequest(int channel, ShellRemoteRequest &record)
 {
     switch (record.Request) {
     case RemoteRequest::Stop:
-        suspendRemotely(channel);
+        suspendChannel(channel);
         return Outcome::Done;
     case RemoteRequest::Resume:
-        ResumeChannel(channel);
+        resumeRemotely(channel);
         return Outcome::Done;
     case RemoteRequest::Reset:
         return reset(channel, record);

@@ -1,7 +1,6 @@
 #include "frontend/status/commands/channelcommands.h"
 
 #include "frontend/maintenance/users/rights.h"
-#include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
@@ -96,7 +95,7 @@ void forceOn(int channel)
 
 void suspendCommand(int channel)
 {
-    if (IsAllowed(Right::SuspendResumeReset, channel))
+    if (IsAllowed(Right::SuspendResumeReset, drivingChannel(channel)))
         suspendChannel(channel);
 }
 

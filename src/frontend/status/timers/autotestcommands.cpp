@@ -1,9 +1,8 @@
 #include "frontend/status/timers/autotestcommands.h"
 
-#include "frontend/start/dialogs.h"
 #include "frontend/startup/boards/autotestlibrary.h"
-#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
+#include "frontend/startup/remote/channelactions.h"
 #include "platform/texts/text.h"
 
 namespace frontend {
@@ -41,7 +40,7 @@ void serveAutoTestCommands(const AutoTestRequests &library)
         if (command == Stop)
             suspendChannel(channel);
         else if (command == Resume)
-            ResumeChannel(channel);
+            resumeRemotely(channel);
         else if (command == Reset)
             dll::ResetChan(channel);
     } while (command > 0);

@@ -13,6 +13,7 @@
 #include "engine/base/stores/runningsteps.h"
 #include "engine/exec/supervision/limits/canlimits.h"
 #include "engine/exec/supervision/procdata.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -24,6 +25,7 @@
 #include "engine/start/waveform/livelimits.h"
 #include "platform/texts/text.h"
 #include "records/remote/status.h"
+#include "records/suspending.h"
 
 namespace engine::remote {
 namespace {
@@ -71,12 +73,17 @@ void select(Exchange &exchange)
 
 void suspend(Exchange &exchange)
 {
-    const int channel = exchange.channel();
+    const int channel = records::drivingChannel(shared().positions, exchange.channel());
+    if (!exchange.mayChange(channel)) {
+        exchange.reply.verdict = Verdict::ReadOnly;
+        return;
+    }
     exchange.setLength(0);
     if (stateOf(channel) == EDA)
         neighbours::instruments().SuspendFRAStep(channel);
     else
         ChStopDLL(channel, records::wordTrue, 0);
+    link::noteSuspendedAlone(channel);
     reportStop(channel);
 }
 

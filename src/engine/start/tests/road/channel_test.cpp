@@ -101,6 +101,18 @@ TEST_F(RunningTest, IsNotResumedOnABoardThatDoesNotHoldIt)
     EXPECT_TRUE(follows(Active));
 }
 
+TEST_F(RunningTest, SaysThatItsBoardHasStoppedItForGood)
+{
+    bench.engine->MainTimerEnabled(0);
+    bench.positions[0].Stat = Problem;
+    bench.status[0].RF1 = quint8(Mode::Problem);
+    bench.status[0].RF2 = 197;
+    ResumePosDLL(0, 0);
+    EXPECT_TRUE(isTold("Channel 1 can't be resumed after problem 197. Reset it; its test can go on from the "
+                       "archive."));
+    EXPECT_EQ(bench.countEvents(7, 3), 0);
+}
+
 TEST_F(RunningTest, LeavesTheFreeChannelsOfItsLostBoardOutOfAResume)
 {
     constexpr int freeChannel = 1;

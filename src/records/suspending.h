@@ -1,0 +1,47 @@
+#pragma once
+
+#include "records/position.h"
+#include "records/vocabulary.h"
+
+// What the engine and the front end judge alike when a channel is suspended or resumed.
+namespace records {
+
+// A bit of a position's PendingFlags: somebody or a client has suspended this very channel, until it is
+// resumed or started.
+inline constexpr u8 suspendedAloneFlag = 16;
+static_assert((suspendedAloneFlag & (mustStandFlag | mustLoadFlag | lineIsDueFlag | directModeFlag)) == 0);
+
+// The channel that drives the cell of this one: the first where several are joined. The others are Blocked.
+template<typename Positions>
+int drivingChannel(const Positions &positions, int channel)
+{
+    while (channel > 0 && positions[channel].Stat == ChannelState::Blocked)
+        --channel;
+    return channel;
+}
+
+// Whether the channel was paused, stopped by somebody, or has a problem that can be over.
+constexpr bool allowsResume(const VBchInfoType &status, int systemType)
+{
+    constexpr u8 functionFailed = 164, endlessLoop = 194, noHeartbeat = 195;
+    switch (status.RF2) {
+    case StopReason::Paused:
+    case functionFailed:
+    case StopReason::Suspended:
+    case endlessLoop:
+    case noHeartbeat:
+        return true;
+    default:
+        return status.RF2 >= StopReason::BoardResetRecorded || (status.RF2 <= 1 && systemType == 7);
+    }
+}
+
+// Its board has stopped the test for good. One that is out of reach may go on.
+constexpr bool needsReset(const VBPositionData &position, const VBchInfoType &status, int systemType)
+{
+    return position.Stat == ChannelState::Problem && modeOf(status) == Mode::Problem
+           && !allowsResume(status, systemType)
+           && !(position.PendingFlags & (mustLoadFlag | lineIsDueFlag)); // or else the next procedure begins
+}
+
+} // namespace records
