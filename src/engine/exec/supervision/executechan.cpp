@@ -14,6 +14,7 @@
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/files/setpoints.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
@@ -96,9 +97,14 @@ bool currentIsAstray(const Pass &pass, const records::ChannelMeasurements &readi
         || start::LimitMode(pass.data.ActiveStep.Mode) != start::LimitMode::Current
         || !start::isBlank(step.Limit[0].Mode) || step.Value[0] == '~')
         return false;
-    const auto wanted = float(start::ParseRateValue(pass.channel, platform::fieldText(step.Value)));
-    return wanted > 0
-           && (readings.Current / wanted > highestRatio || readings.Current / wanted < lowestRatio);
+    float current = readings.Current, wanted = 0;
+    if (!start::hasKeptSetPoints(pass.channel, pass.data.Step)) {
+        wanted = float(start::ParseRateValue(pass.channel, platform::fieldText(step.Value)));
+    } else if (pass.data.dlAlg.ILim != 0) { // by the formula of another step
+        current = pass.status.current;
+        wanted = pass.data.T5CurrentAdjust.ILim;
+    }
+    return wanted > 0 && (current / wanted > highestRatio || current / wanted < lowestRatio);
 }
 
 // The audit judges such a step by the readings of many.

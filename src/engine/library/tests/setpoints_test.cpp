@@ -42,14 +42,53 @@ protected:
     }
 
     // Each step lasts until it is forced.
-    void startWith(std::vector<Step> steps)
+    static std::vector<Step> procedureWith(std::vector<Step> steps)
     {
         steps.insert(steps.begin(), rest().end("StepTime", " = ", "0:0:10", "002"));
         for (std::size_t index = 1; index < steps.size(); ++index)
             steps[index].end("StepTime", " = ", "99:0:0", "002");
         steps.push_back(endStep());
-        start(steps, {channel});
+        return steps;
+    }
+
+    void startWith(const std::vector<Step> &steps)
+    {
+        start(procedureWith(steps), {channel});
         expectStep(1);
+    }
+
+    void suspend()
+    {
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+    }
+
+    void resumeWith(const std::vector<Step> &steps)
+    {
+        putProcedure(procedureFile("Road.000"), "Changed", procedureWith(steps));
+        records::TStartTestParams params = dialog();
+        params.StartOption = records::StartKind::SuspendModifyResume;
+        params.subChNr = channel;
+        submit(params);
+    }
+
+    void jumpTo(int step)
+    {
+        advancedStart = {.AdvStart = records::wordTrue,
+                         .AdvChannel = channel,
+                         .Step = records::i16(step),
+                         .JumpStart = records::wordTrue};
+        putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", contentOf(procedureFile("Road.000")));
+        submit(dialog());
+    }
+
+    // On system type 5 a current that is far from its set point is a reason to stop, after 256 ticks.
+    void expectToGoOn()
+    {
+        const auto begin = status[channel].test_time;
+        EXPECT_TRUE(eventually(
+            [&] { return positions[channel].Stat != Active || status[channel].test_time > begin + 300; }));
+        EXPECT_EQ(positions[channel].Stat, Active) << user.seen().join(" | ").toStdString();
     }
 
     void expectStep(int index)
@@ -101,6 +140,7 @@ TEST_P(SetPoints, AreWhatTheFormulaOfAnotherStepSays)
         forceStep();
     }
     expectCurrent(0.1);
+    expectToGoOn();
     forceStep();
     expectCurrent(-0.12);
 }
@@ -113,14 +153,27 @@ TEST_P(SetPoints, OfAnotherStepOutliveASuspensionAndTheProgram)
     forceStep();
     for (const bool restarts : {false, true}) {
         expectCurrent(0.1);
-        engine->ChStopDLL(channel, records::wordTrue, 0);
-        ASSERT_TRUE(reaches(channel, Suspended));
+        suspend();
         if (restarts)
             restart();
         engine->ResumePosDLL(channel, 0);
         expectStep(2);
     }
     expectCurrent(0.1);
+}
+
+TEST_P(SetPoints, OfAnotherStepHoldUntilSomebodyEditsIt)
+{
+    const Step function("Chg Func", "Current ", "0.05|0.1|3", GetParam().range);
+    startWith({function, charge("0.01")});
+    ASSERT_TRUE(eventually([&] { return hasCurrentWord(2); }));
+    jumpTo(3);
+    expectCurrent(0.1);
+    for (const auto &[value, wanted] : {std::pair("0.01", 0.1), {"0.02", 0.02}}) {
+        suspend();
+        resumeWith({function, charge(value)});
+        expectCurrent(wanted);
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(, SetPoints,

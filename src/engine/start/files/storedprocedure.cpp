@@ -25,12 +25,21 @@ bool IsEmptyStepSlot(const dlAlgParam &step)
     return std::ranges::all_of(platform::bytesOf(step), [](char byte) { return byte == emptySlotByte; });
 }
 
-Result<StoredProcedure> readFrom(const DataFile &file)
+} // namespace
+
+bool boardsHoldOneStep()
 {
-    const Result<FileSection> section = file.currentSection();
-    if (!section)
-        return failure(section.error());
-    const HeaderType &header = section->header;
+    return base::settings().SystemType == 1 || base::settings().SystemType == 2;
+}
+
+QByteArrayView StoredProcedure::steps() const
+{
+    return QByteArrayView(stepTable).sliced(prefixSize, stepSlots * sizeof(dlAlgParam));
+}
+
+Result<StoredProcedure> readSectionProcedure(const DataFile &file, const FileSection &section)
+{
+    const HeaderType &header = section.header;
     if (!fitsOnBoard(header))
         return failure(
             QString("The data file \"%1\" does not hold a complete procedure.").arg(file.file().path()));
@@ -44,21 +53,12 @@ Result<StoredProcedure> readFrom(const DataFile &file)
         });
 }
 
-} // namespace
-
-bool boardsHoldOneStep()
-{
-    return base::settings().SystemType == 1 || base::settings().SystemType == 2;
-}
-
-QByteArrayView StoredProcedure::steps() const
-{
-    return QByteArrayView(stepTable).sliced(prefixSize, stepSlots * sizeof(dlAlgParam));
-}
-
 Result<StoredProcedure> readStoredProcedure(int channel)
 {
-    Result<StoredProcedure> procedure = DataFile::ofChannel(channel).and_then(readFrom);
+    Result<StoredProcedure> procedure = DataFile::ofChannel(channel).and_then([](const DataFile &file) {
+        return file.currentSection().and_then(
+            [&](const FileSection &section) { return readSectionProcedure(file, section); });
+    });
     if (procedure)
         enterSetPoints(channel, *procedure);
     return procedure;

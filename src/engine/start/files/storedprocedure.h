@@ -23,6 +23,8 @@ struct StoredProcedure {
     QByteArrayView steps() const;
 };
 
+Result<StoredProcedure> readSectionProcedure(const DataFile &file, const FileSection &section);
+
 // With what formulas have set for its steps since.
 Result<StoredProcedure> readStoredProcedure(int channel);
 

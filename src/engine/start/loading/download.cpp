@@ -414,7 +414,7 @@ ChannelDownload::ChannelDownload(int channel) : m_channel(channel), m_work(run()
 
 link::BoardWork ChannelDownload::run()
 {
-    const bool hasReturned = subroutineMoveOf(shared().positions[m_channel]) == SubroutineMove::Return;
+    const SubroutineMove move = subroutineMoveOf(shared().positions[m_channel]);
     const FilePointer headerBefore = shared().positions[m_channel].HdrPtr;
     const Refusable<chInfoType> status = prepareTest(m_channel);
     if (!status) {
@@ -422,7 +422,7 @@ link::BoardWork ChannelDownload::run()
         co_return {};
     }
     pendingStart(m_channel).before.reset(); // from here on the data file holds the change
-    RunningStep::Procedure kept = keptSetPoints(m_channel, hasReturned);
+    RunningStep::Procedure kept = keptSetPoints(m_channel, move, headerBefore);
     kept.calling = callingStep(m_channel, headerBefore);
     base::clearRunningStep(m_channel, kept);
     u8 &flags = shared().positions[m_channel].PendingFlags;

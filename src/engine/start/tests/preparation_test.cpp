@@ -190,7 +190,7 @@ TEST_F(Preparation, AnAdvancedStartDropsTheSetPointsOfTheLastTest)
     position.SubLvl = 1; // where an archived test goes on
     for (const auto &[SMRFlag, kept] : {std::pair(1, 2), {3, 0}}) {
         position.SMRFlag = u8(SMRFlag);
-        EXPECT_EQ(keptSetPoints(1, false).setPoints[0].step, kept) << SMRFlag;
+        EXPECT_EQ(keptSetPoints(1, SubroutineMove::Entry, 0).setPoints[0].step, kept) << SMRFlag;
     }
 }
 
