@@ -9,6 +9,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/base/stores/fracalibration.h"
@@ -26,11 +27,12 @@ namespace engine::base {
 Subsystem subsystem()
 {
     return {.units = {
-                &sharedUnit(),    &arraysUnit(),         &neighbours::tableUnit(), &callbacksUnit(),
-                &clocksUnit(),    &paceUnit(),           &profilingUnit(),         &computerUnit(),
-                &testInfoUnit(),  &fraCalibrationUnit(), &sysEventsUnit(),         &safeMessagesUnit(),
-                &diskSyncUnit(),  &debugSettingsUnit(),  &remoteUsersUnit(),       &unreadSettingsUnit(),
-                &positionsUnit(), &runningStepsUnit(),   &procStoreUnit(),         &dataFilesUnit(),
+                &sharedUnit(),      &arraysUnit(),         &neighbours::tableUnit(), &callbacksUnit(),
+                &clocksUnit(),      &paceUnit(),           &profilingUnit(),         &computerUnit(),
+                &testInfoUnit(),    &fraCalibrationUnit(), &sysEventsUnit(),         &safeMessagesUnit(),
+                &diskSyncUnit(),    &debugSettingsUnit(),  &remoteUsersUnit(),       &unreadSettingsUnit(),
+                &positionsUnit(),   &runningStepsUnit(),   &procStoreUnit(),         &dataFilesUnit(),
+                &globalFlagsUnit(),
             }};
 }
 

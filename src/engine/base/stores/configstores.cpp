@@ -19,6 +19,8 @@ constexpr QStringView digitalLineFile = u"SWDigXref.cfg";
 constexpr QStringView maintenanceFile = u"MaintDIO.cfg";
 constexpr QStringView flagFile = u"GlobalFlags.dat";
 
+constinit UnitOf<bool> flagsAreBehind; // the last store failed
+
 constexpr int chamberStorePlace = 1250;
 constexpr int storedChambers = 256;
 constexpr int linesPerDigitalBoard = 32;
@@ -60,6 +62,11 @@ void dropLinesBeyond(int outputs, int inputs)
 }
 
 } // namespace
+
+Unit &globalFlagsUnit()
+{
+    return flagsAreBehind;
+}
 
 Result<void> checkBoardsWereRead()
 {
@@ -179,9 +186,12 @@ Result<void> LoadGlobalFlags()
     return readRecords<u32>(flagFile, 1, [](int, u32 stored) { arrays().globalFlags = stored; });
 }
 
+// A test may change them in every step. An outage is reported once.
 Result<void> StoreGlobalFlags()
 {
-    return updateRecords<u32>(flagFile, {0, 1}, [](int, u32 &stored) { stored = arrays().globalFlags; });
+    const Result<void> stored =
+        updateRecords<u32>(flagFile, {0, 1}, [](int, u32 &flags) { flags = arrays().globalFlags; });
+    return std::exchange(*flagsAreBehind, !stored) ? Result<void>() : stored;
 }
 
 } // namespace engine::base

@@ -34,6 +34,7 @@ Result<void> StoreSWDigXref();
 Result<void> LoadMaintDIO();
 Result<void> StoreMaintDIO();
 
+Unit &globalFlagsUnit();
 Result<void> LoadGlobalFlags();
 Result<void> StoreGlobalFlags();
 

@@ -38,6 +38,7 @@ struct Outputs {
     bool pendingForSafety = false;
     std::set<int> missedGroups; // without an answer
     base::Array<qint32> saved;
+    bool savedAreBehind = false, presentAreBehind = false; // their last store failed
 };
 
 constinit UnitOf<Outputs> state;
@@ -129,18 +130,30 @@ bool switchesAny(int outputs, int auxBoard, int channel)
     return false;
 }
 
+// An outage is reported once.
+Result<void> toldOnce(const Result<void> &stored, bool &isBehind)
+{
+    return std::exchange(isBehind, !stored) ? Result<void>() : stored;
+}
+
 void storeSavedOutputs()
 {
     // A file that can't be written must not keep a stop from switching the outputs off.
-    base::guarded(outputsPlace, [] { return base::storeArray(savedOutputsFile, state->saved); });
+    base::guarded(outputsPlace, [] {
+        return toldOnce(base::storeArray(savedOutputsFile, state->saved), state->savedAreBehind);
+    });
 }
 
 void storePresentOutputs(int channel)
 {
     base::guarded(outputsPlace, [&] {
-        return base::updateRecords<quint8>(presentOutputsFile, {channel, 1}, [](int index, quint8 &outputs) {
+        const auto takeOver = [](int index, quint8 &outputs) {
             outputs = base::arrays().channelInfo[index].DigOUT;
-        });
+        };
+        const base::RecordRange changed = state->presentAreBehind ? base::RecordRange{0, base::channelCount()}
+                                                                  : base::RecordRange{channel, 1};
+        return toldOnce(base::updateRecords<quint8>(presentOutputsFile, changed, takeOver),
+                        state->presentAreBehind);
     });
 }
 

@@ -167,6 +167,19 @@ TEST_F(AuxBoards, GetAChannelsOutputsBackWithItsStartButNotAfterAReset)
     EXPECT_EQ(group(), 0);
 }
 
+// Above a certain number of events an hour the tester shuts down.
+TEST_F(AuxBoards, AreSwitchedWithOneEventWhileTheDiskIsAway)
+{
+    const QString file = Bench::sysPath + "\\PresentDO.cfg";
+    must(platform::makeFolders(file)); // in its place
+    for (const QStringView pattern : {u"00000001", u"00000010", u"00000001"})
+        SendChannelDigitalOutputs(0, pattern);
+    EXPECT_EQ(bench.countEvents(0, 102), 1);
+    must(platform::moveFile(file, file + ".away"));
+    SendChannelDigitalOutputs(1, u"00000001");
+    EXPECT_EQ(contentOf(file).left(2), QByteArray(2, 1)) << "with what was missed";
+}
+
 TEST(DigitalOutputs, GoOffWithAStopUnlessUnderMaintenance)
 {
     LinkBench bench({.auxBoards = 1});

@@ -68,18 +68,15 @@ Result<void> StoreACimpInHeader(int channel, float value)
 void updateImpedance(Pass &pass)
 {
     float &ACimp = base::arrays().channelInfo[pass.channel].ACimp;
-    Result<void> outcome;
-    if (pass.mode == link::Mode::Analyzer) {
-        ACimp = ComputePulseImpedance(pass);
-        outcome = StoreACimpInHeader(pass.channel, ACimp);
-    } else {
-        outcome = start::ReadDataFileHeaderValue(pass.channel).map([&](float stored) {
-            if (stored > 0)
-                ACimp = stored;
-        });
+    if (pass.mode != link::Mode::Analyzer) {
+        // Of a file out of reach its writer tells.
+        if (const float stored = start::ReadDataFileHeaderValue(pass.channel).value_or(0); stored > 0)
+            ACimp = stored;
+        return;
     }
-    if (!outcome)
-        reportStepFault(pass, StepEvent::PassFailed, outcome.error());
+    ACimp = ComputePulseImpedance(pass);
+    if (const Result<void> stored = StoreACimpInHeader(pass.channel, ACimp); !stored)
+        reportStepFault(pass, StepEvent::PassFailed, stored.error());
 }
 
 } // namespace engine::exec

@@ -3,6 +3,9 @@
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "platform/files/files.h"
+#include "platform/files/folders.h"
+#include "platform/texts/text.h"
 
 using namespace test;
 using namespace engine;
@@ -184,6 +187,23 @@ TEST_F(Reports, AStepThatIsLeftInTroubleRunsNoEndActionsUnlessItCalledAProcedure
     positions[0].StSubFlag = 0x81;
     enter(3);
     EXPECT_EQ(std::pair(variable(1), +positions[0].StSubFlag), std::pair(1.0f, 1));
+}
+
+// Above a certain number of events an hour the tester shuts down.
+TEST_F(Reports, ADiskThatIsAwayFillsNoLogWithEachStep)
+{
+    putFile(sysPath + "\\Active\\Cell.001", QByteArray(5000, 0));
+    platform::setField(positions[0].DataFileName, u"Cell.001");
+    run({rest().report(" SetVar ", "atStart: FLAG1=1"), rest().report(" SetVar ", "atStart: FLAG1=0")});
+    must(platform::moveFile(sysPath + "\\Active", sysPath + "\\Away"));
+    std::ignore = platform::removeFile(sysPath + "\\GlobalFlags.dat");
+    must(platform::makeFolders(sysPath + "\\GlobalFlags.dat")); // in place of the file
+    for (const int step : {1, 2, 1, 2, 1}) {
+        enter(step);
+        advance();
+    }
+    EXPECT_EQ(countEvents(1, 472), 0);
+    EXPECT_EQ(countEvents(0, 102), 1);
 }
 
 TEST_F(Reports, AFormulaThatFailsStopsTheChannel)
