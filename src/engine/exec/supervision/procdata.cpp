@@ -64,8 +64,10 @@ void noteChannelReloaded(int channel)
 void noteChannelReset(int channel)
 {
     const records::VBchInfoType &status = base::shared().status[channel];
-    procData(channel).allowingSignals.clear();
-    TDLLStepExitInfo &exit = procData(channel).DLLStepExitInfo;
+    THandleProcData &data = procData(channel);
+    data.hasHadSetPoints = false;
+    data.allowingSignals.clear();
+    TDLLStepExitInfo &exit = data.DLLStepExitInfo;
     exit.TestResetFlag = true;
     exit.Step = status.Step;
     exit.Test_Time_Curr = status.test_time;

@@ -153,6 +153,7 @@ struct THandleProcData : TLoadedStep {
     TDLLStepExitInfo DLLStepExitInfo;
     TCellBalanceData CellBalanceData;
     std::vector<TLateAssignment> lateAssignments;
+    bool hasHadSetPoints = false; // of a function, since the channel's reset
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
     std::set<int> allowingSignals; // CAN limits that have been 0 or more since the channel's reset

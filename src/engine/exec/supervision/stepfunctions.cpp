@@ -95,11 +95,12 @@ QString missingValuesOf(const Pass &pass, ChannelItems &items)
 
 // The last set points stay for a moment, in all steps of a loop together. What lies between them doesn't
 // count: a healthy device may miss one reply at the end of a step, and one at the begin of the next. After a
-// start of the program all devices have yet to be connected, whatever step the board has come to.
+// start of the program all devices have yet to be connected, whatever step the board has come to. A chamber
+// that nobody has read before brings its first reading 10 to 20 seconds behind the start of its test.
 bool isGapTooLong(THandleProcData &data)
 {
-    constexpr quint64 longestMs = 15'000, connectingMs = 90'000, longestBreakMs = 60'000,
-                      longestBetweenLooksMs = 2000;
+    constexpr quint64 longestMs = 15'000, longestAtStartMs = 30'000, connectingMs = 90'000,
+                      longestBreakMs = 60'000, longestBetweenLooksMs = 2000;
     const quint64 now = base::GetTickCount64ms();
     const bool mayBeConnecting = data.takenUpAtMs && now - *data.takenUpAtMs < connectingMs;
     if (!data.valueGap || now - data.valueGap->lastLookMs > longestBreakMs
@@ -107,7 +108,8 @@ bool isGapTooLong(THandleProcData &data)
         data.valueGap = {.lastLookMs = now};
     data.valueGap->lengthMs += std::min(now - data.valueGap->lastLookMs, longestBetweenLooksMs);
     data.valueGap->lastLookMs = now;
-    return !mayBeConnecting && data.valueGap->lengthMs >= longestMs;
+    return !mayBeConnecting
+           && data.valueGap->lengthMs >= (data.hasHadSetPoints ? longestMs : longestAtStartMs);
 }
 
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)
@@ -132,6 +134,7 @@ void followSetPoints(Pass &pass, ChannelItems &items, const formats::SetPointVal
 {
     if (values.isComplete()) {
         pass.data.valueGap.reset();
+        pass.data.hasHadSetPoints = true;
         applySetPoints(pass, values);
     } else if (isGapTooLong(pass.data)) {
         reportStepFault(pass, StepEvent::FunctionFailed, missingValuesOf(pass, items));

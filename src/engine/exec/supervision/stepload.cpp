@@ -220,7 +220,7 @@ void noteTestTakenUp(int channel)
     Pass pass(channel, false);
     THandleProcData &data = pass.data;
     data.takenUpFrom = data.LastChanStat = pass.status;
-    data.keepsSetPoints = true;
+    data.keepsSetPoints = data.hasHadSetPoints = true;
     data.takenUpAtMs = base::GetTickCount64ms();
     if (pass.position.Stat != ChannelState::Active)
         base::runningStep(channel).run = {};

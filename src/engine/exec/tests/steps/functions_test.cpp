@@ -131,6 +131,19 @@ TEST_F(Functions, StopTheirChannelWhenAValueStaysAway)
     }
 }
 
+// That comes 10 to 20 seconds behind the start.
+TEST_F(Functions, WaitForTheFirstReadingOfAChamber)
+{
+    positions[0].EVchamber = 1;
+    run({function("1|IF(EV_TEMP<45,1,0)")});
+    evaluate();
+    for (const auto &[milliseconds, problem] : {std::pair(20'000, 0u), {10'000, 0x400u}}) {
+        exec::procData(0).valueGap->lengthMs += milliseconds;
+        evaluate();
+        EXPECT_EQ(problems(), problem);
+    }
+}
+
 // Their board keeps its set points, and may go on to the next step meanwhile.
 TEST_F(Functions, GoOnWhileTheirDevicesConnectAfterAStartOfTheProgram)
 {
