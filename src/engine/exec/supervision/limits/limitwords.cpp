@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/step/codes.h"
 #include "metrology/calblock.h"
 #include "platform/bytes.h"
 #include "platform/oneof.h"
@@ -77,10 +78,17 @@ LimitWords::LimitWords(int channel)
 template<typename Word>
 std::optional<Word> LimitWords::fitted(double raw)
 {
-    if (raw >= 0 && raw <= std::numeric_limits<Word>::max())
-        return platform::roundTo<Word>(raw);
-    m_outOfRange = true;
-    return {};
+    // In single precision 0.15 A is a little more than a full scale of 0.15 A.
+    const std::optional<Word> word = raw >= 0 ? platform::roundTo<Word>(raw) : std::nullopt;
+    m_outOfRange |= !word;
+    return word;
+}
+
+// For the boards that the PC calibrates for, the largest code means that there is no limit.
+std::optional<quint16> LimitWords::currentCode(double raw)
+{
+    const std::optional<quint16> code = fitted<quint16>(raw);
+    return code && calibratesOnPc() ? std::min<quint16>(*code, start::largestCode16 - 1) : code;
 }
 
 template<typename Word>
@@ -122,7 +130,7 @@ const records::CdParm &LimitWords::sideOf(int channel) const
 
 void LimitWords::setCurrent(double amperes)
 {
-    store(offsetof(dlAlgParam, ILim), fitted<quint16>(rawCurrent(amperes)));
+    store(offsetof(dlAlgParam, ILim), currentCode(rawCurrent(amperes)));
 }
 
 void LimitWords::setVoltage(double volts)
@@ -133,7 +141,7 @@ void LimitWords::setVoltage(double volts)
 void LimitWords::setFunctionCurrent(double amperes)
 {
     double raw = rawCurrent(amperes);
-    const std::optional<quint16> word = fitted<quint16>(raw);
+    const std::optional<quint16> word = currentCode(raw);
     if (!word)
         return;
     const Calibration output = metrology::hasOutputScales(base::settings().SystemType)
@@ -150,7 +158,7 @@ void LimitWords::setFunctionCurrent(double amperes)
         }
         raw = saturated((raw - reading.offset) / reading.slope);
     }
-    store(offsetof(dlAlgParam, ILim), fitted<quint16>(raw));
+    store(offsetof(dlAlgParam, ILim), currentCode(raw));
 }
 
 void LimitWords::setCalibratedVoltage(double volts)

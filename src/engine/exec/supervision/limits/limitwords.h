@@ -55,6 +55,7 @@ private:
     template<typename Word>
     std::optional<Word> fitted(double raw);
     template<typename Word>
+    std::optional<quint16> currentCode(double raw);
     void store(std::size_t offset, std::optional<Word> word); // in dlAlg, whose words are not aligned
 
     double fullScale() const; // in amperes

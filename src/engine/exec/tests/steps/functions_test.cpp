@@ -326,6 +326,17 @@ TEST_F(Functions, MaySetAVoltageBelowZeroWhereTheChannelHasOne)
     EXPECT_EQ(problems(), 0u);
 }
 
+// In single precision 150 mA are a little more than themselves.
+TEST_F(Functions, MaySetTheFullScaleOfAFineRange)
+{
+    base::PutCompiledStep(0, 0, {.SType = 1});
+    base::PutCompiledEndCond(0, 0, 0, {.Range = 0x11});
+    run({Step("Chg Func", "Current ", "0.1|VAR1", '3')});
+    positionExts[0].VarF[0] = 0.15f;
+    evaluate();
+    EXPECT_EQ(std::pair(problems(), +onBoard<dlAlgParam>(1024).ILim), std::pair(quint64(0), 65535));
+}
+
 TEST_F(Functions, APulseWithAFormulaForItsLowLevelKeepsItsMainLevel)
 {
     base::PutCompiledStep(0, 0, {.SType = 20 | 1 << 8, .ILim = 40000});
@@ -364,7 +375,8 @@ TEST_F(Functions, SystemType5CalibratesTheCurrentOfCombinedChannels)
         words.set({.I = amperes});
         return words.outOfRange() ? -1 : exec::procData(0).dlAlg.ILim;
     };
-    EXPECT_EQ(std::tuple(wordFor(1), wordFor(0), wordFor(4), wordFor(5.1f)), std::tuple(26000, 0, 65535, -1));
+    EXPECT_EQ(std::tuple(wordFor(1), wordFor(0), wordFor(4), wordFor(5.1f)), std::tuple(26000, 0, 65534, -1))
+        << "65535 is no limit there";
     combinedChannels[0].NumBlocked = 1;
     EXPECT_EQ(wordFor(1), 12000);
 }
