@@ -35,7 +35,8 @@ struct WaveformLimits {
     float values[6];
     u8 given;   // a bit for each
     u8 areSent; // to the board
-    u8 Spare[2];
+    u8 haveBeenNegative;
+    u8 Spare;
 };
 
 // From which a subroutine was called. Its assignments at the end are made with the first look at that.

@@ -67,6 +67,7 @@ void noteChannelReset(int channel)
     THandleProcData &data = procData(channel);
     data.hasHadSetPoints = false;
     data.allowingSignals.clear();
+    data.negativeSignals.clear();
     TDLLStepExitInfo &exit = data.DLLStepExitInfo;
     exit.TestResetFlag = true;
     exit.Step = status.Step;

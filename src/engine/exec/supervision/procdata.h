@@ -156,7 +156,8 @@ struct THandleProcData : TLoadedStep {
     bool hasHadSetPoints = false; // of a function, since the channel's reset
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
-    std::set<int> allowingSignals; // CAN limits that have been 0 or more since the channel's reset
+    // CAN limits, by what they have told since the channel's reset
+    std::set<int> allowingSignals, negativeSignals;
     bool isInPass = false;
     bool isHeard = false;                 // until then its status is from the data file
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass

@@ -38,14 +38,18 @@ Limits &limitsOf(int channel)
 }
 
 // A battery's limit of a current or power that sinks below 0 allows none. One that has never been above is no
-// limit, since some batteries tell one direction with a minus.
+// limit, since some batteries tell one direction with a minus, and 0 when they are empty.
 float allowedBy(int channel, const Signal &signal, float told)
 {
     const Limits &limits = limitsOf(channel);
-    std::set<int> &allowing = procData(channel).allowingSignals;
-    if (std::max(told, limits.*signal.value) >= 0)
-        allowing.insert(limits.*signal.request);
-    return signal.tag[0] != u'V' && allowing.contains(limits.*signal.request) ? std::max(told, 0.0f) : told;
+    const qint32 request = limits.*signal.request;
+    THandleProcData &data = procData(channel);
+    const float highest = std::max(told, limits.*signal.value);
+    if (highest > 0 || (highest == 0 && !data.negativeSignals.contains(request)))
+        data.allowingSignals.insert(request);
+    if (told < 0)
+        data.negativeSignals.insert(request);
+    return signal.tag[0] != u'V' && data.allowingSignals.contains(request) ? std::max(told, 0.0f) : told;
 }
 
 bool takeMovedSignals(int channel, Limits &limits)
@@ -115,6 +119,8 @@ void keepWaveformLimits(int channel)
             continue;
         kept.values[i] = value;
         kept.given |= quint8(1 << i);
+        if (procData(channel).negativeSignals.contains(limits.*limitSignals[i].request))
+            kept.haveBeenNegative |= quint8(1 << i);
     }
     base::runningStep(channel).visit.limits = kept;
 }
@@ -131,6 +137,8 @@ void takeUpWaveformLimits(int channel)
         limits.*limitSignals[i].value = kept.values[i];
         if (!limits.CANInUse)
             limits.*limitSignals[i].request = 0; // makes the limit count
+        else if (kept.haveBeenNegative & 1 << i)
+            procData(channel).negativeSignals.insert(limits.*limitSignals[i].request);
     }
     limits.TvkNetInUse = !limits.CANInUse;
     limits.isSendDue = !kept.areSent;

@@ -511,6 +511,24 @@ TEST_F(Functions, ALostCanSignalCountsWhereverTheStepGoesByIt)
                     .report(" SetVar ", "atStart: VAR2=CAN_E");
     step.Ends[0].aiId = "CAN";
     run({step, endStep()});
+// It tells what it allows with a minus, and 0 when it is empty.
+TEST_F(Functions, AWaveformDrivesAPackThatTellsItsLimitWithAMinusInEachPass)
+{
+    static float allowed;
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional(allowed); };
+    positions[0].Flags = records::waveformRunsFlag;
+    allowed = -200;
+    for (int pass = 0; pass < 2; ++pass) {
+        run({Step("ZodeZaro", "", "Drive").limit("CAN", "IDis:IMAX|IThr:0.5")});
+        for (const float each : {-200.0f, 0.0f}) {
+            allowed = each;
+            evaluate();
+            EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IDisVal, each) << "pass " << pass;
+        }
+    }
+}
+
     EXPECT_THAT(exec::canRequestsOf(0), ElementsAre(0, 1, 2, 3));
     run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:F|VDis:NONE|IThr:0.5")});
     EXPECT_THAT(exec::canRequestsOf(0), ElementsAre(5));
