@@ -141,6 +141,7 @@ std::optional<ChargingSetPoints> ReadSmbChargingSetPoints(int channel, std::opti
                                                           float measuredVoltage)
 {
     constexpr double compensatedShare = 0.998, largestLostShare = 0.5;
+    constexpr quint16 undrivenBus = 0xFFFF; // on its own a wish without a limit
     const std::optional<quint16> millivolts = batteryWord(channel, Voltage);
     const std::optional<quint16> wantedMilliamps = batteryWord(channel, ChargingCurrent);
     const std::optional<quint16> wantedMillivolts = batteryWord(channel, ChargingVoltage);
@@ -150,7 +151,10 @@ std::optional<ChargingSetPoints> ReadSmbChargingSetPoints(int channel, std::opti
     if (drop > largestLostShare * std::max(measuredVoltage, 0.0f))
         return {};
     const double voltage = fixedVoltage ? *fixedVoltage : *wantedMillivolts / 1e3;
-    return ChargingSetPoints{float(*wantedMilliamps / 1e3), float(voltage + compensatedShare * drop)};
+    ChargingSetPoints wanted{.voltage = float(voltage + compensatedShare * drop)};
+    if (*wantedMilliamps != undrivenBus || *wantedMillivolts != undrivenBus)
+        wanted.current = float(*wantedMilliamps / 1e3);
+    return wanted;
 }
 
 void MarkSmbDataReady(int smbBoard, int position)

@@ -23,7 +23,7 @@ double smbReadAge(int channel);
 quint8 smbClientStatus(int channel);
 
 struct ChargingSetPoints {
-    float current = 0;
+    std::optional<float> current; // none while nobody drives the bus
     float voltage = 0;
 };
 

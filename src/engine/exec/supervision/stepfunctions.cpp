@@ -250,9 +250,10 @@ void followBattery(Pass &pass, ChannelItems &items)
     }
     if (wanted) {
         LimitWords words(pass.channel);
-        if (!kept.SMBChgUseILim)
-            words.setCurrent(wanted->current);
-        words.setVoltage(wanted->voltage);
+        const bool hasVoltage = words.setVoltage(wanted->voltage);
+        const float largest = words.largestCurrent();
+        if (!kept.SMBChgUseILim && wanted->current && (hasVoltage || *wanted->current <= largest))
+            words.setCurrent(std::min(*wanted->current, largest));
         if (words.changed())
             sendLimits(pass, words);
     } else if (++kept.SMBChgSetFailCount >= failuresToStop) {

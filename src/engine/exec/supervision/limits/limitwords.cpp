@@ -133,9 +133,16 @@ void LimitWords::setCurrent(double amperes)
     store(offsetof(dlAlgParam, ILim), currentCode(rawCurrent(amperes)));
 }
 
-void LimitWords::setVoltage(double volts)
+bool LimitWords::setVoltage(double volts)
 {
-    store(offsetof(dlAlgParam, VLim), fitted<quint16>(rawVoltage(volts)));
+    const std::optional<quint16> word = fitted<quint16>(rawVoltage(volts));
+    store(offsetof(dlAlgParam, VLim), word);
+    return word.has_value();
+}
+
+float LimitWords::largestCurrent() const
+{
+    return std::min(float(fullScale()), float(sideOf(m_channel).Ilim));
 }
 
 void LimitWords::setFunctionCurrent(double amperes)

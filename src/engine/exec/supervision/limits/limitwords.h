@@ -38,10 +38,11 @@ public:
     explicit LimitWords(int channel);
 
     void setCurrent(double amperes);
-    void setVoltage(double volts);
+    bool setVoltage(double volts); // whether it fits
     // All that are given, by the rules of the loaded function or pulse step.
     void set(const formats::SetPointValues &values);
 
+    float largestCurrent() const;              // in amperes, that the channel may have in the step's range
     bool changed() const { return m_changed; } // against what was last sent
     bool outOfRange() const { return m_outOfRange; }
 
@@ -54,8 +55,8 @@ public:
 private:
     template<typename Word>
     std::optional<Word> fitted(double raw);
-    template<typename Word>
     std::optional<quint16> currentCode(double raw);
+    template<typename Word>
     void store(std::size_t offset, std::optional<Word> word); // in dlAlg, whose words are not aligned
 
     double fullScale() const; // in amperes

@@ -453,6 +453,34 @@ TEST_F(Functions, ASmartChargeFollowsItsBatteryAndStopsWithoutIt)
     EXPECT_EQ(countEvents(1, 489), 1);
 }
 
+// On a channel of 5 A and 5 V. 0xFFFF stands for "no limit", but also for a bus that nobody drives.
+TEST_F(Functions, ASmartChargeGivesAtMostWhatTheChannelHas)
+{
+    static int milliamps, millivolts;
+    settings.SMB4_Boards = positions[0].SMBbrd = 1;
+    neighbours::devices().GetPosStatus = [](int, int) {
+        return neighbours::SMB4Scan{.data = {.ClientInfo = {.Status_Client = 2}}};
+    };
+    neighbours::batteries().GetSMB4WordVal = [](int, int, int, int reg) {
+        return std::optional<quint16>(reg == 9 ? 3900 : reg == 20 ? milliamps : reg == 21 ? millivolts : 0);
+    };
+    const Step free("SMB Chg "), withVoltage = Step("SMB Chg ").limit("Voltage ", "4");
+    const std::tuple<Step, int, int, int> cases[] = {
+        {free, 6000, 4200, 65535}, {free, 0xFFFF, 4200, 65535},
+        {free, 0xFFFF, 0xFFFF, 1}, {withVoltage, 0xFFFF, 0xFFFF, 1},
+        {free, 6000, 12000, 1},    {Step("SMB Chg ", "Current ", "1"), 6000, 4200, 1}};
+    base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 1, .VLim = 0xFFFE});
+    for (const auto &[step, current, voltage, word] : cases) {
+        milliamps = current;
+        millivolts = voltage;
+        run({step});
+        setVolts(3.9);
+        exec::procData(0).SetPoints.LastSMBChgSetTime -= 5000;
+        evaluate();
+        EXPECT_EQ(+exec::procData(0).dlAlg.ILim, word) << current << " mA, " << voltage << " mV wanted";
+    }
+}
+
 TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
 {
     static std::optional<float> allowed;
@@ -483,6 +511,24 @@ TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
     EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, 0);
 }
 
+// It tells what it allows with a minus, and 0 when it is empty.
+TEST_F(Functions, AWaveformDrivesAPackThatTellsItsLimitWithAMinusInEachPass)
+{
+    static float allowed;
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional(allowed); };
+    positions[0].Flags = records::waveformRunsFlag;
+    allowed = -200;
+    for (int pass = 0; pass < 2; ++pass) {
+        run({Step("ZodeZaro", "", "Drive").limit("CAN", "IDis:IMAX|IThr:0.5")});
+        for (const float each : {-200.0f, 0.0f}) {
+            allowed = each;
+            evaluate();
+            EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IDisVal, each) << "pass " << pass;
+        }
+    }
+}
+
 TEST_F(Functions, AWaveformGetsALimitThatItsBoardHasMissed)
 {
     neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
@@ -511,24 +557,6 @@ TEST_F(Functions, ALostCanSignalCountsWhereverTheStepGoesByIt)
                     .report(" SetVar ", "atStart: VAR2=CAN_E");
     step.Ends[0].aiId = "CAN";
     run({step, endStep()});
-// It tells what it allows with a minus, and 0 when it is empty.
-TEST_F(Functions, AWaveformDrivesAPackThatTellsItsLimitWithAMinusInEachPass)
-{
-    static float allowed;
-    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
-    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional(allowed); };
-    positions[0].Flags = records::waveformRunsFlag;
-    allowed = -200;
-    for (int pass = 0; pass < 2; ++pass) {
-        run({Step("ZodeZaro", "", "Drive").limit("CAN", "IDis:IMAX|IThr:0.5")});
-        for (const float each : {-200.0f, 0.0f}) {
-            allowed = each;
-            evaluate();
-            EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IDisVal, each) << "pass " << pass;
-        }
-    }
-}
-
     EXPECT_THAT(exec::canRequestsOf(0), ElementsAre(0, 1, 2, 3));
     run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:F|VDis:NONE|IThr:0.5")});
     EXPECT_THAT(exec::canRequestsOf(0), ElementsAre(5));
