@@ -65,16 +65,19 @@ Checked checkRegimeName(const QString &name)
     return checkName(name, {}, "a regime");
 }
 
-Checked checkCANProfile(const QString &name, int position)
+Checked checkCANProfile(const QString &name, int position, bool goesOn)
 {
     if (!name.isEmpty() && !platform::isPlainFileName(name))
         return objection(StartResult::InvalidName,
                          QString("\"%1\" is not the name of a CAN profile.").arg(name));
-    // The test would run with the signals and limits of the position's last one.
-    if (!name.isEmpty() && position >= 0 && position < base::settings().CAN_Channels
-        && platform::isMissing(inCANFolder(name)))
+    if (name.isEmpty() || goesOn || position < 0 || position >= base::settings().CAN_Channels)
+        return {};
+    // Without it the test would run with the signals and limits of the position's last one.
+    if (platform::isMissing(inCANFolder(name)))
         return objection(StartResult::InvalidName,
                          QString("There is no CAN profile \"%1\" in the CAN folder.").arg(name));
+    if (const Result<QByteArray> content = platform::readFile(inCANFolder(name)); !content)
+        return objection(StartResult::InvalidName, content.error());
     return {};
 }
 

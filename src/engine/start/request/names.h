@@ -9,7 +9,8 @@ Checked checkProcedureName(const QString &name);
 // Also the name of a waveform that is called like a procedure.
 Checked checkCalledName(const QString &name);
 Checked checkRegimeName(const QString &name);
-Checked checkCANProfile(const QString &name, int position); // no name: the position keeps the one it has
+// No name: the position keeps the one it has. A test that goes on has its own copy.
+Checked checkCANProfile(const QString &name, int position, bool goesOn);
 // One that is not over, on another channel than `except`.
 std::optional<int> findTestOnCANPosition(int position, int except = -1);
 // Another profile would take away the signals by which a test on the same position ends.

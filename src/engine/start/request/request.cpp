@@ -157,9 +157,10 @@ StartResult StartTestOnChannels(StartRequest request)
     const TAdvancedStartData advanced = takeAdvancedStart(request);
     logRequest(request, advanced);
 
+    const bool goesOn = request.kind == StartKind::SuspendModifyResume || advanced.JumpStart;
     if (const Checked checked =
             checkRegime(request, advanced)
-                .and_then([&] { return checkCANProfile(request.CANprof, request.CANpos); })
+                .and_then([&] { return checkCANProfile(request.CANprof, request.CANpos, goesOn); })
                 .and_then([&] { return checkCycles(request.StartCycle, request.TotCycles); })
                 .and_then(checkBoardCount);
         !checked)

@@ -2,10 +2,12 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
@@ -83,10 +85,31 @@ QString testNameOf(const StartRequest &request, const TAdvancedStartData &advanc
     return asksForRandomName(request.TName) ? MakeRandomTestName() : request.TName;
 }
 
-void loadPresentCANProfile(const StartRequest &request, int channel)
+// Nothing while the position has none.
+const base::TCANSetStat *loadedCANProfile(int channel)
+{
+    const int position = shared().positions[channel].CANpos - 1;
+    const auto &rows = base::arrays().canPositions;
+    const bool isLoaded =
+        position < base::settings().CAN_Channels && rows.has(position) && !rows[position].DataReq.empty();
+    return isLoaded ? &rows[position] : nullptr;
+}
+
+void tellOfChangedCANProfile(int channel)
+{
+    const base::TCANSetStat *own = loadedCANProfile(channel);
+    const QByteArray present =
+        own && !own->ProfileName.isEmpty() ? presentContent(inCANFolder(own->ProfileName)) : QByteArray();
+    if (!present.isEmpty()
+        && !formats::haveSameSignals(formats::parseCanProfile(present).DataReq, own->DataReq))
+        base::ShowSafeMessage("The test keeps the CAN profile with which it was started.");
+}
+
+// A test that has begun goes by the signals that are loaded.
+void loadMissingCANProfile(const StartRequest &request, int channel)
 {
     const int position = shared().positions[channel].CANpos;
-    if (findTestOnCANPosition(position - 1, channel)) // it goes by the signals that are loaded
+    if (loadedCANProfile(channel) || findTestOnCANPosition(position - 1, channel))
         return;
     const auto &rows = base::arrays().canPositions;
     const QString present =
@@ -246,7 +269,9 @@ Checked prepareRestart(StartRequest request)
                              .calledFiles = std::move(calledFiles),
                              .initialData = enteredInitialData(initialDataKind(request)),
                              .before = before};
-    loadPresentCANProfile(request, channel);
+    if (before)
+        tellOfChangedCANProfile(channel);
+    loadMissingCANProfile(request, channel);
     enterRestartOptions(request, channel);
     SetChannelProcDesc(channel, restartDescription(request, channel, source));
     keepProcedureCopy(channel, content);

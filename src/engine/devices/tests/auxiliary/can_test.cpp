@@ -324,6 +324,41 @@ TEST_F(Can, ATestKeepsTheProfileWithWhichItWasStarted)
     }
 }
 
+TEST_F(Can, ASuspendedTestTellsThatItKeepsAProfileWhichWasChangedSince)
+{
+    switchOn();
+    startOn(1);
+    records::TStartTestParams params = tester.dialog();
+    platform::setField(params.CANprof, u"Pack.CAN");
+    params.StartOption = records::StartKind::SuspendModifyResume;
+    params.subChNr = 7;
+    params.CANpos = 2;
+    const QString path = tester.rootPath + "\\CAN\\Pack.CAN";
+    const int levelBefore = FindCANDataReq(1, "SOC");
+    for (const bool isChanged : {false, true}) {
+        tester.engine->ChStopDLL(7, records::wordTrue, 0);
+        ASSERT_TRUE(tester.reaches(7, ChannelState::Suspended));
+        if (isChanged)
+            putFile(path, contentOf(path).replace("SOC", "Level"));
+        tester.submit(params);
+        ASSERT_TRUE(tester.reaches(7, ChannelState::Active));
+        EXPECT_EQ(tester.user.seen().join(u' ').contains("The test keeps the CAN profile"), isChanged);
+        EXPECT_EQ(FindCANDataReq(1, "SOC"), levelBefore);
+    }
+}
+
+TEST_F(Can, AProfileThatCannotBeReadStartsNoTest)
+{
+    switchOn();
+    const records::TStartTestParams params = requestOn(1);
+    const QString path = tester.rootPath + "\\CAN\\Pack.CAN";
+    must(platform::removeFile(path));
+    must(platform::makeFolders(path)); // in its place
+    tester.submit(params);
+    EXPECT_EQ(tester.positions[7].Stat, ChannelState::Selected);
+    EXPECT_TRUE(eventually([&] { return tester.user.seen().join(u' ').contains("Pack.CAN"); }));
+}
+
 TEST_F(Can, AnArchivedTestGoesOnByItsOwnProfile)
 {
     const std::vector<Step> steps{rest().end("StepTime", " = ", "9:0:0", "002"),
