@@ -23,6 +23,7 @@
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/type1steps.h"
+#include "engine/link/supervision/handover/unknownprocedures.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/supervision/periodic.h"
@@ -37,13 +38,33 @@ Subsystem subsystem()
 {
     return {.units =
                 {
-                    &transportUnit(),        &outputsUnit(),       &doorsUnit(),         &pendingStopsUnit(),
-                    &standstillUnit(),       &smbRequestsUnit(),   &smbExtraScansUnit(), &auxRepliesUnit(),
-                    &decodingUnit(),         &currentFilterUnit(), &highSpeedUnit(),     &sectionsUnit(),
-                    &multiLevelPulsesUnit(), &scheduleUnit(),      &pollingUnit(),       &chambersUnit(),
-                    &userFunctionsUnit(),    &imagesUnit(),        &downloadUnit(),      &alarmsUnit(),
-                    &periodicUnit(),         &waveformStepsUnit(), &type1StepsUnit(),    &waitingStepsUnit(),
-                    &channelStateUnit(),     &resistorsUnit(),
+                    &transportUnit(),
+                    &outputsUnit(),
+                    &doorsUnit(),
+                    &pendingStopsUnit(),
+                    &standstillUnit(),
+                    &smbRequestsUnit(),
+                    &smbExtraScansUnit(),
+                    &auxRepliesUnit(),
+                    &decodingUnit(),
+                    &currentFilterUnit(),
+                    &highSpeedUnit(),
+                    &sectionsUnit(),
+                    &multiLevelPulsesUnit(),
+                    &scheduleUnit(),
+                    &pollingUnit(),
+                    &chambersUnit(),
+                    &userFunctionsUnit(),
+                    &imagesUnit(),
+                    &downloadUnit(),
+                    &alarmsUnit(),
+                    &periodicUnit(),
+                    &waveformStepsUnit(),
+                    &type1StepsUnit(),
+                    &waitingStepsUnit(),
+                    &channelStateUnit(),
+                    &unknownProceduresUnit(),
+                    &resistorsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

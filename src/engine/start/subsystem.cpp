@@ -3,6 +3,7 @@
 #include "engine/api/start.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/start/channel/forcestep.h"
+#include "engine/start/channel/latetests.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/resumes.h"
@@ -33,6 +34,7 @@ Subsystem subsystem()
                     &newestWaveformsUnit(),
                     &waveformsUnit(),
                     &fetchedTestsUnit(),
+                    &lateTestsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();

@@ -5,6 +5,7 @@
 #include "engine/exec/supervision/executechan.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/channel/latetests.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
 
@@ -137,6 +138,7 @@ void ExecuteAll()
     const int boards = base::settings().Channel_Controller_Boards, first = rounds->firstBoard;
     rounds->transferTook = {};
     try {
+        start::takeUpLateTests();
         for (int turn = 0; turn < boards; ++turn) {
             const int board = (first + turn) % boards;
             if (!link::isOutOfDate(board))

@@ -920,6 +920,47 @@ TEST(Outages, TheDrainOfAResistorDuringAnOutageCountsOnce)
     EXPECT_NEAR(drainedSeconds, passed(), 2);
 }
 
+// Only the program knows the formula that ends the regime's first line, and which line is next.
+TEST(Outages, ATestIsWatchedFromWhenItsDataFileIsBackWhichWasAwayAtTheProgramsStart)
+{
+    Tester tester;
+    tester.addBoard(Bench::Transport::Udp, 20);
+    tester.switchOn();
+    Step end = endStep();
+    end.Listing = "[REGIME GOTO 3]";
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {timed(rest(), "9:0:0", "002").end("User Def", "", "TTIME>30", "002"), end});
+    putProcedure(Tester::procedureFile("Second.000"), "",
+                 {timed(discharge("1"), "0:0:20", "002"), endStep()});
+    putProcedure(Tester::procedureFile("Third.000"), "", {timed(charge("1"), "0:0:20", "002"), endStep()});
+    putFile(Tester::procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nSecond.000\r\nThird.000\r\n");
+    for (const char *name : {"Ends", "Ended"}) {
+        records::TStartTestParams params = Tester::dialog();
+        platform::setField(params.RegimeName, u"Life.QRF");
+        platform::setField(params.TName, QString(name));
+        tester.positions[0].Stat = Selected;
+        tester.submit(params);
+        ASSERT_TRUE(tester.reaches(0, Active));
+        const QString active = Tester::sysPath + "\\Active\\" + name, away = Tester::rootPath + "\\Away";
+        must(platform::moveFile(active + "_000.001", away));
+        tester.restart();
+        ASSERT_TRUE(eventually([&] { return tester.status[0].test_time > 6000; }));
+        if (name == QString("Ended"))
+            tester.engine->ChForceStepDLL(0);
+        processEventsFor(std::chrono::seconds(2));
+        EXPECT_EQ(std::pair(tester.positions[0].Stat, +tester.positions[0].RegimePos), std::pair(Active, 1))
+            << name;
+
+        must(platform::moveFile(away, active + "_000.001"));
+        ASSERT_TRUE(eventually([&] {
+            return tester.positions[0].Stat == Completed && tester.positions[0].RegimePos == 0;
+        })) << tester.user.seen().join(u'\n').toStdString();
+        EXPECT_EQ(history(Tester::pointsIn(active + "_002.001")), "C1") << name;
+        tester.engine->ResetChan(0);
+    }
+    EXPECT_EQ(tester.countEvents(0, 102), 2);
+}
+
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)
 {

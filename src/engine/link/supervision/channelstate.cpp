@@ -24,6 +24,7 @@
 #include "engine/link/supervision/handover/regimes.h"
 #include "engine/link/supervision/handover/subroutines.h"
 #include "engine/link/supervision/handover/type1steps.h"
+#include "engine/link/supervision/handover/unknownprocedures.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/supervision/strays.h"
 #include "engine/link/wire/boardtable.h"
@@ -213,6 +214,15 @@ bool mustFollowLater(int channel, Mode mode)
                || isLineDue(shared().positions[channel]));
 }
 
+bool awaitsProcedure(int channel, Mode mode)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    const bool hasNext =
+        isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc)
+        || (mode == Mode::EndOfProcedure && (position.SubLvl != 0 || position.RegimePos != 0));
+    return hasNext && channelsWithoutProcedure().contains(channel);
+}
+
 // Behind an outage or an order to go on: its board may have moved on before that, and would be set back. The
 // data points that tell of it may have got lost, so the board has to tell of each channel once. With hundreds
 // on a board that takes its time, and counts for all of them.
@@ -250,7 +260,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     }
     // A board that was out of reach may still tell of the end of the procedure before.
     if ((mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
-        || mustFollowLater(channel, mode))
+        || mustFollowLater(channel, mode) || awaitsProcedure(channel, mode))
         return;
     const bool mayHaveGoneOn = state == Available || (!isOneOf(state, Waiting, EDA) && isToldToGoOn(channel));
     if (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc) && !isStillIn(mode, channel))

@@ -19,7 +19,9 @@
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/channel/forcestep.h"
+#include "engine/start/channel/latetests.h"
 #include "engine/start/channel/reset.h"
+#include "engine/start/channel/takeup.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
@@ -238,6 +240,8 @@ void noteCallingStep(int channel)
         noteLook(channel, {.Step = quint8(calling.step - 1), .test_time = calling.test_time}, *file);
 }
 
+} // namespace
+
 Result<void> takeUpTest(int channel)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
@@ -269,8 +273,6 @@ Result<void> takeUpTest(int channel)
         });
 }
 
-} // namespace
-
 extern "C" void InitChanStatDLL()
 {
     base::guarded(Place::InitChanStatDLL, [] {
@@ -283,6 +285,7 @@ extern "C" void InitChanStatDLL()
                 finishReset(channel);
                 return takeUpTest(channel);
             });
+        awaitLateTests();
         link::forgetAlarmInputs();
         neighbours::instruments().IntializeSuspendStatus();
         takeUpInterruptedStarts();

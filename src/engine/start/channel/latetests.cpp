@@ -1,0 +1,96 @@
+#include "engine/start/channel/latetests.h"
+
+#include "engine/base/events/guard.h"
+#include "engine/base/recording/datapaths.h"
+#include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/shared.h"
+#include "engine/base/stores/procstore.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/supervision/channelstate.h"
+#include "engine/link/supervision/handover/unknownprocedures.h"
+#include "engine/link/vocabulary.h"
+#include "engine/start/channel/takeup.h"
+#include "engine/start/events.h"
+
+namespace engine::start {
+namespace {
+
+using base::shared;
+using enum records::ChannelState;
+
+struct LateTests {
+    std::map<int, records::FilePointer> headers; // by the channel
+    quint64 lastLookMs = 0;
+};
+
+constinit UnitOf<LateTests> state;
+
+bool lacksFile(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    return position.HdrPtr != 0 && !link::isLineDue(position)
+           && !link::isOneOf(position.Stat, Available, Selected, Completed, Reset)
+           && base::ActiveDataFileMask(channel).isEmpty();
+}
+
+// Its board has told more of it than the file.
+Result<void> takeUpLate(int channel)
+{
+    records::VBchInfoType &status = shared().status[channel];
+    const records::VBchInfoType told = status;
+    const Result<void> taken = takeUpTest(channel);
+    if (told.test_time != 0) {
+        const quint8 lastFlow = status.LastFlow;
+        status = told;
+        if (told.LastFlow == 0)
+            status.LastFlow = lastFlow;
+    }
+    return taken;
+}
+
+} // namespace
+
+Unit &lateTestsUnit()
+{
+    return state;
+}
+
+void awaitLateTests()
+{
+    QStringList channels;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (!lacksFile(channel))
+            continue;
+        link::channelsWithoutProcedure().insert(channel);
+        state->headers[channel] = shared().positions[channel].HdrPtr;
+        channels << QString::number(base::shownNumber(channel));
+    }
+    if (!channels.isEmpty())
+        base::reportFailure(
+            Place::InitChanStatDLL,
+            QString("The data files of these channels are out of reach: %1. Until they are back, "
+                    "the program does not watch the ends of their steps. Check the data folder.")
+                .arg(channels.join(", ")));
+}
+
+void takeUpLateTests()
+{
+    constexpr quint64 intervalMs = 1000;
+    const quint64 now = base::GetTickCount64ms();
+    if (state->headers.empty() || now - state->lastLookMs < intervalMs)
+        return;
+    state->lastLookMs = now;
+    std::erase_if(state->headers, [](const auto &late) {
+        const auto [channel, header] = late;
+        const bool isOver = shared().positions[channel].HdrPtr != header // it has another test, or none
+                            || !base::procRows(channel).text.empty();    // or has been loaded since
+        if (!isOver && lacksFile(channel))
+            return false;
+        if (!isOver)
+            base::guarded(Place::InitChanStatDLL, [channel] { return takeUpLate(channel); });
+        link::channelsWithoutProcedure().erase(channel);
+        return true;
+    });
+}
+
+} // namespace engine::start
