@@ -168,6 +168,33 @@ TEST_F(Journey, ASuspendedTestTakesAChangedProcedure)
     EXPECT_EQ(countEvents(1, 525), 1);
 }
 
+// In the second of three passes.
+TEST_F(Journey, ASuspendedTestTakesAChangedLoopCount)
+{
+    const auto cycling = [](const char *passes) {
+        return std::vector{Step("  Do 1  "), timed(charge("2"), "0:0:40", "003"),
+                           timed(discharge("2"), "0:0:40", "004"), loop(passes, "005"), endStep()};
+    };
+    for (const auto &[passes, history] : {std::pair("5", "C2 D2 C2 D2 C2 D2 C2 D2 C2 D2"),
+                                          {"3", "C2 D2 C2 D2 C2 D2"},
+                                          {"1", "C2 D2 C2 D2"}}) {
+        putProcedure(procedureFile("Road.000"), "", cycling("3"));
+        records::TStartTestParams params = dialog();
+        platform::setField(params.TName, QString("Cell") + passes);
+        positions[channel].Stat = Selected;
+        submit(params);
+        ASSERT_TRUE(eventually([&] { return status[channel].loopcount[0] == 2; }));
+        suspend();
+        putProcedure(procedureFile("Road.000"), "Changed", cycling(passes));
+        params.StartOption = records::StartKind::SuspendModifyResume;
+        params.subChNr = channel;
+        submit(params);
+        ASSERT_TRUE(reaches(channel, Completed));
+        EXPECT_EQ(test::history(pointsIn(sysPath + "\\Active\\Cell" + passes + ".002")), history) << passes;
+        engine->ResetChan(channel);
+    }
+}
+
 TEST_F(Journey, ACorrectedTemperatureReachesTheChamberThatATestWaitsFor)
 {
     constexpr int isSent = 1; // ChamberState

@@ -19,12 +19,6 @@ int matchingDoStep(std::span<const dlAlgParam> steps, int loopStep, int loopKind
     return int(steps.size());
 }
 
-// A report gives the number of passes, or else the step's end does.
-u16 passesOf(const dlAlgParam &loop)
-{
-    return loop.ILim ? loop.ILim : loop.VLim;
-}
-
 bool isTerminator(const dlERParam &condition)
 {
     return condition.SType == EndKind::None;
@@ -72,6 +66,12 @@ Nearest nearestVoltage(int step, bool charges, std::span<const dlERParam> ends)
 }
 
 } // namespace
+
+// A report gives the number of passes, or else the step's end does.
+u16 passesOf(const dlAlgParam &loop)
+{
+    return loop.ILim ? loop.ILim : loop.VLim;
+}
 
 int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &status,
                       const std::function<int(int)> &loopExit)

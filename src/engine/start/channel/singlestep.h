@@ -16,6 +16,8 @@ namespace engine::start {
 int walkToWorkingStep(std::span<const records::dlAlgParam> steps, int step, records::chInfoType &status,
                       const std::function<int(int loopStep)> &loopExit);
 
+records::u16 passesOf(const records::dlAlgParam &loop);
+
 struct SingleStepEnds {
     std::vector<records::dlERParam> records;
     std::bitset<16> sent; // which of the step's ends are among them

@@ -26,6 +26,7 @@
 #include "engine/start/files/setpoints.h"
 #include "engine/start/files/testfile.h"
 #include "engine/start/loading/startmessage.h"
+#include "engine/start/preparation/changedloops.h"
 #include "engine/start/preparation/channelcompile.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/startingstatus.h"
@@ -269,6 +270,8 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     const PendingStart &start = pendingStart(channel);
     CopiesAside copies(channel, start.before ? start.calledFiles : CalledFiles());
     const Result<void> written = keepCalledFiles(channel, start.calledFiles).and_then([&] {
+    if (start.kind == StartKind::SuspendModifyResume)
+        enterChangedLoops(channel, *compiled, *status);
         link::pollDueBoards();
         return MakeTestFile(channel, procedure, *compiled, *status, willPrepareAgain(channel));
     });

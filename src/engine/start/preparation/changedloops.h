@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/start/compiler/compiler.h"
+#include "records/status.h"
+
+namespace engine::start {
+
+// Boards count down the passes that are left. Where a loop around the present step has got another number of
+// passes than in the procedure that the channel had, `status` is to have as many more or fewer left.
+void enterChangedLoops(int channel, const CompiledProcedure &changed, records::chInfoType &status);
+
+} // namespace engine::start
