@@ -90,6 +90,30 @@ TEST_F(Call, AHalfCycleGoesOnInASubroutineAndBehindIt)
 
 TEST_F(Call, ASubroutineThatWasChangedStillReturnsToItsCaller)
 {
+TEST_F(Call, ADischargeBehindACalledChargeBeginsAHalfCycleOfItsOwn)
+{
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:36", "002"), endStep()});
+    const std::tuple<const char *, const char *, const char *, int> ends[] = {
+        {" HC AHr ", ">= ", "0.01", 138}, {"LHC Ahr ", ">* ", "0.5", 144}}; // 0.02 Ah are charged
+    for (const auto &[kind, operation, value, code] : ends) {
+        putProcedure(
+            procedureFile("Road.000"), "",
+            {timed(rest(), "0:0:5", "002"), call("Inner", "003"),
+             discharge("2").end(kind, operation, value, "004").end("StepTime", " = ", "0:10:0", "004"),
+             endStep()});
+        positions[channel].Stat = Selected;
+        records::TStartTestParams params = dialog();
+        platform::setField(params.TName, QString("Cell%1").arg(code));
+        submit(params);
+        ASSERT_TRUE(reaches(channel, Completed));
+        const auto points = pointsIn(sysPath + QString("\\Active\\Cell%1.002").arg(code));
+        const auto end = std::ranges::find(points, code, &formats::TTimeData::EndCode);
+        ASSERT_NE(end, points.end()) << kind;
+        EXPECT_NEAR(std::abs(end->Capacity), 0.01, 1e-4) << kind;
+        engine->ResetChan(channel);
+    }
+}
+
     putProcedure(
         procedureFile("Inner.000"), "",
         {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});

@@ -37,6 +37,30 @@ void moveTo(chInfoType &block, const TAdvancedStartData &start)
         block.loopcount[loop] = i16(start.Loops[loop + 1]);
 }
 
+// Mode::Charge or Mode::Discharge. A scan may go either way.
+Mode directionOf(int kind)
+{
+    using namespace StepKind;
+    if (isOneOf(kind, Charge, ExternalCharge, PulseCharge, ChargeFunction, EmlpCharge, SmbCharge))
+        return Mode::Charge;
+    if (isOneOf(kind, Discharge, GsmDischarge, ExternalDischarge, MultiDischarge, PulseDischarge,
+                DischargeFunction, EmlpDischarge))
+        return Mode::Discharge;
+    return Mode::Idle;
+}
+
+// Boards look for a new half-cycle between two steps, but not in the first one that they are given.
+void beginHalfCycle(chInfoType &block, int kind)
+{
+    const Mode next = directionOf(kind), last = directionOf(block.lastType);
+    if (next == Mode::Idle || last == Mode::Idle || next == last)
+        return;
+    block.Lhc_time = block.hc_time;
+    block.hc_time = 0;
+    showSums(block, {}, {i64(block.hc_amp_ticks), {block.hc_watt_ticks, block.EXT_HC_WATT_TICKS}});
+    block.lastType = u8(next);
+}
+
 double orOne(double ratio)
 {
     return ratio != 0 && std::isfinite(ratio) ? ratio : 1;
@@ -106,6 +130,7 @@ void leaveWaveformCounters(chInfoType &block)
 
 chInfoType blockForJump(const chInfoType &last, const TAdvancedStartData &start)
 {
+    beginHalfCycle(block, stepKindOf(next));
     chInfoType block = last;
     moveTo(block, start);
     block.step_time = block.watt_ticks = 0;
