@@ -400,6 +400,40 @@ TEST_F(Journey, AnArchivedTestGoesOnBehindAChosenRecord)
     EXPECT_FALSE(platform::fileExists(archived("Cell.002")));
 }
 
+// On another channel, with twice the full scale. 0.02 Ah were charged before.
+TEST_F(Journey, AnArchivedTestKeepsItsHalfCycle)
+{
+    constexpr int byHalfCycleAmpHours = 138, other = channel + 1;
+    chParms[other].chg.Imax = 2 * chParms[channel].chg.Imax;
+    start({timed(charge("2"), "0:0:36", "002"),
+           charge("2").end(" HC AHr ", ">= ", "0.03", "003").end("StepTime", " = ", "0:10:0", "003"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
+    suspend();
+    engine->ResetChan(channel);
+    for (const int each : {channel, other}) {
+        positions[each].Stat = Selected;
+        advancedStart = {.AdvStart = records::wordTrue,
+                         .AdvChannel = qint16(each),
+                         .AppendToArchive = records::wordTrue,
+                         .Step = 2,
+                         .Range = 4,
+                         .StepTypeIndex = 1};
+        records::TStartTestParams params = dialog();
+        params.Mass = 0;
+        platform::setField(params.TName, u"Cell.002");
+        const QByteArray archive = contentOf(archived("Cell.002"));
+        submit(params);
+        ASSERT_TRUE(reaches(each, Completed));
+        const auto points = pointsOf(each);
+        const auto end = std::ranges::find(points, byHalfCycleAmpHours, &TTimeData::EndCode);
+        ASSERT_NE(end, points.end()) << each;
+        EXPECT_NEAR(end->TestTime, 54, 2) << each;
+        putFile(archived("Cell.002"), archive);
+    }
+}
+
 TEST_F(Journey, AnArchivedTestLosesNothingToAStartThatFails)
 {
     constexpr int other = 3;

@@ -8,6 +8,7 @@
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/readback.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "engine/start/preparation/recorder.h"
 #include "engine/start/preparation/statusblocks.h"
 #include "engine/start/pulses/stepimage.h"
 #include "engine/start/request/pendingstart.h"
@@ -124,6 +125,10 @@ Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &tar
     chInfoType recorded = last->record.chInfo;
     recorded.test_time = platform::roundTo<u64>(recorded.test_time * recordedTick / tick).value_or(0);
     chInfoType block = BuildAdvancedStartBlock(target, start, recorded, lastFlow);
+    if (Result<CompileTarget> recorder = recorderOf(file); recorder && start.Step == recorded.Step + 1) {
+        recorder->settings = target.settings;
+        carryHalfCycles(block, recorded, *recorder, target, lastFlow);
+    }
     if (start.AddShelfTime)
         block.test_time +=
             platform::roundTo<u64>((platform::now() - last->record.dt) * hundredthsPerDay / tick).value_or(0);

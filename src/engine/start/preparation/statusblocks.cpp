@@ -88,6 +88,28 @@ double countedFullScale(const CompileTarget &target, const TAdvancedStartData &s
     return target.isBoard(0, 4) || target.isSystem(1) ? fullScale : fullScale / orOne(gain);
 }
 
+double wattHoursOf(const CompileTarget &recorder, ChargeAndEnergy counters, double countedScale)
+{
+    const auto [energy, extension] = energyIn(counters, recorder.settings.SystemType);
+    const float tick = recorder.TickLength(), span = float(recorder.voltageSpan()), one = 1;
+    const auto fullScale = float(countedScale);
+    return RetWattHr2(&energy, &extension, &one, &fullScale, &span, &tick, &one);
+}
+
+// Of a half-cycle that went in the direction of `mode`.
+ChargeAndEnergy inUnitsOf(const CompileTarget &target, const CompileTarget &recorder,
+                          ChargeAndEnergy counters, int range, Mode mode)
+{
+    const TAdvancedStartData place{.Range = u8(range), .StepTypeIndex = u8(mode)};
+    const double from = countedFullScale(recorder, place, mode), to = countedFullScale(target, place, mode);
+    if (from == 0 || to == 0)
+        return {};
+    const double share = from * recorder.TickLength() / (to * target.TickLength());
+    const base::WattTicks energy = base::WattHoursToTicks(target.TickLength(), to, target.voltageSpan(),
+                                                          wattHoursOf(recorder, counters, from));
+    return {platform::roundTo(double(counters.amp_ticks) * share).value_or(0), {energy.low, energy.high}};
+}
+
 } // namespace
 
 chInfoType blockForCall(const chInfoType &present, const StepParam &next)
@@ -108,6 +130,7 @@ chInfoType blockForCall(const chInfoType &present, const StepParam &next)
                      .EXT_PREV_WATT = present.EXT_PREV_WATT};
     if (keepsCounters(next))
         setCounters(block, countersOf(present));
+    beginHalfCycle(block, stepKindOf(next));
     return block;
 }
 
@@ -130,7 +153,6 @@ void leaveWaveformCounters(chInfoType &block)
 
 chInfoType blockForJump(const chInfoType &last, const TAdvancedStartData &start)
 {
-    beginHalfCycle(block, stepKindOf(next));
     chInfoType block = last;
     moveTo(block, start);
     block.step_time = block.watt_ticks = 0;
@@ -169,9 +191,33 @@ chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedS
     return block;
 }
 
+void carryHalfCycles(chInfoType &block, const chInfoType &record, const CompileTarget &recorder,
+                     const CompileTarget &target, Mode lastFlow)
+{
+    // In their place a waveform has all that it has charged and discharged.
+    if (formats::hasZeroPoint(countersOf(record)))
+        return;
+    const auto timeOf = [&](u64 ticks) {
+        return platform::roundTo<u64>(double(ticks) * recorder.TickLength() / target.TickLength())
+            .value_or(0);
+    };
+    const Mode present = countedMode(Mode(record.RF1 & modeCodeMask), lastFlow);
+    const int range = currentRangeOf(record.MRBstate);
+    block.hc_time = timeOf(record.hc_time);
+    block.Lhc_time = timeOf(record.Lhc_time);
+    showSums(block,
+             inUnitsOf(target, recorder,
+                       {i64(record.hc_amp_ticks), {record.hc_watt_ticks, record.EXT_HC_WATT_TICKS}}, range,
+                       present),
+             inUnitsOf(target, recorder,
+                       {i64(record.Lhc_amp_ticks), {record.Lhc_watt_ticks, record.EXT_LAST_HC_WATT}}, range,
+                       oppositeOf(present)));
+    block.lastType = record.lastType;
+}
+
 TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const chInfoType &record, Mode lastFlow)
 {
-    const float tick = recorder.TickLength(), span = float(recorder.voltageSpan()), one = 1;
+    const float tick = recorder.TickLength();
     TAdvancedStartData start{.TestTime = double(record.test_time) * tick / 100,
                              .StepTime = double(record.step_time) * tick / 100,
                              .Step = i16(record.Step + 1),
@@ -182,9 +228,8 @@ TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const chInfoTy
         start.Loops[loop + 1] = u16(record.loopcount[loop]);
     const auto fullScale = float(countedFullScale(recorder, start, lastFlow));
     const ChargeAndEnergy total = withoutZeroPoint(countersOf(record));
-    const auto [energy, energyExtension] = energyIn(total, recorder.settings.SystemType);
     start.Capacity = double(total.amp_ticks) * tick * fullScale / 65535 / 360000;
-    start.Energy = RetWattHr2(&energy, &energyExtension, &one, &fullScale, &span, &tick, &one);
+    start.Energy = float(wattHoursOf(recorder, total, fullScale));
     return start;
 }
 

@@ -24,6 +24,10 @@ records::chInfoType blockForJump(const records::chInfoType &last, const records:
 records::chInfoType BuildAdvancedStartBlock(const CompileTarget &target,
                                             const records::TAdvancedStartData &start,
                                             const records::chInfoType &source, records::Mode lastFlow);
+// The half-cycles of `record`, which the channel `recorder` has made, for a test that goes on in the same
+// step.
+void carryHalfCycles(records::chInfoType &block, const records::chInfoType &record,
+                     const CompileTarget &recorder, const CompileTarget &target, records::Mode lastFlow);
 // The other way round: time, place, charge and energy at a record that was made by the channel `recorder`.
 records::TAdvancedStartData advancedStartAt(const CompileTarget &recorder, const records::chInfoType &record,
                                             records::Mode lastFlow);

@@ -10,13 +10,13 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/preparation/recorder.h"
 #include "engine/start/preparation/statusblocks.h"
 #include "engine/start/procedures/calltree.h"
 #include "engine/start/request/request.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
-#include "records/layouts.h"
 
 namespace engine::start {
 namespace {
@@ -42,25 +42,6 @@ struct ArchiveEnd {
     chInfoType last{};
     Mode lastFlow = Mode::Idle;
 };
-
-// The channel as it was when it recorded the last section, without the settings. Another one may go on with
-// the test.
-Result<CompileTarget> recorderOf(const DataFile &file)
-{
-    const Result<FileSection> last = file.lastSection();
-    if (!last)
-        return failure(last.error());
-    const Result<QByteArray> channel = file.read(last->header.ChDataPtr, sizeof(ChParm));
-    const Result<QByteArray> board = file.read(last->header.brdPtr, sizeof(BrdTypeStruct));
-    if (!channel || !board)
-        return failure(channel ? board.error() : channel.error());
-    CompileTarget recorder;
-    ChParmToVB(platform::valueAt<ChParm>(*channel), recorder.channel);
-    BrdTypeToVB(platform::valueAt<BrdTypeStruct>(*board), recorder.board);
-    if (const auto external = file.read(last->header.ExtPtr, sizeof(ExtParam))) // old files have none
-        ExtParamToVB(platform::valueAt<ExtParam>(*external), recorder.ext);
-    return recorder;
-}
 
 std::optional<ArchiveEnd> readEnd(const QString &path)
 {
