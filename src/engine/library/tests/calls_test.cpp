@@ -61,12 +61,14 @@ TEST_F(Call, NestedSubroutinesReturnToTheirCallers)
     start({timed(rest(), "0:0:5", "002"), Step("  Do 1  "), call("Outer", "004"), loop("2", "005"),
            timed(discharge("1"), "0:0:20", "006"), endStep()},
           {channel});
+    platform::setField(positions[channel].datestart, u"1/2/2020");
 
     const auto points = pointsAtEnd();
     expectOneTest(points);
     EXPECT_EQ(history(points), "R0 C2 D3 C4 C2 D3 C4 D1");
     EXPECT_EQ(positions[channel].SubLvl, 0);
     EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "From start to record");
+    EXPECT_EQ(platform::trimmedText(positions[channel].datestart), "1/2/2020");
 }
 
 TEST_F(Call, AHalfCycleGoesOnInASubroutineAndBehindIt)
@@ -88,8 +90,6 @@ TEST_F(Call, AHalfCycleGoesOnInASubroutineAndBehindIt)
     EXPECT_EQ(ends, 2);
 }
 
-TEST_F(Call, ASubroutineThatWasChangedStillReturnsToItsCaller)
-{
 TEST_F(Call, ADischargeBehindACalledChargeBeginsAHalfCycleOfItsOwn)
 {
     putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:36", "002"), endStep()});
@@ -114,6 +114,8 @@ TEST_F(Call, ADischargeBehindACalledChargeBeginsAHalfCycleOfItsOwn)
     }
 }
 
+TEST_F(Call, ASubroutineThatWasChangedStillReturnsToItsCaller)
+{
     putProcedure(
         procedureFile("Inner.000"), "",
         {timed(charge("2"), "0:0:5", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()});

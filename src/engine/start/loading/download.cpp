@@ -217,8 +217,10 @@ Refusable<void> prepareChannel(int channel)
         return refusal(
             "The program was ended before the advanced start could be carried out. Start it again.");
     return checkActiveFile(channel).and_then([&] { return checkCellAsBoardTells(channel); }).map([&] {
-        platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
-        if (startFlagOf(position) != StartFlag::Restart || subroutineMoveOf(position) != SubroutineMove::None)
+        const bool goesOn = startFlagOf(position) == StartFlag::Restart;
+        if (!goesOn)
+            platform::setField(position.datestart, platform::formatDateTime(u"M/d/yyyy", platform::now()));
+        if (!goesOn || subroutineMoveOf(position) != SubroutineMove::None)
             link::SendChannelCommand120(channel, 0);
     });
 }
@@ -268,10 +270,10 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     if (!compiled)
         return tl::unexpected(compiled.error());
     const PendingStart &start = pendingStart(channel);
-    CopiesAside copies(channel, start.before ? start.calledFiles : CalledFiles());
-    const Result<void> written = keepCalledFiles(channel, start.calledFiles).and_then([&] {
     if (start.kind == StartKind::SuspendModifyResume)
         enterChangedLoops(channel, *compiled, *status);
+    CopiesAside copies(channel, start.before ? start.calledFiles : CalledFiles());
+    const Result<void> written = keepCalledFiles(channel, start.calledFiles).and_then([&] {
         link::pollDueBoards();
         return MakeTestFile(channel, procedure, *compiled, *status, willPrepareAgain(channel));
     });
