@@ -71,13 +71,19 @@ TEST_F(ChannelPage, DrivesNoCellWithANumberOfAnotherUnit)
         EXPECT_EQ(textOf("CommandValueEdit"), isKept ? "4.2" : "") << unit;
         EXPECT_EQ(child<QLabel>(window, "CommandValueUnit").text(), unit);
     }
+    const auto startsTwice = [&] {
+        for (int start = 0; start < 2; ++start) {
+            click(window, "StartStopMaintenance");
+            EXPECT_FALSE(isRunning());
+        }
+    };
     choose(ECC);
     type(window, "CommandValueEdit", "4");
     child<QSpinBox>(window, "ChannelNr").setValue(2); // which has none
-    for (int start = 0; start < 2; ++start) {
-        click(window, "StartStopMaintenance");
-        EXPECT_FALSE(isRunning());
-    }
+    startsTwice();
+    choose(Voltage);
+    type(window, "CommandValueEdit", "3.0V"); // no number, and neither is it 0 V
+    startsTwice();
 }
 
 TEST_F(ChannelPage, ShowsNoOldReadingsOnceItsBoardIsSilent)

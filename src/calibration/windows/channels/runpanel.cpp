@@ -211,8 +211,7 @@ void RunPanel::StartStopMaintenanceClick()
     }
     const auto value = numberIn(m_command->text());
     if (!value || !std::isfinite(*value)) {
-        if (!m_command->text().isEmpty())
-            m_command->setText("0");
+        m_command->clear();
         return warn("Invalid Value, please try again.");
     }
     start(setting(*value));
