@@ -241,20 +241,21 @@ TEST(ChannelLimits, AreNotDroppedUnasked)
     };
     shop.select(2);
     EXPECT_THAT(shop.user.seen(), ElementsAre());
-    type(form, "ValueEdit", "1");
-    click(form, "mnuStart");
-    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
     const std::function<void()> ways[] = {[&] { shop.select(3); }, [&] { click(form, "mnuStart"); },
                                           [&] { click(form, "mnuExit"); }};
-    for (const auto &leave : ways) {
+    for (int channel = 1; const auto &leave : ways) {
+        type(form, "ValueEdit", "1");
+        click(form, "mnuStart");
+        ASSERT_TRUE(shop.reaches(channel, ChannelState::Active));
         enterLimits();
         click(form, "rgControlMode0"); // which looks at the value
         shop.user.willAnswer(Button::No);
         EXPECT_EQ(shop.told(leave), question);
         EXPECT_TRUE(areShown());
-        EXPECT_TRUE(shop.comesToRest(1)); // before anybody answers
+        EXPECT_TRUE(shop.comesToRest(channel)); // it isn't driven while the question waits
         EXPECT_EQ(shop.told(leave), question);
         EXPECT_FALSE(areShown());
+        channel = 2;
     }
     EXPECT_TRUE(eventually([&] { return shop.engine->CheckChanDLLVisible() == 0; }));
 }

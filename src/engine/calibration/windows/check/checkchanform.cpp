@@ -149,10 +149,12 @@ void TCheckChanForm::ChannelChange(int number)
         base::guarded(Place::CheckChannels, [this] { ShowChannelSpecs(); });
 }
 
+// The cell isn't driven while the question waits for its answer.
 bool TCheckChanForm::mayDropSpecs()
 {
     if (!m_specs->isChanged())
         return true;
+    haltChannel(m_channel);
     const QPointer stillThere(this);
     if (!platform::confirmCarefully("Channel settings not set. Continue without setting?") || !stillThere)
         return false;
@@ -225,14 +227,15 @@ void TCheckChanForm::start()
 {
     if (!m_content->isEnabled())
         return;
-    const int shown = m_number->value();
-    const bool wantsOther = m_number->text().toInt() != shown;
+    const int typed = m_number->locale().toInt(m_number->text());
     m_number->interpretText();
-    if (wantsOther && m_number->value() == shown)
-        return; // the operator stays with this channel's settings
+    if (m_number->value() != typed)
+        return; // the operator stays with the last channel's settings, or the typed one can't be chosen
+    if (!mayDropSpecs()) // before the value is checked: "Ignore Safeties" may time out over the question
+        return;
     const bool calibrates = setting().mode == ControlMode::SimpleCal;
     const std::optional<SetValue> value = checkSetValue();
-    if (!value || !mayDropSpecs() || (calibrates && !prompts::requireRight(records::Right::Calibration)))
+    if (!value || (calibrates && !prompts::requireRight(records::Right::Calibration)))
         return;
     if (base::warnIfFailed(startManualRun(setting(), *value)) && calibrates)
         handOver();
