@@ -34,6 +34,7 @@ public:
     bool finishEditing();
     // The channel, the counters, and what they say of the start step.
     void fill(records::TAdvancedStartData &record) const;
+    std::vector<TypedNumber> numbers() const { return m_counters->numbers(); }
 
 Q_SIGNALS:
     void pauseStepClicked();

@@ -1,6 +1,6 @@
 #include "frontend/start/advanced/counters.h"
 
-#include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/pages/page.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
@@ -92,12 +92,26 @@ void Counters::fill(records::TAdvancedStartData &record) const
 {
     record.TestTime = StrToSec(TestTimeEdit->text());
     record.StepTime = StrToSec(StepTimeEdit->text());
-    record.Step = platform::roundTo<qint16>(StepSpinEdit->Value()).value_or(0);
-    record.Cycle = CycleSpinEdit->Value();
+    record.Step = platform::roundTo<qint16>(countIn(StepSpinEdit->text())).value_or(0);
+    record.Cycle = platform::roundTo<qint32>(countIn(CycleSpinEdit->text())).value_or(0);
     for (std::size_t level = 0; level < LoopSpinEdit.size(); ++level)
-        record.Loops[level + 1] = LoopSpinEdit[level]->Value();
+        record.Loops[level + 1] = platform::roundTo<qint32>(countIn(LoopSpinEdit[level]->text())).value_or(0);
     record.Capacity = numberIn(CapacityEdit->text());
     record.Energy = float(numberIn(EnergyEdit->text()));
+}
+
+std::vector<TypedNumber> Counters::numbers() const
+{
+    return numbersIn({{TestTimeEdit, Unit::Time},
+                      {StepTimeEdit, Unit::Time},
+                      {StepSpinEdit, Unit::Count},
+                      {CycleSpinEdit, Unit::Count},
+                      {LoopSpinEdit[0], Unit::Count},
+                      {LoopSpinEdit[1], Unit::Count},
+                      {LoopSpinEdit[2], Unit::Count},
+                      {LoopSpinEdit[3], Unit::Count},
+                      {CapacityEdit, Unit::AmpereHour},
+                      {EnergyEdit, Unit::WattHour}});
 }
 
 } // namespace frontend::start

@@ -2,6 +2,7 @@
 
 #include "controls/groupbox.h"
 #include "controls/spinedit.h"
+#include "frontend/start/rules/entries.h"
 #include "frontend/startup/files/restartpoint.h"
 #include "records/starttest.h"
 
@@ -26,6 +27,7 @@ public:
     void offerLoopsOnly(bool only);
 
     void fill(records::TAdvancedStartData &record) const;
+    std::vector<TypedNumber> numbers() const;
 
     controls::SpinEditX *const StepSpinEdit = new controls::SpinEditX("StepSpinEdit");
 

@@ -85,11 +85,14 @@ StartEntries Initialize2::entries() const
                                          .JumpStart = records::wordBool(m_jump)};
     m_panel->fill(advanced);
     m_archive->fill(advanced);
+    std::vector<TypedNumber> numbers = m_general->numbers();
+    std::ranges::copy(m_panel->numbers(), std::back_inserter(numbers));
     const StepTable &table = m_panel->table();
     return {.screen = m_screen,
             .channel = m_channel,
             .itsTest = m_itsTest,
             .procedure = m_procedures->chosen(),
+            .numbers = std::move(numbers),
             .page = m_page->entries(),
             .options = m_general->isHidden() ? StartOptions() : m_general->options(),
             .advanced = advanced,

@@ -164,8 +164,8 @@ StartOptions GeneralPage::options() const
 {
     const int canPosition = CanPosCombo->currentData().toInt() - 1;
     return {.suspendedChannel = opSMR->isChecked(),
-            .startCycle = numberIn(StartCycleEdit->text()),
-            .cycles = numberIn(CyclesEdit->text()),
+            .startCycle = countIn(StartCycleEdit->text()),
+            .cycles = countIn(CyclesEdit->text()),
             .cRate = numberIn(CrateEdit->text()),
             .vGain = VGainCombo->currentIndex(),
             .canPosition = canPosition,
@@ -176,6 +176,17 @@ StartOptions GeneralPage::options() const
             .specificCapacity = ScapCk->isChecked(),
             .absoluteReportTimes = AbsTRepAlignCheck->isChecked(),
             .ignoreLostSmb = IgnoreLostSMBcheck->isChecked()};
+}
+
+std::vector<TypedNumber> GeneralPage::numbers() const
+{
+    return numbersIn({{StartCycleEdit, Unit::Count},
+                      {CyclesEdit, Unit::Count},
+                      {CrateEdit, Unit::Ampere},
+                      {FiringVEdit, Unit::Volt},
+                      {ParREdit, Unit::Ohm},
+                      {VDivHiREdit, Unit::Ohm},
+                      {VDivLoREdit, Unit::Ohm}});
 }
 
 double GeneralPage::firingVoltage() const

@@ -20,6 +20,7 @@ public:
     void reset() override;
     PageEntries entries() const override;
     StartOptions options() const;
+    std::vector<TypedNumber> numbers() const;
     double firingVoltage() const;
 
     // The one that opSMR would start, if it is suspended.

@@ -176,4 +176,14 @@ Entry<QString> entryOf(const QLineEdit *field)
     return {field->text(), field->objectName()};
 }
 
+std::vector<TypedNumber> numbersIn(std::initializer_list<std::pair<const QLineEdit *, Unit>> fields)
+{
+    std::vector<TypedNumber> numbers;
+    for (const auto &[field, unit] : fields) {
+        if (field->isVisible() && field->isEnabled())
+            numbers.push_back({field->text(), unit, field->objectName()});
+    }
+    return numbers;
+}
+
 } // namespace frontend::start

@@ -63,6 +63,8 @@ private:
 };
 
 Entry<QString> entryOf(const QLineEdit *field);
+// Without those that are hidden or locked.
+std::vector<TypedNumber> numbersIn(std::initializer_list<std::pair<const QLineEdit *, Unit>> fields);
 
 // The initial-data page of that screen type.
 Page *makeDataPage(int screen, widgets::FieldChecks &checks);

@@ -29,6 +29,15 @@ int askEngine(Export &question, const QString &procedure)
     return question(&characters);
 }
 
+Verdict checkNumbers(const StartEntries &entries)
+{
+    for (const TypedNumber &typed : entries.numbers) {
+        if (const Result<void> checked = checkAmount(typed.text, typed.unit); !checked)
+            return refusal(checked.error(), typed.field);
+    }
+    return {};
+}
+
 Verdict checkCanProfile(const StartOptions &options)
 {
     if (options.canPosition >= 0 && options.canProfile.isEmpty())
@@ -128,7 +137,8 @@ Verdict checkStartStep(const StartEntries &entries)
 
 tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const ArchiveSearch &search)
 {
-    return checkStartStep(entries)
+    return checkNumbers(entries)
+        .and_then([&] { return checkStartStep(entries); })
         .and_then([&] { return checkCanProfile(entries.options); })
         .and_then(checkVoltages)
         .and_then([&] {

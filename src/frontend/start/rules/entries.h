@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frontend/start/rules/fieldtexts.h"
 #include "records/starttest.h"
 
 #include <QString>
@@ -18,6 +19,12 @@ constexpr bool isGeneralScreen(int screen)
 template<typename Value>
 struct Entry {
     Value value{};
+    QString field;
+};
+
+struct TypedNumber {
+    QString text;
+    Unit unit;
     QString field;
 };
 
@@ -51,6 +58,7 @@ struct StartEntries {
     int channel = 0;   // that is suspended, or jumps
     QString itsTest;   // the data file that it had when the dialog opened
     QString procedure; // or a regime
+    std::vector<TypedNumber> numbers;
     PageEntries page;
     StartOptions options;
     records::TAdvancedStartData advanced{};

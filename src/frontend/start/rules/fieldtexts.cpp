@@ -3,10 +3,52 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
+#include <QRegularExpression>
+
 namespace frontend::start {
 namespace {
 
 constexpr double minute = 60, hour = 60 * minute, day = 24 * hour;
+
+// The longest first.
+QStringList spellingsOf(Unit unit)
+{
+    switch (unit) {
+    case Unit::Count:
+        return {};
+    case Unit::Ampere:
+        return {"Amps", "Amp", "A"};
+    case Unit::Volt:
+        return {"Volts", "Volt", "V"};
+    case Unit::Ohm:
+        return {"Ohms", "Ohm", "Ω"};
+    case Unit::AmpereHour:
+        return {"Ah"};
+    case Unit::WattHour:
+        return {"Wh"};
+    case Unit::Time:
+        return {"s"};
+    }
+    return {};
+}
+
+QString adviceFor(Unit unit)
+{
+    if (unit == Unit::Time)
+        return " Enter seconds, or hours:minutes:seconds.";
+    return unit == Unit::Count ? "" : " Enter it in " + spellingsOf(unit).first() + u'.';
+}
+
+QString withoutBlanks(QString text)
+{
+    return text.removeIf([](QChar c) { return c.isSpace(); });
+}
+
+QString withoutGroups(QString count)
+{
+    static const QRegularExpression grouped(R"(\A[-+]?[0-9]{1,3}([.,][0-9]{3})+\z)");
+    return grouped.match(count).hasMatch() ? count.remove(u',').remove(u'.') : count;
+}
 
 } // namespace
 
@@ -34,6 +76,30 @@ double StrToSec(const QString &text)
             seconds += numberIn(parts.takeLast()) * unit;
     }
     return seconds;
+}
+
+Result<void> checkAmount(const QString &text, Unit unit)
+{
+    QString typed = withoutBlanks(text);
+    if (typed.isEmpty())
+        return {};
+    const QStringList units = spellingsOf(unit);
+    const auto follows = std::ranges::find_if(
+        units, [&](const QString &each) { return typed.endsWith(each, Qt::CaseInsensitive); });
+    if (follows != units.end())
+        typed.chop(follows->size());
+    const QStringList numbers = unit == Unit::Time    ? typed.split(u':')
+                                : unit == Unit::Count ? QStringList(withoutGroups(typed))
+                                                      : QStringList(typed);
+    const auto isNumber = [](const QString &each) { return platform::parseDecimal(each).has_value(); };
+    return std::ranges::all_of(numbers, isNumber)
+               ? Result<void>()
+               : failure('"' + text + "\" is not a valid number." + adviceFor(unit));
+}
+
+double countIn(const QString &text)
+{
+    return numberIn(withoutGroups(withoutBlanks(text)));
 }
 
 Result<void> checkLetters(const QString &text)

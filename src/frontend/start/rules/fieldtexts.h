@@ -14,6 +14,15 @@ QString SecToStr(double seconds);
 // Seconds, or up to days:hours:minutes:seconds. Any text reads as some time.
 double StrToSec(const QString &text);
 
+// What a field asks for, and what may stand behind the number.
+enum class Unit { Count, Ampere, Volt, Ohm, AmpereHour, WattHour, Time };
+
+// Refuses a text that would be read only in part: "45 mA" as 45 A. Nothing is 0.
+Result<void> checkAmount(const QString &text, Unit unit);
+
+// A count has no decimals, so that "1,000" and "1.000" are a thousand.
+double countIn(const QString &text);
+
 // The data file keeps texts in 8-bit letters, and any other would turn into "?".
 Result<void> checkLetters(const QString &text);
 

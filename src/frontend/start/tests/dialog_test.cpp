@@ -59,8 +59,8 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     for (const auto &[field, text] : {std::pair{"TestFileNameEdit", "Cell 7"},
                                       {"Comment_0_1_Edit", "Lot 12"},
                                       {"StartCycleEdit", "2.5"},
-                                      {"CyclesEdit", "30"},
-                                      {"CrateEdit", "1,5"},
+                                      {"CyclesEdit", "1,000"},
+                                      {"CrateEdit", "1500 mA"},
                                       {"VGainCombo", "Gain x4"},
                                       {"CanPosCombo", "CAN Position  3"},
                                       {"ParREdit", "100"},
@@ -70,7 +70,11 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     click("AbsTRepAlignCheck");
     click("SetDefFNameBtn");
     click("StartBtn");
+    EXPECT_EQ(focus(), "CrateEdit");
+    enter("CrateEdit", "1,5 A");
+    click("StartBtn");
     EXPECT_THAT(told(), ElementsAre("The default file name has been changed to: Cell 7",
+                                    "\"1500 mA\" is not a valid number. Enter it in Amps.",
                                     "You must select a chamber."));
     EXPECT_EQ(focus(), "EVCombo");
     enter("EVCombo", "Chamber  3");
@@ -84,7 +88,7 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
                 ElementsAre("Cell 7", "Cold.000", "Lot 12", "Pack.CAN"));
     EXPECT_THAT((std::vector<int>{r.subChNr, r.StartCycle, r.TotCycles, r.ChamberNum, r.VGain, r.CANpos,
                                   r.AbsTRepAlign, r.Lost2ndBoardsFlags}),
-                ElementsAre(-1, 2, 30, 3, 2, 2, -1, 1));
+                ElementsAre(-1, 2, 1000, 3, 2, 2, -1, 1));
     EXPECT_THAT((std::vector<float>{r.Crate, r.ParallelR, r.VDivHiR, r.VDivLoR}),
                 ElementsAre(1.5, 100, 9, 1));
     EXPECT_FALSE(isStartDialogVisible());

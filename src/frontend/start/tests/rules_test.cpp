@@ -29,6 +29,26 @@ TEST(TimeTexts, AreWrittenAndRead)
         EXPECT_EQ(StrToSec(text), seconds) << text;
 }
 
+TEST(Numbers, MayHaveTheirOwnUnitAndNoOther)
+{
+    struct Case {
+        Unit unit;
+        const char *good, *bad;
+    };
+    for (const Case &c : {Case{Unit::Ampere, "2,5 A", "45 mA"}, Case{Unit::Ampere, "1E-5 amps", "A"},
+                          Case{Unit::Volt, " 12\t", "1.234,5"}, Case{Unit::Ohm, "1 000 Ω", "1k"},
+                          Case{Unit::AmpereHour, "2.5Ah", "2500 mAh"}, Case{Unit::WattHour, "", "9 Ah"},
+                          Case{Unit::Time, "-01:59:59.500", "90 min"}, Case{Unit::Time, "90 s", "1:30 h"},
+                          Case{Unit::Count, "1,000,000", "10x"}}) {
+        EXPECT_TRUE(checkAmount(c.good, c.unit)) << c.good;
+        EXPECT_FALSE(checkAmount(c.bad, c.unit)) << c.bad;
+    }
+    for (const auto &[text, count] :
+         {std::pair{"1,000", 1000.0}, {"1.000.000", 1e6}, {"1\u00a0000", 1000}, {"2.5", 2.5}, {"", 0}})
+        EXPECT_EQ(countIn(text), count) << text;
+    EXPECT_EQ(numberIn("1,000"), 1);
+}
+
 TEST(History, ListsKeepTheirOrderAndNeverChangeTheField)
 {
     struct Case {

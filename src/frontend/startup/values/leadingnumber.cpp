@@ -14,6 +14,7 @@ double leadingNumber(QString text)
 
 double numberIn(QString text)
 {
+    text.removeIf([](QChar c) { return c.isSpace(); });
     return leadingNumber(text.replace(u',', u'.'));
 }
 
