@@ -18,7 +18,21 @@ bool continuesRunningTest(const StartEntries &entries)
     return entries.advanced.JumpStart || entries.options.suspendedChannel;
 }
 
-Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &found)
+// The engine loads what runs, whatever was chosen.
+Verdict checkCalledProcedure(const StartEntries &entries)
+{
+    const records::VBPositionData &position = state().positions[entries.channel];
+    const QString running = platform::trimmedText(position.ProcName);
+    const bool isCalled = position.SubLvl != 0 && !(position.Flags & records::waveformRunsFlag);
+    if (isCalled && withoutExtension(entries.procedure.trimmed()).compare(running, Qt::CaseInsensitive) != 0)
+        return refusal(QString("The test is in \"%1\", which its procedure has called. Only that one can be "
+                               "changed now.")
+                           .arg(running),
+                       "ProcGrid");
+    return {};
+}
+
+Verdict checkIsStillMeant(const StartEntries &entries)
 {
     const records::VBPositionData &position = state().positions[entries.channel];
     // A remote client may have reset the channel and started the next cell on it.
@@ -31,10 +45,17 @@ Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &f
                                "close this window and open it again.")
                            .arg(shownNumber(entries.channel))
                            .arg(shownNumber(state().CurrentChannel)));
+    if (!entries.advanced.JumpStart)
+        return checkCalledProcedure(entries);
     // It may have called one since the window opened.
-    if (const Result<void> checked = checkIsInMainProcedure(entries.channel);
-        entries.advanced.JumpStart && !checked)
-        return refusal(checked.error());
+    return checkIsInMainProcedure(entries.channel).map_error([](const QString &text) {
+        return Refusal{text, {}};
+    });
+}
+
+Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &found)
+{
+    const records::VBPositionData &position = state().positions[entries.channel];
     const auto sharesChamber = [&](const auto &other) {
         return &other != &position && other.EVchamber == position.EVchamber;
     };
@@ -136,7 +157,8 @@ Verdict checkPage(const StartEntries &entries, const QString &procedure, const A
         return needsOne ? checkChamberIsChosen(entries.page) : Verdict();
     };
     if (continuesRunningTest(entries)) {
-        return checkRunningTest(entries, found)
+        return checkIsStillMeant(entries)
+            .and_then([&] { return checkRunningTest(entries, found); })
             .and_then([&] { return checkOtherFields(entries); })
             .and_then(checkChamber);
     }

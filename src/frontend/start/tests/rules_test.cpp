@@ -5,6 +5,7 @@
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/tests/desk.h"
 #include "platform/files/files.h"
+#include "platform/texts/text.h"
 
 namespace {
 
@@ -223,6 +224,26 @@ TEST_F(Checks, OfProcedureAndOptions)
         {[](auto &e) { e.advanced.AdvStart = -1, e.lacksStep = true; }, "The procedure has no step 0."},
         {[](auto &) { settings().SystemType = 7; }, passes},
         {[](auto &) { state().chParms[0].minV = 2; }, "Channel voltage is below system minimum."},
+    });
+}
+
+// The engine goes on with the called one, or with its waveform.
+TEST_F(Checks, OfASuspendedTestThatHasCalledAProcedure)
+{
+    const auto inCalled = [](const QString &name, quint8 flags = 0) {
+        return [=](StartEntries &entries) {
+            records::VBPositionData &position = state().positions[0];
+            position.SubLvl = 1;
+            position.Flags = flags;
+            platform::setField(position.ProcName, name);
+            entries.options.suspendedChannel = true;
+        };
+    };
+    expectAll({
+        {inCalled("Wrong"), "The test is in \"Wrong\", which its procedure has called. Only that one can be "
+                            "changed now."},
+        {inCalled("QUICKCHECK"), passes},
+        {inCalled("Sine", records::waveformRunsFlag), passes},
     });
 }
 
