@@ -112,6 +112,7 @@ bool Initialize2::openFor(const StartOpening &opening)
         return isVisible();
     }
     m_jump = opening.jump;
+    m_stood = stateOf(opening.channel) == ChannelState::Suspended;
     m_admitted = m_jump ? std::set{opening.channel} : selectedChannels();
     if (!LoadProcs())
         return false;

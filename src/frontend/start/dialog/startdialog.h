@@ -61,6 +61,7 @@ private:
 
     int m_channel = 0;        // that jumps, or is suspended
     QString m_itsTest;        // the name of its data file
+    bool m_stood = false;     // it was suspended when the dialog opened
     std::set<int> m_admitted; // the channels whose right has been checked
     bool m_jump = false;
     Phase m_phase = Phase::Entering;

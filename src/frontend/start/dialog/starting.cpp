@@ -91,6 +91,7 @@ StartEntries Initialize2::entries() const
     return {.screen = m_screen,
             .channel = m_channel,
             .itsTest = m_itsTest,
+            .stood = m_stood,
             .procedure = m_procedures->chosen(),
             .numbers = std::move(numbers),
             .page = m_page->entries(),

@@ -55,9 +55,10 @@ struct StartOptions {
 // All that stands in the dialog when Start or Jump is pressed.
 struct StartEntries {
     int screen = 0;
-    int channel = 0;   // that is suspended, or jumps
-    QString itsTest;   // the data file that it had when the dialog opened
-    QString procedure; // or a regime
+    int channel = 0;    // that is suspended, or jumps
+    QString itsTest;    // the data file that it had when the dialog opened
+    bool stood = false; // it was suspended then
+    QString procedure;  // or a regime
     std::vector<TypedNumber> numbers;
     PageEntries page;
     StartOptions options;

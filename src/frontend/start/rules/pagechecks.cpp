@@ -47,6 +47,11 @@ Verdict checkIsStillMeant(const StartEntries &entries)
                            .arg(shownNumber(state().CurrentChannel)));
     if (!entries.advanced.JumpStart)
         return checkCalledProcedure(entries);
+    if (!entries.stood && stateOf(entries.channel) == ChannelState::Suspended)
+        return refusal(
+            QString("Channel %1 has been suspended since this window opened. To drive its cell all "
+                    "the same, close this window and open it again.")
+                .arg(shownNumber(entries.channel)));
     // It may have called one since the window opened.
     return checkIsInMainProcedure(entries.channel).map_error([](const QString &text) {
         return Refusal{text, {}};

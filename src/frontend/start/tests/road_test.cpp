@@ -303,6 +303,24 @@ TEST_F(Road, AJumpIsRefusedOnceTheTestHasCalledAProcedure)
     EXPECT_EQ(stateOf(channel), Active);
 }
 
+// By a client, a colleague or an alarm, of which the operator at the dialog sees nothing.
+TEST_F(Road, AJumpDrivesNoCellThatWasStoppedSinceTheDialogOpened)
+{
+    startWaiting();
+    openWith({.channel = channel, .jump = true});
+    dll::ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(lab.reaches(channel, Suspended));
+    click("JumpBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("has been suspended since"));
+    EXPECT_EQ(stateOf(channel), Suspended);
+
+    click("CancelBtn");
+    openWith({.channel = channel, .jump = true});
+    clickCell("AdvProcGrid", 3, valueColumn);
+    click("JumpBtn");
+    EXPECT_EQ(stepsOf(pointsAtEnd()), "2:C0.5 4:D3 5:D0.25");
+}
+
 TEST_F(Road, AJumpKeepsTheLongTextsOfATestThatAnOlderProgramStarted)
 {
     startWaiting();
