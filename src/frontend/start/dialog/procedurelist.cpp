@@ -119,6 +119,7 @@ void ProcedureList::setNames(const QStringList &names)
     chooseNone();
     SysIDEdit->setText(platform::fileNameOf(paths().SysPath));
     ManProcNameEdit->clear();
+    m_typedAtChoice.clear();
 
     const bool typedOnly = settings().ManProcEntry == 1;
     ProcGrid->setHidden(typedOnly);
@@ -162,14 +163,22 @@ void ProcedureList::chooseRow(int row)
     // A new selection leads here again.
     if (!ProcGrid->selectionModel()->isRowSelected(row))
         return ProcGrid->setCurrentIndex(m_model->index(row, 0));
+    m_typedAtChoice = ManProcNameEdit->text();
     ProcEdit->setText(m_model->names().at(row));
     Q_EMIT rowChosen(m_model->description(row));
 }
 
-void ProcedureList::chooseTypedName()
+bool ProcedureList::takeTypedName()
 {
-    if (!choose(ManProcNameEdit->text().trimmed() + procedureExtension))
+    return isLocked() || ManProcNameEdit->text() == m_typedAtChoice || chooseTypedName();
+}
+
+bool ProcedureList::chooseTypedName()
+{
+    const bool exists = choose(ManProcNameEdit->text().trimmed() + procedureExtension);
+    if (!exists)
         alert("The entered procedure does not exist.");
+    return exists;
 }
 
 // Letters wait for a moment, since they may turn out to be a scanner's.

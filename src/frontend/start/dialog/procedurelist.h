@@ -29,6 +29,9 @@ public:
     bool choose(const QString &name);
     void chooseNone();
     QString chosen() const;
+    // As Enter does, where a name has been typed since the last choice. False when there is no such
+    // procedure.
+    bool takeTypedName();
     // The gap between keys up to which they are a scanned code: people type almost as fast where a name
     // begins so.
     quint32 slowestCode(const QString &keys) const;
@@ -43,7 +46,7 @@ protected:
 
 private:
     void chooseRow(int row);
-    void chooseTypedName();
+    bool chooseTypedName();
     void searchTypedLetters();
     void search(const QString &letters);
 
@@ -54,6 +57,7 @@ private:
     QLineEdit *ProcEdit;
     QWidget *m_manualEntry;
     widgets::Form *const m_form = new widgets::Form;
+    QString m_typedAtChoice; // the procedure may have been scanned, so that this is no name of it
     widgets::TypedLetters m_letters;
     QTimer m_letterTimer;
     bool m_locked = false;

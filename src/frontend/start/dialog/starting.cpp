@@ -35,6 +35,8 @@ void Initialize2::start()
         dll::FiringStartEnded(records::wordBool(requested));
     });
 
+    if (!m_procedures->takeTypedName())
+        return;
     const StartEntries entered = entries();
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)

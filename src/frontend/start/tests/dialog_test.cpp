@@ -163,7 +163,17 @@ TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
         press(dialog(), Qt::Key_Return);
     }
     EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000");
-    EXPECT_THAT(told(), ElementsAre("The entered procedure does not exist."));
+    click("StartBtn"); // takes a typed name as Enter does
+    EXPECT_THAT(told(), ElementsAre("The entered procedure does not exist.",
+                                    "The entered procedure does not exist."));
+    enter("ManProcNameEdit", "carbon");
+    click("StartBtn");
+    open();
+    enter("ManProcNameEdit", "carbon");
+    scan("QuickCheck.000");
+    click("StartBtn");
+    ASSERT_EQ(requests.size(), 3u);
+    EXPECT_EQ(trimmedText(requests[1].PName) + trimmedText(requests[2].PName), "carbon.000QuickCheck.000");
 }
 
 TEST_F(StartDialog, DoesNotOpenWithoutProcedures)
