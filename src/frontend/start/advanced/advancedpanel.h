@@ -23,6 +23,8 @@ public:
     // Also resets the counters. A name that is no readable procedure leaves the table empty.
     void LoadAdvancedGrid(const QString &procedure);
     const StepTable &table() const { return m_model->table(); }
+    // Whether the procedure's file still has the steps that are shown.
+    bool isUpToDate() const { return table().hasStepsOf(readStepTable(m_procedure)); }
     const ProcedureSource &procedure() const { return m_procedure; }
 
     void resetCounters();

@@ -6,6 +6,8 @@
 #include "records/vocabulary.h"
 
 #include <bitset>
+#include <cstring>
+#include <ranges>
 
 namespace frontend::start {
 namespace {
@@ -106,6 +108,15 @@ bool StepTable::isInsideLoop(int step) const
             open.reset(kind - Loop1);
     }
     return open.any();
+}
+
+bool StepTable::hasStepsOf(const StepTable &other) const
+{
+    const auto isSame = [](const StepParam &one, const StepParam &another) {
+        return std::memcmp(&one, &another, sizeof one) == 0;
+    };
+    return std::ranges::equal(AdvProcSteps | std::views::drop(1), other.AdvProcSteps | std::views::drop(1),
+                              isSame);
 }
 
 bool StepTable::isEditable(int row, Column column) const

@@ -51,6 +51,7 @@ public:
     // Takes a set point or a limit that the channel can run and that fits the step's eight characters.
     Result<void> edit(int row, Column column, const QString &typed, const records::TVBChParm &channel);
     const std::set<int> &editedSteps() const { return m_edited; }
+    bool hasStepsOf(const StepTable &other) const;
 
 private:
     struct Row {

@@ -41,6 +41,7 @@ private:
     void procedureChanged(const QString &name);
 
     void start();
+    bool showsWhatStarts();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
     bool admitsLatecomers(const StartEntries &entries);

@@ -35,7 +35,7 @@ void Initialize2::start()
         dll::FiringStartEnded(records::wordBool(requested));
     });
 
-    if (!m_procedures->takeTypedName())
+    if (!showsWhatStarts())
         return;
     const StartEntries entered = entries();
     const tl::expected<QString, Refusal> procedure = check(entered);
@@ -67,6 +67,22 @@ void Initialize2::start()
     state().AdvancedStartRecord = entered.advanced;
     StartTest(requestFor(entered, *procedure));
     requested = true;
+}
+
+// A plain start runs the newest file, but an advanced one begins in a step that was chosen among those shown.
+bool Initialize2::showsWhatStarts()
+{
+    const QString shown = m_procedures->chosen();
+    if (!m_procedures->takeTypedName())
+        return false;
+    const QString name = m_procedures->chosen();
+    if (m_jump || !m_general->AdvStartCheck->isChecked() || (name == shown && m_panel->isUpToDate()))
+        return true;
+    procedureChanged(name);
+    alert(QString("\"%1\" has other steps than those that were shown. Nothing has been started. Choose among "
+                  "the steps that are shown now, and start again.")
+              .arg(name));
+    return false;
 }
 
 void Initialize2::reject()

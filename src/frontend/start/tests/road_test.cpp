@@ -238,6 +238,26 @@ TEST_F(Road, AnAdvancedStartSurvivesTheNextOpening)
     EXPECT_EQ(stateOf(0), Selected);
 }
 
+// Step 2 was a discharge when it was chosen.
+TEST_F(Road, AnAdvancedStartBeginsInNoStepThatWasNotShown)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.switchOn(speed);
+    open(channel);
+    choose("Short.000");
+    enter("StepSpinEdit", "2");
+    lab.putProcedure("Short", {timed(charge("1"), "0:0:10", "002"), timed(charge("3"), "0:0:10", "003"),
+                               timed(discharge("2"), "0:0:10", "004"), endStep()});
+    click("StartBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("has other steps than those that were shown."));
+    EXPECT_EQ(textOf("StepSpinEdit"), "1");
+    EXPECT_EQ(stateOf(channel), Selected);
+
+    enter("StepSpinEdit", "3");
+    click("StartBtn");
+    EXPECT_EQ(stepsOf(pointsAtEnd()), "3:D2");
+}
+
 class RoadOfJump : public Road, public testing::WithParamInterface<int>
 {
 };
