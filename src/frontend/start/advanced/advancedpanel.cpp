@@ -114,6 +114,8 @@ void AdvancedPanel::fill(records::TAdvancedStartData &record) const
 {
     record.AdvChannel = records::i16(m_channel);
     m_counters->fill(record);
+    if (m_jump)
+        leaveOutPassesMade(record);
     describeStartStep(record, table());
 }
 
@@ -141,8 +143,25 @@ void AdvancedPanel::chooseStepAt(int row)
 
 void AdvancedPanel::offerLoops(std::optional<LoopCounts> counts)
 {
-    m_counters->showLoops(counts.value_or(LoopCounts()));
+    m_offeredLoops = counts.value_or(LoopCounts());
+    m_counters->showLoops(m_offeredLoops);
     m_counters->setVisible(counts.has_value());
+}
+
+// The test has gone on since the passes were offered. In another loop, or behind this one, it counts others.
+void AdvancedPanel::leaveOutPassesMade(records::TAdvancedStartData &record) const
+{
+    if (!table().isInsideLoop(record.Step))
+        return;
+    const Result<RestartPoint> point = presentPoint();
+    if (!point)
+        return;
+    const auto target = table().loopsAround(record.Step), present = table().loopsAround(point->step);
+    for (std::size_t level = 0; level < target.size(); ++level) {
+        int &passes = record.Loops[level + 1];
+        if (target[level] != 0 && target[level] == present[level] && passes == m_offeredLoops[level])
+            passes = point->loopCounts[level];
+    }
 }
 
 Result<RestartPoint> AdvancedPanel::presentPoint() const

@@ -45,12 +45,14 @@ private:
     void clicked(const QModelIndex &cell);
     void chooseStepAt(int row);
     void offerLoops(std::optional<LoopCounts> counts);
+    void leaveOutPassesMade(records::TAdvancedStartData &record) const;
     Result<RestartPoint> presentPoint() const;
 
     QLineEdit *ChannelEdit;
     StepModel *m_model;
     QTableView *AdvProcGrid;
     Counters *m_counters;
+    LoopCounts m_offeredLoops{};
     ProcedureSource m_procedure;
     int m_channel = 0;
     bool m_jump = false;

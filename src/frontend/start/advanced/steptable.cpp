@@ -5,7 +5,6 @@
 #include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"
 
-#include <bitset>
 #include <cstring>
 #include <ranges>
 
@@ -96,18 +95,18 @@ int StepTable::kindOf(int step) const
     return found == stepTypeNames.end() ? StepKind::Unknown : int(found - stepTypeNames.begin());
 }
 
-bool StepTable::isInsideLoop(int step) const
+std::array<int, 4> StepTable::loopsAround(int step) const
 {
     using namespace StepKind;
-    std::bitset<Do4 - Do1 + 1> open;
+    std::array<int, 4> begins{};
     for (int passed = 1; passed <= step; ++passed) {
         const int kind = kindOf(passed);
         if (kind >= Do1 && kind <= Do4)
-            open.set(kind - Do1);
+            begins[kind - Do1] = passed;
         else if (kind >= Loop1 && kind <= Loop4 && passed < step)
-            open.reset(kind - Loop1);
+            begins[kind - Loop1] = 0;
     }
-    return open.any();
+    return begins;
 }
 
 bool StepTable::hasStepsOf(const StepTable &other) const

@@ -44,8 +44,10 @@ public:
 
     // A records::StepKind; Unknown also for a step that the procedure doesn't have.
     int kindOf(int step) const;
-    // A loop's last step is still inside it.
-    bool isInsideLoop(int step) const;
+    // For each level the first step of the loop that the step is in; 0 outside. A loop's last step is still
+    // inside it.
+    std::array<int, 4> loopsAround(int step) const;
+    bool isInsideLoop(int step) const { return loopsAround(step) != std::array<int, 4>(); }
 
     bool isEditable(int row, Column column) const;
     // Takes a set point or a limit that the channel can run and that fits the step's eight characters.

@@ -341,6 +341,34 @@ TEST_F(Road, AJumpDrivesNoCellThatWasStoppedSinceTheDialogOpened)
     EXPECT_EQ(stepsOf(pointsAtEnd()), "2:C0.5 4:D3 5:D0.25");
 }
 
+TEST_F(Road, AJumpMakesNoPassAgainThatWasMadeWhileTheDialogWasOpen)
+{
+    lab.putProcedure("Life", {Step("  Do 1  "), timed(charge("1"), "0:0:10", "003"),
+                              Step(" Loop 1 ").end("Loop Cnt", " = ", "50", "004"), endStep()});
+    lab.switchOn(speed);
+    lab.startTest({channel}, "Life");
+    const auto left = [] { return int(state().status[channel].loopcount[0]); };
+    ASSERT_TRUE(lab.runUntil([&] { return left() > 0; }));
+    openWith({.channel = channel, .jump = true});
+    clickCell("AdvProcGrid", 1);
+    const int offered = textOf("LoopSpinEdit1").toInt();
+    ASSERT_TRUE(lab.runUntil([&] { return left() <= offered - 4; }));
+    const int before = left();
+    click("JumpBtn");
+    int most = 0;
+    ASSERT_TRUE(lab.runUntil([&] {
+        most = std::max(most, left());
+        return stateOf(channel) == Active && left() < before - 1;
+    }));
+    EXPECT_LE(most, before + 1) << offered << " were offered"; // a pass may lack its first record
+
+    openWith({.channel = channel, .jump = true});
+    clickCell("AdvProcGrid", 1);
+    enter("LoopSpinEdit1", "2");
+    click("JumpBtn");
+    EXPECT_TRUE(lab.runUntil([&] { return stateOf(channel) == Active && left() <= 2; }));
+}
+
 TEST_F(Road, AJumpKeepsTheLongTextsOfATestThatAnOlderProgramStarted)
 {
     startWaiting();
