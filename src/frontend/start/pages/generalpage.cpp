@@ -252,20 +252,24 @@ void GeneralPage::suspendedStartChanged(bool on)
         return;
     AdvStartCheck->setChecked(false);
     TestFileNameEdit->clearEditText();
+    Comment_0_1_Edit->clear();
+    for (QCheckBox *box : {ScapCk, AbsTRepAlignCheck})
+        box->setChecked(false);
     for (QLineEdit *field : {StartCycleEdit, CrateEdit, ParREdit, VDivHiREdit, VDivLoREdit})
         field->setText("0");
     postAlert(suspendedStartWarning);
 }
 
-// What a test that goes on has already.
+// What a test that goes on has already, and keeps.
 void GeneralPage::showLocks()
 {
     const bool suspended = opSMR->isChecked();
-    for (QWidget *field : QWidgetList{TestFileNameEdit, CrateEdit, ParREdit, VDivHiREdit, VDivLoREdit})
+    for (QWidget *field : QWidgetList{StartCycleEdit, Comment_0_1_Edit, ScapCk, AbsTRepAlignCheck})
+        field->setDisabled(suspended);
+    for (QWidget *field :
+         QWidgetList{TestFileNameEdit, CrateEdit, VGainCombo, ParREdit, VDivHiREdit, VDivLoREdit})
         field->setEnabled(!suspended && !m_appending);
-    StartCycleEdit->setEnabled(!suspended);
     chamberList()->setKept(suspended);
-    VGainCombo->setEnabled(!m_appending);
 }
 
 void GeneralPage::storeDefaultName()

@@ -395,9 +395,15 @@ TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
     state().positions[1].Stat = Selected;
     openWith({.channel = channel});
     choose(waitingProcedure + ".000");
-    click("opSMR");
+    const std::array dropped{"TestFileNameEdit", "Comment_0_1_Edit", "ScapCk", "VGainCombo",
+                             "AbsTRepAlignCheck"};
+    const auto isOpen = [&](const char *field) { return child(dialog(), field).isEnabled(); };
+    for (const bool ticked : {true, false, true}) {
+        click("opSMR");
+        EXPECT_EQ(std::ranges::count_if(dropped, isOpen), ticked ? 0 : std::ssize(dropped));
+    }
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("WARNING! The intent"));
-    EXPECT_FALSE(child(dialog(), "TestFileNameEdit").isEnabled() || shows("IgnoreLostSMBcheck"));
+    EXPECT_TRUE(isOpen("CyclesEdit") && !shows("IgnoreLostSMBcheck"));
     lookAt(dialog(), "suspended");
     state().CurrentChannel = 2;
     click("StartBtn");
