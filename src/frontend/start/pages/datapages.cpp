@@ -71,7 +71,7 @@ public:
                   .ManufactureDate = m_date->Date()};
         put(record.Comment, m_comment->text());
         put(record.DisChSch, m_schedule->text());
-        put(record.LOTno, (m_lot->text().isEmpty() ? m_name : m_lot)->text());
+        put(record.LOTno, (m_lot->text().isEmpty() ? m_name : m_lot)->text().trimmed());
         put(record.TestCode, m_testCode->currentText());
         put(record.Storage, m_storage->currentText());
         put(record.Factory, m_factory->currentText());
@@ -175,7 +175,7 @@ public:
                   .TestEndV = leading(m_endVoltage->text())};
         put(record.Comment, m_comment->text());
         put(record.CellType, m_cellType->currentText());
-        put(record.LotNo, (m_lot->text().isEmpty() ? m_name : m_lot)->text());
+        put(record.LotNo, (m_lot->text().isEmpty() ? m_name : m_lot)->text().trimmed());
         put(record.Manufacturer, m_manufacturer->currentText());
         put(record.Storage, m_storage->currentText());
         put(record.Load, m_load->text());
@@ -214,7 +214,7 @@ public:
         record = {.InitDataType = Screen6,
                   .MinCap = leading(m_capacity->currentText()),
                   .MinPlateauV = leading(m_plateau->currentText())};
-        put(record.Comment, m_serial->text());
+        put(record.Comment, m_serial->text().trimmed());
         put(record.Load, m_load->currentText());
         put(record.TestedBy, m_operator->currentText());
     }

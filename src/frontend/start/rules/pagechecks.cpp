@@ -75,16 +75,17 @@ Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &f
     return {};
 }
 
-// What the code page lacks would be stored as "?".
+// What the code page lacks would be stored as "?". A name may have been copied with its line end.
 Verdict checkName(const StartEntries &entries)
 {
-    const auto &[name, field] = entries.page.name;
+    const auto &[typed, field] = entries.page.name;
+    const QString name = typed.trimmed();
     const qsizetype limit = isGeneralScreen(entries.screen) ? maxGeneralNameLength
                             : entries.screen == Screen6     ? maxSerialLength
                                                             : maxNameLength;
     const bool isUsable =
-        name.trimmed().isEmpty() || platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)));
-    if (name.isEmpty() || name.size() > limit || !isUsable)
+        name.isEmpty() || platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)));
+    if (typed.isEmpty() || name.size() > limit || !isUsable)
         return refusal("You must enter a valid filename.", field);
     return {};
 }

@@ -180,6 +180,7 @@ TEST_F(Checks, OfTheName)
         {named(0, "..\\up"), invalid},
         {named(2, "Ta*"), invalid},
         {named(0, "Zelle €ä"), passes},
+        {named(0, "CELL-08\u2028"), passes}, // a field's line end
         {named(0, "電池"), invalid},
         {named(0, "tAKEN"),
          "Filename is not unique, Enter another data file identifier.  Use 'Random' if don't care."},
