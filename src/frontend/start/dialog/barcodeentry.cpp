@@ -17,6 +17,13 @@ constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr qsizetype shortestCode = 4;
 
+// Some scanners send each key twice. What is too short without the doubles has none.
+QString withoutDoubles(const QString &scanned)
+{
+    const QString single = widgets::FixDoubleKeystrokes(scanned);
+    return single.size() < shortestCode ? scanned : single;
+}
+
 QLineEdit *textFieldOf(QWidget *focus)
 {
     const auto *box = qobject_cast<QComboBox *>(focus);
@@ -73,7 +80,7 @@ void BarcodeEntry::collect(const QKeyEvent &key)
 
 void BarcodeEntry::ProcessBarcode(const QString &scanned)
 {
-    const QString shown = widgets::FixDoubleKeystrokes(scanned);
+    const QString shown = withoutDoubles(scanned);
     mainWindow().showStatus("Barcode: " + shown);
     const QString code = platform::trim(shown);
     const QString upper = code.toUpper();

@@ -304,8 +304,10 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
     EXPECT_EQ(focus(), "Dot");
 
     child(dialog(), "ProcGrid").setFocus();
-    scan("1122330815");
-    EXPECT_EQ(textOf("TestFileNameEdit"), "1122330815");
+    for (const char *code : {"1122330815", "112233"}) {
+        scan(code);
+        EXPECT_EQ(textOf("TestFileNameEdit"), code);
+    }
     EXPECT_EQ(focus(), "Dot");
     child(dialog(), "ProcGrid").setFocus();
     scan("CCEELLLL--0088");
