@@ -29,6 +29,7 @@ enum AdvancedScreen { Offered = 1, Shown = 2 }; // Advanced_Start_Screen
 
 constexpr int listCharacters = 95, panelCharacters = 150, lines = 40;
 constexpr QMargins roomForFrame(8, 30, 8, 8);
+constexpr std::chrono::milliseconds titleInterval(300);
 
 QString captionOf(int screen)
 {
@@ -86,6 +87,7 @@ Initialize2::Initialize2(QWidget &mainWindow)
 
 void Initialize2::connectParts()
 {
+    m_titleTimer.callOnTimeout(this, &Initialize2::nameChannels);
     connect(m_procedures, &ProcedureList::chosenChanged, this, &Initialize2::procedureChanged);
     connect(m_procedures, &ProcedureList::rowChosen, m_page, &Page::procedureChosen);
     connect(m_general->AdvStartCheck, &QCheckBox::toggled, this, &Initialize2::showAdvancedPanel);
@@ -123,6 +125,8 @@ bool Initialize2::openFor(const StartOpening &opening)
     Center();
     pollMeanwhile();
     (opening.fromBarcode || m_jump ? Dot : m_procedures)->setFocus();
+    nameChannels();
+    m_titleTimer.start(titleInterval);
     show();
     raise();
     activateWindow();
@@ -192,6 +196,20 @@ void Initialize2::showAdvancedPanel(bool shown)
     m_panel->setVisible(shown);
     if (isVisible())
         Center();
+}
+
+// The title names what Start or Jump acts on: more channels can be selected behind the dialog.
+void Initialize2::nameChannels()
+{
+    const std::set<int> channels =
+        channelsStartedBy({.channel = m_channel,
+                           .options = {.suspendedChannel = m_general->opSMR->isChecked()},
+                           .advanced = {.AdvStart = records::wordBool(m_general->AdvStartCheck->isChecked()),
+                                        .AdvChannel = records::i16(m_panel->channel())}});
+    const QString caption = captionOf(m_screen);
+    setWindowTitle(channels.empty() ? caption : caption + " - " + namesOf(channels));
+    if (isHidden())
+        m_titleTimer.stop();
 }
 
 void Initialize2::Center()

@@ -5,6 +5,8 @@
 #include "widgets/fields/fieldchecks.h"
 #include "widgets/windows/dialog.h"
 
+#include <QTimer>
+
 #include <set>
 
 class QEventLoop;
@@ -37,6 +39,7 @@ private:
     void chooseChannels(const StartOpening &opening);
     bool SetJumpStart();
     void showAdvancedPanel(bool shown);
+    void nameChannels();
     void Center();
     void procedureChanged(const QString &name);
 
@@ -59,6 +62,7 @@ private:
     QWidget *Frame1;
     QWidget *Dot; // has the focus when keys are to do nothing
     QPushButton *StartBtn, *JumpBtn, *CancelBtn;
+    QTimer m_titleTimer;
 
     int m_channel = 0;        // that jumps, or is suspended
     QString m_itsTest;        // the name of its data file

@@ -15,6 +15,19 @@ std::set<int> selectedChannels()
     return channels;
 }
 
+QString namesOf(const std::set<int> &channels)
+{
+    QStringList runs;
+    for (auto channel = channels.begin(); channel != channels.end(); ++channel) {
+        const int first = *channel;
+        while (std::next(channel) != channels.end() && *std::next(channel) == *channel + 1)
+            ++channel;
+        const QString run = QString::number(shownNumber(first));
+        runs << (*channel == first ? run : run + u'-' + QString::number(shownNumber(*channel)));
+    }
+    return (channels.size() == 1 ? "channel " : "channels ") + runs.join(", ");
+}
+
 std::set<int> channelsStartedBy(const StartEntries &entries)
 {
     std::set<int> named;

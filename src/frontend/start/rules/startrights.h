@@ -8,6 +8,8 @@
 namespace frontend::start {
 
 std::set<int> selectedChannels();
+// "channel 7", or "channels 1-3, 7"
+QString namesOf(const std::set<int> &channels);
 // Those that Start or Jump would act on at this moment.
 std::set<int> channelsStartedBy(const StartEntries &entries);
 

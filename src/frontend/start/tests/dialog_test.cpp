@@ -111,7 +111,13 @@ TEST_F(StartDialog, ACanPositionIsForOneChannel)
     putFile(sample::rootPath + "\\CAN\\Pack.CAN", "");
     open(2);
     choose("QuickCheck.000");
-    state().positions[3].Stat = ChannelState::Selected;
+    const auto isTitledWith = [&](const QString &channels) {
+        return eventually([&] { return dialog().windowTitle() == "Start test setup - " + channels; });
+    };
+    EXPECT_TRUE(isTitledWith("channel 3"));
+    state().positions[3].Stat = state().positions[5].Stat = ChannelState::Selected;
+    EXPECT_TRUE(isTitledWith("channels 3-4, 6"));
+    state().positions[5].Stat = ChannelState::Available;
     click("StartBtn");
     EXPECT_THAT(told(),
                 ElementsAre("The CAN position is for one channel, but 2 are marked. Unmark the others, or "
@@ -119,6 +125,7 @@ TEST_F(StartDialog, ACanPositionIsForOneChannel)
     EXPECT_THAT(requests, IsEmpty());
 
     click("AdvStartCheck"); // of the one that was marked first
+    EXPECT_TRUE(isTitledWith("channel 3"));
     click("StartBtn");
     EXPECT_EQ(requests.at(0).CANpos, 0);
 }

@@ -38,6 +38,17 @@ void warnOfFullArchive(QWidget &mainWindow)
     }
 }
 
+Result<void> checkIsShown(int channel)
+{
+    const std::set<int> selected = start::selectedChannels();
+    if (selected.contains(channel) || stateOf(channel) == Suspended)
+        return {};
+    return failure(QString("Channel %1 is shown, but \"Start test\" would start %2. Correct the selection on "
+                           "the tab \"Normal\".")
+                       .arg(shownNumber(channel))
+                       .arg(start::namesOf(selected)));
+}
+
 // A refusal without words is not shown.
 Result<void> checkChannels(const StartCommand &command)
 {
@@ -61,7 +72,7 @@ Result<void> checkChannels(const StartCommand &command)
         return failure("Automatic SMB header read is not compatiple with multi-start.");
     if (!any)
         return failure("No channels selected.");
-    return {};
+    return command.fromDetailedTab ? checkIsShown(*command.channel) : Result<void>();
 }
 
 Result<bool> openScreen(QWidget &mainWindow, const StartCommand &command)

@@ -9,6 +9,7 @@ namespace frontend {
 struct StartCommand {
     std::optional<int> channel; // the one in focus; nothing while its box holds no channel's number
     bool fromChartTab = false;
+    bool fromDetailedTab = false; // which doesn't show what else is selected
     bool AllowJumpStart = false;
     bool fromBarcode = false;
 };

@@ -129,6 +129,10 @@ TEST_F(Commands, AStartIsRefusedInWords)
     EXPECT_EQ(lastMessage(), "The test is in \"Pulses\", which its procedure has called. Jump once it has "
                              "returned from there.");
     setStates({{0, Available}, {1, Selected}, {2, Selected}});
+    EXPECT_EQ(refusal(),
+              "Channel 101 is shown, but \"Start test\" would start channels 102-103. Correct the selection "
+              "on the tab \"Normal\".");
+    desk->showDetails(102);
     settings().Initialization_Screen = 12;
     EXPECT_EQ(refusal(), " 12 is not a valid initialization screen type. Please check the System.ini file.");
     settings().AutoSMBheader = state().positions[1].SMBbrd = state().positions[2].SMBbrd = 1;

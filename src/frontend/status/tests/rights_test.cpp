@@ -149,6 +149,7 @@ TEST_F(Rights, AStartCoversEveryChannelHoweverItGotIntoIt)
     EXPECT_FALSE(isStartDialogVisible());
 
     setStates({{4, Available}});
+    desk->window.selectTab(MainStatus::Normal);
     asAnna(choosing("mnuProced"));
     ASSERT_TRUE(isStartDialogVisible());
     EXPECT_EQ(child<QLineEdit>(desk->window, "ChannelEdit").text(), "104");

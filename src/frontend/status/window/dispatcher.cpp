@@ -143,6 +143,7 @@ void MainStatus::startTests()
 {
     if (!RunStartDialogs(*this, {.channel = commandChannel(),
                                  .fromChartTab = tab() == Chart,
+                                 .fromDetailedTab = tab() == Detailed,
                                  .fromBarcode = m_scannedChannel.has_value()}))
         return;
     m_scannedChannel.reset();
