@@ -1,8 +1,7 @@
 #include "frontend/startup/files/procedurechecks.h"
 
-#include "frontend/startup/engine/dll.h"
+#include "formats/procedure/reader.h"
 #include "frontend/startup/state/state.h"
-#include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
@@ -16,14 +15,6 @@ namespace {
 
 constexpr int deepestExamined = 50;
 constexpr int extensionLength = 4;
-
-// Characters 9 to 32 of a long value lie in the row's limits.
-QString calledName(const records::StepParam &step)
-{
-    constexpr int restAt = 48, restLength = 24;
-    return platform::trim(platform::fieldText(step.Value)
-                          + platform::fromAnsi(platform::bytesOf(step).sliced(restAt, restLength)));
-}
 
 bool isExternal(const records::StepParam &step)
 {
@@ -56,15 +47,13 @@ void Walk::examine(const QString &name, int depth)
     if (depth > deepestExamined || m_examined.contains(file.toLower()))
         return;
     m_examined << file.toLower();
-    const QByteArray ansiPath = platform::toAnsi(path);
-    const char *argument = ansiPath.constData();
-    const qint32 handle = dll::OpenProcFileVB(&argument);
-    for (records::StepParam step{}; handle && !m_isOver && dll::ReadNext000VB(handle, &step);) {
+    Result<formats::TReadProcFile> procedure =
+        formats::TReadProcFile::fromFile(path, formats::ProcedureVariant::Engine);
+    for (records::StepParam step{}; procedure && !m_isOver && procedure->Read000(step);) {
         m_isOver = !m_goesOn(step);
         if (!m_isOver && platform::fieldText(step.SType) == u"SubRout " && !isExternal(step))
-            examine(calledName(step), depth + 1);
+            examine(platform::trim(procedure->ProcArrayStr[procedure->CurrentStep].Value), depth + 1);
     }
-    dll::CloseProcFileVB(handle);
 }
 
 } // namespace
@@ -113,9 +102,8 @@ Result<ProcedureFindings> examineRegime(const QString &fileName)
 
 QString ReadProcDescriptionText(const QString &path)
 {
-    std::array<char, 256> buffer{};
-    const int length = dll::GetProcDescFastVB(platform::toAnsi(path), buffer.data());
-    return platform::fromAnsi({buffer.data(), std::clamp<qsizetype>(length, 0, buffer.size() - 1)});
+    constexpr qsizetype maxLength = 255;
+    return formats::ReadProcDescFast(path).left(maxLength);
 }
 
 } // namespace frontend

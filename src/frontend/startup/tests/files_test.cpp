@@ -132,10 +132,11 @@ TEST(ProcedureChecks, FollowEachSubroutineOnce)
     test::Laboratory lab;
     lab.bind();
     const auto call = [](const char *name) { return Step("SubRout ", "", name); };
+    constexpr char warm[] = "Reference performance test at 25 °C, Łódź";
     lab.putProcedure("Ping", {call("Pong"), call("Pong"), Step("Chg Func", "", "EXTERNAL")});
     lab.putProcedure("Pong", {call("Ping"), call("Missing"), call("Ping")});
-    lab.putProcedure("Outer", {call("Ping"), call("A long name for a climate")});
-    lab.putProcedure("A long name for a climate", {Step("EnvChmbr", "", "25")}, "Warm");
+    lab.putProcedure("Outer", {call("Ping"), call(warm)});
+    lab.putProcedure(warm, {Step("EnvChmbr", "", "25")}, "Warm");
 
     struct Case {
         const char *name;
@@ -154,7 +155,7 @@ TEST(ProcedureChecks, FollowEachSubroutineOnce)
     putFile(folder + "RegimeFiles\\Week.reg", "QuickCheck.000\r\nOuter.000\r\nx\r\n");
     EXPECT_TRUE(must(RegimeUsesEnvChamber("Week.reg")));
     EXPECT_FALSE(RegimeUsesEnvChamber("Missing.reg").has_value());
-    EXPECT_EQ(ReadProcDescriptionText(folder + "A long name for a climate.000"), "Warm");
+    EXPECT_EQ(ReadProcDescriptionText(folder + warm + ".000"), "Warm");
 }
 
 } // namespace
