@@ -1,5 +1,6 @@
 #include "frontend/start/rules/offers.h"
 
+#include "formats/config/chambermaster.h"
 #include "frontend/startup/state/state.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
@@ -22,12 +23,15 @@ int usualChamberCount(int type)
 
 int chamberCount()
 {
-    constexpr int onSerialPorts = 64;
+    constexpr int onSerialPorts = 64, severalTypes = 1000;
     const int type = settings().Environmental_Chamber;
     if (type <= 0)
         return 0;
     if (settings().Environmental_Chamber_Use_COM_port)
         return onSerialPorts;
+    if (const auto master = formats::readChamberMaster(paths().SysPath);
+        type == severalTypes && master && !master->chambers.empty())
+        return int(master->chambers.size());
     return platform::IniFile::load(systemFile(QString("EVType%1.ini").arg(type)))
         .value_or(platform::IniFile())
         .readInt(u"General_Settings", u"MaxChambers", usualChamberCount(type));

@@ -3,6 +3,7 @@
 #include "frontend/start/history/historyfile.h"
 #include "frontend/start/rules/checks.h"
 #include "frontend/start/rules/fieldtexts.h"
+#include "frontend/start/rules/offers.h"
 #include "frontend/start/tests/desk.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
@@ -80,6 +81,17 @@ TEST(History, KeepsTheNewestFileNames)
     EXPECT_THAT(newestNames({"a", "b"}, " a ", 3), ElementsAre("b", "a"));
     EXPECT_THAT(newestNames({"a"}, " ranDOM", 3), ElementsAre("a"));
     EXPECT_THAT(newestNames({"a"}, "b", -1), ElementsAre());
+}
+
+TEST(Offers, AreAllChambersOfTheListOfSeveralTypes)
+{
+    Laboratory lab;
+    lab.setKey(u"System_Settings", u"Environmental_Chamber", "1000");
+    putFile(sample::sysPath + "\\ChamberMaster.ini",
+            "[General_Settings]\nChamberCount=3\n[Chamber_001]\nType=51\n[Chamber_003]\nType=55\n");
+    lab.bind();
+    state().positions[5].EVchamber = 2;
+    EXPECT_THAT(freeChambers(), ElementsAre(1, 3));
 }
 
 TEST(SetPoints, AreHeldAgainstTheChannelAndStoredAsChecked)
