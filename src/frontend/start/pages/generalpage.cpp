@@ -55,6 +55,7 @@ GeneralPage::GeneralPage(widgets::FieldChecks &checks) : Page("IniFrame_0_1_", "
 
     StartCycleEdit = m_left->add("Starting cycle", textField("StartCycleEdit"));
     CyclesEdit = m_left->add("Number of cycles", textField("CyclesEdit"));
+    CyclesEdit->setToolTip("Counts the steps \"Advance Cycle\" of the procedure. 0 is no limit.");
     CrateEdit = m_left->add("C-rate (in Amps)", textField("CrateEdit"));
     addChamberList(m_left, "EVCombo");
     VGainCombo = m_left->add("V gain", choice("VGainCombo", {"Gain x1", "Gain x2", "Gain x4", "Gain x8",
