@@ -4,6 +4,7 @@
 #include "formats/rootconfig.h"
 #include "passwords/passwords.h"
 #include "platform/result.h"
+#include "records/channelnumbers.h"
 
 #include <array>
 #include <optional>
@@ -61,6 +62,12 @@ struct TShellSettings {
     StartInfo CurrentStartInfo;
 
     records::TSystemRecord tester{}; // as far as activeFolder() needs it
+
+    // Of a channel, from 1, as the tester's windows have it.
+    qint64 shownNumber(int channel) const
+    {
+        return records::shownNumber(channel - 1, tester.ChannelNumberOffset);
+    }
 
     formats::ActiveFolder activeFolder() const { return {SystemPath, tester}; }
     QString procedureFolder() const { return TrevikPath + "\\Procedur"; }

@@ -4,9 +4,9 @@
 
 namespace formation {
 
-Result<TrayData> LoadTrayData(const QString &systemFolder, const formats::TTrayPos &place)
+Result<TrayData> LoadTrayData(const TShellSettings &settings, const formats::TTrayPos &place)
 {
-    const QString path = formats::trayLayoutPath(systemFolder, place.TrayLayoutName);
+    const QString path = formats::trayLayoutPath(settings.SystemPath, place.TrayLayoutName);
     if (!platform::fileExists(path))
         return failure("Cannot find tray layout file " + path);
     const Result<formats::TrayLayout> layout = formats::readTrayLayout(path);
@@ -17,7 +17,8 @@ Result<TrayData> LoadTrayData(const QString &systemFolder, const formats::TTrayP
     TrayData data{.place = place,
                   .CellColumns = layout->columns,
                   .CellRows = layout->rows,
-                  .Combined = *layout->combined};
+                  .Combined = *layout->combined,
+                  .firstNumber = settings.shownNumber(place.StartChannel)};
     for (int row = 1; row <= layout->rows; ++row) {
         for (int column = 1; column <= layout->columns; ++column) {
             // A number beyond the location's channels would be a cell of the next tray.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formation/core/model.h"
+#include "formation/core/settings.h"
 #include "formats/formation/traylayout.h"
 
 namespace formation {
@@ -17,9 +18,13 @@ struct TrayData {
     int CellColumns = 0, CellRows = 0;
     int Combined = 1;
     std::vector<TrayCell> cells; // row by row
+    qint64 firstNumber = 1;      // of its first channel, as the tester's windows have it
+
+    // By a channel's number within the tray.
+    qint64 shownNumber(int channel) const { return firstNumber + channel - 1; }
 };
 
-Result<TrayData> LoadTrayData(const QString &systemFolder, const formats::TTrayPos &place);
+Result<TrayData> LoadTrayData(const TShellSettings &settings, const formats::TTrayPos &place);
 
 // The location with the next higher or lower number; behind the last one comes the first.
 TrayPlace neighbourOf(const SystemState &state, TrayPlace place, int direction);

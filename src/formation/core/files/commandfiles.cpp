@@ -43,9 +43,10 @@ bool isStartWaiting(const QString &folder, int channel)
     return platform::fileExists(folder + u'\\' + nameOf("RemStart", channel));
 }
 
-QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart> &cells,
+QStringList writeCommandFiles(const TShellSettings &settings, const std::vector<CellStart> &cells,
                               const QString &procedure, const QString &testName)
 {
+    const QString folder = settings.remoteFolder();
     if (const auto made = platform::makeFolders(folder); !made)
         return {made.error()};
     std::vector<int> channels;
@@ -57,7 +58,9 @@ QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart
             folder + u'\\' + nameOf("RemStart", cell.channel),
             platform::encodeLines({procedure, testName, oneLine(cell.comment)}));
         if (!written)
-            problems << QString("Channel %1 is not started: %2").arg(cell.channel).arg(written.error());
+            problems << QString("Channel %1 is not started: %2")
+                            .arg(settings.shownNumber(cell.channel))
+                            .arg(written.error());
     }
     return problems;
 }

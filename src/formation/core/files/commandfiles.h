@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/result.h"
+#include "formation/core/settings.h"
 
 #include <QStringList>
 
@@ -17,7 +17,7 @@ struct CellStart {
 QString oneLine(QString text); // whatever a scanner sent
 
 // In place of whatever the folder still holds of these channels. Returns what went wrong with which.
-QStringList writeCommandFiles(const QString &folder, const std::vector<CellStart> &cells,
+QStringList writeCommandFiles(const TShellSettings &settings, const std::vector<CellStart> &cells,
                               const QString &procedure, const QString &testName);
 
 // So that a test that the tester hasn't seen yet doesn't start.

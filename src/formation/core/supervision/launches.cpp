@@ -44,11 +44,11 @@ void Launches::forgetRunning(const std::vector<Cell> &cells)
     });
 }
 
-std::map<QString, QStringList> Launches::takeRefused(const std::vector<ServedStart> &served,
-                                                     const std::vector<Cell> &cells)
+std::map<QString, std::vector<int>> Launches::takeRefused(const std::vector<ServedStart> &served,
+                                                          const std::vector<Cell> &cells)
 {
     constexpr int looksToBeSure = 2;
-    std::map<QString, QStringList> refused;
+    std::map<QString, std::vector<int>> refused;
     for (const ServedStart &start : served) {
         const auto launch = m_launches.find(start.channel);
         if (launch == m_launches.end())
@@ -57,7 +57,7 @@ std::map<QString, QStringList> Launches::takeRefused(const std::vector<ServedSta
         looks = cells[size_t(start.channel)].state == ChannelState::Available ? looks + 1 : 0;
         if (looks < looksToBeSure)
             continue;
-        refused[start.refusal] << QString::number(start.channel);
+        refused[start.refusal].push_back(start.channel);
         m_launches.erase(launch);
     }
     return refused;

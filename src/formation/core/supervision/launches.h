@@ -23,8 +23,8 @@ public:
     void forgetRunning(const std::vector<Cell> &cells);
 
     // Takes out those that stay idle though the tester has served them, by the reason that it gave.
-    std::map<QString, QStringList> takeRefused(const std::vector<ServedStart> &served,
-                                               const std::vector<Cell> &cells);
+    std::map<QString, std::vector<int>> takeRefused(const std::vector<ServedStart> &served,
+                                                    const std::vector<Cell> &cells);
 
 private:
     struct Launch {

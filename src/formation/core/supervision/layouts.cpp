@@ -18,7 +18,7 @@ Result<void> checkNewLayout(const SystemState &state, const formats::TSystemLayo
         return changesTrayInUse();
     const int highest = highestChannel(layout), channels = int(state.cells.size()) - 1;
     if (highest > channels)
-        return failure(QString("The layout has channels up to %1, but the system only has %2 channels.")
+        return failure(QString("The layout needs %1 channels, but the system only has %2 channels.")
                            .arg(highest)
                            .arg(channels));
     return {};

@@ -140,8 +140,7 @@ void Supervisor::startCells(size_t index)
     const Tray &tray = m_state.trays[index];
     m_ports.toFiles([this, cells, settings = m_settings, run = tray.run,
                      fileName = formats::formationFileName(tray.run.TestName, tray.place.TrayPosNo)] {
-        const QStringList problems =
-            writeCommandFiles(settings.remoteFolder(), cells, run.ProcName, run.TestName);
+        const QStringList problems = writeCommandFiles(settings, cells, run.ProcName, run.TestName);
         if (problems.isEmpty())
             removeStartList(settings.SystemPath, fileName);
         m_ports.toSupervision([this, problems] { std::ranges::for_each(problems, m_ports.log); });
@@ -158,8 +157,12 @@ void Supervisor::askForUnformed()
     m_nextStartCheck = m_now + 5s;
     m_ports.toFiles([this, channels, folder = m_settings.remoteFolder()] {
         m_ports.toSupervision([this, served = servedStarts(folder, channels)] {
-            for (const auto &[reason, refused] : m_launches.takeRefused(served, m_state.cells))
-                m_ports.log(QString("Not started: channel %1. %2").arg(refused.join(", "), reason).trimmed());
+            for (const auto &[reason, refused] : m_launches.takeRefused(served, m_state.cells)) {
+                QStringList numbers;
+                for (const int channel : refused)
+                    numbers << QString::number(m_settings.shownNumber(channel));
+                m_ports.log(QString("Not started: channel %1. %2").arg(numbers.join(", "), reason).trimmed());
+            }
         });
     });
 }

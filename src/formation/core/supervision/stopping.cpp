@@ -114,7 +114,7 @@ void Supervisor::copied(Stop &stop, int channel, const Result<void> &copy)
         stop.hasFailed = true;
         return m_ports.log(
             QString("Channel %1 is suspended but not reset, since its data can't be copied: %2")
-                .arg(channel)
+                .arg(m_settings.shownNumber(channel))
                 .arg(copy.error()));
     }
     m_tester.request(channel, RemoteRequest::Reset);

@@ -5,8 +5,8 @@
 
 namespace formation {
 
-TCellDetailForm::TCellDetailForm(const formats::TTrayPos &place, QWidget *parent)
-    : Dialog("CellDetailForm", "Cell", parent), m_place(place)
+TCellDetailForm::TCellDetailForm(const TrayData &tray, QWidget *parent)
+    : Dialog("CellDetailForm", "Cell", parent), m_tray(tray)
 {
     setWindowFlag(Qt::Tool);
     setWindowFlag(Qt::WindowStaysOnTopHint);
@@ -27,7 +27,7 @@ TCellDetailForm::TCellDetailForm(const formats::TTrayPos &place, QWidget *parent
     FaultClearCheckBox = form->add("", widgets::checkBox("FaultClearCheckBox", "Prbl/fault cleared"));
     FaultClearCheckBox->setEnabled(false);
 
-    const int channels = m_place.Channels;
+    const int channels = m_tray.place.Channels;
     addButton("PriorBtn", "Prior channel",
               [=, this] { showChannel(m_channel < 2 ? channels : m_channel - 1); });
     addButton("NextBtn", "Next channel",
@@ -39,7 +39,7 @@ TCellDetailForm::TCellDetailForm(const formats::TTrayPos &place, QWidget *parent
 void TCellDetailForm::showChannel(int relative)
 {
     m_channel = relative;
-    setWindowTitle(QString("Ch. %1/%2").arg(m_channel).arg(AbsChannel()));
+    setWindowTitle(QString("Ch. %1/%2").arg(relative).arg(m_tray.shownNumber(relative)));
     Q_EMIT channelChanged(relative);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "formats/formation/systemlayout.h"
+#include "formation/core/traycells.h"
 #include "widgets/windows/dialog.h"
 
 class QCheckBox;
@@ -20,19 +20,18 @@ class TCellDetailForm : public widgets::Dialog
     Q_OBJECT
 
 public:
-    TCellDetailForm(const formats::TTrayPos &place, QWidget *parent);
+    TCellDetailForm(const TrayData &tray, QWidget *parent);
 
     void showChannel(int relative);
     void showReadings(const CellReadings &readings);
 
     int Channel() const { return m_channel; }
-    int AbsChannel() const { return m_place.StartChannel + m_channel - 1; }
 
 Q_SIGNALS:
     void channelChanged(int relative);
 
 private:
-    const formats::TTrayPos m_place;
+    const TrayData m_tray;
     int m_channel = 1;
     std::vector<QLineEdit *> m_edits;
     QCheckBox *FaultClearCheckBox;

@@ -53,7 +53,7 @@ std::optional<TrayData> Shell::loadTray(TrayPlace place) const
     const Tray *location = state().trayAt(place);
     if (!location)
         return {};
-    Result<TrayData> tray = LoadTrayData(settings().SystemPath, location->place);
+    Result<TrayData> tray = LoadTrayData(settings(), location->place);
     if (tray)
         return std::move(*tray);
     platform::notify({.text = tray.error(), .severity = platform::Severity::Warning});

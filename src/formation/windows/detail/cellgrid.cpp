@@ -34,8 +34,8 @@ void CellGrid::showTray(const TrayData &tray)
     if (TrayNoEdit) {
         TrayNoEdit->setText(QString("Tray %1; Ch. %2-%3")
                                 .arg(place.TrayPosNo)
-                                .arg(place.StartChannel)
-                                .arg(place.endChannel() - 1));
+                                .arg(tray.firstNumber)
+                                .arg(tray.shownNumber(place.Channels)));
         TrayLayoutEdit->setText(place.TrayLayoutName);
         CombinedEdit->setText(tray.Combined == 1 ? "Not combined"
                                                  : QString("%1 ch. combined").arg(tray.Combined));
@@ -68,11 +68,11 @@ std::vector<TrayCell> CellGrid::selectedCells() const
     return cells;
 }
 
-int CellGrid::numberOf(const TrayCell &cell) const
+qint64 CellGrid::numberOf(const TrayCell &cell) const
 {
     switch (m_numbers) {
     case Absolute:
-        return cell.AbsChannel;
+        return m_tray.shownNumber(cell.Channel);
     case Relative:
         return cell.Channel;
     default:

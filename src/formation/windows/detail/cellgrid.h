@@ -34,7 +34,7 @@ public:
 private:
     enum Numbers { Absolute, Relative, Scramble };
 
-    int numberOf(const TrayCell &cell) const;
+    qint64 numberOf(const TrayCell &cell) const;
 
     TrayData m_tray;
     Numbers m_numbers = Scramble;

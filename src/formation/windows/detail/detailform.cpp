@@ -96,25 +96,26 @@ QWidget *TDetailForm::makeCommands()
     m_popup->addAction("Data Scope", data);
     m_popup->addAction("Clear fault/problem", clear);
 
+    const auto mark = [this] {
+        markChannels(m_shell, this, m_place, Openings::Marks::BadOnly);
+    };
     using widgets::button;
-    return widgets::column(
-        {button("SuspendTrayBtn", "&Suspend Tray Location",
-                [this] { m_shell.system().SuspendFormation(Target::of(m_place)); }),
-         button("SuspendChannelBtn", "Suspend &Channel", suspend),
-         button("ResumeTrayBtn", "&Resume Tray Location",
-                [this] { ResumeFormation(m_shell, Target::of(m_place)); }),
-         button("ResumeChannelBtn", "Resume C&hannel", resume),
-         button("PriorBtn", "&Prior Tray Location", [this] { step(-1); }),
-         button("NextBtn", "&Next Tray Location", [this] { step(1); }),
-         button("CellDetailBtn", "Cell detail", detail),
-         button("MarkBtn", "Mark channels",
-                [this] { markChannels(m_shell, this, m_place, Openings::Marks::BadOnly); }),
-         button("ClearFaultBtn", "Clear Probl/fault", clear),
-         button("ClearAllBtn", "Clear all prob/faults", [this] { clearFaults(); }),
-         button("DataScopeBtn", "Data Scope", data),
-         button("ViewTrayFileBtn", "View tray file",
-                [] { platform::notify({.text = "Option not available yet."}); }),
-         widgets::stretch});
+    return widgets::column({button("SuspendTrayBtn", "&Suspend Tray Location",
+                                   [this] { m_shell.system().SuspendFormation(Target::of(m_place)); }),
+                            button("SuspendChannelBtn", "Suspend &Channel", suspend),
+                            button("ResumeTrayBtn", "&Resume Tray Location",
+                                   [this] { ResumeFormation(m_shell, Target::of(m_place)); }),
+                            button("ResumeChannelBtn", "Resume C&hannel", resume),
+                            button("PriorBtn", "&Prior Tray Location", [this] { step(-1); }),
+                            button("NextBtn", "&Next Tray Location", [this] { step(1); }),
+                            button("CellDetailBtn", "Cell detail", detail),
+                            button("MarkBtn", "Mark channels", mark),
+                            button("ClearFaultBtn", "Clear Probl/fault", clear),
+                            button("ClearAllBtn", "Clear all prob/faults", [this] { clearFaults(); }),
+                            button("DataScopeBtn", "Data Scope", data),
+                            button("ViewTrayFileBtn", "View tray file",
+                                   [] { platform::notify({.text = "Option not available yet."}); }),
+                            widgets::stretch});
 }
 
 void TDetailForm::showTray(TrayPlace place, const TrayData &tray)
@@ -198,7 +199,7 @@ void TDetailForm::commandCell(const std::function<void(const TrayCell &)> &carry
 void TDetailForm::showCell(int channel)
 {
     if (!m_cellWindow) {
-        m_cellWindow = std::make_unique<TCellDetailForm>(DetailGrid->tray().place, this);
+        m_cellWindow = std::make_unique<TCellDetailForm>(DetailGrid->tray(), this);
         connect(m_cellWindow.get(), &TCellDetailForm::channelChanged, this, [this](int chosen) {
             DetailGrid->setCurrentCell(chosen);
             m_cellWindow->showReadings(readingsOf(chosen));

@@ -24,7 +24,7 @@ constexpr char outputButton[] = "DigitalOutputBtn";
 
 TMainForm::TMainForm(Shell &shell)
     : m_shell(shell),
-      m_grid(new TrayGrid(shell.state())),
+      m_grid(new TrayGrid(shell.state(), shell.settings())),
       m_lastEvents(new QListWidget),
       m_buttons(new QWidget),
       m_popup(new QMenu(this))

@@ -35,24 +35,6 @@ Legend legendOf(TrayStatus status)
     }
 }
 
-widgets::Tile tileOf(const Tray *tray)
-{
-    if (!tray)
-        return {};
-    const formats::TTrayPos &place = tray->place;
-    const QColor ground = statusColors()[legendOf(tray->GenStatus)].color;
-    return {.ground = ground,
-            .ink = inkOn(ground),
-            .lines = {{.text = QString("Tray loc. %1").arg(place.TrayPosNo),
-                       .points = int(std::lround(QFont().pointSizeF() * 1.2)),
-                       .bold = true},
-                      {QString("Ch. %1 to %2").arg(place.StartChannel).arg(place.endChannel() - 1)},
-                      {place.TrayLayoutName},
-                      {textOf(tray->LockStatus)},
-                      {tray->run.ProcName},
-                      {tray->run.TestName}}};
-}
-
 } // namespace
 
 const std::vector<StatusColor> &statusColors()
@@ -71,20 +53,40 @@ QColor inkOn(const QColor &ground)
     return ground == Qt::darkGreen || ground == Qt::red ? Qt::white : Qt::black;
 }
 
-TrayGrid::TrayGrid(const SystemState &state)
+TrayGrid::TrayGrid(const SystemState &state, const TShellSettings &settings)
     : TileGrid(
         "TrayStringGrid", TSystemLayout::maxSide * TSystemLayout::maxSide,
         [this](int index) {
             const int columns = m_state.layout.TrayColumns;
-            return tileOf(m_state.trayAt({index % columns + 1, index / columns + 1}));
+            const Tray *tray = m_state.trayAt({index % columns + 1, index / columns + 1});
+            return tray ? tileOf(*tray) : widgets::Tile();
         },
         Qt::AlignLeft),
-      m_state(state)
+      m_state(state),
+      m_settings(settings)
 {
     constexpr int lines = 6;
     horizontalHeader()->setMinimumSectionSize(fontMetrics().horizontalAdvance("Tray loc. 100 of 128 MM"));
     verticalHeader()->setMinimumSectionSize(fontMetrics().height() * (lines + 1));
     refresh();
+}
+
+widgets::Tile TrayGrid::tileOf(const Tray &tray) const
+{
+    const formats::TTrayPos &place = tray.place;
+    const QColor ground = statusColors()[legendOf(tray.GenStatus)].color;
+    return {.ground = ground,
+            .ink = inkOn(ground),
+            .lines = {{.text = QString("Tray loc. %1").arg(place.TrayPosNo),
+                       .points = int(std::lround(QFont().pointSizeF() * 1.2)),
+                       .bold = true},
+                      {QString("Ch. %1 to %2")
+                           .arg(m_settings.shownNumber(place.StartChannel))
+                           .arg(m_settings.shownNumber(place.endChannel() - 1))},
+                      {place.TrayLayoutName},
+                      {textOf(tray.LockStatus)},
+                      {tray.run.ProcName},
+                      {tray.run.TestName}}};
 }
 
 void TrayGrid::refresh()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formation/core/model.h"
+#include "formation/core/settings.h"
 #include "widgets/views/tilegrid.h"
 
 namespace formation {
@@ -19,7 +20,7 @@ class TrayGrid : public widgets::TileGrid
     Q_OBJECT
 
 public:
-    explicit TrayGrid(const SystemState &state);
+    TrayGrid(const SystemState &state, const TShellSettings &settings);
 
     void refresh();
     // Of the location with the focus, whether it is in use or not.
@@ -28,7 +29,10 @@ public:
     void selectNone();
 
 private:
+    widgets::Tile tileOf(const Tray &tray) const;
+
     const SystemState &m_state;
+    const TShellSettings &m_settings;
 };
 
 } // namespace formation

@@ -15,12 +15,14 @@ namespace {
 
 using formats::TSystemLayout, formats::TTrayPos;
 
-QString channelRange(const TTrayPos &place)
+QString channelRange(const TTrayPos &place, const TShellSettings &settings)
 {
-    return QString("Ch %1 to %2").arg(place.StartChannel).arg(place.endChannel() - 1);
+    return QString("Ch %1 to %2")
+        .arg(settings.shownNumber(place.StartChannel))
+        .arg(settings.shownNumber(place.endChannel() - 1));
 }
 
-widgets::Tile tileOf(const TTrayPos &place)
+widgets::Tile tileOf(const TTrayPos &place, const TShellSettings &settings)
 {
     if (!place.inUse())
         return {};
@@ -29,7 +31,7 @@ widgets::Tile tileOf(const TTrayPos &place)
                        .bold = true},
                       {"Tray Layout:"},
                       {place.TrayLayoutName},
-                      {channelRange(place)}}};
+                      {channelRange(place, settings)}}};
 }
 
 bool isSamePath(const QString &one, const QString &other)
@@ -48,7 +50,8 @@ SystemLayoutPage::SystemLayoutPage(Shell &shell)
               const int columns = EditLayout.TrayColumns;
               return index >= columns * EditLayout.TrayRows
                          ? widgets::Tile()
-                         : tileOf(EditLayout.at(index % columns + 1, index / columns + 1));
+                         : tileOf(EditLayout.at(index % columns + 1, index / columns + 1),
+                                  m_shell.settings());
           },
           Qt::AlignLeft))
 {
@@ -101,8 +104,10 @@ QWidget *SystemLayoutPage::makePlaceFields()
 {
     auto *place = new widgets::Form;
     SysTrayPosSpinEdit = place->add("&ID number:", widgets::spinBox("SysTrayPosSpinEdit", 0, 256, 0));
-    SysStartChanSpinEdit =
-        place->add("Start C&hannel:", widgets::spinBox("SysStartChanSpinEdit", 1, 65535, 1));
+    constexpr int lastChannel = 65535;
+    const int first = int(m_shell.settings().shownNumber(1));
+    SysStartChanSpinEdit = place->add(
+        "Start C&hannel:", widgets::spinBox("SysStartChanSpinEdit", first, first - 1 + lastChannel, first));
     SysChansSpinEdit = place->add("&Number of channels:", widgets::spinBox("SysChansSpinEdit", 0, 256, 0));
     SysChansEdit = place->add("Channel range:", widgets::readOnlyField("SysChansEdit"));
     SysTrayNameComboBox =
@@ -110,11 +115,11 @@ QWidget *SystemLayoutPage::makePlaceFields()
     place->add({}, widgets::button("SystemDropPosBtn", "Clear &pos.", [this] {
                    changePlace([](TTrayPos &cleared) { cleared.TrayPosNo = 0; });
                }));
-    for (const auto &[edit, field] : {std::pair(SysTrayPosSpinEdit, &TTrayPos::TrayPosNo),
-                                      std::pair(SysStartChanSpinEdit, &TTrayPos::StartChannel),
-                                      std::pair(SysChansSpinEdit, &TTrayPos::Channels)})
-        connect(edit, &QSpinBox::valueChanged, this, [this, field](int value) {
-            changePlace([=](TTrayPos &changed) { changed.*field = quint16(value); });
+    for (const auto &[edit, field, offset] : {std::tuple(SysTrayPosSpinEdit, &TTrayPos::TrayPosNo, 0),
+                                              {SysStartChanSpinEdit, &TTrayPos::StartChannel, first - 1},
+                                              {SysChansSpinEdit, &TTrayPos::Channels, 0}})
+        connect(edit, &QSpinBox::valueChanged, this, [this, field, offset](int value) {
+            changePlace([=](TTrayPos &changed) { changed.*field = quint16(value - offset); });
         });
     connect(SysTrayNameComboBox, &QComboBox::activated, this, &SystemLayoutPage::chooseTrayLayout);
     return widgets::group("Tray location", place);
@@ -152,13 +157,14 @@ void SystemLayoutPage::showSystem()
 void SystemLayoutPage::showPlace()
 {
     const TTrayPos &place = currentPlace();
-    for (const auto &[edit, value] :
-         {std::pair(SysTrayPosSpinEdit, place.TrayPosNo), std::pair(SysStartChanSpinEdit, place.StartChannel),
-          std::pair(SysChansSpinEdit, place.Channels)}) {
+    const TShellSettings &settings = m_shell.settings();
+    for (const auto &[edit, value] : {std::pair(SysTrayPosSpinEdit, int(place.TrayPosNo)),
+                                      {SysStartChanSpinEdit, int(settings.shownNumber(place.StartChannel))},
+                                      {SysChansSpinEdit, int(place.Channels)}}) {
         const QSignalBlocker quiet(edit);
         edit->setValue(value);
     }
-    SysChansEdit->setText(channelRange(place));
+    SysChansEdit->setText(channelRange(place, settings));
     SysTrayNameComboBox->setCurrentIndex(
         SysTrayNameComboBox->findText(place.TrayLayoutName, Qt::MatchFixedString));
 }

@@ -77,6 +77,27 @@ TEST_F(TrayWindows, ShowEachCellAndCommandIt)
     openings().detail(*shell, nullptr, {1, 1});
 }
 
+// Of a hall's second tester.
+TEST_F(TrayWindows, CallACellByOneNumber)
+{
+    lab.settings.tester.ChannelNumberOffset = 256;
+    test::must(shell->system().SetIni(lab.settings));
+    test::onceOpen("DetailForm", [&](QWidget &window) {
+        EXPECT_EQ(textOf(window, "TrayNoEdit"), "Tray 1; Ch. 257-264");
+        test::child<CellGrid>(window, "DetailGrid").setCurrentCell(3);
+        test::click(window, "CellDetailBtn");
+        EXPECT_EQ(test::openWindow("CellDetailForm")->windowTitle(), "Ch. 3/259");
+        test::onceOpen("ChanMarkForm", [](QWidget &marking) {
+            test::click(marking, "AbsRB");
+            EXPECT_EQ(tilesOf(marking, "MarkUpGrid").first(), "257:");
+            test::click(marking, "OKBtn");
+        });
+        test::click(window, "MarkBtn");
+        test::click(window, "MainBtn");
+    });
+    openings().detail(*shell, nullptr, {1, 1});
+}
+
 TEST_F(TrayWindows, MarkCells)
 {
     const auto markSome = [&](QWidget &window) {

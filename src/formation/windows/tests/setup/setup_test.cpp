@@ -144,14 +144,17 @@ TEST_F(SetupWindows, ChangeThePassword)
 
 TEST_F(SetupWindows, KeepLocationsInUseWhenALayoutIsSet)
 {
+    constexpr int numberOffset = 256; // of the hall's second tester
+    lab.settings.tester.ChannelNumberOffset = numberOffset;
+    test::must(shell->system().SetIni(lab.settings));
     tester.publishAll(1, 8, ChannelState::Active);
     ASSERT_TRUE(test::eventually([&] { return shell->state().trayAt({1, 1})->isInUse(); }));
     test::FileAnswers files({path("Lab.QFD"), path("New.QFD"), path("Lab.QFD"), path("New.QFD")});
     QWidget &window = open(1);
     test::lookAt(window, "SystemForm-System");
-    set(window, "SysStartChanSpinEdit", 9);
+    set(window, "SysStartChanSpinEdit", numberOffset + 9);
     test::child<widgets::TileGrid>(window, "SystemGrid").setCurrentCell(0, 1);
-    set(window, "SysStartChanSpinEdit", 1);
+    set(window, "SysStartChanSpinEdit", numberOffset + 1);
     test::click(window, "SysSaveBtn");
     EXPECT_EQ(user.seen().last(),
               "Tray position starting channel of active tray location modified. Cannot be saved!");
@@ -159,7 +162,7 @@ TEST_F(SetupWindows, KeepLocationsInUseWhenALayoutIsSet)
     // The second one goes, which is not in use.
     test::click(window, "SystemDropPosBtn");
     test::child<widgets::TileGrid>(window, "SystemGrid").setCurrentCell(0, 0);
-    set(window, "SysStartChanSpinEdit", 1);
+    set(window, "SysStartChanSpinEdit", numberOffset + 1);
     test::click(window, "SetSystemBtn");
     EXPECT_EQ(user.seen().last(), "SystemLayout must be saved first.");
     test::click(window, "SysSaveBtn");
