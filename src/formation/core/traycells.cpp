@@ -32,6 +32,12 @@ Result<TrayData> LoadTrayData(const TShellSettings &settings, const formats::TTr
     return data;
 }
 
+int TrayData::printedNumber(int channel) const
+{
+    const auto found = std::ranges::find(cells, channel, &TrayCell::Channel);
+    return found == cells.end() || found->ScrambleChannel == 0 ? channel : found->ScrambleChannel;
+}
+
 TrayPlace neighbourOf(const SystemState &state, TrayPlace place, int direction)
 {
     std::vector<std::pair<int, size_t>> byNumber;

@@ -20,8 +20,9 @@ struct TrayData {
     std::vector<TrayCell> cells; // row by row
     qint64 firstNumber = 1;      // of its first channel, as the tester's windows have it
 
-    // By a channel's number within the tray.
+    // The others by a channel's number within the tray.
     qint64 shownNumber(int channel) const { return firstNumber + channel - 1; }
+    int printedNumber(int channel) const;
 };
 
 Result<TrayData> LoadTrayData(const TShellSettings &settings, const formats::TTrayPos &place);

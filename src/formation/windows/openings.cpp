@@ -11,7 +11,8 @@ const Openings &openings()
 {
     static const Openings windows{
         .detail = showDetail,
-        .markChannels = markChannels,
+        .markChannels = [](Shell &shell, QWidget *parent, TrayPlace place,
+                           Openings::Marks marks) { markChannels(shell, parent, place, marks); },
         .gradeEditor = editGrades,
         .systemSetup = showSystem,
     };

@@ -39,7 +39,9 @@ TCellDetailForm::TCellDetailForm(const TrayData &tray, QWidget *parent)
 void TCellDetailForm::showChannel(int relative)
 {
     m_channel = relative;
-    setWindowTitle(QString("Ch. %1/%2").arg(relative).arg(m_tray.shownNumber(relative)));
+    const int printed = m_tray.printedNumber(relative);
+    setWindowTitle(QString("Ch. %1/%2").arg(relative).arg(m_tray.shownNumber(relative))
+                   + (printed == relative ? QString() : QString(", printed %1").arg(printed)));
     Q_EMIT channelChanged(relative);
 }
 

@@ -20,6 +20,10 @@ public:
     // The tiles have room for `widest`.
     CellGrid(const QString &name, const QString &widest, std::function<Look(const TrayCell &)> look);
 
+    enum Numbers { Absolute, Relative, Scramble };
+    Numbers numbers() const { return m_numbers; }
+    void setNumbers(Numbers numbers) { m_numbers = numbers; } // before numberChoice()
+
     void showTray(const TrayData &tray);
     const TrayData &tray() const { return m_tray; }
 
@@ -32,8 +36,6 @@ public:
     QWidget *numberChoice();
 
 private:
-    enum Numbers { Absolute, Relative, Scramble };
-
     qint64 numberOf(const TrayCell &cell) const;
 
     TrayData m_tray;

@@ -9,7 +9,8 @@ const QColor okColor(0, 255, 0), emptyColor(Qt::yellow), badColor(Qt::red);
 
 } // namespace
 
-TChanMarkForm::TChanMarkForm(Shell &shell, const TrayData &tray, Openings::Marks marks, QWidget *parent)
+TChanMarkForm::TChanMarkForm(Shell &shell, const TrayData &tray, Openings::Marks marks,
+                             CellGrid::Numbers numbers, QWidget *parent)
     : Dialog("ChanMarkForm", "Mark empty or bad channels", parent),
       MarkUpGrid(new CellGrid("MarkUpGrid", "0000:", [this](const TrayCell &cell) -> CellGrid::Look {
           if (m_bad.contains(cell.AbsChannel))
@@ -22,6 +23,7 @@ TChanMarkForm::TChanMarkForm(Shell &shell, const TrayData &tray, Openings::Marks
         if (cell.AbsChannel < std::ssize(cells) && cells[size_t(cell.AbsChannel)].MarkBad)
             m_bad.insert(cell.AbsChannel);
     }
+    MarkUpGrid->setNumbers(numbers);
     MarkUpGrid->setSelectionMode(QAbstractItemView::ContiguousSelection);
 
     QPushButton *ok = widgets::button("MarkOKBtn", "Mark OK", [this] { mark(false, false); });
@@ -77,12 +79,13 @@ std::vector<FormationSystem::Mark> TChanMarkForm::marks() const
     return marks;
 }
 
-void markChannels(Shell &shell, QWidget *parent, TrayPlace place, Openings::Marks marks)
+void markChannels(Shell &shell, QWidget *parent, TrayPlace place, Openings::Marks marks,
+                  CellGrid::Numbers numbers)
 {
     const std::optional<TrayData> tray = shell.loadTray(place);
     if (!tray)
         return;
-    TChanMarkForm dialog(shell, *tray, marks, parent);
+    TChanMarkForm dialog(shell, *tray, marks, numbers, parent);
     if (widgets::runModal(dialog))
         shell.system().markChannels(dialog.marks());
 }

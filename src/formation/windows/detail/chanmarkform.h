@@ -16,7 +16,8 @@ class TChanMarkForm : public widgets::Dialog
     Q_OBJECT
 
 public:
-    TChanMarkForm(Shell &shell, const TrayData &tray, Openings::Marks marks, QWidget *parent);
+    TChanMarkForm(Shell &shell, const TrayData &tray, Openings::Marks marks, CellGrid::Numbers numbers,
+                  QWidget *parent);
 
     std::vector<FormationSystem::Mark> marks() const;
 
@@ -28,7 +29,8 @@ private:
     CellGrid *MarkUpGrid;
 };
 
-// Tells the operator when the tray's layout can't be read.
-void markChannels(Shell &shell, QWidget *parent, TrayPlace place, Openings::Marks marks);
+// Tells the operator when the tray's layout can't be read. `numbers`: as its cells are called elsewhere.
+void markChannels(Shell &shell, QWidget *parent, TrayPlace place, Openings::Marks marks,
+                  CellGrid::Numbers numbers = CellGrid::Scramble);
 
 } // namespace formation

@@ -97,7 +97,7 @@ QWidget *TDetailForm::makeCommands()
     m_popup->addAction("Clear fault/problem", clear);
 
     const auto mark = [this] {
-        markChannels(m_shell, this, m_place, Openings::Marks::BadOnly);
+        markChannels(m_shell, this, m_place, Openings::Marks::BadOnly, DetailGrid->numbers());
     };
     using widgets::button;
     return widgets::column({button("SuspendTrayBtn", "&Suspend Tray Location",

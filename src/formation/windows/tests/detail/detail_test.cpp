@@ -77,17 +77,21 @@ TEST_F(TrayWindows, ShowEachCellAndCommandIt)
     openings().detail(*shell, nullptr, {1, 1});
 }
 
-// Of a hall's second tester.
+// Of a hall's second tester, in a tray that is numbered from its other end.
 TEST_F(TrayWindows, CallACellByOneNumber)
 {
     lab.settings.tester.ChannelNumberOffset = 256;
     test::must(shell->system().SetIni(lab.settings));
+    const QString layout = formats::trayLayoutPath(lab.settings.SystemPath, "Eight");
+    test::putFile(layout, test::contentOf(layout) + "\r\nScramble\r\n8,7,6,5,\r\n4,3,2,1,\r\n");
     test::onceOpen("DetailForm", [&](QWidget &window) {
         EXPECT_EQ(textOf(window, "TrayNoEdit"), "Tray 1; Ch. 257-264");
         test::child<CellGrid>(window, "DetailGrid").setCurrentCell(3);
         test::click(window, "CellDetailBtn");
-        EXPECT_EQ(test::openWindow("CellDetailForm")->windowTitle(), "Ch. 3/259");
+        EXPECT_EQ(test::openWindow("CellDetailForm")->windowTitle(), "Ch. 3/259, printed 6");
+        test::click(window, "RelRB");
         test::onceOpen("ChanMarkForm", [](QWidget &marking) {
+            EXPECT_EQ(tilesOf(marking, "MarkUpGrid").first(), "1:");
             test::click(marking, "AbsRB");
             EXPECT_EQ(tilesOf(marking, "MarkUpGrid").first(), "257:");
             test::click(marking, "OKBtn");
