@@ -2,6 +2,7 @@
 
 #include "formats/rootconfig.h"
 #include "platform/files/inifile.h"
+#include "platform/processes/instancelock.h"
 #include "platform/time/localdates.h"
 #include "utilities/screen/channelcounts.h"
 #include "widgets/fields/controls.h"
@@ -67,7 +68,9 @@ std::vector<quint8> Tester::states() const
 {
     constexpr quint8 unknown = 255;
     std::vector<quint8> states(size_t(m_channels), unknown);
-    for (int channel = 1; m_isOpen && channel <= m_channels; ++channel)
+    // What a tester has published stays when it is gone.
+    const bool isPublished = m_isOpen && platform::InstanceLock::isHeld("TvkTest32");
+    for (int channel = 1; isPublished && channel <= m_channels; ++channel)
         memshare::GetStateInfo(&m_handle, channel, &states[size_t(channel - 1)]);
     return states;
 }

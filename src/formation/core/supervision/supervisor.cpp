@@ -115,8 +115,10 @@ void Supervisor::tick(Clock::time_point now)
 
 void Supervisor::beat()
 {
-    if (m_settings.WatchdogTime <= 0)
+    if (m_settings.WatchdogTime <= 0) {
+        m_state.TvkTest32Hanging = false;
         return;
+    }
     const bool isHanging = m_tester.beat() > m_settings.WatchdogTime;
     if (isHanging && !m_state.TvkTest32Hanging)
         m_ports.log("TvkTest32 is not responding.");

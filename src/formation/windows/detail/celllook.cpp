@@ -148,6 +148,11 @@ QString textOf(TrayStatus status)
     }
 }
 
+QString noteOn(const SystemState &state, const Tray &)
+{
+    return state.TvkTest32Hanging ? "Tester not responding" : QString();
+}
+
 QString textOf(TrayLock lock)
 {
     switch (lock) {

@@ -30,6 +30,8 @@ QColor colorOf(const CellReading &reading, const Cell &cell, ColorScheme scheme,
                const TSafetySettings &settings);
 
 QString textOf(TrayStatus status);
+// What the status doesn't tell; mostly empty.
+QString noteOn(const SystemState &state, const Tray &tray);
 QString textOf(TrayLock lock);
 
 } // namespace formation

@@ -148,7 +148,8 @@ void TDetailForm::update()
             formation::update(m_readings[size_t(channel)], m_shell.system().channelConfig(absolute),
                               m_shell.system().channelInfo(absolute), cellOf(absolute));
     }
-    TrayStatusEdit->setText(textOf(tray->GenStatus));
+    const QString note = noteOn(m_shell.state(), *tray);
+    TrayStatusEdit->setText(note.isEmpty() ? textOf(tray->GenStatus) : note);
     LockStatusEdit->setText(textOf(tray->LockStatus));
     FileNameEdit->setText(tray->run.TestName);
     ProcedureEdit->setText(tray->run.ProcName);

@@ -65,16 +65,16 @@ TrayGrid::TrayGrid(const SystemState &state, const TShellSettings &settings)
       m_state(state),
       m_settings(settings)
 {
-    constexpr int lines = 6;
+    constexpr int lines = 7;
     horizontalHeader()->setMinimumSectionSize(fontMetrics().horizontalAdvance("Tray loc. 100 of 128 MM"));
-    verticalHeader()->setMinimumSectionSize(fontMetrics().height() * (lines + 1));
+    verticalHeader()->setMinimumSectionSize(fontMetrics().height() * (2 * lines + 1) / 2);
     refresh();
 }
 
 widgets::Tile TrayGrid::tileOf(const Tray &tray) const
 {
     const formats::TTrayPos &place = tray.place;
-    const QColor ground = statusColors()[legendOf(tray.GenStatus)].color;
+    const QColor ground = statusColors()[m_state.TvkTest32Hanging ? Mixed : legendOf(tray.GenStatus)].color;
     return {.ground = ground,
             .ink = inkOn(ground),
             .lines = {{.text = QString("Tray loc. %1").arg(place.TrayPosNo),
@@ -86,7 +86,8 @@ widgets::Tile TrayGrid::tileOf(const Tray &tray) const
                       {place.TrayLayoutName},
                       {textOf(tray.LockStatus)},
                       {tray.run.ProcName},
-                      {tray.run.TestName}}};
+                      {tray.run.TestName},
+                      {noteOn(m_state, tray)}}};
 }
 
 void TrayGrid::refresh()

@@ -1,4 +1,5 @@
 #include "formats/rootconfig.h"
+#include "platform/processes/instancelock.h"
 #include "testing/windows/windows.h"
 #include "utilities/screen/statusscreen.h"
 
@@ -27,6 +28,8 @@ protected:
     }
 
     memshare::TMemShareData tester{};
+    std::optional<platform::InstanceLock> running =
+        test::must(platform::InstanceLock::tryAcquire("TvkTest32"));
 };
 
 QStringList countsOf(const QWidget &window)
@@ -48,6 +51,8 @@ TEST_F(Screen, CountsWhatTheTesterPublishes)
     window.resize(1024, 700);
     test::lookAt(window);
     EXPECT_EQ(countsOf(window).join(u' '), "96 10 5 0 3 0 0 2 76");
+    running.reset();
+    EXPECT_EQ(countsOf(StatusScreen()).join(u' '), "96 0 0 0 0 0 0 96 0");
 }
 
 TEST_F(Screen, EndsWhenSomebodyIsThere)

@@ -264,6 +264,19 @@ TEST_F(MainStatus, CommandsOneTrayOrAll)
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
+TEST_F(MainStatus, ShowsNoTrayAsActiveWhileTheTesterIsSilent)
+{
+    lab.settings.WatchdogTime = 1;
+    lab.settings.tester.ChannelNumberOffset = 256;
+    tester.publishAll(1, 16, ChannelState::Active);
+    open();
+    const auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    EXPECT_TRUE(test::eventually([&] { return grid.tile(0).ground == QColor(Qt::gray); }));
+    EXPECT_EQ(grid.tile(0).lines[1].text, "Ch. 257 to 264");
+    EXPECT_EQ(grid.tile(0).lines.back().text, "Tester not responding");
+    test::lookAt(*window, "MainForm-Silent");
+}
+
 TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
 {
     open();
