@@ -25,6 +25,7 @@
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/handover/unknownprocedures.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
+#include "engine/link/supervision/otherboards.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
@@ -65,6 +66,7 @@ Subsystem subsystem()
                     &channelStateUnit(),
                     &unknownProceduresUnit(),
                     &resistorsUnit(),
+                    &otherBoardsUnit(),
                 },
             .enterCalls = [] {
                 neighbours::Link &calls = neighbours::link();

@@ -26,6 +26,7 @@ Subsystem subsystem()
             .enterCalls = [] {
                 neighbours::Watchdogs &calls = neighbours::watchdogs();
                 calls.CheckPowerFailFlag = CheckPowerFailFlag;
+                calls.suspendForPowerFailure = suspendForPowerFailure;
                 calls.ProcessSafeties = ProcessSafeties;
                 calls.AuditRaiseFalseDataCount = AuditRaiseFalseDataCount;
                 calls.isAutoResumeDue = isAutoResumeDue;

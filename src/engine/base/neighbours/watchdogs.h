@@ -7,6 +7,8 @@ namespace engine::neighbours {
 // What lower rooms ask of the watchdogs.
 struct Watchdogs {
     void (*CheckPowerFailFlag)(int channel) = [](int) {};
+    // Suspends a test that can't go on, to resume it behind the power failure. False without one.
+    bool (*suspendForPowerFailure)(int channel) = [](int) { return false; };
     bool (*ProcessSafeties)(int channel) = [](int) { return false; }; // whether it stopped the channel
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
     void (*showDoorCountdown)(const QString &text) = [](const QString &) {};

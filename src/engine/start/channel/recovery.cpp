@@ -8,7 +8,7 @@
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
-#include "engine/link/supervision/lostboards.h"
+#include "engine/link/supervision/otherboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"

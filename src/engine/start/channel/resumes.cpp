@@ -8,7 +8,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/setuptime.h"
-#include "engine/link/supervision/lostboards.h"
+#include "engine/link/supervision/otherboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/turns.h"

@@ -10,7 +10,7 @@
 #include "engine/link/firmware/images.h"
 #include "engine/link/firmware/setuptime.h"
 #include "engine/link/polling/polling.h"
-#include "engine/link/supervision/lostboards.h"
+#include "engine/link/supervision/otherboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"

@@ -5,6 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
@@ -167,7 +168,7 @@ void endAlarm()
     state->window.close();
     *shared().windowRequest = 0;
     report(PowerRestoredEvent);
-    if (std::exchange(state->PFState, Idle) == Suspended) {
+    if (std::exchange(state->PFState, Idle) == Suspended || state->suspension.isAnyResumeDue()) {
         state->suspension.beginResume();
         state->resumeTimer.start(200ms);
     }
@@ -218,6 +219,15 @@ bool isResumeDueAfterPowerFailure(int channel)
     return state->suspension.willResume(channel);
 }
 
+bool suspendForPowerFailure(int channel)
+{
+    if (state->PFState == Idle || shared().positions[channel].Stat != records::ChannelState::Active)
+        return false;
+    state->suspension.suspendTest(channel, state->PFState != ShutDown);
+    base::storePosition(channel);
+    return true;
+}
+
 void CheckPowerFailFlag(int channel)
 {
     if (state->PFState != Idle)
@@ -232,6 +242,7 @@ void CheckPowerFailFlag(int channel)
         state->setUpTime = {};
         state->view = {.presentTime = "Present Time: " + platform::dateTimeText(platform::now())};
         report(PowerFailedEvent);
+        state->suspension.takeOverStopped();
         if (state->DelayCD == 0)
             SuspendAllChannels();
         // Not here: the first window of a program takes a while, and this is the middle of a poll.

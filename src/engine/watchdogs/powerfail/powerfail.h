@@ -16,6 +16,9 @@ bool isResumeDueAfterPowerFailure(int channel);
 // The channel's status has reported the failure.
 void CheckPowerFailFlag(int channel);
 
+// For a test that has lost what it needs. False without a power failure.
+bool suspendForPowerFailure(int channel);
+
 // What the two timers do: one every second during a failure, the other every 200 ms after it.
 void powerFailTick();
 void powerResumeTick();

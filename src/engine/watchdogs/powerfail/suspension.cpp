@@ -9,7 +9,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/setup.h"
 #include "engine/link/polling/waiting.h"
-#include "engine/link/supervision/lostboards.h"
+#include "engine/link/supervision/otherboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
@@ -92,13 +92,18 @@ bool wasReset(int channel)
                             records::StopReason::BoardReset);
 }
 
+bool isInProblemOfOutage(int channel)
+{
+    return wasReset(channel) || link::wasStoppedForOtherBoard(channel);
+}
+
 // Its board has stopped it by itself, as for its voltage, before the program did or without hearing of that.
 // What an outage brings along is over with it.
 bool hasOwnProblem(int channel)
 {
     constexpr int noHeartbeat = 195, bufferFull = 255;
     const records::VBchInfoType &status = shared().status[channel];
-    return link::modeOf(status) == link::Mode::Problem && !wasReset(channel)
+    return link::modeOf(status) == link::Mode::Problem && !isInProblemOfOutage(channel)
            && !link::isOneOf(status.RF2, noHeartbeat, records::StopReason::LostCurrentControl, bufferFull);
 }
 
@@ -153,20 +158,32 @@ bool Suspension::suspendRunning(bool markForResume)
             mark(channel);
     }
     std::ranges::stable_sort(running, {}, urgencyOf);
-    for (const int channel : running) {
-        if (markForResume)
-            mark(channel);
-        suspend(channel);
-    }
+    for (const int channel : running)
+        suspendTest(channel, markForResume);
     for (int channel = 0; channel < base::channelCount(); ++channel)
         stopIfDrivenRemotely(channel);
     return !running.empty();
 }
 
+void Suspension::suspendTest(int channel, bool markForResume)
+{
+    if (markForResume)
+        mark(channel);
+    suspend(channel);
+}
+
+void Suspension::takeOverStopped()
+{
+    for (const int channel : link::justStoppedForOtherBoards()) {
+        link::letRun(channel);
+        mark(channel);
+    }
+}
+
 bool Suspension::willResume(int channel) const
 {
     return (m_marked.contains(channel) || m_resuming == channel)
-           && (shared().positions[channel].Stat == PowerFail || wasReset(channel));
+           && (shared().positions[channel].Stat == PowerFail || isInProblemOfOutage(channel));
 }
 
 void Suspension::mark(int channel)
@@ -205,7 +222,7 @@ Suspension::Next Suspension::nextFor(int channel)
     }
     const bool isYetToBeSuspended = position.Flags & records::powerFailurePendingFlag;
     if (position.Stat != PowerFail && position.Stat != NoController && !isYetToBeSuspended
-        && isBoardBack(channel) && !wasReset(channel))
+        && isBoardBack(channel) && !isInProblemOfOutage(channel))
         return Next::Nothing;
     const bool stands =
         position.Stat == PowerFail || (position.Stat == Problem && link::FindOtherActiveChannel(channel));

@@ -19,7 +19,11 @@ public:
     // Every running channel: those that charge first, and across the boards before along them.
     // Whether there was any.
     bool suspendRunning(bool markForResume);
+    void suspendTest(int channel, bool markForResume);
+    // The tests that have just lost another board that they need, before the failure was noticed.
+    void takeOverStopped();
     bool willResume(int channel) const;
+    bool isAnyResumeDue() const { return !m_marked.empty(); }
     void forget() { m_marked.clear(); }
 
     void beginResume();

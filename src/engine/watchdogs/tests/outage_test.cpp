@@ -179,8 +179,9 @@ TEST_F(Outage, ATestWithASensorGoesOnWithIt)
     chParms[near].chg.TempMaxChanTemp = 1;
     begin(0, 60, {near});
     setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(near, PowerFail));
     aux->setFaults({.silent = true});
-    ASSERT_TRUE(reaches(near, PowerFail) && eventually([this] { return countEvents(1, 31) == 1; }));
+    ASSERT_TRUE(eventually([this] { return countEvents(1, 31) == 1; }));
     setSupplyFails(0, false);
     trustMains();
     processEventsFor(1s);
@@ -188,6 +189,65 @@ TEST_F(Outage, ATestWithASensorGoesOnWithIt)
     aux->setFaults({});
     ASSERT_TRUE(reaches(near, Active));
     EXPECT_EQ(countEvents(1, 541), 0);
+}
+
+// It has no reserve, and dies while the others wait, or before anybody knows of the failure.
+TEST_F(Outage, ATestWhoseSensorsBoardDiesFirstGoesOnBehindIt)
+{
+    chParms[near].chg.TempMaxChanTemp = 1;
+    settings.Power_Fail_Shutdown_Delay = 4;
+    begin(0, 60, {near, far});
+    for (const bool isUnnoticed : {false, true}) {
+        if (!isUnnoticed) {
+            setSupplyFails(0, true);
+            ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+        }
+        aux->setFaults({.silent = true});
+        ASSERT_TRUE(reaches(near, isUnnoticed ? Problem : PowerFail))
+            << isUnnoticed << ": state " << int(positions[near].Stat);
+        setSupplyFails(0, true);
+        ASSERT_TRUE(reaches(far, PowerFail));
+        EXPECT_EQ(countEvents(1, 541), isUnnoticed);
+        setSupplyFails(0, false);
+        aux->setFaults({});
+        trustMains();
+        ASSERT_TRUE(reaches(far, Active) && reaches(near, Active)) << isUnnoticed;
+    }
+}
+
+// The power is back before anything had to be suspended.
+TEST_F(Outage, AShortOneIsOverAlsoForTheTestThatLostItsSensor)
+{
+    chParms[near].chg.TempMaxChanTemp = 1;
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 60, {near, far});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(near, PowerFail));
+    EXPECT_EQ(positions[far].Stat, Active);
+    setSupplyFails(0, false);
+    aux->setFaults({});
+    trustMains();
+    EXPECT_TRUE(reaches(near, Active));
+}
+
+TEST_F(Outage, OfTheNetworkStopsNoTestWhoseSensorIsBackBehindItsBoard)
+{
+    chParms[near].chg.TempMaxChanTemp = 1;
+    begin(0, 60, {near});
+    simulatedBoards[0]->setFaults({.silent = true});
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([this] { return countEvents(1, 31) == 2; }, 20s));
+    simulatedBoards[0]->setFaults({});
+    ASSERT_TRUE(reaches(near, Active));
+    processEventsFor(1s);
+    aux->setFaults({});
+    ASSERT_TRUE(eventually([this] { return countEvents(1, 32) == 2; }, 20s));
+    EXPECT_EQ(positions[near].Stat, Active);
+
+    aux->setFaults({.silent = true});
+    EXPECT_TRUE(reaches(near, Problem));
 }
 
 TEST_F(Outage, TestsWithASensorAreRestartedWithItUnlessSomebodyStopsThem)

@@ -7,7 +7,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
-#include "engine/link/supervision/lostboards.h"
+#include "engine/link/supervision/otherboards.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
