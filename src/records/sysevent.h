@@ -9,8 +9,9 @@ inline constexpr int sysEventSlots = 100'000;
 inline constexpr u16 noBoardOrChannel = 0xFFFF;
 inline constexpr int procedureEvents = 5; // the type of step notes, which always have a text
 
-// Of type 0: why all tests stand, or those of a chamber. Whoever is told of events is always told of these.
-enum StandstillEvent { ShellStalled = 78, InterlockOpen, SmokeDetected, ChamberFaulty };
+// Of type 0: why all tests stand, or those of a chamber, and that nothing would stop them. Whoever is told of
+// events is always told of these.
+enum StandstillEvent { ShellStalled = 78, InterlockOpen, SmokeDetected, ChamberFaulty, AlarmBoardLost };
 
 // Broadcast after each record, with type × sysEventSlots + slot and the event's code.
 inline constexpr char sysEventsMessage[] = "TrevikSysEventsMessage";

@@ -1,10 +1,12 @@
 #include "engine/link/supervision/alarms.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/recordfiles.h"
 #include "engine/base/timing/clocks.h"
@@ -39,6 +41,7 @@ constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the 
 constexpr int badReadingsForAlarm = 5;
 constexpr int secondsPerCountdownStep = 5;
 constexpr quint64 repeatLockAfterMs = 1000;
+constexpr quint64 longestSilenceMs = 10'000;
 constexpr quint64 lookAtInputsEveryMs = 200, lookAtLimitsEveryMs = 10'000;
 
 struct Counters {
@@ -50,6 +53,8 @@ struct Counters {
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
     quint64 nextLockMs = 0;        // behind one that the board has missed
+    quint64 boardLostAtMs = 0;     // 0 when the alarm board answers
+    bool isLossTold = false;
     bool isMeanwhile = false;
     quint64 nextInputsMs = 0, nextLimitsMs = 0;
 };
@@ -123,6 +128,38 @@ bool hasAlarmInputs(quint32 inputs)
                                             [&](int, quint16 &stored) { stored = channel; });
     });
     return true;
+}
+
+bool anyTestGoesOnElsewhere()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (boardNumberOf(channel) != alarmBoard() && runsOrWillRun(channel))
+            return true;
+    }
+    return false;
+}
+
+// Its loss is no alarm, but an exchange takes an hour, and the other boards' cells charge on.
+void superviseAlarmBoard()
+{
+    const auto &boards = base::arrays().boardComms;
+    if (!boards.has(alarmBoard()) || !boards[alarmBoard()].Failed) {
+        state->boardLostAtMs = 0;
+        state->isLossTold = false;
+        return;
+    }
+    const quint64 now = base::GetTickCount64ms();
+    if (state->boardLostAtMs == 0)
+        state->boardLostAtMs = now;
+    if (state->isLossTold || now - state->boardLostAtMs < longestSilenceMs || !areInputsSeen()
+        || !anyTestGoesOnElsewhere())
+        return;
+    state->isLossTold = true;
+    base::ReportSysEvent({.SysEventID = records::AlarmBoardLost,
+                          .Brd = alarmBoard(),
+                          .DisplayedEvent = true,
+                          .isCausedOutside = true});
+    base::showNextEvent();
 }
 
 // The first step finds the doors still locked and counts nothing, so that the whole time is waited.
@@ -207,7 +244,10 @@ Result<void> LoadAlarmInputs()
 
 Alarms superviseAlarmInputs()
 {
-    if (!base::settings().Interlock_Smoke_detect || !alarmInputsAreKnown())
+    if (!base::settings().Interlock_Smoke_detect)
+        return {};
+    superviseAlarmBoard();
+    if (!alarmInputsAreKnown())
         return {};
     const auto inputs = quint32(shared().status[*shared().powerFailChannel].cycle);
     if (!hasAlarmInputs(inputs))

@@ -117,7 +117,7 @@ std::span<const EventKind> defaultEvents()
 bool isAlwaysReported(const EventKind &event)
 {
     const bool isAlarm = event.SysEventType == 0 && event.SysEventID >= records::ShellStalled
-                         && event.SysEventID <= records::ChamberFaulty;
+                         && event.SysEventID <= records::AlarmBoardLost;
     return isAlarm || event.SysEventType == records::procedureEvents;
 }
 

@@ -147,6 +147,26 @@ TEST_F(Alarms, SmokeIsToldWithItsTimeAndAChannelThatTakesNoStopIsTriedAgain)
     EXPECT_EQ(std::pair(bench.countEvents(7, 2), heard(stopCommand + 2)), std::pair(2, 1));
 }
 
+TEST_F(Alarms, WithoutTheirBoardAreMissedAloudWhileATestGoesOnElsewhere)
+{
+    using namespace std::chrono_literals;
+    bench.reports(9, Active, 1); // on the other board
+    read(allIsWell, 1);
+    board.setFaults({.silent = true});
+    while (link::BoardLinkState(0) > 0)
+        link::SendBoardMessage(link::boardRequest(0, 0), {.TimeOutMS = 1});
+    const auto isTold = [&] {
+        UpdateStat();
+        return alarms(records::AlarmBoardLost) > 0;
+    };
+    EXPECT_FALSE(test::eventually(isTold, 2s));
+    EXPECT_TRUE(test::eventually(isTold, 20s));
+    EXPECT_THAT(bench.messages(1).last().toStdString(),
+                testing::StartsWith("Board 1 doesn't answer. Until it is back, smoke and open doors stop"));
+    UpdateStat();
+    EXPECT_EQ(alarms(records::AlarmBoardLost), 1);
+}
+
 TEST_F(Alarms, InputsCountOnlyWhenSupervisedAndKnown)
 {
     for (int pass = 0; pass < 6; ++pass)
