@@ -26,6 +26,7 @@ using link::ProblemBit;
 constexpr int safetiesPlace = 890;
 constexpr double fullCode = 65535;
 constexpr double settlingSeconds = 1;
+constexpr float coldest = -273; // what reads less, or no number, has come off its plug
 
 // Tells what lasts through steps too short to settle from what their beginnings overshoot.
 class ShortSteps
@@ -224,7 +225,7 @@ private:
         }
         // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
         const std::optional<float> temperature = link::firmAuxInput(input - 1);
-        if (temperature && std::isnan(*temperature))
+        if (temperature && !(temperature > coldest))
             tellOfLooseSensor(input);
         if (temperature > m_parm.dis.TempMaxChanTemp / 10.0) // no step's beginning overshoots it
             stop(ProblemBit::OverTemperature);
@@ -237,7 +238,7 @@ private:
         if (std::exchange(state->unwatchedTests[m_channel], test) == test)
             return;
         const QString sentence =
-            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 reads no number. "
+            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 reads no temperature. "
                     "Check its sensor.")
                 .arg(base::shownNumber(m_channel))
                 .arg(input);

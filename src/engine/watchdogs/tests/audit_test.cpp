@@ -3,6 +3,7 @@
 #include "engine/library/linkedengine.h"
 #include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/audit/safeties.h"
+#include "metrology/auxiliary/inputs.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "testing/bench/fratester.h"
@@ -112,6 +113,32 @@ TEST(Safeties, ALooseSensorOfAWatchedCellIsToldOfOnce)
     }));
     EXPECT_FALSE(ProcessSafeties(-1));
     EXPECT_EQ(tester.countEvents(0, 102), 1);
+}
+
+// Only the resistor beside it is measured: that reads -273.15 °C.
+TEST(Safeties, AThermistorThatIsNotConnectedIsToldOfToo)
+{
+    Tester tester(engine::linkedApi(), {.auxBoards = 1});
+    tester.addBoard();
+    tester.addAuxBoard();
+    tester.switchOn();
+    tester.chParms[0].chg.TempMaxChanTemp = 1;
+    tester.chParms[0].dis.TempMaxChanTemp = 600;
+    records::VBAiPanelParam &panel = tester.auxBoards[0].Panel[0];
+    panel.Kind = metrology::Thermistors;
+    panel.SubType = metrology::LastWithParallelResistor;
+    panel.Linearisation = metrology::BetaEquation;
+    panel.Constants[metrology::ParallelR] = panel.Constants[metrology::R0] = 10'000;
+    panel.Constants[metrology::Beta] = 3435;
+    panel.Constants[metrology::T0] = 298.15f;
+    panel.Input[0].Cal = {.slope = 0, .offset = 10'000};
+    tester.start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+    EXPECT_TRUE(eventually([&] {
+        ProcessSafeties(-1);
+        return !tester.user.seen().isEmpty();
+    }));
+    EXPECT_EQ(tester.positions[0].Stat, Active);
 }
 
 TEST(Safeties, ATemperatureIsWatchedAlsoWhenOnlyItIsKnown)
