@@ -2,6 +2,7 @@
 
 #include "formats/formation/systemlayout.h"
 #include "platform/time/datetime.h"
+#include "records/endedstep.h"
 #include "records/position.h"
 
 #include <array>
@@ -79,6 +80,7 @@ struct Cell {
     VoltageCheck VSafeMaxCheckState{}, VSafeMinCheckState{};
     quint8 CellState = 0; // CellFault bits
     std::optional<quint8> faultEnd; // how its last step ended, by GOTO_byte1; nothing before the first look
+    records::EndedStep endedStep;
     bool StateCleared = false;
     bool MarkEmpty = false; // for the next start only
     bool MarkBad = false;   // until it is marked well again

@@ -12,6 +12,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
 #include "platform/texts/text.h"
+#include "records/endedstep.h"
 #include "records/vocabulary.h"
 
 #include <map>
@@ -26,7 +27,8 @@ using link::ProblemBit;
 constexpr int safetiesPlace = 890;
 constexpr double fullCode = 65535;
 constexpr double settlingSeconds = 1;
-constexpr float coldest = -273; // what reads less, or no number, has come off its plug
+constexpr double toleratedShare = 0.001; // a step may have exactly the limit, and reads a little beside it
+constexpr float coldest = -273;          // what reads less, or no number, has come off its plug
 
 // Tells what lasts through steps too short to settle from what their beginnings overshoot.
 class ShortSteps
@@ -51,6 +53,7 @@ private:
 struct Safeties {
     bool busy = false;
     std::map<int, ShortSteps> shortSteps;  // by channel
+    std::map<int, records::EndedStep> endedSteps;
     std::map<int, QString> unwatchedTests; // by channel: the last one of which the operator was told
 };
 
@@ -168,8 +171,14 @@ private:
         safety.BelowVhi |= volts < m_parm.chg.Vsafe;
         if (base::settings().SystemType == 0)
             return;
-        stopIf(volts > m_parm.chg.Vsafe, ProblemBit::VoltageHigh);
-        stopIf(volts < m_parm.dis.Vsafe, ProblemBit::VoltageLow);
+        const double tolerance = double(m_parm.maxV - m_parm.minV) * toleratedShare;
+        const bool isHigh = volts > m_parm.chg.Vsafe + tolerance;
+        const bool isLow = volts < m_parm.dis.Vsafe - tolerance;
+        if ((isHigh || isLow) && base::settings().SystemType == 1
+            && state->endedSteps[m_channel].isDoubtful(m_status))
+            return;
+        stopIf(isHigh, ProblemBit::VoltageHigh);
+        stopIf(isLow, ProblemBit::VoltageLow);
     }
 
     void checkCurrentAndPower(double volts)
@@ -177,8 +186,7 @@ private:
         const bool carriesCurrent = m_charging || (link::isDischarging(m_mode) && m_mode < Mode::Suspended);
         const double amperes = carriesCurrent ? currentOf(m_channel) : 0;
         const records::CdParm &side = sideOf(m_channel);
-        // A step may have exactly the limit, and its reading lies a little beside that.
-        const double tolerance = fullScaleOf(m_channel) / 1000;
+        const double tolerance = fullScaleOf(m_channel) * toleratedShare;
         stopIf(amperes > side.Ilim + tolerance,
                m_charging ? ProblemBit::ChargeCurrent : ProblemBit::DischargeCurrent);
         stopIf(std::abs(volts * amperes)
@@ -238,8 +246,8 @@ private:
         if (std::exchange(state->unwatchedTests[m_channel], test) == test)
             return;
         const QString sentence =
-            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 reads no temperature. "
-                    "Check its sensor.")
+            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 reads no "
+                    "temperature. Check its sensor.")
                 .arg(base::shownNumber(m_channel))
                 .arg(input);
         base::reportFailure(safetiesPlace, sentence, m_channel);

@@ -7,6 +7,7 @@
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "testing/bench/fratester.h"
+#include "testing/bench/stepbench.h"
 
 using namespace test;
 using namespace engine::watchdogs;
@@ -92,6 +93,48 @@ TEST(Safeties, AStepMayHaveExactlyTheSafeCurrentOrPower)
         EXPECT_TRUE(eventually([&] { return tester.status[channel].step_time > ticks; }))
             << channel << " is in state " << int(tester.positions[channel].Stat);
     }
+}
+
+using SafeVoltage = testing::TestWithParam<int>;
+
+// 3.7 V of 5 V read back as 3.70003 V, and 3.3 V as 3.29999 V.
+TEST_P(SafeVoltage, MayBeThatOfAStep)
+{
+    constexpr int charged = 1, discharged = 2;
+    Tester tester(engine::linkedApi(), {.systemType = GetParam()});
+    tester.boards[0].minorTic = 1953;
+    tester.addBoard(Bench::Transport::Udp, 30);
+    tester.switchOn();
+    tester.chParms[charged].chg.Vsafe = 3.7f;
+    tester.chParms[discharged].dis.Vsafe = 3.3f;
+    for (const auto &[channel, type, volts] :
+         {std::tuple(charged, " Charge ", "3.7"), {discharged, "Dischrge", "3.3"}}) {
+        tester.start({Step(type, "Voltage ", volts).end("StepTime", " = ", "0:1:0"), endStep()}, {channel});
+        EXPECT_TRUE(eventually([&] { return tester.positions[channel].Stat == Completed; }))
+            << channel << " is in state " << int(tester.positions[channel].Stat);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, SafeVoltage, testing::Values(1, 3, 7));
+
+// The boards of system type 1 look at the voltage twice a second: the record that ends the step lies below it.
+TEST(Safeties, AStepMayEndAtTheSafeVoltage)
+{
+    StepBench bench({.systemType = 1});
+    bench.initialize();
+    bench.boards[0].minorTic = 1953;
+    bench.chParms[0].dis.Vsafe = 3.5f;
+    bench.run({discharge("1").end("Voltage ", "<= ", "3.5"), endStep()});
+    bench.setVolts(3.49);
+    records::VBchInfoType &status = bench.status[0];
+    status.RF1 = quint8(records::Mode::Discharge);
+    status.step_time = 100'000;
+    status.GOTO_byte1 = 2;
+    for (int look = 0; look < 2; ++look)
+        EXPECT_FALSE(ProcessSafeties(0));
+    status.test_time += 50;
+    status.step_time += 50;
+    EXPECT_TRUE(ProcessSafeties(0)) << "a cell that is still discharged";
 }
 
 TEST(Safeties, ALooseSensorOfAWatchedCellIsToldOfOnce)

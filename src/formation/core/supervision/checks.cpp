@@ -111,10 +111,12 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
     const bool isDue = double(info.step_time) > limits.VSafeCheckDelay;
     found.needsStoring |= arm(cell.VSafeMinCheckState, isUsable && info.voltage > limits.VSafeMin, isDue);
     found.needsStoring |= arm(cell.VSafeMaxCheckState, isUsable && info.voltage < limits.VSafeMax, isDue);
-    found.needsAction |=
-        isUsable
-        && (fire(cell.VSafeMaxCheckState, info.voltage > limits.VSafeMax, cell.CellState, AboveVSafeHi)
-            || fire(cell.VSafeMinCheckState, info.voltage < limits.VSafeMin, cell.CellState, BelowVSafeLo));
+    const bool isHigh = isUsable && info.voltage > limits.VSafeMax;
+    const bool isLow = isUsable && info.voltage < limits.VSafeMin;
+    if ((isHigh || isLow) && cell.endedStep.isDoubtful(info))
+        return found;
+    found.needsAction |= fire(cell.VSafeMaxCheckState, isHigh, cell.CellState, AboveVSafeHi)
+                         || fire(cell.VSafeMinCheckState, isLow, cell.CellState, BelowVSafeLo);
     return found;
 }
 

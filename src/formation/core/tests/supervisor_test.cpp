@@ -109,6 +109,19 @@ TEST_F(Supervision, SuspendsACellThatCrossesItsSafetyVoltage)
     }
 }
 
+// The board looks at the voltage twice a second, so the record that ends the step lies below its end.
+TEST(SafetyVoltage, IsJudgedBehindTheEndOfTheStep)
+{
+    constexpr CellLimits limits{.VSafeMax = 60000, .VSafeMin = 45875, .VSafeCheckDelay = 1e11};
+    Cell cell{.state = Active, .VSafeMinCheckState = VoltageCheck::Armed};
+    records::chInfoType info{.RF1 = 2, .voltage = 45800, .test_time = 900, .step_time = 300, .GOTO_byte1 = 2};
+    for (int look = 0; look < 2; ++look)
+        EXPECT_FALSE(checkCell(cell, info, limits).needsAction);
+    info.test_time += 50;
+    info.step_time += 50;
+    EXPECT_TRUE(checkCell(cell, info, limits).needsAction) << "a cell that is still discharged";
+}
+
 TEST_F(Supervision, WatchesACellAgainThatHadLostItsPower)
 {
     tester.publishAll(1, 16, Active);
