@@ -24,6 +24,7 @@ constexpr int enablePlace = 440;
 constexpr int scanListPlace = 460;
 constexpr int shortPauseMs = 10;
 constexpr int longPauseMs = 100;
+constexpr int mostRepetitions = 3; // or whoever waits for a silent board would wait for ever
 constexpr int headerSize = 17; // what a frame's Len leaves out of its MsgLen
 constexpr qsizetype longestDataBlock = 60;
 
@@ -31,7 +32,8 @@ constexpr qsizetype longestDataBlock = 60;
 struct Queue {
     struct Entry {
         MsgType frame;
-        int pauseMs; // behind it
+        int pauseMs;         // behind it
+        int repetitions = 0; // that are left if the board doesn't answer
     };
     std::deque<Entry> entries;
     qint64 quietUntilMs = 0;
@@ -48,14 +50,15 @@ MsgType configFrame(int smbBoard, Command command, QByteArrayView parameters)
     return message;
 }
 
-MsgType enableFrame(int smbBoard, bool on)
+Queue::Entry enabling(int smbBoard, bool on, int pauseMs = longPauseMs)
 {
     MsgType message = configFrame(smbBoard, Enable, bytesOf(on));
     message.NormMsg.ProgBrd.Len = 0;
-    return message;
+    // Without its scanning, tests would soon be stopped.
+    return {message, pauseMs, on ? mostRepetitions : 0};
 }
 
-MsgType scanListFrame(int smbBoard, int position, const TSMBPosSettings &setup)
+Queue::Entry scanList(int smbBoard, int position, const TSMBPosSettings &setup, int pauseMs)
 {
     constexpr qsizetype optionsOffset = 16, optionsSize = 28, gapSize = 4, fieldSize = 8;
     const bool isInUse = SmbPositionInUse(smbBoard, position);
@@ -72,7 +75,7 @@ MsgType scanListFrame(int smbBoard, int position, const TSMBPosSettings &setup)
             field.DataType = smbWordType;
         list.append(bytesOf(field).first(fieldSize));
     }
-    return configFrame(smbBoard, ScanList, list);
+    return {configFrame(smbBoard, ScanList, list), pauseMs, mostRepetitions};
 }
 
 MsgType moduleFrame(int smbBoard, int position, quint8 code)
@@ -88,9 +91,11 @@ void sendDue(int smbBoard, Queue &queue)
     if (queue.entries.empty() || base::PerfCounterMs() < queue.quietUntilMs
         || hearsOnlyItsSetUp(boardNumberOfSmb(smbBoard)))
         return;
-    const Queue::Entry entry = queue.entries.front();
+    Queue::Entry entry = queue.entries.front();
     queue.entries.pop_front();
-    SendBoardMessage(entry.frame);
+    const bool isLost = !wasAnswered(SendBoardMessage(entry.frame));
+    if (isLost && entry.repetitions-- > 0 && BoardLinkState(boardNumberOfSmb(smbBoard)) != 0)
+        queue.entries.push_front(entry);
     queue.quietUntilMs = base::PerfCounterMs() + entry.pauseMs;
 }
 
@@ -117,9 +122,9 @@ void enqueue(int smbBoard, std::initializer_list<Queue::Entry> entries)
 }
 
 // Behind whatever is queued for the board, so that it gets its frames in the order in which they were meant.
-void sendAndWait(int smbBoard, const MsgType &frame, int pauseMs = 0)
+void sendAndWait(int smbBoard, const Queue::Entry &entry)
 {
-    enqueue(smbBoard, {{frame, pauseMs}});
+    enqueue(smbBoard, {entry});
     while (hasQueuedSmbRequests(smbBoard) && !hearsOnlyItsSetUp(boardNumberOfSmb(smbBoard))) {
         platform::sleepMs(1);
         sendDue(smbBoard, (*queues)[smbBoard]);
@@ -129,8 +134,8 @@ void sendAndWait(int smbBoard, const MsgType &frame, int pauseMs = 0)
 void sendData(int smbBoard, Command command, std::array<quint8, 7> head, QByteArrayView data)
 {
     if (smbGeneration(smbBoard) == 3)
-        sendAndWait(smbBoard, configFrame(smbBoard, command, bytesOf(head).toByteArray().append(data)),
-                    shortPauseMs);
+        sendAndWait(smbBoard,
+                    {configFrame(smbBoard, command, bytesOf(head).toByteArray().append(data)), shortPauseMs});
 }
 
 } // namespace
@@ -142,27 +147,27 @@ Unit &smbRequestsUnit()
 
 void SendSmbBoardEnable(int smbBoard, bool on)
 {
-    base::guarded(enablePlace, [&] { sendAndWait(smbBoard, enableFrame(smbBoard, on)); });
+    base::guarded(enablePlace, [&] { sendAndWait(smbBoard, enabling(smbBoard, on, 0)); });
 }
 
 void SendSmbScanList(int smbBoard, int position)
 {
     base::guarded(scanListPlace, [&] {
         if (smbGeneration(smbBoard) != 0)
-            sendAndWait(smbBoard, scanListFrame(smbBoard, position, smbSetupOf(smbBoard, position)),
-                        shortPauseMs);
+            sendAndWait(smbBoard, scanList(smbBoard, position, smbSetupOf(smbBoard, position), shortPauseMs));
     });
 }
 
 void ReloadSmbBoardScanLists(int board)
 {
     base::guarded(scanListPlace, [smbBoard = smbIndexOf(board)] {
-        enqueue(smbBoard, {{enableFrame(smbBoard, false), longPauseMs}});
+        enqueue(smbBoard, {enabling(smbBoard, false)});
         for (int position = 0; position < records::smbPositionsPerBoard; ++position)
-            enqueue(smbBoard, {{scanListFrame(smbBoard, position, smbSetupOf(smbBoard, position)),
-                                position + 1 < records::smbPositionsPerBoard ? shortPauseMs
-                                                                             : shortPauseMs + longPauseMs}});
-        enqueue(smbBoard, {{enableFrame(smbBoard, true), longPauseMs}});
+            enqueue(smbBoard,
+                    {scanList(smbBoard, position, smbSetupOf(smbBoard, position),
+                              position + 1 < records::smbPositionsPerBoard ? shortPauseMs
+                                                                           : shortPauseMs + longPauseMs)});
+        enqueue(smbBoard, {enabling(smbBoard, true)});
     });
 }
 
@@ -186,14 +191,14 @@ void SendSmbDataBlock(int smbBoard, int position, quint8 smbAddress, QByteArrayV
 
 void queueScanList(int smbBoard, int position, const TSMBPosSettings &setup)
 {
-    enqueue(smbBoard, {{scanListFrame(smbBoard, position, setup), shortPauseMs + longPauseMs}});
+    enqueue(smbBoard, {scanList(smbBoard, position, setup, shortPauseMs + longPauseMs)});
 }
 
 void queueScanRestart(int smbBoard, int position, const TSMBPosSettings &setup)
 {
-    enqueue(smbBoard, {{enableFrame(smbBoard, false), longPauseMs}});
+    enqueue(smbBoard, {enabling(smbBoard, false)});
     queueScanList(smbBoard, position, setup);
-    enqueue(smbBoard, {{enableFrame(smbBoard, true), longPauseMs}});
+    enqueue(smbBoard, {enabling(smbBoard, true)});
 }
 
 void queueModuleCommand(int smbBoard, int position, quint8 code)

@@ -5,8 +5,9 @@
 
 #include <QByteArray>
 
-// What is sent to the smart-battery boards. No answer is examined: a lost scan list is sent again when its
-// position stays idle or keeps failing.
+// What is sent to the smart-battery boards. What their scanning depends on is repeated a few times if it gets
+// no answer; writes are not, since the battery might get them twice. A list that is lost all the same is sent
+// again when its position stays idle or keeps failing.
 namespace engine::link {
 
 Unit &smbRequestsUnit();

@@ -12,6 +12,7 @@
 using namespace engine;
 using namespace engine::link;
 using namespace test;
+using namespace std::chrono_literals;
 using simulator::SmartBatteryBoard;
 
 namespace {
@@ -202,6 +203,29 @@ TEST_F(SmartBatteries, ScanAgainAfterTheyHaveMissedTheEndOfAPause)
     ASSERT_NE(lastReply, 0);
     lastReply -= 30'001;
     EXPECT_TRUE(pollsUntil([&] { return scanned() == "8c0b0403"; }));
+}
+
+// A client has read a register, for which the scanning stood still.
+TEST_F(SmartBatteries, ScanOnBehindALostFrame)
+{
+    for (int index = 0; index < 3; ++index) {
+        wireTo(index);
+        const auto scans = [&] { return boards[smb]->with([](auto &each) { return each.scans; }); };
+        const auto becomes = [&](bool expected) {
+            return eventually(
+                [&] {
+                    sendDueSmbRequests();
+                    return scans() == expected;
+                },
+                5s);
+        };
+        queueScanRestart(smb, position, smbSetupOf(smb, position));
+        ASSERT_TRUE(becomes(false)) << index;
+        battery([](auto &each) { each.scanList.clear(); });
+        boards[smb]->setFaults({.lostRequests = 2});
+        EXPECT_TRUE(becomes(true)) << index;
+        battery([&](auto &each) { EXPECT_FALSE(each.scanList.empty()) << index; });
+    }
 }
 
 TEST_F(SmartBatteries, GetAListAgainThatTheyHaveMissed)
