@@ -15,6 +15,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -154,6 +155,7 @@ Result<void> resetChannel(int channel, const DataFileMover &move)
 {
     const UnderWay underWay;
     stopTest(channel);
+    link::superviseMeanwhile(); // here, where the board's last answer is a status: a whole tray takes a while
     putTestAway(channel, {.move = move});
     freeBoardChannel(channel);
     neighbours::exec().ClearProcData(channel);

@@ -2,6 +2,7 @@
 #include "engine/link/commands/doors.h"
 #include "engine/watchdogs/alarms/interlock.h"
 #include "engine/watchdogs/alarms/stacklight.h"
+#include "platform/time/clock.h"
 #include "simulator/auxboard/auxboard.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
@@ -51,6 +52,29 @@ TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
     EXPECT_TRUE(isAlarmUnacknowledged());
     click(window, "OKBtn");
     EXPECT_FALSE(isAlarmUnacknowledged() || openWindow("DLockForm"));
+}
+
+TEST(Smoke, StopsTheCellsWhileATrayIsCleared)
+{
+    Tester tester(engine::linkedApi());
+    tester.settings.Interlock_Smoke_detect = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    board.with([](Board &each) { each.hasAlarmInputs = true; });
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+    std::optional<bool> isRunning;
+    tester.onMainTimer = [&] { // no other tick comes before all are reset
+        board.with([](Board &each) { each.smoke = true; });
+        for (int channel = 1; channel < 8; ++channel) {
+            tester.engine->ResetChan(channel);
+            platform::sleepMs(200);
+        }
+        isRunning = board.with([](Board &each) { return each.channel(0).isRunning(); });
+        tester.onMainTimer = {};
+    };
+    ASSERT_TRUE(eventually([&] { return isRunning.has_value(); }));
+    EXPECT_FALSE(*isRunning);
 }
 
 TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
