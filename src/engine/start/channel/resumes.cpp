@@ -5,6 +5,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/commands/outputs.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/setuptime.h"
@@ -145,8 +146,10 @@ bool resumeNextChannels()
         else if (resume.patience->isOver())
             givenUp.push_back(channel);
     }
-    for (const int channel : givenUp) // it shows that its board was reset
+    for (const int channel : givenUp) { // it shows that its board was reset
         resumes->erase(channel);
+        link::switchOutputsOff(channel); // a heater has stayed on for the restart
+    }
     ChannelLoads loads;
     for (const int channel : nextInTurn(waiting))
         loads[channel] = std::make_unique<Reload>(channel);
