@@ -1,5 +1,6 @@
 #include "engine/calibration/check/manualrun.h"
 
+#include "boards/naming.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
@@ -127,10 +128,9 @@ Result<void> drive(const ManualSetting &setting, const SetValue &value)
     if (link::wasAnswered(link::SendBoardMessage(maintenanceCommand(setting, value))))
         return {};
     haltChannel(setting.channel); // perhaps only the answer got lost
-    return failure(QString("Board %1 did not answer, so channel %2 is being stopped. Check the board's "
-                           "connection.")
-                       .arg(link::boardNumberOf(setting.channel) + 1)
-                       .arg(base::shownNumber(setting.channel)));
+    return failure(boards::boardWithAddress(link::boardNumberOf(setting.channel))
+                   + QString(" did not answer, so channel %1 is being stopped. Check the board's connection.")
+                         .arg(base::shownNumber(setting.channel)));
 }
 
 bool isAvailable(int channel)

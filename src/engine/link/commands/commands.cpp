@@ -1,5 +1,6 @@
 #include "engine/link/commands/commands.h"
 
+#include "boards/naming.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
@@ -181,9 +182,9 @@ bool startChannel(int channel)
     if (closesContactors)
         switchOutputsOff(channel);
     const QString sentence =
-        QString("Board %1 did not answer the start of channel %2. Check the board's connection.")
-            .arg(boardNumberOf(channel) + 1)
-            .arg(base::shownNumber(channel));
+        boards::boardWithAddress(boardNumberOf(channel))
+        + QString(" did not answer the start of channel %1. Check the board's connection.")
+              .arg(base::shownNumber(channel));
     base::reportFailure(StartPlace, sentence, channel);
     base::ShowSafeMessage(sentence);
     return false;

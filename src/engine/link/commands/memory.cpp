@@ -1,5 +1,6 @@
 #include "engine/link/commands/memory.h"
 
+#include "boards/naming.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/pendingstops.h"
@@ -77,9 +78,9 @@ Result<void> forEachSegment(int channel, QByteArrayView data, quint16 address, c
     for (qsizetype offset = 0; offset < data.size(); offset += maxSegmentSize) {
         const QByteArrayView segment = data.sliced(offset, std::min(maxSegmentSize, data.size() - offset));
         if (!send(segment, quint16(address + offset))) {
-            return failure(QString("Board %1 did not take the data for channel %2. Check its connection.")
-                               .arg(boardNumberOf(channel) + 1)
-                               .arg(base::shownNumber(channel)));
+            return failure(boards::boardWithAddress(boardNumberOf(channel))
+                           + QString(" did not take the data for channel %1. Check its connection.")
+                                 .arg(base::shownNumber(channel)));
         }
     }
     return {};

@@ -1,6 +1,7 @@
 #include "engine/link/commands/pendingstops.h"
 
 #include "boards/logging.h"
+#include "boards/naming.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/channelnumbers.h"
@@ -96,7 +97,8 @@ void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
     });
     if (std::exchange(stop.operatorWasTold, true) || isKnown)
         return;
-    const QString sentence = whatHappened.arg(boardNumberOf(channel) + 1).arg(base::shownNumber(channel))
+    const QString sentence = boards::boardWithAddress(boardNumberOf(channel))
+                             + whatHappened.arg(base::shownNumber(channel))
                              + " The stop is repeated until the channel has stopped. Check the board.";
     base::reportFailure(stop.forSafety ? safetyStopPlace : stopPlace, sentence, channel);
     base::ShowSafeMessage(sentence);
@@ -113,7 +115,7 @@ void repeat(int channel, PendingStop &stop)
 {
     qCInfo(lcBoardLink) << "The stop of channel" << base::shownNumber(channel) << "is sent again.";
     if (stop.seenRunning && stop.answered && base::GetTickCount64ms() - stop.ordered > longestStoppingMs)
-        tellOperator(channel, stop, "Board %1 has not carried out the stop of channel %2.");
+        tellOperator(channel, stop, " has not carried out the stop of channel %1.");
     const auto kind = stop.forSafety ? StopKind::SafetyStop : StopKind::Stop;
     const bool answered =
         (!stop.terminates || transmit(channel, StopKind::Terminate)) && transmit(channel, kind);
@@ -153,7 +155,7 @@ void sendStop(int channel, StopKind kind)
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
     if (!answered && wasRunning && !isBeingSetUp(boardNumberOf(channel)))
         tellOperator(channel, *stop,
-                     "Board %1 did not answer the stop of channel %2. Its channels may still be running.");
+                     " did not answer the stop of channel %1. Its channels may still be running.");
 }
 
 bool isStopPending(int channel)

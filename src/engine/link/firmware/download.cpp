@@ -1,5 +1,6 @@
 #include "engine/link/firmware/download.h"
 
+#include "boards/naming.h"
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
@@ -79,9 +80,9 @@ void tellIfLate(int board, ProcessorWait &wait)
 {
     if (!wait.isLong() || std::exchange(wait.operatorWasTold, true))
         return;
-    base::ShowSafeMessage(QString("Board %1 has not got its firmware from its processor board, and its "
-                                  "tests stand still. Check both boards.")
-                              .arg(board + 1));
+    base::ShowSafeMessage(boards::boardWithAddress(board)
+                          + " has not got its firmware from its processor board, and its tests stand still. "
+                            "Check both boards.");
 }
 
 bool isReadyForSetUp(int board)

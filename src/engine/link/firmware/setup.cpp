@@ -1,5 +1,6 @@
 #include "engine/link/firmware/setup.h"
 
+#include "boards/naming.h"
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
@@ -93,10 +94,10 @@ void keepTestForResume(int channel)
     keepStanding(channel);
     base::publishState(channel, ChannelState::Suspended);
     base::ShowSafeMessage(
-        QString("Board %1 was reset, and could not get the test of channel %2 back. See to the "
-                "cause, then resume the channel.")
-            .arg(boardNumberOf(channel) + 1)
-            .arg(base::shownNumber(channel)));
+        boards::boardWithAddress(boardNumberOf(channel))
+        + QString(" was reset, and could not get the test of channel %1 back. See to the cause, then resume "
+                  "the channel.")
+              .arg(base::shownNumber(channel)));
 }
 
 // Since its last channel was set up. Its processor board may give it its image before anybody else asks.

@@ -129,7 +129,7 @@ TEST_F(Polling, TellsOfAStartOrStopThatGotNoAnswer)
     ChStartDLL(1);
     EXPECT_EQ(bench.countEvents(0, 102), 2); // once for all stops
     ASSERT_TRUE(eventually([&] { return !bench.user.seen().isEmpty(); }));
-    EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 1 did not answer the stop of channel 1."));
+    EXPECT_TRUE(bench.user.seen()[0].startsWith("Board 1 (address 0) did not answer the stop of channel 1."));
 }
 
 TEST_F(Polling, LetsNoBoardKeepTheOthersWaiting)

@@ -1,5 +1,6 @@
 #include "engine/start/loading/startmessage.h"
 
+#include "boards/naming.h"
 #include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
@@ -265,10 +266,9 @@ std::vector<int> nextToLoad(std::vector<int> waiting)
 void tellOfSilentBoard(int board)
 {
     if (state->silentBoards.insert(board).second)
-        tell(QString(
-                 "Board %1 does not answer. The tests on it wait with their next procedures until it does. "
-                 "Check the board.")
-                 .arg(board + 1));
+        tell(boards::boardWithAddress(board)
+             + " does not answer. The tests on it wait with their next procedures until it does. Check the "
+               "board.");
 }
 
 // Each reason once: they may take turns for a whole night.

@@ -1,5 +1,6 @@
 #include "frontend/startup/boards/type18.h"
 
+#include "boards/naming.h"
 #include "formats/config/recordfile.h"
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/engine/mainloop.h"
@@ -180,10 +181,10 @@ void nameSilentBoard(int chamber)
     const auto silent = outputs.silentBoards.find(board);
     if (silent == outputs.silentBoards.end() || std::exchange(silent->second, true))
         return;
-    postAlert(QString("Board %1 does not take the set point of chamber %2, whose temperature is unknown. "
-                      "Check the board's connection.")
-                  .arg(board + 1)
-                  .arg(chamber));
+    postAlert(boards::boardWithAddress(board)
+              + QString(" does not take the set point of chamber %1, whose temperature is unknown. Check the "
+                        "board's connection.")
+                    .arg(chamber));
 }
 
 void readBack(int chamber, TEVChamberStatus &status, const Type18ChamberRecord &record)
