@@ -11,7 +11,14 @@ inline constexpr int procedureEvents = 5; // the type of step notes, which alway
 
 // Of type 0: why all tests stand, or those of a chamber, and that nothing would stop them. Whoever is told of
 // events is always told of these.
-enum StandstillEvent { ShellStalled = 78, InterlockOpen, SmokeDetected, ChamberFaulty, AlarmBoardLost };
+enum StandstillEvent {
+    PowerAwayTooLong = 76,
+    ShellStalled = 78,
+    InterlockOpen,
+    SmokeDetected,
+    ChamberFaulty,
+    AlarmBoardLost,
+};
 
 // Broadcast after each record, with type × sysEventSlots + slot and the event's code.
 inline constexpr char sysEventsMessage[] = "TrevikSysEventsMessage";

@@ -12,6 +12,7 @@
 #include "engine/watchdogs/events.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "engine/watchdogs/powerfail/window.h"
+#include "records/sysevent.h"
 #include "records/vocabulary.h"
 #include "widgets/windows/windowslot.h"
 
@@ -32,7 +33,7 @@ enum Event {
     PowerRestoredEvent = 66,
     AllResumedEvent = 74,
     AllSuspendedEvent = 75,
-    ShutDownEvent = 76,
+    ShutDownEvent = records::PowerAwayTooLong,
 };
 
 constexpr int ticksToTrustPower = 10;
@@ -107,12 +108,13 @@ void SuspendAllChannels()
 
 void shutDown()
 {
-    state->PFState = ShutDown;
+    const bool isNew = std::exchange(state->PFState, ShutDown) != ShutDown;
     state->suspension.forget();
     if (settings().Environmental_Chamber == records::ChambersWithPowerFailTemperature)
         neighbours::devices().SetChmbrPfTemp();
     state->ShutDownTime = platform::now();
-    report(ShutDownEvent);
+    if (isNew)
+        report(ShutDownEvent);
 }
 
 void describeShutDown()
@@ -162,13 +164,26 @@ void whileFailing()
     showWindow();
 }
 
+void tellOfInterruptedTests()
+{
+    const auto isInterrupted = [](const records::VBPositionData &position) {
+        return position.Stat == records::ChannelState::PowerFail;
+    };
+    if (std::ranges::any_of(shared().positions, isInterrupted))
+        base::ShowSafeMessage(
+            "The power was away too long. The interrupted tests wait until they are resumed.");
+}
+
 void endAlarm()
 {
     state->timer.stop();
     state->window.close();
     *shared().windowRequest = 0;
     report(PowerRestoredEvent);
-    if (std::exchange(state->PFState, Idle) == Suspended || state->suspension.isAnyResumeDue()) {
+    const PowerState ended = std::exchange(state->PFState, Idle);
+    if (ended == ShutDown)
+        tellOfInterruptedTests();
+    if (ended == Suspended || state->suspension.isAnyResumeDue()) {
         state->suspension.beginResume();
         state->resumeTimer.start(200ms);
     }

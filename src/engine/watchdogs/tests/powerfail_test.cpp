@@ -161,8 +161,13 @@ TEST_F(PowerFailure, BeyondTheLimitNothingIsResumedAndALateStarterIsSuspendedToo
     powerResumeTick();
     EXPECT_EQ(std::tuple(tester.positions[0].Stat, tester.positions[5].Stat),
               std::tuple(PowerFail, PowerFail));
-    EXPECT_EQ(std::tuple(tester.countEvents(0, AllSuspended), tester.countEvents(0, AllResumed)),
-              std::tuple(1, 0));
+    EXPECT_EQ(std::tuple(tester.countEvents(0, AllSuspended), tester.countEvents(0, AllResumed),
+                         tester.countEvents(0, SystemShutDown)),
+              std::tuple(1, 0, 1));
+    EXPECT_TRUE(eventually([&] {
+        return tester.user.seen().contains(
+            "The power was away too long. The interrupted tests wait until they are resumed.");
+    }));
 }
 
 TEST_F(PowerFailure, ATestThatCannotBeReloadedStaysSuspended)

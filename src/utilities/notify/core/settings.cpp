@@ -116,9 +116,10 @@ std::span<const EventKind> defaultEvents()
 
 bool isAlwaysReported(const EventKind &event)
 {
-    const bool isAlarm = event.SysEventType == 0 && event.SysEventID >= records::ShellStalled
-                         && event.SysEventID <= records::AlarmBoardLost;
-    return isAlarm || event.SysEventType == records::procedureEvents;
+    const int id = event.SysEventID;
+    const bool isStandstill =
+        id == records::PowerAwayTooLong || (id >= records::ShellStalled && id <= records::AlarmBoardLost);
+    return (event.SysEventType == 0 && isStandstill) || event.SysEventType == records::procedureEvents;
 }
 
 Result<Settings> LoadSettings(QStringList &remarks)
