@@ -320,6 +320,7 @@ constexpr Row normal[] = {
     {570, "LostDoubleDataRecovery initiated"},
     {571, "LostDoubleDataRecovery completed - data {P1}"},
     {572, "LostDoubleDataRecovery completed - status {P1}"},
+    {573, "The data file of channel {Chan1} is nine tenths full. When it is full, the test will be stopped."},
     {801, "ParSTAT4000 could not connect. FRANum: {P1}; MuxChan: {P2+1}"},
     {802, "Illegal FRA file version. FRANum: {P1}; MuxChan: {P2+1}"},
     {803, "ParSTAT4000 failed to start. FRANum: {P1}; MuxChan: {P2+1}"},

@@ -2,6 +2,7 @@
 
 #include "boards/logging.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
@@ -35,6 +36,7 @@
 #include "records/vocabulary.h"
 
 #include <bitset>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -49,7 +51,12 @@ constexpr int highestKeyByte = 31;
 constexpr int lastBoardOfLowKeys = 31;
 
 // Those that were reported for it: a high rate of events ends the tests of all boards.
-constinit UnitOf<std::bitset<maxBoards>> boardsWithCutStatus;
+struct Reported {
+    std::bitset<maxBoards> boardsWithCutStatus;
+    std::set<int> channelsWithLargeFile;
+};
+
+constinit UnitOf<Reported> reported;
 
 struct Reading {
     int channel = 0;
@@ -96,8 +103,8 @@ std::optional<Reading> readLastReply(int board, Outcome kind)
 {
     shared().boards[board].PowerFailFlag |= BoardAnswers;
     const bool isCut = transport().lastReply().size() < qsizetype(sizeof(records::chInfoType));
-    const bool wasCut = boardsWithCutStatus->test(board);
-    boardsWithCutStatus->set(board, isCut);
+    const bool wasCut = reported->boardsWithCutStatus.test(board);
+    reported->boardsWithCutStatus.set(board, isCut);
     if (isCut && !wasCut)
         base::reportFailure(pollingPlace,
                             QString("Board %1 sent an incomplete status block.").arg(board + 1));
@@ -280,11 +287,27 @@ void showChannelDetails()
     neighbours::dialogs().showDownloadStatus(details.words.back(), values);
 }
 
+// A test that records once a second has days left then.
+void warnOfLargeFile(int channel, qint64 fileSize)
+{
+    constexpr int largeFileEvent = 573;
+    if (fileSize <= base::settings().MaxFileSize / 10 * qint64(9)) {
+        reported->channelsWithLargeFile.erase(channel);
+    } else if (reported->channelsWithLargeFile.insert(channel).second) {
+        base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                              .SysEventID = largeFileEvent,
+                              .Brd = boardNumberOf(channel),
+                              .Chan = channel,
+                              .DisplayedEvent = true});
+        base::showNextEvent();
+    }
+}
+
 } // namespace
 
 Unit &decodingUnit()
 {
-    return boardsWithCutStatus;
+    return reported;
 }
 
 void decodeStatus(int board, bool beingFollowed)
@@ -360,6 +383,8 @@ void decodeHighSpeedBlock(int board)
 
 void stopIfFileIsTooLarge(int channel, qint64 fileSize)
 {
+    if (fileSize > 0) // something was written
+        warnOfLargeFile(channel, fileSize);
     // A stop brings a data point of its own, and more may be waiting; they must not bring further stops.
     if (fileSize > base::settings().MaxFileSize && modeOf(shared().status[channel]) != Mode::Problem
         && !hasBeenStopped(channel))

@@ -117,13 +117,15 @@ TEST_P(SimulatedLink, StopsResumesAndTerminatesAChannel)
     EXPECT_TRUE(runsUntil([&] { return bench.status[1].RF1 == 0 && bench.stat(1) == 0; }));
 }
 
-TEST_P(SimulatedLink, StopsAChannelWhoseFileIsTooLarge)
+TEST_P(SimulatedLink, StopsAChannelWhoseFileIsTooLargeAndWarnsBefore)
 {
-    bench.settings.MaxFileSize = 3 * 264;
+    bench.settings.MaxFileSize = 12 * 264;
     startCharge(0, 60000);
     ASSERT_TRUE(reaches(0, ChannelState::Problem));
     const auto events = bench.events();
-    EXPECT_TRUE(std::ranges::any_of(events, [](const auto &e) { return e.code == 138 && e.p1 == 0x800; }));
+    const auto stop = std::ranges::find(events, 138, &Bench::Event::code);
+    EXPECT_TRUE(stop != events.end() && stop->p1 == 0x800);
+    EXPECT_EQ(std::count_if(events.begin(), stop, [](const auto &e) { return e.code == 573; }), 1);
     EXPECT_EQ(bench.recordNumbers(0), upTo(board.status(0).Rec_Number));
 }
 
