@@ -61,12 +61,16 @@ QStringList channelChoices(const Assignments &rows, int row)
 
 void assignDefaults(Assignments &rows)
 {
+    const auto getsItsOwn = [&rows](int row) {
+        return row < std::min<int>(base::channelCount(), rows.size()) && !rows[row].isInUse
+               && base::isAvailable(row);
+    };
     for (int row = 0; row < std::ssize(rows); ++row) {
-        int channel = row;
-        while (channel < base::channelCount() && !base::isAvailable(channel))
-            ++channel;
-        if (!rows[row].isInUse && channel < base::channelCount())
-            rows[row].channel = channel;
+        std::optional<int> &channel = rows[row].channel;
+        if (getsItsOwn(row))
+            channel = row;
+        else if (!rows[row].isInUse && channel && getsItsOwn(*channel))
+            channel.reset();
     }
 }
 

@@ -23,6 +23,8 @@ std::vector<int> channelsOn(Place place);
 Assignments currentAssignments(int boards);
 // "Not assigned" and the free channels that no other row has.
 QStringList channelChoices(const Assignments &rows, int row);
+// Each position gets the channel of its own number, where neither holds a test: a neighbour's would be
+// charged by the readings of another battery.
 void assignDefaults(Assignments &rows);
 // Channels that hold a test keep what they have, and nobody joins them. Returns the places of the channels
 // that now have none.

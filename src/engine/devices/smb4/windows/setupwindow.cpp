@@ -46,10 +46,10 @@ TSetupSMB4Form::TSetupSMB4Form()
 QWidget *TSetupSMB4Form::assignmentPanel()
 {
     const auto useDefaults = [this] {
-        const Assignment shown = currentAssignment();
+        const bool hadChannel = currentAssignment().channel.has_value();
         assignDefaults(m_assignments);
         m_assignModel->refresh(int(m_assignments.size()));
-        if (!shown.channel)
+        if (hadChannel != currentAssignment().channel.has_value())
             showCurrentRow();
     };
     return column(

@@ -90,6 +90,23 @@ TEST_F(Smb4Setup, AssignsABatteryAndGivesItTheStandardLists)
     EXPECT_EQ(SetupSMB4Visible(), 0);
 }
 
+TEST_F(Smb4Setup, DefaultGivesEachChannelItsOwnBatteryBesideTests)
+{
+    switchOn();
+    positions[2].Stat = positions[5].Stat = records::ChannelState::Active;
+    positions[2].SMBbrd = 0;
+    positions[5].SMBpos = 7;
+    positions[7].SMBpos = 2;
+    positions[0].SMBpos = 10;
+    QWidget &window = openSetup();
+    click(window, "DefaultBtn");
+    click(window, "SaveBtn");
+    const std::optional<Place> none;
+    for (const auto &[channel, place] :
+         {std::pair(0, 0), {1, 1}, {2, -1}, {3, 3}, {4, 4}, {5, 7}, {6, 6}, {7, 2}})
+        EXPECT_EQ(placeOfChannel(channel), place < 0 ? none : Place(0, place)) << channel;
+}
+
 TEST_F(Smb4Setup, APluginIsCopiedAsShownAtTheClickAndUnloadedOnRequestOrFailure)
 {
     switchOn();
