@@ -138,12 +138,12 @@ void acknowledgeTimingData()
 }
 
 // The start goes on, since nobody may be there after a power failure.
-bool tellIfFailed(const Result<void> &loaded, const QString &file)
+bool tellIfFailed(const Result<void> &loaded, const QString &file, const QString &advice = {})
 {
     if (loaded)
         return true;
     qCWarning(lcFiles).noquote() << loaded.error();
-    postAlert("There is an error in " + file + " if this error occurs again reset board defaults");
+    postAlert("There is an error in " + file + " if this error occurs again reset board defaults" + advice);
     return false;
 }
 
@@ -213,11 +213,12 @@ bool LoadExtChannelParams()
             return readEach<ExtParam>(extensionFile, channelCount(), take);
         });
     state().lacksExtParams = !read;
-    return tellIfFailed(read.and_then([&] {
-        formats::placeNewChannels(settings().SystemType, known, state().extParams);
-        return mapBoardPositions();
-    }),
-                        "Ext.CFG");
+    formats::placeNewChannels(settings().SystemType, known, state().extParams);
+    const Result<void> mapped = mapBoardPositions();
+    return tellIfFailed(
+        read.and_then([&] { return mapped; }), "Ext.CFG",
+        ". If the channels have other places than the usual ones, start no test before you have "
+        "put back an older copy of the file and restarted the program.");
 }
 
 bool LoadBoardTypes()

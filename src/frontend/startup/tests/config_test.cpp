@@ -187,9 +187,10 @@ TEST_F(Configuration, RepairsShortAndWrongRecordFilesInMemory)
     must(load("[Hardware_Configuration]\nMax_Channels=4\nChannel_Controller_Boards=2"));
     platform::setMessageHook(before);
 
+    EXPECT_TRUE(shown.takeFirst().startsWith(
+        "There is an error in Ext.CFG if this error occurs again reset board defaults"));
     EXPECT_THAT(shown,
-                ElementsAre("There is an error in Ext.CFG if this error occurs again reset board defaults",
-                            "3 channels per controller board is no longer allowed. Please reconfigure NOW!",
+                ElementsAre("3 channels per controller board is no longer allowed. Please reconfigure NOW!",
                             "There is an error in BRD.CFG if this error occurs again reset board defaults"));
     EXPECT_EQ(std::pair(+state().chParms[0].chg.R1UsefulPct, +state().chParms[0].maxV), std::pair(100, 0.0f));
     EXPECT_EQ(+state().chParms[1].maxV, 5);
@@ -222,6 +223,9 @@ TEST(PlacesOfChannels, OutliveAFileThatCouldNotBeReadAtTheStart)
     must(platform::removeFile(extensions));
     must(platform::makeFolders(extensions));
     lab.load();
+    EXPECT_EQ(lab.user->seen().filter("put back an older copy of the file").size(), 1);
+    for (int channel = 0; channel < channelCount(); ++channel)
+        EXPECT_EQ(state().BoardPositionTable[channel], channel);
     ASSERT_TRUE(QDir().rmdir(platform::nativePath(extensions)));
     putFile(extensions, stored);
 
