@@ -2,6 +2,7 @@
 
 #include "boards/frame.h"
 #include "boards/setup/choices.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -105,6 +106,14 @@ std::optional<PowerDoubt> powerDoubt(int systemType, int brdType, double chargeW
     if (dischargeWatts > brickWatts)
         return PowerDoubt{true, highPowerWarning("discharge", dischargeWatts)};
     return std::nullopt;
+}
+
+QString rangesToSetUp(int systemType, int brdType, int SpecialRange, const records::CdParm &charge)
+{
+    const bool hasOneRange = platform::isOneOf(systemType, 1, 5) || platform::isOneOf(brdType, 0, 4);
+    if (hasOneRange || SpecialRange == hyperSwitch || charge.Ratio1 > 1)
+        return {};
+    return " Enter the currents of its ranges under Channel Settings, and calibrate them.";
 }
 
 } // namespace boards

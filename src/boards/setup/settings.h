@@ -34,4 +34,8 @@ struct PowerDoubt {
 };
 std::optional<PowerDoubt> powerDoubt(int systemType, int brdType, double chargeWatts, double dischargeWatts);
 
+// What is left to do after a board with several ranges has replaced one with a single range: all ranges of
+// the channel whose charge side this is still have the same scale. Otherwise empty.
+QString rangesToSetUp(int systemType, int brdType, int SpecialRange, const records::CdParm &charge);
+
 } // namespace boards

@@ -42,7 +42,7 @@ private:
     void save(int board);
     void refuse(const boards::TimingRefusal &refusal);
     void sendTo(int board, const BoardChange &change);
-    void tellSaved(const BoardChange &change, const Result<void> &sent);
+    void tellSaved(int board, const BoardChange &change, const Result<void> &sent);
 
     BoardForm *m_form;
     QCheckBox *m_useTimingData;
@@ -191,10 +191,10 @@ void BoardTab::refuse(const boards::TimingRefusal &refusal)
 
 void BoardTab::sendTo(int board, const BoardChange &change)
 {
-    const auto sent = [this, change](const Result<void> &outcome) {
+    const auto sent = [this, board, change](const Result<void> &outcome) {
         m_content->setEnabled(true);
         Q_EMIT statusChanged(0, "Status: Idle");
-        tellSaved(change, outcome);
+        tellSaved(board, change, outcome);
     };
     m_content->setEnabled(false);
     if (!change.needsOtherFirmware)
@@ -203,14 +203,20 @@ void BoardTab::sendTo(int board, const BoardChange &change)
     session().commands.reloadFirmware(board, sent);
 }
 
-void BoardTab::tellSaved(const BoardChange &change, const Result<void> &sent)
+void BoardTab::tellSaved(int board, const BoardChange &change, const Result<void> &sent)
 {
+    const std::vector<int> channels = tester().channelsOf(board);
+    const QString toDo =
+        channels.empty()
+            ? QString()
+            : boards::rangesToSetUp(tester().settings.SystemType, change.record.brdType,
+                                    change.record.SpecialRange, tester().ChParms[channels.front()].chg);
     if (sent)
-        inform("Board saved");
+        inform(toDo.isEmpty() ? "Board saved" : "Board saved." + toDo);
     else
         warn("Board saved. It gets its settings when the tester program starts, since it could not be told "
              "now: "
-             + sent.error());
+             + sent.error() + toDo);
     if (change.suggestion == storedAssignment(tester()))
         m_assignment->LoadChAssign(); // an earlier change was taken back
     else if (!change.suggestion.empty())

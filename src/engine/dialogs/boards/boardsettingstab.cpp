@@ -74,11 +74,17 @@ void BoardSettingsTab::SaveBoardBtnClick()
     if (!base::warnIfFailed(isConfigured))
         return;
     ShowBoard();
+    const QString toDo =
+        channels.empty()
+            ? QString()
+            : boards::rangesToSetUp(base::settings().SystemType, changed->brdType, changed->SpecialRange,
+                                    base::shared().chParms[channels.front()].chg);
     if (*isConfigured)
-        base::inform("Board saved");
+        base::inform(toDo.isEmpty() ? "Board saved" : "Board saved." + toDo);
     else
         base::warn("Board saved, but the board did not answer and still works with its old settings. "
-                   "Save it again when the board answers.");
+                   "Save it again when the board answers."
+                   + toDo);
 }
 
 // A board without timing of its own keeps the panel hidden, but the operator has to get at what was refused.

@@ -94,7 +94,9 @@ int finestRangeFor(double current, double reserve, const CdParm &side)
 {
     constexpr double noCurrent = 1e-9;
     for (int range = 1; range < fullRangeCode; ++range) {
-        if (current < noCurrent || side.Imax / (current * reserve) > rangeRatioOf(side, range))
+        const double ratio = rangeRatioOf(side, range);
+        const bool isSetUp = ratio > 1;
+        if (isSetUp && (current < noCurrent || side.Imax / (current * reserve) > ratio))
             return range;
     }
     return fullRangeCode;

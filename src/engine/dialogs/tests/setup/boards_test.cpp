@@ -48,12 +48,13 @@ TEST(BoardConfig, ASavedBoardReachesItsFileTheBoardAndItsChannels)
     bench.enterPassword(window);
     pick(window, "ActChansCombo", "4");
     pick(window, "BoardTypeCombo", "1: Multi range");
+    bench.chParms[8].chg.Ratio1 = 1; // from a board with a single range
     type(window, "SpeedEdit", "20");
     click(window, "PulseModeRG1");
     Grid(window, "SDGrid").choose(2, 1, "Dig I/O");
     lookAt(window);
     click(window, "SaveBoardBtn");
-    EXPECT_TRUE(bench.isTold("Board saved"));
+    EXPECT_TRUE(bench.isTold("Board saved. Enter the currents of its ranges"));
 
     const records::BrdTypeStruct stored = storedBoard(1);
     EXPECT_THAT((std::vector<int>{stored.brdType, stored.activeChan, stored.minorTic, stored.SWFlags,

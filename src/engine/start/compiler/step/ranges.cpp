@@ -55,6 +55,13 @@ Refusable<double> largestCurrent(const StepCompileContext &context)
     return largest;
 }
 
+// A range that nobody has set up since the board had a single one has the scale of the full range: the board
+// would draw a small part of the current.
+bool isSetUp(const CompileTarget &target, int range)
+{
+    return target.rangeRatio(range) > 1;
+}
+
 int smallestRangeFor(const StepCompileContext &context, double current)
 {
     using namespace StepKind;
@@ -65,7 +72,7 @@ int smallestRangeFor(const StepCompileContext &context, double current)
     for (int range = 1; range < fullRangeCode; ++range) {
         const bool offered =
             isPulse(context.StepType) || (target.isSystem(4) ? range == 1 : hasRange(target, range));
-        if (offered && current < largest / target.rangeRatio(range))
+        if (offered && isSetUp(target, range) && current < largest / target.rangeRatio(range))
             return range;
     }
     return fullRangeCode;
@@ -82,6 +89,19 @@ Refusable<int> rangeForOwnValue(const StepCompileContext &context)
     return largestCurrent(context).map([&](double current) { return smallestRangeFor(context, current); });
 }
 
+bool mayBoardChoose(const StepCompileContext &context)
+{
+    using namespace StepKind;
+    const CompileTarget &target = context.target;
+    if (hasOneRange(target) || !context.is(Charge, Discharge, GsmDischarge, ScanDischarge))
+        return true; // or refused later
+    const bool hasOuterOnly = target.isSystem(4) || target.isBoard(twoRangeBoard);
+    const auto isSetUpOrLacking = [&](int range) {
+        return isSetUp(target, range) || (hasOuterOnly && range != 1) || !hasRange(target, range);
+    };
+    return isSetUpOrLacking(1) && isSetUpOrLacking(2) && isSetUpOrLacking(3);
+}
+
 Refusable<void> resolveAutoRange(StepCompileContext &context)
 {
     using namespace StepKind;
@@ -93,6 +113,8 @@ Refusable<void> resolveAutoRange(StepCompileContext &context)
     if (isPulse(context.StepType) || isPlainCurrentStep(context))
         return largestCurrent(context).map(
             [&](double current) { context.RangeCode = smallestRangeFor(context, current); });
+    if (!mayBoardChoose(context))
+        context.RangeCode = fullRangeCode;
     return firstBroken(
         {{context.is(ExternalCharge, ExternalDischarge, ExternalPower), AutoRangeInExternalStep},
          {context.is(SmbCharge), AutoRangeInFunction}});
@@ -119,13 +141,14 @@ char automaticType4Range(const CompileTarget &target, const StepParam &step, Sid
 
     const double value = ParseRateValue(platform::fieldText(step.Value), target.rates);
     const double current = isPower ? std::abs(value / voltage) : value;
+    const char smallest = isSetUp(target, 1) ? '1' : '4';
     if (current < noCurrent)
-        return '1';
+        return smallest;
     const double margin = !isPower ? 1 : side == Side::Charge ? 1.2 : 1.5; // for the voltage to move
     const CdParm parameters = target.parameters(side);
     if (parameters.Imax / (margin * current) * parameters.R1UsefulPct / 100 <= target.rangeRatio(1))
         return '4';
-    return isPower || side == Side::Charge ? '1' : step.Range;
+    return isPower || side == Side::Charge ? smallest : step.Range;
 }
 
 } // namespace

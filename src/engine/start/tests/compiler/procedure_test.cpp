@@ -103,6 +103,30 @@ TEST(Compiler, ChoosesTheSmallestRangeThatTheBoardHasAndScalesToIt)
     }
 }
 
+// A board with a single range leaves all ranges equal, also for the one that replaces it.
+TEST(Compiler, ChoosesNoRangeThatNobodyHasSetUp)
+{
+    const Step first = rest().end("StepTime", " = ", "0:0:5");
+    const Step steps[] = {charge("0.1", 'A'),
+                          discharge("0.1", 'A'),
+                          charge("0.1", 'A').limit("Voltage ", "4"),
+                          Step(" Charge ", "Voltage ", "4", 'A'),
+                          Step("Dischrge", " Power  ", "0.1", 'A'),
+                          charge("0", 'A')};
+    for (const int type : {0, 3, 4, 6, 7}) {
+        for (const Step &step : steps) {
+            SCOPED_TRACE(testing::Message() << "system type " << type << ", step " << &step - steps);
+            CompileTarget target = onSystem(type);
+            for (records::CdParm *side : {&target.channel.chg, &target.channel.dis})
+                side->Ratio1 = side->Ratio2 = side->Ratio3 = 1;
+            const auto procedure = compile({first, step, rest()}, target);
+            ASSERT_TRUE(procedure) << testing::PrintToString(eventsOf(procedure));
+            EXPECT_EQ(procedure->steps[1].SType & autoRangeBit, 0);
+            EXPECT_EQ(procedure->endArea[procedure->steps[1].EndPtr + 15], 0);
+        }
+    }
+}
+
 TEST(Compiler, ChoosesARangeThatHoldsTheCurrentInItsOwnDirection)
 {
     CompileTarget target = tenAmpereChannel();

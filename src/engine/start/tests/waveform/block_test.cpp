@@ -122,6 +122,8 @@ TEST_F(WaveformBlocks, ChooseTheFinestRangeThatCarriesALevel)
         EXPECT_EQ(block.levels[0].range, range) << columns;
         EXPECT_EQ(block.records[0][0].SGoto, 128) << columns;
     }
+    target.channel.chg.Ratio1 = target.channel.chg.Ratio2 = target.channel.chg.Ratio3 = 1; // not set up
+    EXPECT_EQ(compile(levels("C|I|0|||1||||||A")).levels[0].range, 4);
 }
 
 TEST_F(WaveformBlocks, EndAtZeroAmpsWhereNoLevelCanBePlayed)
