@@ -56,6 +56,7 @@ private:
     Column channelColumn();
     Column bitColumn();
     Column debugColumn();
+    void save() const;
     Cell lit(int pin, const QString &text) const;
 
     bool m_isInput;
@@ -78,7 +79,7 @@ PinPage::PinPage(PinDirection direction) : m_isInput(direction == PinDirection::
     showAllColumns(*grid, rowsInView);
     editOnClick(*grid);
 
-    const auto save = [this] { base::warnIfFailed(m_pins.save()); };
+    const auto save = [this] { this->save(); };
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(grid);
     layout->addWidget(row({stretch, m_isInput ? button("SaveInBtn", "Save IN", save)
@@ -90,6 +91,23 @@ PinPage::PinPage(PinDirection direction) : m_isInput(direction == PinDirection::
     });
     if (m_isInput)
         Timer.start(inputsPeriod);
+}
+
+// Somebody frees a bit in that way, but a pin also loses its bit to another one when it gets a new channel.
+void PinPage::save() const
+{
+    if (!base::warnIfFailed(m_pins.save()))
+        return;
+    QStringList pins;
+    for (int pin = 0; pin < m_pins.count(); ++pin) {
+        if (m_pins[pin].channel && !m_pins[pin].bit)
+            pins << QString::number(pin + 1);
+    }
+    const QString consequence = m_isInput ? "no step sees" : "no step switches";
+    if (pins.size() == 1)
+        base::inform("Pin " + pins.first() + " has a channel, but no bit: " + consequence + " it.");
+    else if (!pins.empty())
+        base::inform("Pins " + pins.join(", ") + " have a channel, but no bit: " + consequence + " them.");
 }
 
 Cell PinPage::lit(int pin, const QString &text) const

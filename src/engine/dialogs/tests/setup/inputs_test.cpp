@@ -55,6 +55,7 @@ TEST(DigitalIo, TiesPinsToChannelsAndSwitchesThemUnderMaintenance)
     bench.engine->MainTimerEnabled(-1);
 
     click(window, "SaveOutBtn");
+    EXPECT_TRUE(bench.isTold("Pin 34 has a channel, but no bit: no step switches it."));
     EXPECT_EQ(contentOf(bench.file("SWDigXref.cfg")).mid(7 * 32, 8).toHex(), "ffffffff2000ffff");
     EXPECT_EQ(contentOf(bench.file("MaintDIO.cfg")).indexOf(1), 64);
     EXPECT_TRUE(
