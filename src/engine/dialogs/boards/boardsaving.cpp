@@ -24,25 +24,48 @@ using platform::Severity;
 using records::ChannelState;
 using records::TVBBrdTypeStruct;
 
-bool isFollower(int channel)
+std::optional<int> masterOf(int channel)
 {
     for (int master = 0; master < channel; ++master) {
         if (master + shared().combinedChannels[master].NumBlocked >= channel)
-            return true;
+            return master;
     }
-    return false;
+    return std::nullopt;
+}
+
+bool isWithin(const TVBBrdTypeStruct &board, int channel)
+{
+    return shared().extParams[channel].BrdPos <= board.activeChan;
+}
+
+// A combined channel keeps the full scale of all its channels, and would drive its cell with a part of the
+// current. One that goes as a whole comes back as a whole.
+Result<void> checkKeepsGroups(int board, const TVBBrdTypeStruct &next)
+{
+    for (const int channel : link::channelsOf(board)) {
+        const std::optional<int> master = masterOf(channel);
+        if (!master || !isWithin(shared().boards[board], channel) || isWithin(next, channel))
+            continue;
+        if (shared().extParams[*master].BrdNr != board || isWithin(next, *master))
+            return failure(QString("Channel %1 is combined with channel %2, which would no longer be active. "
+                                   "Uncombine them first. The settings for board %3 are NOT saved.")
+                               .arg(base::shownNumber(*master))
+                               .arg(base::shownNumber(channel))
+                               .arg(board));
+    }
+    return {};
 }
 
 void updateChannelStates(int board)
 {
     for (const int channel : link::channelsOf(board)) {
         const ChannelState state = base::stateOf(channel);
-        const bool isActive = shared().extParams[channel].BrdPos <= shared().boards[board].activeChan;
+        const bool isActive = isWithin(shared().boards[board], channel);
         if (isActive == (state != ChannelState::NotApplicable))
             continue;
-        base::publishState(channel, !isActive             ? ChannelState::NotApplicable
-                                    : isFollower(channel) ? ChannelState::Blocked
-                                                          : ChannelState::Available);
+        base::publishState(channel, !isActive           ? ChannelState::NotApplicable
+                                    : masterOf(channel) ? ChannelState::Blocked
+                                                        : ChannelState::Available);
     }
 }
 
@@ -97,6 +120,10 @@ Result<bool> saveBoard(int board, const TVBBrdTypeStruct &record)
 {
     if (const Result<void> idle = checkBoardIsIdle(board); !idle)
         return failure(idle.error());
+    if (!link::hasWideBoards()) {
+        if (const Result<void> kept = checkKeepsGroups(board, record); !kept)
+            return failure(kept.error());
+    }
     const TVBBrdTypeStruct before = std::exchange(shared().boards[board], record);
     if (const Result<void> stored = base::StoreBrdCfg(board); !stored) {
         shared().boards[board] = before;

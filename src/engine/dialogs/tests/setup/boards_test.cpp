@@ -121,6 +121,28 @@ TEST(BoardConfig, ARefusedSaveLeavesTheRecordAlone)
     expectRefusal("10", "Channel 108 is not available. The settings for board 0 are NOT saved.");
 }
 
+TEST(BoardConfig, FewerActiveChannelsPartNoCombinedOnes)
+{
+    SetupBench bench;
+    bench.bind();
+    records::TVBBrdTypeStruct board = bench.boards[0];
+    const auto combine = [&](int master, int followers) {
+        bench.combinedChannels[master].NumBlocked = qint16(followers);
+        for (int channel = master + 1; channel <= master + followers; ++channel)
+            bench.positions[channel].Stat = Blocked;
+    };
+    combine(4, 3); // goes and comes back as a whole
+    for (const int last : {3, 7}) {
+        board.activeChan = quint8(last);
+        must(saveBoard(0, board));
+        EXPECT_EQ(bench.positions[5].Stat, last == 3 ? NotApplicable : Blocked);
+    }
+    combine(0, 7);
+    board.activeChan = 3;
+    EXPECT_FALSE(saveBoard(0, board));
+    EXPECT_EQ(bench.boards[0].activeChan, 7);
+}
+
 TEST(BoardConfig, OwnTimingComesFromTheDiagram)
 {
     SetupBench bench;
