@@ -103,6 +103,12 @@ TEST(Calibration, BringsAChannelFromTwoPercentToTwoHundredths)
     EXPECT_NEAR(shop.cell(form, "VerGrid", 1, 3).toDouble(), 3.71, 0.01);
     EXPECT_EQ(child<QLabel>(form, "Label3").text(), "Meter ACAL performed");
     lookAt(form);
+    shop.user.willAnswer(platform::Button::No);
+    click(form, "RecVoltageUncBtn");
+    EXPECT_NE(shop.cell(form, "VerGrid", 1, 3), "");
+    shop.user.willAnswer(platform::Button::Yes);
+    click(form, "RecVoltageUncBtn");
+    EXPECT_EQ(shop.cell(form, "VerGrid", 1, 3), "");
     click(shop.calibration(), "CloseBtn");
     shop.check();
     EXPECT_FALSE(openWindow("TSimpleVerForm"));

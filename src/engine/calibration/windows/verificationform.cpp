@@ -6,6 +6,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "platform/oneof.h"
 
+#include <QPointer>
 #include <QProgressBar>
 
 namespace engine::calibration {
@@ -46,7 +47,7 @@ TSimpleVerForm::TSimpleVerForm(int VerChan, TUncertaintyForm &uncertainties, QWi
 {
     add(row({settingsColumn(), meterColumn(), resultsColumn()}), 1);
     m_idleOnly << addButton("StartBtn", "Start", [this] { start(); })
-               << addButton("RecVoltageUncBtn", "Record As Found", [this] { ClearResultGrid(); });
+               << addButton("RecVoltageUncBtn", "Record As Found", [this] { recordAsFound(); });
     addButton("RecAsLeftBtn", "Record As Left", {})->setEnabled(false);
     addButton("GetBtn", "Get", {})->setEnabled(false);
     addButton(
@@ -158,6 +159,17 @@ void TSimpleVerForm::SetDefaultPoints()
     constexpr std::array defaults{12.5, 37.5, 75.0};
     for (std::size_t index = 0; index < defaults.size(); ++index)
         m_percents[index]->setValue(defaults[index]);
+}
+
+void TSimpleVerForm::recordAsFound()
+{
+    const QPointer stillThere(this);
+    const bool isEmpty = std::ranges::all_of(
+        m_results, [](const auto &point) { return std::ranges::all_of(point, &QString::isEmpty); });
+    if ((isEmpty
+         || platform::confirmCarefully("The results are not stored anywhere, and will be cleared. Continue?"))
+        && stillThere)
+        ClearResultGrid();
 }
 
 void TSimpleVerForm::ClearResultGrid()

@@ -28,6 +28,7 @@ private:
     void refresh() override;
     void ShowModeControls();
     void SetDefaultPoints();
+    void recordAsFound();
     void ClearResultGrid();
 
     // Tells the operator what is missing.
