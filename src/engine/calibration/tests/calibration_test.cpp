@@ -234,6 +234,34 @@ TEST(Calibration, FailsWhenNobodyTurnsTheKnob)
     EXPECT_EQ(shop.cell(form, "CalGrid", 1, 2), "");
 }
 
+TEST(Calibration, OffersToSaveWhatHasBeenMeasuredBeforeItGoes)
+{
+    using platform::Button;
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.openCalibration();
+    QAbstractItemModel &grid = *child<QTableView>(form, "CalGrid").model();
+    const auto leave = [&](const QString &slope, const char *button, Button answer) {
+        grid.setData(grid.index(2, 2), slope); // of range 4
+        shop.user.willAnswer(answer);
+        const qsizetype before = shop.user.seen().size();
+        shop.told([&] { click(form, button); });
+        return shop.user.seen().value(before);
+    };
+    EXPECT_EQ(leave("9", "DirectionRG1", Button::Yes), "Save the new values for Charge?");
+    EXPECT_THAT(shop.user.seen().last().toStdString(), HasSubstr("Nothing was saved"));
+    EXPECT_EQ(shop.cell(form, "CalGrid", 3, 2), "9");
+    leave("1.01", "DirectionRG1", Button::Yes);
+    EXPECT_FLOAT_EQ(shop.stored(0).chg.Islope3, 1.01);
+    EXPECT_EQ(shop.cell(form, "CalGrid", 3, 2), "");
+    leave("1.02", "DirectionRG0", Button::No);
+    EXPECT_EQ(leave("1.03", "CloseBtn", Button::Cancel), "Save the new values for Charge?");
+    EXPECT_TRUE(eventually([&] { return child(form, "SaveBtn").isEnabled(); }));
+    leave("1.03", "CloseBtn", Button::Yes);
+    EXPECT_TRUE(eventually([&] { return !openWindow("TZiraziVuzForm"); }));
+    EXPECT_EQ(std::pair(shop.stored(0).chg.Islope3, shop.stored(0).dis.Islope3), std::pair(1.03f, 1.0f));
+}
+
 TEST(Calibration, SavesAllValuesOrNone)
 {
     Workshop shop;

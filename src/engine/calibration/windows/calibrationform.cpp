@@ -24,6 +24,31 @@ void TZiraziVuzForm::LoadCalGrid()
     m_grid->refresh();
 }
 
+bool TZiraziVuzForm::settleNewValues()
+{
+    using platform::Button;
+    if (std::ranges::all_of(m_sheet.newValues, &QString::isEmpty))
+        return true;
+    const QString direction = m_sheet.direction == Direction::Charge ? "Charge" : "Discharge";
+    const QPointer stillThere(this);
+    const Button answer = platform::ask(
+        {.text = "Save the new values" + (m_direction->isHidden() ? QString() : " for " + direction) + '?',
+         .severity = platform::Severity::Question,
+         .buttons = {Button::Yes, Button::No, Button::Cancel}});
+    return stillThere && (answer == Button::No || (answer == Button::Yes && save()));
+}
+
+void TZiraziVuzForm::changeDirection()
+{
+    if (directionOf(*m_direction) == m_sheet.direction)
+        return;
+    const QPointer stillThere(this);
+    if (settleNewValues())
+        LoadCalGrid();
+    else if (stillThere)
+        m_direction->setCurrent(int(m_sheet.direction));
+}
+
 CalRequest TZiraziVuzForm::request(double shuntOhms) const
 {
     return {.mode = mode(),
@@ -66,25 +91,28 @@ void TZiraziVuzForm::calibrateDac()
         begin(std::make_unique<DacRun>(m_station, m_sheet, request(1)));
 }
 
-void TZiraziVuzForm::save()
+bool TZiraziVuzForm::save()
 {
     if (mode() == CalMode::dsPIC && canAdjustAuxProcessors()) {
         const QString scalar = m_sheet.newValues[CalRow::vsense],
                       offset = m_sheet.newValues[CalRow::vsense + 1];
-        if (scalar.isEmpty() || offset.isEmpty())
-            return;
-        tellOfProcessor(m_processor.saveVsense(scalar, offset).map([this] { LoadCalGrid(); }));
-    } else if (base::warnIfFailed(m_sheet.store(mode() == CalMode::Voltage))) {
-        LoadCalGrid();
-        base::warnIfFailed(sendToBoards({m_sheet.channel}));
+        return !scalar.isEmpty() && !offset.isEmpty()
+               && tellOfProcessor(m_processor.saveVsense(scalar, offset).map([this] { LoadCalGrid(); }));
     }
+    if (!base::warnIfFailed(m_sheet.store(mode() == CalMode::Voltage)))
+        return false;
+    LoadCalGrid();
+    base::warnIfFailed(sendToBoards({m_sheet.channel}));
+    return true;
 }
 
-void TZiraziVuzForm::tellOfProcessor(const Result<void> &saved)
+bool TZiraziVuzForm::tellOfProcessor(const Result<void> &saved)
 {
     refresh();
-    if (base::warnIfFailed(saved))
-        platform::notify({"Etherconfig saved"});
+    if (!base::warnIfFailed(saved))
+        return false;
+    platform::notify({"Etherconfig saved"});
+    return true;
 }
 
 void TZiraziVuzForm::enterServiceCode()

@@ -34,12 +34,16 @@ private:
     void showModeControls();
     void setDefaultPoints();
     void LoadCalGrid();
+    bool mayClose() override { return settleNewValues(); }
+    // Offers to save them. False: they stay.
+    bool settleNewValues();
+    void changeDirection();
 
     CalRequest request(double shuntOhms) const;
     void start();
     void calibrateDac();
-    void save();
-    void tellOfProcessor(const Result<void> &saved);
+    bool save();
+    bool tellOfProcessor(const Result<void> &saved);
     void enterServiceCode();
 
     CalSheet m_sheet;

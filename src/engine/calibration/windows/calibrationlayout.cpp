@@ -67,7 +67,7 @@ TZiraziVuzForm::TZiraziVuzForm(int CalChan, UncertaintyEntries &entries)
 
     connect(m_mode, &QComboBox::currentIndexChanged, this, [this] { showModeControls(); });
     connect(m_range, &QComboBox::currentIndexChanged, this, [this] { setDefaultPoints(); });
-    connect(m_direction, &RadioGroup::changed, this, [this] { LoadCalGrid(); });
+    connect(m_direction, &RadioGroup::changed, this, [this] { changeDirection(); });
     connect(m_verify, &QLineEdit::returnPressed, this, [this] { enterServiceCode(); });
     showModeControls();
     setUpReadings();

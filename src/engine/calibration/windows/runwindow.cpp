@@ -6,6 +6,8 @@
 #include "engine/link/readings/conversions.h"
 #include "platform/texts/numbers.h"
 
+#include <QPointer>
+
 namespace engine::calibration {
 
 RunWindow::RunWindow(const QString &name, const QString &title, int channel, const QString &stopCaption,
@@ -43,10 +45,23 @@ void RunWindow::reject()
     if (takeChannel(channel, Driver::Run)) // unless a run had it, and halts it
         haltChannel(channel);
     m_steps.until([this, channel] { return !isBeingHalted(channel) && !hasOpenChild(); }).then([this] {
+        QMetaObject::invokeMethod(this, &RunWindow::finishClosing, Qt::QueuedConnection);
+    });
+    refresh();
+}
+
+void RunWindow::finishClosing()
+{
+    const QPointer stillThere(this);
+    const bool closes = mayClose();
+    if (!stillThere)
+        return;
+    if (closes) {
         m_station.readings.stop();
         m_station.meter.close();
-        Dialog::reject();
-    });
+        return Dialog::reject();
+    }
+    m_isClosing = false;
     refresh();
 }
 

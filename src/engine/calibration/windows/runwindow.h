@@ -28,6 +28,8 @@ protected:
     // With every readings tick, and when it becomes busy or free.
     virtual void refresh() = 0;
     virtual bool hasOpenChild() const { return false; }
+    // Whether the window may close, now that the channel is off. It may ask the operator.
+    virtual bool mayClose() { return true; }
 
     QString channelText() const;
     static QString readingName(int row);
@@ -38,6 +40,8 @@ protected:
     Station m_station;
 
 private:
+    void finishClosing();
+
     std::unique_ptr<Run> m_run;
     Sequence m_steps;
     bool m_isClosing = false;
