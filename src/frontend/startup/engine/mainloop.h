@@ -22,6 +22,7 @@ struct MainLoopState {
     bool engineWaits = false; // it is in the middle of a start, and has let events run
     int BusyTicks = 0;
     bool shuttingDown = false;
+    bool endsForTheSystem = false; // nobody may be there to read a message
     bool ended = false;
 
     // A question that opened now would hold up polling, supervision or the remote control until it is

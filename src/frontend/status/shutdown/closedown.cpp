@@ -35,7 +35,8 @@ void tellOfSafetyShutdown()
             : "The system has been shut down for safety due to a fatal error.  Please consult Trevik "
               "Customer Service for help.";
     reportEvent({.type = 0, .code = SafetyMessageShown});
-    platform::ask({.text = text, .title = "WARNING!"});
+    if (!mainLoop().endsForTheSystem)
+        platform::ask({.text = text, .title = "WARNING!"});
     reportEvent({.type = 0, .code = SafetyMessageClosed, .p2 = tooManyEvents ? 0 : 1});
 }
 

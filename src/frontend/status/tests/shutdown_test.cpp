@@ -180,6 +180,16 @@ TEST_F(Shutdowns, FollowTheSystemsRequestToEndTheProgram)
     EXPECT_EQ(lab.boards[0]->with([](simulator::Board &board) { return board.channel(1).amperes(); }), 0);
 }
 
+TEST_F(Shutdowns, TheLastMessageDoesNotHoldUpTheSystem)
+{
+    lab.user.reset();
+    platform::setMessageHook([](const platform::Message &, const auto &) { // and nobody answers
+        std::raise(SIGTERM);
+    });
+    state().EngineRequests = records::ShutDownAfterFatalError;
+    EXPECT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
+}
+
 TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)
 {
     std::vector<int> resetBoards;

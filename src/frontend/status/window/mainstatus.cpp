@@ -227,6 +227,16 @@ void MainStatus::requestUnattendedShutdown()
         m_remoteShutdown.start();
 }
 
+// The computer may be going off: not even the last message of a shutdown may hold that up.
+void MainStatus::endForTheSystem()
+{
+    mainLoop().endsForTheSystem = true;
+    if (mainLoop().shuttingDown)
+        endProgram();
+    else
+        requestUnattendedShutdown();
+}
+
 void MainStatus::closeEvent(QCloseEvent *event)
 {
     event->setAccepted(mainLoop().ended);

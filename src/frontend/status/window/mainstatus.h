@@ -65,6 +65,7 @@ private:
     void showPage(QWidget *page);
     void showMaintenance();
     void Form_QueryUnload();
+    void endForTheSystem();
 
     InfoPanel &infoPanel() override { return *m_infoPanel; }
     void refreshVisibleView() override;
@@ -126,7 +127,7 @@ private:
     QMenu *m_actionsMenu = nullptr;
     QToolBar *m_toolBar = nullptr;
     QTimer m_remoteShutdown;
-    platform::TerminationListener m_termination{[this] { requestUnattendedShutdown(); }};
+    platform::TerminationListener m_termination{[this] { endForTheSystem(); }};
 
     widgets::ScannerKeys m_scanner;
     int m_channelBeforeKeys = 0;
