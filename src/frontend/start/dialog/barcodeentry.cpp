@@ -38,15 +38,11 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     dialog.installEventFilter(this);
     widgets::previewKeys(dialog, [this](const QKeyEvent &key) {
         collect(key);
-        return false;
+        return endsCode(key);
     });
     // Queued: a timer doesn't fire while its handler waits, and a start may wait to be cancelled.
     BarcodeTimer.callOnTimeout(this, [this] {
-        const bool isSearch = m_procedures.isAncestorOf(m_focus);
-        if (const std::optional<QString> code =
-                m_keys.takeCode(m_field    ? m_keys.textFieldMs
-                                : isSearch ? m_procedures.slowestCode(m_keys.text())
-                                           : m_keys.quietMs))
+        if (const std::optional<QString> code = m_keys.takeCode(slowestCode()))
             QTimer::singleShot(0, this,
                                [this, code] { guarded(barcodeTimerPlace, [&] { ProcessBarcode(*code); }); });
     });
@@ -76,6 +72,19 @@ void BarcodeEntry::collect(const QKeyEvent &key)
     m_field = textFieldOf(m_dialog.focusWidget());
     m_fieldText = m_field ? m_field->text() : QString();
     m_procedure = m_procedures.chosen();
+}
+
+// Most scanners press Enter behind a code, which would enter it in the field that it is about to leave.
+bool BarcodeEntry::endsCode(const QKeyEvent &key) const
+{
+    return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && m_keys.isBurst(slowestCode());
+}
+
+quint32 BarcodeEntry::slowestCode() const
+{
+    if (m_field)
+        return m_keys.textFieldMs;
+    return m_procedures.isAncestorOf(m_focus) ? m_procedures.slowestCode(m_keys.text()) : m_keys.quietMs;
 }
 
 void BarcodeEntry::ProcessBarcode(const QString &scanned)

@@ -177,7 +177,9 @@ TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
     click("StartBtn");
     open();
     enter("ManProcNameEdit", "carbon");
-    scan("QuickCheck.000");
+    scan("QuickCheck.000\r"); // that Enter is not the operator's
+    EXPECT_THAT(told(), IsEmpty());
+    EXPECT_EQ(textOf("ManProcNameEdit"), "carbon");
     click("StartBtn");
     ASSERT_EQ(requests.size(), 3u);
     EXPECT_EQ(trimmedText(requests[1].PName) + trimmedText(requests[2].PName), "carbon.000QuickCheck.000");
