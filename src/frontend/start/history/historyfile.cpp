@@ -4,6 +4,15 @@
 #include "platform/texts/text.h"
 
 namespace frontend::start {
+namespace {
+
+// Behind a line end that was copied with an entry, the rest of the list would be lost.
+QString asLine(QString entry)
+{
+    return withoutSpaces(entry.replace(u'\r', u' ').replace(u'\n', u' '));
+}
+
+} // namespace
 
 std::vector<HistorySection> readHistory(const QString &path)
 {
@@ -33,7 +42,7 @@ Result<void> writeHistory(const QString &path, const std::vector<HistorySection>
     for (const HistorySection &section : sections) {
         lines << section.heading;
         for (const QString &entry : section.entries) {
-            if (const QString text = withoutSpaces(entry); !text.isEmpty())
+            if (const QString text = asLine(entry); !text.isEmpty())
                 lines << u'\t' + text;
         }
     }

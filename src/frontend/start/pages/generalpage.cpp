@@ -275,7 +275,7 @@ void GeneralPage::showLocks()
 
 void GeneralPage::storeDefaultName()
 {
-    const QString name = TestFileNameEdit->currentText();
+    const QString name = TestFileNameEdit->currentText().trimmed();
     if (name.isEmpty() || name.size() > maxGeneralNameLength)
         return;
     settings().Default_Filename = name;

@@ -56,7 +56,7 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     EXPECT_FALSE(child(dialog(), "EVCombo").isEnabled());
 
     choose("Cold.000");
-    for (const auto &[field, text] : {std::pair{"TestFileNameEdit", "Cell 7"},
+    for (const auto &[field, text] : {std::pair{"TestFileNameEdit", "Cell 7\n"}, // copied with its line end
                                       {"Comment_0_1_Edit", "Lot 12"},
                                       {"StartCycleEdit", "2.5"},
                                       {"CyclesEdit", "1,000"},
