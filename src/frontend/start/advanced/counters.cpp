@@ -92,7 +92,7 @@ void Counters::fill(records::TAdvancedStartData &record) const
 {
     record.TestTime = StrToSec(TestTimeEdit->text());
     record.StepTime = StrToSec(StepTimeEdit->text());
-    record.Step = platform::roundTo<qint16>(countIn(StepSpinEdit->text())).value_or(0);
+    record.Step = platform::roundTo<qint16>(StepSpinEdit->Value()).value_or(0);
     record.Cycle = platform::roundTo<qint32>(countIn(CycleSpinEdit->text())).value_or(0);
     for (std::size_t level = 0; level < LoopSpinEdit.size(); ++level)
         record.Loops[level + 1] = platform::roundTo<qint32>(countIn(LoopSpinEdit[level]->text())).value_or(0);

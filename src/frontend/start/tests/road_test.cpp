@@ -253,6 +253,9 @@ TEST_F(Road, AnAdvancedStartBeginsInNoStepThatWasNotShown)
     EXPECT_EQ(textOf("StepSpinEdit"), "1");
     EXPECT_EQ(stateOf(channel), Selected);
 
+    enter("StepSpinEdit", "2.7"); // of which the table marks none
+    click("StartBtn");
+    EXPECT_EQ(told().join(u'|'), "The procedure has no step 0.");
     enter("StepSpinEdit", "3");
     click("StartBtn");
     EXPECT_EQ(stepsOf(pointsAtEnd()), "3:D2");
