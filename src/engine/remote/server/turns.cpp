@@ -3,6 +3,7 @@
 #include "engine/base/state/availability.h"
 #include "engine/link/polling/polling.h"
 #include "engine/start/channel/underway.h"
+#include "records/suspending.h"
 
 #include <QPointer>
 
@@ -48,6 +49,8 @@ Turns::Turns()
 
 void Turns::add(Turn turn)
 {
+    if (isStop(turn.order) && base::shared().positions.has(turn.order.channel))
+        turn.order.channel = records::drivingChannel(base::shared().positions, turn.order.channel);
     const auto staysAhead = [&](const Turn &other) {
         return !isStop(turn.order) || other.client == turn.client
                || maySetGoing(other.order, turn.order.channel);

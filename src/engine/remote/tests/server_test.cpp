@@ -163,7 +163,9 @@ TEST_F(Server, AStopCallsOffTheEarlierStartsOfOtherClients)
     using enum engine::remote::Request;
     switchOn();
     positions[2].Stat = Selected;
-    for (const bool isAdmitted : {true, false}) {
+    positions[3].Stat = Blocked; // joined with channel 2
+    for (const auto &[isAdmitted, stopped] : {std::pair(true, 2), {true, 3}, {false, 2}}) {
+        const QString stop = "stop" + QString::number(stopped);
         engine::base::remoteUsers().UseAuthentication = !isAdmitted;
         QStringList served;
         engine::remote::Turns turns;
@@ -181,14 +183,15 @@ TEST_F(Server, AStopCallsOffTheEarlierStartsOfOtherClients)
             send("c", StartTest, records::remote::allChannels);
             send("d", Reset, 5);
             send("d", Resume, 2);
-            send("stop", Suspend, 2);
+            send("stop", Suspend, stopped);
             turns.serveWhatMay();
-            EXPECT_TRUE(eventually([&] { return served.contains("stop2"); }));
+            EXPECT_TRUE(eventually([&] { return served.contains(stop); }));
         }
         EXPECT_TRUE(eventually([&] { return served.size() == 6; }));
         served.sort();
-        EXPECT_EQ(served.join(", "), isAdmitted ? "a2 refused, b3, c65535 refused, d2 refused, d5, stop2"
-                                                : "a2, b3, c65535, d2, d5, stop2");
+        EXPECT_EQ(served.join(", "), (isAdmitted ? "a2 refused, b3, c65535 refused, d2 refused, d5, "
+                                                 : "a2, b3, c65535, d2, d5, ")
+                                         + stop);
     }
 }
 
