@@ -105,6 +105,7 @@ TEST(Numbers, NameWhatTheyCount)
     EXPECT_EQ(namedByNumber("channel", {5, 6}), "channels 5 and 6");
     EXPECT_EQ(namedByNumber("channel", {6, 7, 8}), "channels 6 to 8");
     EXPECT_EQ(namedByNumber("channel", {1, 2, 4, 6, 7, 8}), "channels 1, 2, 4 and 6 to 8");
+    EXPECT_EQ(listOfNumbers({1, 2, 4, 6, 7, 8}), "1, 2, 4, 6 to 8");
 }
 
 TEST(Numbers, OnlyAWholeNumberIsRead)

@@ -3,8 +3,9 @@
 #include <QStringList>
 
 namespace platform {
+namespace {
 
-QString namedByNumber(const QString &noun, const std::vector<qint64> &numbers)
+QStringList partsOf(const std::vector<qint64> &numbers)
 {
     constexpr int shortestRange = 3;
     QStringList parts;
@@ -19,6 +20,19 @@ QString namedByNumber(const QString &noun, const std::vector<qint64> &numbers)
             from = end;
         }
     }
+    return parts;
+}
+
+} // namespace
+
+QString listOfNumbers(const std::vector<qint64> &numbers)
+{
+    return partsOf(numbers).join(", ");
+}
+
+QString namedByNumber(const QString &noun, const std::vector<qint64> &numbers)
+{
+    QStringList parts = partsOf(numbers);
     const QString last = parts.isEmpty() ? QString() : parts.takeLast();
     return noun + (numbers.size() == 1 ? " " : "s ") + parts.join(", ") + (parts.isEmpty() ? "" : " and ")
            + last;

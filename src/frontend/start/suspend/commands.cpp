@@ -104,10 +104,9 @@ std::vector<int> resumableChannels(int first, int last)
 
 bool confirmResumeOf(const std::vector<int> &channels)
 {
-    const QString text = channels.size() == 1
-                             ? " was stopped for a reason of its own. Resume it as well?"
-                             : " were stopped for a reason of their own. Resume them as well?";
-    return platform::confirmCarefully(platform::namedByNumber("Channel", shownNumbers(channels)) + text);
+    return platform::confirmCarefully("These channels were stopped for a reason of their own: "
+                                      + platform::listOfNumbers(shownNumbers(channels))
+                                      + ". Resume them as well?");
 }
 
 // Asks once about the cells that stand on purpose, and leaves those that do so since. Returns how many were
@@ -169,8 +168,10 @@ std::optional<ChannelRange> suspendedRange()
 
 void resumeSelected(int channel)
 {
-    if (IsAllowed(right, channel) && stateOf(channel) != SMBRefresh)
-        ResumeChannel(channel);
+    if (!IsAllowed(right, channel) || stateOf(channel) == SMBRefresh)
+        return;
+    stoppedWithRange.erase(channel);
+    ResumeChannel(channel);
 }
 
 void resumeRange(const ChannelRange &range)
@@ -194,8 +195,7 @@ void resumeAll()
         return;
     const std::vector<int> channels = resumableChannels(0, channelCount() - 1);
     // One that was suspended alone is easily meant, but not among others.
-    const bool areMixed = std::ranges::any_of(
-        channels, [](int channel) { return !wasStoppedForSafety(channel) && !wasSuspendedAlone(channel); });
+    const bool areMixed = !std::ranges::all_of(channels, wasSuspendedAlone);
     const int found = resumeTogether(
         channels,
         [=](int channel) { return wasStoppedForSafety(channel) || (areMixed && wasSuspendedAlone(channel)); },

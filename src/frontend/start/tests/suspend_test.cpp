@@ -1,6 +1,8 @@
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/maintenance/users/usersfile.h"
+#include "frontend/start/suspend/commands.h"
 #include "frontend/start/tests/desk.h"
+#include "frontend/startup/engine/channelcommands.h"
 
 namespace {
 
@@ -137,16 +139,23 @@ TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWh
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(5));
     EXPECT_THAT(told(), testing::IsEmpty()) << "who suspends one channel and resumes all means that one";
 
-    state().positions[0].Stat = ShutDown; // as behind an alarm
-    for (const auto &[channel, reason] : {std::pair(1, 253), {2, 247}, {3, 197}}) {
+    const auto hasProblem = [](int channel, int reason) {
         state().positions[channel].Stat = Problem;
         state().status[channel].RF1 = records::u8(records::Mode::Problem);
         state().status[channel].RF2 = records::u8(reason);
-    }
+    };
+    hasProblem(1, 253);
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes2"), testing::IsEmpty()) << "whoever means one of them drives no other";
+
+    state().positions[0].Stat = ShutDown; // as behind an alarm
+    hasProblem(2, 247);
+    hasProblem(3, 197);
     lab.user->willAnswer(Button::No);
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 2));
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1, 2, 5));
-    EXPECT_EQ(told().last(), "Channels 2 and 6 were stopped for a reason of their own. Resume them as well?");
+    EXPECT_EQ(told().last(),
+              "These channels were stopped for a reason of their own: 2, 6. Resume them as well?");
 
     // Somebody stops another one behind the open question.
     const auto before = platform::setMessageHook([](const platform::Message &, const auto &answered) {
@@ -167,7 +176,8 @@ TEST_F(SelectionWithoutEngine, ARangeIsResumedWithoutTheCellsThatStoodBefore)
     suspendAlone(4);
     lab.user->willAnswer(Button::No);
     EXPECT_THAT(resumedBy("opRes1"), ElementsAre(1, 3));
-    EXPECT_EQ(told().last(), "Channels 3 and 5 were stopped for a reason of their own. Resume them as well?");
+    EXPECT_EQ(told().last(),
+              "These channels were stopped for a reason of their own: 3, 5. Resume them as well?");
 }
 
 TEST_F(SelectionWithoutEngine, WhoNamesAJoinedChannelStopsTheirCell)
@@ -184,30 +194,61 @@ TEST_F(SelectionWithoutEngine, WhoNamesAJoinedChannelStopsTheirCell)
     EXPECT_THAT(std::vector(stopped.begin(), stopped.begin() + 3), ElementsAre(0, 1, 4));
 }
 
-// The boards clear their wish to stand as soon as they do, and only a resume forgets who was meant.
-TEST_F(Selection, ACellThatWasSuspendedAloneIsNamedUntilItIsResumed)
-{
-    lab.switchOn();
-    lab.startTest({0, 1}, "Capacity");
-    ASSERT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 2; }));
-    suspend("selected");
-    ASSERT_TRUE(lab.reaches(0, Suspended));
-    suspend("AllAct");
-    ASSERT_TRUE(lab.reaches(1, Suspended));
-    lab.user->willAnswer(Button::No);
-    resume("opRes2");
-    EXPECT_EQ(told().last(), "Channel 1 was stopped for a reason of its own. Resume it as well?");
-    ASSERT_TRUE(lab.reaches(1, Active));
-    EXPECT_EQ(stateOf(0), Suspended);
+struct CellsThatStandOnPurpose : testing::TestWithParam<int> {
+};
 
-    resume("opRes0");
-    ASSERT_TRUE(lab.reaches(0, Active));
-    suspend("AllAct");
-    ASSERT_TRUE(lab.runUntil([] { return channelsIn(Suspended).size() == 2; }));
-    resume("opRes2");
-    EXPECT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 2; }));
-    EXPECT_THAT(told(), testing::IsEmpty());
+// The boards clear their wish to stand as soon as they do, and only a resume forgets who was meant.
+TEST_P(CellsThatStandOnPurpose, StandOnWhileOthersAreResumed)
+{
+    Laboratory lab({.channels = 8, .systemType = GetParam(), .fourRanges = false, .temperatures = false});
+    lab.putProcedure("Charge", {rest().end("StepTime", " = ", "0:1:0", "002"),
+                                charge("1").end("StepTime", " = ", "9:0:0", "003"), endStep()});
+    lab.switchOn(60);
+    const auto drivesAre = [&](const std::vector<int> &wanted) {
+        return lab.runUntil([&] {
+            std::vector<int> driven;
+            for (int channel = 0; channel < 3; ++channel) {
+                if (lab.boards[0]->status(channel).current != 0)
+                    driven.push_back(channel);
+            }
+            return driven == wanted;
+        });
+    };
+    for (int channel = 0; channel < 3; ++channel) {
+        lab.startTest({channel}, "Charge", "Cell" + QString::number(channel));
+        ASSERT_TRUE(lab.reaches(channel, Active)) << lab.user->seen().join(u'|').toStdString();
+    }
+    ASSERT_TRUE(drivesAre({0, 1, 2}));
+    suspendChannel(0);
+    ASSERT_TRUE(lab.reaches(0, Suspended));
+    const float limit = std::exchange(state().chParms[1].chg.Ilim, 0.1F);
+    ASSERT_TRUE(lab.reaches(1, Problem));
+    state().chParms[1].chg.Ilim = limit;
+    start::suspendAll();
+    ASSERT_TRUE(lab.reaches(2, Suspended));
+    ASSERT_TRUE(drivesAre({}));
+
+    lab.user->willAnswer(Button::No);
+    start::resumeAll();
+    EXPECT_EQ(lab.user->seen().last(),
+              "These channels were stopped for a reason of their own: 1, 2. Resume them as well?");
+    ASSERT_TRUE(lab.reaches(2, Active));
+    EXPECT_TRUE(drivesAre({2}));
+    for (const int channel : {0, 1}) {
+        start::resumeSelected(channel);
+        ASSERT_TRUE(lab.reaches(channel, Active));
+    }
+    EXPECT_TRUE(drivesAre({0, 1, 2}));
+
+    start::suspendAll();
+    ASSERT_TRUE(drivesAre({}));
+    const qsizetype told = lab.user->seen().size();
+    start::resumeAll();
+    EXPECT_TRUE(lab.runUntil([] { return stateOf(0) == Active; }));
+    EXPECT_THAT(lab.user->seen().mid(told).filter("reason of their own"), testing::IsEmpty());
 }
+
+INSTANTIATE_TEST_SUITE_P(, CellsThatStandOnPurpose, testing::Values(0, 1, 3, 4, 5, 6, 7));
 
 TEST_F(Selection, EachStateGetsItsOwnCommand)
 {
