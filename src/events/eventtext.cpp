@@ -178,7 +178,7 @@ QString valueNamed(QStringView name, const records::TSysEventStruct &record, qin
     if (name == u"Brd") return decimal(info.Brd);
     if (name == u"Brd1") return decimal(info.Brd + 1);
     if (name == u"Chan") return decimal(info.Chan);
-    if (name == u"Chan1") return decimal(records::shownNumber(info.Chan, channelNumberOffset));
+    if (name == u"Chan1") return decimal(shownChannel(record, channelNumberOffset));
     if (name == u"hex2(P1)") return digits(p1, 16, 2);
     if (name == u"hex2(P2)") return digits(p2, 16, 2);
     if (name == u"hex2(P3)") return digits(p3, 16, 2);
@@ -219,6 +219,13 @@ QString SysEventText(const records::TSysEventStruct &record, qint64 channelNumbe
     if (type == 1 && code >= firstFirmwareCode && code <= lastFirmwareCode)
         text += QString(" RF2=%1 ").arg(code - firmwareCodeOffset);
     return text % u" Code [" % decimal(type) % u':' % decimal(code) % u']';
+}
+
+qint64 shownChannel(const records::TSysEventStruct &record, qint64 channelNumberOffset)
+{
+    constexpr int batteryState = 1419; // has the position of a smart battery in the place of a channel
+    const bool isPosition = record.SysEventType == 1 && record.SysEventID == batteryState;
+    return records::shownNumber(record.Info.Chan, isPosition ? 0 : channelNumberOffset);
 }
 
 QString numberFromOne(quint16 index)

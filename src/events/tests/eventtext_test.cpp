@@ -48,6 +48,14 @@ TEST(EventText, FillsInTheRecordsValues)
         EXPECT_EQ(textOf(event), sentence + QString(" Code [%1:%2]").arg(event.type).arg(event.code));
 }
 
+TEST(EventText, AddsTheTestersOffsetToChannelsOnly)
+{
+    records::TSysEventStruct record{.SysEventType = 1, .SysEventID = 525};
+    EXPECT_TRUE(events::SysEventText(record, 100).contains("Resume of channel 101"));
+    record.SysEventID = 1419;
+    EXPECT_TRUE(events::SysEventText(record, 100).contains("Client ready position 1:"));
+}
+
 TEST(EventText, KnowsEveryValueThatASentenceNames)
 {
     for (int type = 0; type < 8; ++type) {

@@ -81,12 +81,12 @@ double medianOf(std::span<const double> sorted)
     return (sorted[last / 2] + sorted[(last + 1) / 2]) / 2;
 }
 
-void LogOutliers(const std::vector<double> &values, const Target &target, const char *kind,
-                 QStringList &outliers)
+void LogOutliers(const Tester &tester, const std::vector<double> &values, const Target &target,
+                 const char *kind, QStringList &outliers)
 {
     for (const std::size_t channel : outliersIn(values))
         outliers << QString("Chn\t%1\t%2\t%3\t%4\tRange\t%5\tValue\t%6")
-                        .arg(channel + 1)
+                        .arg(tester.shownNumber(int(channel)))
                         .arg(target.isVoltage() ? "Voltage" : "Current", target.charges ? "Charge" : "Dischg",
                              kind, target.isVoltage() ? "N/A" : QString::number(target.range),
                              platform::localized(platform::formatGeneral(values[channel])));
@@ -112,8 +112,8 @@ QStringList outliersOf(const Tester &tester, const SlopeTable &table)
     QStringList outliers;
     for (const auto &[place, values] : all) {
         const Target target{0, place.first, place.second};
-        LogOutliers(values.slopes, target, "Slope", outliers);
-        LogOutliers(values.offsets, target, "Offset", outliers);
+        LogOutliers(tester, values.slopes, target, "Slope", outliers);
+        LogOutliers(tester, values.offsets, target, "Offset", outliers);
     }
     outliers.sort(Qt::CaseInsensitive);
     return outliers;
@@ -153,14 +153,14 @@ struct Change {
     bool ofSlope = false, ofOffset = false;
 };
 
-Change changeOf(const SlopeLine &present, const SlopeLine &old)
+Change changeOf(const Tester &tester, const SlopeLine &present, const SlopeLine &old)
 {
     constexpr double most = 0.02;
     const QStringList &fields = old.fields;
-    const QString place =
-        old.target.isVoltage()
-            ? QString("Channel %1 Voltage %2").arg(fields[0], fields[2])
-            : QString("Channel %1 Current %2 Range %3").arg(fields[0], fields[2], fields[3]);
+    const QString number = QString::number(tester.shownNumber(old.target.channel));
+    const QString place = old.target.isVoltage()
+                              ? QString("Channel %1 Voltage %2").arg(number, fields[2])
+                              : QString("Channel %1 Current %2 Range %3").arg(number, fields[2], fields[3]);
     Change change;
     change.ofSlope = std::abs(present.slope - old.slope) > most * old.slope;
     change.ofOffset = std::abs(present.offset - old.offset) > std::abs(most * old.offset);
@@ -202,7 +202,7 @@ Result<void> checkPresentSlopes(const Tester &tester, const SlopeLimits &limits)
         const QString range = target.isVoltage() ? "Voltage" : QString("Range %1").arg(target.range);
         const bool isFirst = target.range == 1 && target.charges && isSlope;
         lines << QString("Channel %1 %2 %3 %4 is %5")
-                     .arg(target.channel + 1)
+                     .arg(tester.shownNumber(target.channel))
                      .arg(range, ModeName(target.charges), isSlope ? "slope" : "offset",
                           isFirst ? platform::shownNumber(u"0.0000#####", numberIn(shown).value_or(value))
                                   : shown);
@@ -279,13 +279,8 @@ Result<QString> IdentifyOutliers(const Tester &tester, const std::function<bool(
     if (suspected.isEmpty())
         return QString("Outlier check is complete.  No outliers found.");
     return save("Outliers-Suspected.txt", suspected).map([&] {
-        QStringList shown;
-        for (const QString &line : suspected) {
-            QStringList fields = line.split(u'\t');
-            fields[1] = QString::number(tester.shownNumber(fields[1].toInt() - 1));
-            shown << fields.join("  ");
-        }
-        return "Outlier check is complete. Suspected outliers:\n\n" + shown.join(u'\n')
+        return "Outlier check is complete. Suspected outliers:\n\n"
+               + suspected.join(u'\n').replace(u'\t', "  ")
                + "\n\nView Old, Present, and Suspected outliers in\n"
                + tester.paths().inSystem("Outliers-Old.txt") + " and\n"
                + tester.paths().inSystem("Outliers-Present.txt") + " and\n"
@@ -311,7 +306,7 @@ Result<void> CompareSlopesOffsets(const Tester &tester)
         const auto before = std::ranges::find(*old, line.target, &SlopeLine::target);
         if (before == old->end())
             continue;
-        const Change change = changeOf(line, *before);
+        const Change change = changeOf(tester, line, *before);
         if (change.ofSlope && std::abs(line.slope - slope) > farOff * slope)
             comparison << change.text + " Slope differed from average more than 10%.";
         if (change.ofOffset && std::abs(line.offset - offset) > std::abs(farOff * offset))

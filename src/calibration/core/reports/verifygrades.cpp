@@ -25,11 +25,11 @@ int valuesPerPoint(const VerifyDisplay &display)
     return display.isVoltage ? 2 : 3;
 }
 
-QString headOf(const Target &target, int column)
+QString headOf(const GradedRecord &graded, int column)
 {
-    return column == 0   ? QString::number(target.channel + 1)
-           : column == 1 ? ModeName(target.charges)
-                         : QString::number(target.range);
+    return column == 0   ? QString::number(graded.shownChannel)
+           : column == 1 ? ModeName(graded.target.charges)
+                         : QString::number(graded.target.range);
 }
 
 QStringList linesOf(const std::vector<QStringList> &rows)
@@ -95,7 +95,8 @@ std::vector<GradedRecord> gradeVerifications(const Tester &tester, const Verific
             || (type == VerifyType::PostCal && !isInForce(tester, target, *record)))
             continue;
         const Criterion criterion = criterionFor(tester, points, advanced, type, target);
-        graded.push_back({target, record, passes(criterion, target, *record)});
+        graded.push_back(
+            {target, record, passes(criterion, target, *record), tester.shownNumber(target.channel)});
     }
     std::ranges::sort(graded, {}, [](const GradedRecord &each) {
         return std::tuple(each.target.channel, each.target.range, each.target.charges);
@@ -125,7 +126,7 @@ QString cellOf(const VerifyDisplay &display, VerifyGrid grid, const GradedRecord
 {
     const int first = firstColumns(display), perPoint = valuesPerPoint(display);
     if (column < first)
-        return headOf(graded.target, column);
+        return headOf(graded, column);
     if (column >= first + pointCount * perPoint)
         return graded.passes ? "Pass" : "Fail";
     const VerifyParam::Point &point = graded.record->points[std::size_t((column - first) / perPoint)];
@@ -142,19 +143,21 @@ QString placeholderOf(VerifyGrid grid)
                                         : "No Channels to Report";
 }
 
-std::vector<QStringList> summaryOf(const VerifyDisplay &display, int channelCount,
+std::vector<QStringList> summaryOf(const VerifyDisplay &display, const Tester &tester,
                                    const std::vector<GradedRecord> &graded)
 {
     std::vector<QStringList> rows{
         display.isVoltage ? QStringList{"Channel", "Mode", "Voltage", "", "", ""}
                           : QStringList{"Channel", "Mode", "Range 1", "Range 2", "Range 3", "Range 4"}};
-    for (int channel = 0; channel < channelCount; ++channel)
+    for (int channel = 0; channel < tester.channelCount(); ++channel)
         rows.insert(rows.end(), 2,
-                    QStringList{QString::number(channel + 1)} + QStringList(columnsOfSummary - 1));
-    for (const auto &[target, record, passes] : graded) {
+                    QStringList{QString::number(tester.shownNumber(channel))}
+                        + QStringList(columnsOfSummary - 1));
+    for (const GradedRecord &each : graded) {
+        const Target &target = each.target;
         QStringList &row = rows.at(std::size_t(1 + 2 * target.channel + (target.charges ? 1 : 0)));
         row[1] = ModeName(target.charges);
-        row[target.isVoltage() ? 2 : target.range + 1] = passes ? "Pass" : "Fail";
+        row[target.isVoltage() ? 2 : target.range + 1] = each.passes ? "Pass" : "Fail";
     }
     return rows;
 }
@@ -180,8 +183,7 @@ Result<void> saveVerifyReports(const Tester &tester, const VerifyDisplay &displa
         .and_then([&] { return save("Failed Channels", reportOf(display, VerifyGrid::Failed, graded)); })
         .and_then([&] { return save("Passing Channels", reportOf(display, VerifyGrid::Passing, graded)); })
         .and_then([&] { return save("All Channels", reportOf(display, VerifyGrid::All, graded)); })
-        .and_then(
-            [&] { return save("Summary Log", linesOf(summaryOf(display, tester.channelCount(), graded))); })
+        .and_then([&] { return save("Summary Log", linesOf(summaryOf(display, tester, graded))); })
         .and_then([&] { return SaveSlopeOffset(tester); });
 }
 

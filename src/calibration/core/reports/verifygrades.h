@@ -15,6 +15,7 @@ struct GradedRecord {
     Target target;
     std::shared_ptr<const VerifyParam> record;
     bool passes = false;
+    int shownChannel = 0; // as people count them
 };
 // By channel, range and direction. What was left so is true of the constants in force only.
 std::vector<GradedRecord> gradeVerifications(const Tester &tester, const VerificationPoints &points,
@@ -28,7 +29,7 @@ QString cellOf(const VerifyDisplay &display, VerifyGrid grid, const GradedRecord
 QString placeholderOf(VerifyGrid grid); // of a grid without a row
 
 // Titles, then two rows for each channel.
-std::vector<QStringList> summaryOf(const VerifyDisplay &display, int channelCount,
+std::vector<QStringList> summaryOf(const VerifyDisplay &display, const Tester &tester,
                                    const std::vector<GradedRecord> &graded);
 // The file that holds the last summary shown.
 Result<void> saveSummaryLog(const Tester &tester, const VerifyDisplay &display,

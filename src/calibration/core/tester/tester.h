@@ -8,7 +8,7 @@
 #include "records/devices/auxiliary.h"
 
 // The tester as its files describe it. Channels and boards count from 0 here, and the operator reads the
-// channels' shownNumber(). Files have it without the offset.
+// channels' shownNumber(). Tables that programs read have it without the offset.
 namespace calibration {
 
 struct Paths {

@@ -254,6 +254,7 @@ TEST(ACertificate, DoesNotNameInputsWhoseCalibrationWasReplaced)
 
 TEST_F(Reports, GradeStoredReadingsByTodaysCriteria)
 {
+    session.tester.settings.ChannelNumberOffset = 100;
     data.replace(VerifyType::PreCal, {0, true, 4}, verified({5, 5.0015, 5}));
     data.replace(VerifyType::PreCal, {0, false, 4}, verified({5, 5.0025, 5}));
     const VerifyDisplay display;
@@ -262,13 +263,13 @@ TEST_F(Reports, GradeStoredReadingsByTodaysCriteria)
                                   display);
     };
     const auto graded = grade();
-    const auto summary = summaryOf(display, session.tester.channelCount(), graded);
+    const auto summary = summaryOf(display, session.tester, graded);
     EXPECT_EQ(summary.size(), 33u);
-    EXPECT_EQ(summary[1], QStringList({"1", "Discharge", "", "", "", "Fail"}));
+    EXPECT_EQ(summary[1], QStringList({"101", "Discharge", "", "", "", "Fail"}));
     EXPECT_EQ(summary[2].last(), "Pass");
     must(saveVerifyReports(session.tester, display, graded));
     EXPECT_EQ(report("As Found - Current - All")[2].section('\t', 0, 5),
-              "1\tCharge\t4\t5.0000\t5.0015\t5.0000");
+              "101\tCharge\t4\t5.0000\t5.0015\t5.0000");
     EXPECT_EQ(report("As Found - Current - Failed").size(), 2);
 
     session.advancedVerify = {.isUsed = true, .VerSets = must(loadVerSets(session.tester))};
@@ -296,6 +297,7 @@ TEST_F(Reports, NameTheTestersVoltageBeforeTheMeters)
 
 TEST_F(Reports, SuspectOutliersThatAreNew)
 {
+    session.tester.settings.ChannelNumberOffset = 100;
     EXPECT_FALSE(IdentifyOutliers(session.tester, {}));
     const auto table = [](double ofChannel3) {
         QString lines;
@@ -308,8 +310,10 @@ TEST_F(Reports, SuspectOutliersThatAreNew)
     saveTable("old", table(1.0021), 600);
     saveTable("new", table(1.09).replace(u'.', u','), 60); // as other programs wrote it
     const QString told = must(IdentifyOutliers(session.tester, {}));
-    EXPECT_TRUE(told.contains("Chn  3  Current  Charge  Slope  Range  4  Value  1.09\n"));
-    EXPECT_EQ(linesOf("Outliers-Suspected.txt").size(), 1);
+    EXPECT_TRUE(told.contains("Chn  103  Current  Charge  Slope  Range  4  Value  1.09\n"));
+    EXPECT_THAT(linesOf("Outliers-Suspected.txt"),
+                testing::ElementsAre(
+                    testing::Truly([](const QString &line) { return line.startsWith("Chn\t103\t"); })));
 
     saveTable("newest", table(1), 0);
     QStringList asked;
@@ -334,9 +338,10 @@ TEST_F(Reports, ListPresentConstantsBeyondTheLimits)
             each.chg.Islope = 1.005f;
         }
     }));
+    session.tester.settings.ChannelNumberOffset = 100;
     must(checkPresentSlopes(session.tester, {}));
-    EXPECT_EQ(linesOf("PresentSlopeOffset.txt"), QStringList({"Channel 7 Range 1 Charge slope is 1.0050",
-                                                              "Channel 7 Range 4 Charge slope is 1"}));
+    EXPECT_EQ(linesOf("PresentSlopeOffset.txt"), QStringList({"Channel 107 Range 1 Charge slope is 1.0050",
+                                                              "Channel 107 Range 4 Charge slope is 1"}));
 }
 
 } // namespace

@@ -61,7 +61,7 @@ VerificationTab::VerificationTab(Session &session)
       m_displayVoltage(widgets::radioButton("DisplayVoltage", "Voltage")),
       m_preCal(widgets::radioButton("PreCalVerifyRadio", "Pre-Calibration Values")),
       m_postCal(widgets::radioButton("PostCalVerifyRadio", "Post Calibration Values")),
-      m_grids(new VerifyGrids(session.tester))
+      m_grids(new VerifyGrids)
 {
     auto *content = new QVBoxLayout(this);
     content->addWidget(widgets::row({widgets::group("Verify Points", makePoints()),
@@ -265,7 +265,7 @@ void VerificationTab::regrade()
         return; // it is done when the page is opened
     auto graded = gradeVerifications(session().tester, settings(), session().advancedVerify,
                                      session().verifyData, shown);
-    auto summary = summaryOf(shown, session().tester.channelCount(), graded);
+    auto summary = summaryOf(shown, session().tester, graded);
     const auto saved = saveSummaryLog(session().tester, shown, summary);
     m_grids->show(shown, std::move(graded), std::move(summary));
     if (!saved)

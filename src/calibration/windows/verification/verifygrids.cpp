@@ -9,7 +9,7 @@ namespace calibration {
 class VerifyGrids::Rows final : public QAbstractTableModel
 {
 public:
-    Rows(const Tester &tester, VerifyGrid grid) : m_tester(tester), m_grid(grid) {}
+    explicit Rows(VerifyGrid grid) : m_grid(grid) {}
 
     void show(const VerifyDisplay &display, const std::vector<GradedRecord> &graded)
     {
@@ -44,14 +44,11 @@ public:
             return {};
         if (m_rows.empty())
             return index.column() == 0 ? placeholderOf(m_grid) : QVariant();
-        const GradedRecord &row = *m_rows[std::size_t(index.row())];
-        return index.column() == 0 ? QString::number(m_tester.shownNumber(row.target.channel))
-                                   : cellOf(m_display, m_grid, row, index.column());
+        return cellOf(m_display, m_grid, *m_rows[std::size_t(index.row())], index.column());
     }
     bool isEmpty() const { return m_rows.empty(); }
 
 private:
-    const Tester &m_tester;
     const VerifyGrid m_grid;
     VerifyDisplay m_display;
     QStringList m_titles;
@@ -61,8 +58,6 @@ private:
 class VerifyGrids::Summary final : public QAbstractTableModel
 {
 public:
-    explicit Summary(const Tester &tester) : m_tester(tester) {}
-
     void show(std::vector<QStringList> rows)
     {
         beginResetModel();
@@ -86,25 +81,20 @@ public:
     }
     QVariant data(const QModelIndex &index, int role) const override
     {
-        constexpr int rowsPerChannel = 2;
-        if (role != Qt::DisplayRole)
-            return {};
-        return index.column() == 0 ? QString::number(m_tester.shownNumber(index.row() / rowsPerChannel))
-                                   : m_rows[std::size_t(index.row() + 1)][index.column()];
+        return role == Qt::DisplayRole ? m_rows[std::size_t(index.row() + 1)][index.column()] : QVariant();
     }
 
 private:
-    const Tester &m_tester;
     std::vector<QStringList> m_rows; // the titles first
 };
 
-VerifyGrids::VerifyGrids(const Tester &tester) : m_summary(new Summary(tester))
+VerifyGrids::VerifyGrids() : m_summary(new Summary)
 {
     setObjectName("PageControl2");
     for (const auto &[grid, name, title] : {std::tuple(VerifyGrid::All, "VerifyGrid", "All Channels"),
                                             {VerifyGrid::Passing, "PassingChsGrid", "Passing Channels"},
                                             {VerifyGrid::Failed, "FailedChsGrid", "Failed Channels"}}) {
-        m_grids.push_back(new Rows(tester, grid));
+        m_grids.push_back(new Rows(grid));
         m_views.push_back(widgets::tableView(name, m_grids.back()));
         m_views.back()->horizontalHeader()->setResizeContentsPrecision(0); // only what is seen
         addTab(m_views.back(), title);

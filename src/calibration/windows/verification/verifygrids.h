@@ -15,7 +15,7 @@ class VerifyGrids : public QTabWidget
     Q_OBJECT
 
 public:
-    explicit VerifyGrids(const Tester &tester);
+    VerifyGrids();
 
     void show(const VerifyDisplay &display, std::vector<GradedRecord> graded,
               std::vector<QStringList> summary);

@@ -1,6 +1,7 @@
 #include "engine/instruments/mux/manualmuxform.h"
 
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/instruments/scheduler/scheduler.h"
 #include "engine/link/readings/conversions.h"
@@ -101,7 +102,7 @@ void TManualMuxForm::showVoltage()
     const int channel = MuxChan >= 0 && MuxChan < std::ssize(queue) ? queue[MuxChan].TestChan : notAssigned;
     if (channel == notAssigned)
         return m_voltage->clear();
-    m_voltage->setText(QString::asprintf("CH: %d, V: %.6f", channel + 1,
+    m_voltage->setText(QString::asprintf("CH: %lld, V: %.6f", base::shownNumber(channel),
                                          link::ChannelVoltage(channel, base::shared().status[channel])));
 }
 

@@ -177,14 +177,14 @@ void RepairCombinedChannels()
             || state().combinedChannels[channel - 1].NumBlocked != 0)
             continue;
         changeState(channel, ChannelState::Available);
-        const int number = channel + 1;
+        const int first = channel - state().extParams[channel].BrdPos;
         const QString advice = QString("The current specification on channels %1 to %2 must be checked.")
-                                   .arg(number - state().extParams[channel].BrdPos)
-                                   .arg(number);
+                                   .arg(shownNumber(first))
+                                   .arg(shownNumber(channel));
         // No board is polled yet, and nobody may be there after a power failure.
-        platform::notify(
-            {.text = QString("Corrupted combined channel setting on channel %1 has been fixed.").arg(number)},
-            [advice] { platform::notify({.text = advice}); });
+        platform::notify({.text = QString("Corrupted combined channel setting on channel %1 has been fixed.")
+                                      .arg(shownNumber(channel))},
+                         [advice] { platform::notify({.text = advice}); });
     }
 }
 

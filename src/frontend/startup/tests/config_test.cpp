@@ -260,6 +260,7 @@ TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
 {
     test::Laboratory lab;
     lab.bind();
+    settings().ChannelNumberOffset = 100;
     state().combinedChannels[1].NumBlocked = 1;
     for (const int channel : {0, 2, 3, 5})
         state().positions[channel].Stat = ChannelState::Blocked;
@@ -273,9 +274,10 @@ TEST(CombinedChannels, OnlyABlockedChannelWithoutAnOwnerIsFreed)
     RepairCombinedChannels();
     std::exchange(close, {})({});
     platform::setMessageHook(before);
-    EXPECT_THAT(shown, ElementsAre("Corrupted combined channel setting on channel 6 has been fixed.",
-                                   "The current specification on channels 1 to 6 must be checked."));
-    EXPECT_EQ(state().cells[5].text, "6 Available");
+    ASSERT_EQ(shown.size(), 2);
+    EXPECT_EQ(shown[0], "Corrupted combined channel setting on channel 106 has been fixed.");
+    EXPECT_TRUE(shown[1].contains("on channels 101 to 106 must be checked."));
+    EXPECT_EQ(state().cells[5].text, "106 Available");
     for (const int channel : {0, 2, 3})
         EXPECT_EQ(stateOf(channel), ChannelState::Blocked);
 }

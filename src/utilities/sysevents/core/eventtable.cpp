@@ -10,9 +10,9 @@ namespace {
 
 using records::TSysEventStruct;
 
-int searchedNumber(quint16 index)
+int searchedNumber(quint16 index, qint64 number)
 {
-    return index == records::noBoardOrChannel ? 0 : index + 1;
+    return index == records::noBoardOrChannel ? 0 : int(number);
 }
 
 bool matches(const EventLog &log, const std::array<QByteArray, 4> &ranges, int row)
@@ -20,8 +20,9 @@ bool matches(const EventLog &log, const std::array<QByteArray, 4> &ranges, int r
     std::array<int, 4> values = {0, 0, -1, -1}; // of the empty row
     if (row < int(log.records().size())) {
         const TSysEventStruct &record = log.records()[row];
-        values = {searchedNumber(record.Info.Brd), searchedNumber(record.Info.Chan), record.SysEventType,
-                  record.SysEventID};
+        values = {searchedNumber(record.Info.Brd, record.Info.Brd + 1),
+                  searchedNumber(record.Info.Chan, events::shownChannel(record, log.channelNumberOffset())),
+                  record.SysEventType, record.SysEventID};
     }
     for (size_t i = 0; i < ranges.size(); ++i) {
         if (!formats::rangeHolds(ranges[i], values[i]))
@@ -64,7 +65,9 @@ QString cellOf(const EventLog &log, int row, int column)
     case Board:
         return events::numberFromOne(record.Info.Brd);
     case Channel:
-        return events::numberFromOne(record.Info.Chan);
+        return record.Info.Chan == records::noBoardOrChannel
+                   ? "-"
+                   : QString::number(events::shownChannel(record, log.channelNumberOffset()));
     case User:
         return platform::trimmedText(record.Info.UserID);
     case Type:

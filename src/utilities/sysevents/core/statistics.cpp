@@ -1,5 +1,6 @@
 #include "utilities/sysevents/core/statistics.h"
 
+#include "events/eventtext.h"
 #include "formats/rangelist.h"
 
 #include <QLocale>
@@ -13,10 +14,11 @@ constexpr int mostPlaces = 2048; // of channels and codes
 constexpr qint64 msPerDay = 86'400'000, msPerHour = 3'600'000, msPerMinute = 60'000;
 constexpr qint64 msPerMonth = qint64(30.4375 * msPerDay);
 
-// Records without a channel are tested as channel 65536.
-bool holdsChannel(const QString &range, const TSysEventStruct &record)
+// Records without a channel are tested as the last that there can be.
+bool holdsChannel(const EventLog &log, const QString &range, const TSysEventStruct &record)
 {
-    return formats::rangeHolds(range.toLatin1(), record.Info.Chan + 1);
+    return formats::rangeHolds(range.toLatin1(),
+                               int(events::shownChannel(record, log.channelNumberOffset())));
 }
 
 qint64 unitOf(Sorting sorting) // 0: it goes by the calendar
@@ -93,10 +95,12 @@ Bars countByChannel(const EventLog &log, Period period, const EventRanges &wante
     Bars bars;
     for (const TSysEventStruct &record : log.records()) {
         if (record.Info.Chan < mostPlaces - 1 && period.holds(record.TimeStamp)
-            && holdsChannel(wanted.channels, record) && formats::rangeHolds(types, record.SysEventType)
+            && holdsChannel(log, wanted.channels, record) && formats::rangeHolds(types, record.SysEventType)
             && formats::rangeHolds(codes, record.SysEventID))
-            bars.count(record.Info.Chan + 1);
+            bars.count(events::shownChannel(record, log.channelNumberOffset()));
     }
+    if (!bars.counts.empty())
+        bars.first = std::min(log.channelNumberOffset(), bars.counts.begin()->first);
     return bars;
 }
 
@@ -106,7 +110,7 @@ Bars countByCode(const EventLog &log, Period period, const EventRanges &wanted, 
     Bars bars;
     for (const TSysEventStruct &record : log.records()) {
         if (type == record.SysEventType && record.SysEventID >= 0 && record.SysEventID < mostPlaces
-            && period.holds(record.TimeStamp) && holdsChannel(wanted.channels, record)
+            && period.holds(record.TimeStamp) && holdsChannel(log, wanted.channels, record)
             && formats::rangeHolds(codes, record.SysEventID))
             bars.count(record.SysEventID);
     }
@@ -135,7 +139,7 @@ Bars countByTime(const EventLog &log, Period period, const TimeQuestion &questio
                       && *codeBefore != shutDownComplete
                 : question.type == record.SysEventType && formats::rangeHolds(codes, record.SysEventID);
         codeBefore = record.SysEventID;
-        if (isWanted && period.holds(record.TimeStamp) && holdsChannel(question.wanted.channels, record))
+        if (isWanted && period.holds(record.TimeStamp) && holdsChannel(log, question.wanted.channels, record))
             bars.count(placeOf(question.sorting, period.start, record.TimeStamp));
     }
     return bars;

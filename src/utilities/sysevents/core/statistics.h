@@ -25,12 +25,12 @@ struct Bars {
     }
 };
 
-// Range texts for channels from 1, types and codes.
+// Range texts for channels as the main window counts them, types and codes.
 struct EventRanges {
     QString channels, types = "all", codes = "all";
 };
 
-// Bar k stands for channel k, from 1.
+// Bar k stands for channel k, as the main window counts them.
 Bars countByChannel(const EventLog &log, Period period, const EventRanges &wanted);
 // Bar k stands for code k of the type; no type counts nothing.
 Bars countByCode(const EventLog &log, Period period, const EventRanges &wanted, std::optional<int> type);

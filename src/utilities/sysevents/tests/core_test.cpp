@@ -60,7 +60,13 @@ TEST(EventLog, GivesEachRecordItsOwnText)
 TEST(EventTable, NamesTheChannelThatTheMainWindowShows)
 {
     putFile("C:\\Trevik\\System\\Lab1\\System.ini", "[System_Settings]\r\nChannelNumberOffset=100\r\n");
-    EXPECT_TRUE(cellOf(logOf({eventOf(7, 1, 1, 2)}), 0, Event).startsWith("Channel 103 started."));
+    const EventLog log = logOf({eventOf(7, 1, 1, 2)});
+    EXPECT_TRUE(cellOf(log, 0, Event).startsWith("Channel 103 started."));
+    EXPECT_EQ(cellOf(log, 0, Channel), "103");
+    EXPECT_EQ(FindNext(log, {.Chans = "103"}, 0, Direction::Forward), 0);
+    const Bars bars = countByChannel(log, {eventTime(0), eventTime(2)}, {.channels = "103"});
+    EXPECT_THAT(bars.counts, ElementsAre(Pair(103, 1)));
+    EXPECT_EQ(bars.first, 100);
 }
 
 TEST(EventTable, FindsInBothDirectionsAndWrapsBehindTheEmptyRow)

@@ -254,13 +254,14 @@ TEST(ManualMux, SwitchesByHandAndLeavesEverythingOff)
         const bool isWide = kind == ThirtyTwo;
         Rack rack(isWide ? "MUX_Chans=64" : "MUX_Chans=16", {kind, kind}, isWide ? 3 : 0);
         rack.tester.status[11].voltage = 0xFFFF;
+        rack.tester.settings.ChannelNumberOffset = 100;
         rack.tester.engine->SetFRAMUX();
         QWidget &assignment = *openWindow("FRAMUXForm");
         QWidget &window = *openManualMux(assignment, 11);
         click(window, "Channel12");
         EXPECT_THAT(rack.relays(), isWide ? ElementsAre(1 << 11, 0) : ElementsAre(0, 8));
         EXPECT_TRUE(eventually(
-            [&] { return child<QLabel>(window, "VoltageLabel").text() == "CH: 12, V: 5.000000"; }));
+            [&] { return child<QLabel>(window, "VoltageLabel").text() == "CH: 112, V: 5.000000"; }));
         lookAt(window, isWide ? "ManualMux32" : "ManualMux8");
         click(assignment, "CancelBtn");
         EXPECT_THAT(rack.relays(), ElementsAre(0, 0));
