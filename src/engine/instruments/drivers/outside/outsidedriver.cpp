@@ -59,10 +59,13 @@ void OutsideDriver::awaitJob()
             return false;
         m_isStuck = m_mayBeLive = true;
         m_analyzer->thread.cancel();
-        base::reportFailure(schedulerPlace,
-                            QString("The analyzer of FRA unit %1 does not respond, and could not be stopped. "
-                                    "Switch it off and on, and start the program again if that doesn't help.")
-                                .arg(m_analyzer->FRANum));
+        base::reportFailure(
+            schedulerPlace,
+            QString("The analyzer with FRA number %1 (unit %2) does not respond, and could not be "
+                    "stopped. Switch it off and on, and start the program again if that "
+                    "doesn't help.")
+                .arg(m_analyzer->FRANum + 1) // as its window counts
+                .arg(m_analyzer->FRANum));
         return true;
     });
 }
