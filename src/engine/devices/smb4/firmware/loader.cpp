@@ -125,8 +125,9 @@ void leaveAlone(int board, const char *reason)
 {
     state->histories[board].isLeftAlone = true;
     const QString sentence =
-        QString("SMB4 board %1 %2. Its batteries are not read, and it is left alone until "
+        QString("SB Module %1 (board %2) %3. Its batteries are not read, and it is left alone until "
                 "the program is restarted.")
+            .arg(board + 1) // as the set-up window counts, which resets it
             .arg(board)
             .arg(reason);
     base::reportFailure(loaderPlace, sentence);

@@ -161,7 +161,8 @@ TEST(Smb4Servers, LetTheOthersPassWhenTheyFallBackIntoTheirBootLoaders)
 TEST_F(Smb4Firmware, ABoardThatStillDiffersIsLeftAlone)
 {
     onceOpen("CheckFWForm", [this](QWidget &window) {
-        EXPECT_TRUE(isTold("after three programmings"));
+        EXPECT_TRUE(
+            isTold("SB Module 1 (board 0) still differs from its firmware image after three programmings"));
         window.close();
     });
     startInBootLoader(imageOf(program), true);
