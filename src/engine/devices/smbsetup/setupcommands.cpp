@@ -58,9 +58,16 @@ void SetupWindow::askCopyFrom()
     if (!editedPage())
         return;
     const ListKind kind = editedKind();
+    QString question = "Enter the SMB position to copy from.";
+    if (std::ssize(m_assignments) > records::smbPositionsPerBoard) {
+        const int first = m_place.board * records::smbPositionsPerBoard;
+        question += QString(" Module %1 has %2 to %3.")
+                        .arg(m_place.board + 1)
+                        .arg(first + 1)
+                        .arg(first + records::smbPositionsPerBoard);
+    }
     const std::optional<QString> answer =
-        platform::askText(kind == ListKind::Header ? "Copy SMB Header Setup" : copyTitle(),
-                          "Enter the SMB position to copy from.");
+        platform::askText(kind == ListKind::Header ? "Copy SMB Header Setup" : copyTitle(), question);
     if (!answer)
         return;
     const std::optional<int> number = platform::parseInt(*answer);

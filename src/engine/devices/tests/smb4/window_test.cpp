@@ -142,6 +142,17 @@ TEST_F(Smb4Setup, APluginIsCopiedAsShownAtTheClickAndUnloadedOnRequestOrFailure)
     EXPECT_FALSE(setupOf({0, 0}).plugin.QSCI_Configured);
 }
 
+TEST(Smb4Setups, AreCopiedFromPositionsThatAreCountedOverAllModules)
+{
+    Smb4Tester tester(2);
+    tester.switchOn();
+    tester.positions[3].SMBbrd = 2;
+    QWidget &window = openSetup();
+    grid(window, "AssignGrid").setCurrentIndex(grid(window, "AssignGrid").model()->index(12 + 3, 2));
+    click(window, "CopyFromBtn");
+    EXPECT_TRUE(tester.isTold("position to copy from. Module 2 has 13 to 24."));
+}
+
 TEST(Smb4Plugin, IsBackAfterARestart)
 {
     {
