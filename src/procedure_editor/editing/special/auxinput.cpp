@@ -10,6 +10,20 @@ namespace {
 
 constexpr char inputHint[] = "Enter the relative auxiliary input number.";
 
+// The tester's windows number all inputs of a channel through. EndKind and ReportKind name the same kinds.
+template<typename Kind>
+QString withCounting(const QString &hint, Kind kind)
+{
+    const char *input = kind == Kind::Thermocouple ? "thermocouple"
+                        : kind == Kind::Thermistor ? "thermistor"
+                        : kind == Kind::AuxVolt    ? "voltage input"
+                        : kind == Kind::Pressure   ? "pressure input"
+                                                   : nullptr;
+    return !input
+               ? hint
+               : hint + QString(" Each kind is counted for itself: 1 is the channel's first %1.").arg(input);
+}
+
 struct Hints {
     QString withInput, withInputAndTime, withTime, value;
 };
@@ -77,9 +91,12 @@ AuxInput AuxInput::of(const EndSlot &end)
     const bool hasTime = derivativeOpers.contains(end.EndOp) && !input.isPattern;
     const Hints hints = hintsFor(end.EndType);
     input.hint = !hasInput ? hints.withTime : hasTime ? hints.withInputAndTime : hints.withInput;
+    if (hasInput && !input.isPattern)
+        input.hint = withCounting(input.hint, end.EndType);
     if (hasInput)
         input.boxes[Input] = {true, QString::number(end.EndAuxSMB),
-                              input.isPattern ? "Enter the SMB Address" : inputHint};
+                              input.isPattern ? "Enter the SMB Address"
+                                              : withCounting(inputHint, end.EndType)};
     const TValue &value = end.EndValue;
     input.boxes[Value] = {true,
                           input.isPattern ? BitsToText(value.BitValue, value.BitMask, portBits)
@@ -100,10 +117,12 @@ AuxInput AuxInput::of(const ReportSlot &report)
                                                                      : "temperature";
     AuxInput input{
         .caption = QString("Aux %1 report condition").arg(quantity),
-        .hint = QString("Enter the relative auxiliary input number and a %1 value as dX.").arg(quantity),
+        .hint = withCounting(
+            QString("Enter the relative auxiliary input number and a %1 value as dX.").arg(quantity),
+            report.RptType),
         .valueLabel = "dX",
         .unit = unitOf(report.RptParam)};
-    input.boxes[Input] = {true, QString::number(report.RptAux), inputHint};
+    input.boxes[Input] = {true, QString::number(report.RptAux), withCounting(inputHint, report.RptType)};
     input.boxes[Value] = {true, numberText(report.RptValue.Value) + input.unit,
                           QString("Enter the %1 report interval.").arg(isPressure ? "a pressure" : quantity)};
     return input;

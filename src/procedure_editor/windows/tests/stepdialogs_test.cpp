@@ -4,6 +4,8 @@
 #include "procedure_editor/dialogs/options.h"
 #include "procedure_editor/windows/tests/editor.h"
 
+#include <QLabel>
+
 using namespace test;
 using testing::ElementsAre;
 
@@ -67,6 +69,7 @@ TEST_F(StepDialogs, AuxiliaryInputsAndRatesOfChange)
     EXPECT_EQ(text(2, Column::EndValue, 5), "3 / -2.0 / 5.0");
     fill(2, "Thermistor", Column::ReportType);
     inDialog("DtAuxFrm", 2, Column::ReportValue, 0, [](QWidget &dialog) {
+        EXPECT_TRUE(child<QLabel>(dialog, "Hint").text().contains("1 is the channel's first thermistor."));
         type(dialog, "InputEdit", "1");
         type(dialog, "ValueEdit", "0,5");
     });
