@@ -54,7 +54,8 @@ TDataList withHowToRead(TDataList variables)
     for (Keyword &variable : variables) {
         variable.hint += isFlag(variable.name)
                              ? ". If set, the value of the flag is 1. If cleared the value of the flag is 0."
-                             : ". To use the variable from another channel, add this channel no in brackets.";
+                             : ". To use the variable from another channel, add this channel no in brackets. "
+                               "Each tester's first channel is 1 there, whatever number its windows show.";
     }
     return variables;
 }
