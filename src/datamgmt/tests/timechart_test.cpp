@@ -171,6 +171,68 @@ TEST(TimeCurves, ACycleRangeLeavesOutWhatComesBeforeTheFirstCycle)
     EXPECT_THAT(shown("2"), ElementsAre(7, 8, 9, 10));
 }
 
+// Each step has a record at its begin and its end, and its counter begins at 0.
+TEST(TimeCurves, AHalfCycleOverCapacityRunsOnThroughAllItsSteps)
+{
+    struct CountedStep {
+        int mode, step, cycle;
+        double ampHours;
+    };
+    const auto fileOf = [](const std::vector<legacy::Step> &procedure,
+                           const std::vector<CountedStep> &steps) {
+        legacy::FileBuilder file({.steps = procedure});
+        int number = 0;
+        for (const auto &[mode, step, cycle, ampHours] : steps) {
+            for (const int endCode : {0, 129}) {
+                ++number;
+                file.add({.number = number,
+                          .mode = mode,
+                          .step = step,
+                          .cycle = cycle,
+                          .endCode = endCode,
+                          .seconds = number * 600.0,
+                          .ampHours = endCode ? ampHours : 0});
+            }
+        }
+        return file.bytes;
+    };
+    const QByteArray cycling = fileOf(
+        {{" Charge "}, {" Charge "}, {"  Rest  "}, {"Dischrge"}, {"  Rest  "}, {"Dischrge"}, {"  End   "}},
+        {{1, 1, 1, 0.8},
+         {1, 2, 1, 0.2},
+         {4, 3, 1, 0},
+         {2, 4, 1, 0.6},
+         {4, 5, 1, 0},
+         {2, 6, 1, 0.4},
+         {1, 1, 2, 0}});
+    const QByteArray discharging =
+        fileOf({{"Dischrge"}, {"Dischrge"}, {"  Rest  "}, {"  End   "}},
+               {{2, 1, 1, 0.6}, {2, 2, 1, 0.4}, {4, 3, 1, 0}, {2, 1, 2, 0.6}, {2, 2, 2, 0.4}});
+    struct Case {
+        const QByteArray &content;
+        quint16 layout;
+        std::vector<int> milliampHours;
+    };
+    for (const Case &c : {Case{cycling, 3, {0, 800, 800, 1000, 0, 600, 600, 1000, 0, 0}},
+                          {cycling, 4, {-1000, -200, -200, 0, 0, 600, 600, 1000, 0, 0}},
+                          {cycling, 5, {0, 600, 600, 1000}},
+                          {cycling, 6, {0, 800, 800, 1000, 0, 0}},
+                          {discharging, 3, {0, 600, 600, 1000, 0, 600, 600, 1000}}}) {
+        TChartSettings settings = TimeChartKind().newSettings();
+        settings.X.Data = quint8(TimeChartKind().XDataNames.indexOf("Capacity/mAh"));
+        settings.XScale = 1000;
+        settings.XCapMode = c.layout;
+        const QString path = putFile("C:\\data\\Cell.001", c.content);
+        const Series voltage = seriesOf(path, TimeCurve::V, 0, "Voltage/V", settings).at(0);
+        std::vector<int> shown;
+        for (size_t i = 0; i < voltage.x->size(); ++i) {
+            if (!std::isnan(voltage.y->at(i)))
+                shown.push_back(int(std::lround(voltage.x->at(i))));
+        }
+        EXPECT_EQ(shown, c.milliampHours) << c.layout;
+    }
+}
+
 // Five hours of a steady charge that nobody has seen.
 TEST_F(TimeChart, HasAGapWhereRecordsCantBeRead)
 {

@@ -170,6 +170,19 @@ double RecordWalk::timeOf(const Record &record)
     return m_time = m_rests ? 0 : m_startsCharge || m_startsDischarge ? passed : m_time + passed;
 }
 
+// Where each half-cycle stands alone: what its steps had counted when the counter began anew.
+void RecordWalk::followHalfCycle(double before, bool beginsAnew)
+{
+    const bool countsBothWays = m_steps.at(m_next).load.isWaveform;
+    if (m_record->HalfCycleNum != m_last->HalfCycleNum || countsBothWays) {
+        m_offset = 0;
+        m_isCounted = false;
+    } else if (beginsAnew && m_isCounted) {
+        m_offset += before;
+    }
+    m_isCounted |= flows(*m_record) && !countsBothWays;
+}
+
 // For a capacity or energy, which begins at 0 with most steps.
 double RecordWalk::counterPlace(double counter, double last)
 {
@@ -177,6 +190,8 @@ double RecordWalk::counterPlace(double counter, double last)
     const bool turns = m_startsCharge || m_startsDischarge;
     const bool beginsAnew = m_isFirstOfStep && now < before / 1000;
     const char MainMode = m_record->MainMode;
+    if (m_options.layout >= IndividualFrom0)
+        followHalfCycle(before, beginsAnew);
     switch (m_options.layout) {
     case Continuous:
         if (MainMode != m_last->MainMode)
@@ -195,29 +210,29 @@ double RecordWalk::counterPlace(double counter, double last)
     case IndividualFrom0:
         if (MainMode == 'D' || m_startsCharge)
             filter();
-        return now;
+        return now + m_offset;
     case IndividualCentred: {
         if (turns)
             filter();
         if (m_last->MainMode == 'C' && MainMode != 'C')
             ++m_charges;
         if (MainMode != 'C')
-            return now;
+            return now + m_offset;
         const std::vector<double> &totals = m_options.chargeTotals;
-        return now - (m_charges < totals.size() ? totals[m_charges] / m_options.basis : 0);
+        return now + m_offset - (m_charges < totals.size() ? totals[m_charges] / m_options.basis : 0);
     }
     case Discharges:
         if (MainMode == 'D')
             filter();
         else if (m_startsCharge)
             m_isLeftOut = true;
-        return now;
+        return now + m_offset;
     case Charges:
         if (m_startsDischarge)
             m_isLeftOut = true;
         else if (m_startsCharge)
             filter();
-        return now;
+        return now + m_offset;
     }
     return now;
 }

@@ -62,6 +62,7 @@ private:
     void place(PlacedRecord &at);
     double timeOf(const datastore::Record &record);
     double counterPlace(double counter, double last);
+    void followHalfCycle(double before, bool beginsAnew);
     bool followsLoss();
     void filter() { m_isLeftOut = !m_cycles.holds(m_record->countedCycle()); }
 
@@ -85,10 +86,11 @@ private:
     bool m_isLeftOut = false;  // by its cycle, or as a charge or discharge that isn't asked for
     bool m_wasLeftOut = false; // the record before, whatever the reason
     datastore::LoadTime m_load;
-    double m_time = 0;    // s, as the layout counts them
-    double m_offset = 0;  // of the counter
-    int m_direction = 1;  // -1 since a discharge began
-    size_t m_charges = 0; // that have ended
+    double m_time = 0;        // s, as the layout counts them
+    double m_offset = 0;      // of the counter
+    bool m_isCounted = false; // it has begun in this half-cycle
+    int m_direction = 1;      // -1 since a discharge began
+    size_t m_charges = 0;     // that have ended
 };
 
 } // namespace datamgmt
