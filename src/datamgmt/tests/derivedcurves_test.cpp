@@ -113,6 +113,38 @@ TEST_F(DerivedCurves, FollowTheCellAndItsElectrodes)
     EXPECT_NEAR(potential[0].y->front(), 3.1, bit);
 }
 
+// The voltage leaps by 50 mV with the current, and then falls by 1 V an Ah. The second discharge goes on
+// counting.
+TEST_F(DerivedCurves, LeaveOutTheLeapAsTheCurrentBegins)
+{
+    FileBuilder cell;
+    int number = 0;
+    const auto add = [&](int step, int endCode, double volts, double ampHours) {
+        ++number;
+        cell.add({.number = number,
+                  .mode = step == 2 ? 4 : 2,
+                  .step = step,
+                  .endCode = endCode,
+                  .seconds = number * 60.0,
+                  .volts = volts,
+                  .ampHours = ampHours});
+    };
+    for (int cycle = 0; cycle < 2; ++cycle) {
+        add(2, 0, 4, 0);
+        add(2, 129, 4, 0);
+        for (const auto &[step, volts, from] : {std::tuple(3, 3.95, 0.0), {4, 3.8, 0.1}}) {
+            for (int i = 0; i <= 10; ++i)
+                add(step, i == 0 ? 0 : i == 10 ? 129 : 1, volts - 0.01 * i, from + 0.01 * i);
+        }
+    }
+    open(cell);
+    plot(TimeCurve::DV, "Diff. Voltage/[V/Ah]");
+    const Series slope = load().at(0);
+    ASSERT_THAT(*slope.y, SizeIs(40));
+    for (const double Y : *slope.y)
+        EXPECT_NEAR(Y, -1, 0.02);
+}
+
 // A test may go on after its inputs were set up anew, or on another channel.
 TEST_F(DerivedCurves, ShowAnInputInOneUnitThoughARestartGaveItAnother)
 {

@@ -102,6 +102,12 @@ private:
         if (at.isLeftOut ? at.beginsGap : at.startsLine)
             part.add(X, std::numeric_limits<double>::quiet_NaN(), potential, at.record->RecNum);
 
+        // As a step begins, the current changes, and with it the voltage.
+        const bool leaps = !m_ofCapacity && at.record->EndCode == 0 && capacity <= part.lastCapacity;
+        if (leaps) {
+            std::tie(part.lastCapacity, part.lastPotential) = std::tie(capacity, potential);
+            return;
+        }
         const double grown = capacity - part.lastCapacity, moved = potential - part.lastPotential;
         const double step = m_ofCapacity ? moved : grown;
         if (step == 0 || std::abs(step) < m_least)
