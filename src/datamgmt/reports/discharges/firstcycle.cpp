@@ -38,14 +38,21 @@ Result<CellResult> measure(const QString &path, const GoOn &goOn)
     reader.ResetFile();
 
     GraphCurve voltage{.color = printing::clBlue}, current{.color = printing::clRed, .axis = 1};
+    qint32 halfCycle = 1;
+    std::optional<int> firstCycle; // a procedure of a regime may go on counting
     const Result<void> read = (*file)->forEachPoint([&](const formats::TTimeData &point) {
+        reader.LoadCycleNum(halfCycle);
+        const int now = formats::cycleOfHalfCycle(halfCycle);
+        if (!firstCycle)
+            firstCycle = now;
+        const bool isOfFirst = now == *firstCycle;
         const double hours = point.TestTime / secondsPerHour;
         const bool discharges = point.MainMode == 'D';
         voltage.points.add(hours, point.Voltage);
         current.points.add(hours, discharges ? -point.Current : point.Current);
-        if (discharges)
+        if (isOfFirst && discharges)
             cycle.DisI = std::max(cycle.DisI.value_or(0), point.Current);
-        else if (point.MainMode == 'C')
+        else if (isOfFirst && point.MainMode == 'C')
             cycle.ChgI = std::max(cycle.ChgI.value_or(0), point.Current);
         cell.lastTime = point.DPtTime;
     });

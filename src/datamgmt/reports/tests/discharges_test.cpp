@@ -208,4 +208,28 @@ TEST_F(DischargeReports, ShowTheFirstChargeAndDischarge)
         EXPECT_THAT(text, HasSubstr(part));
 }
 
+// Formed with 0.1 A, and then cycled with 1 A.
+TEST_F(DischargeReports, OfTheFirstCycleHaveItsCurrents)
+{
+    legacy::FileBuilder cell;
+    int number = 0;
+    double hours = 0;
+    for (const double amps : {0.1, 1.0}) {
+        for (const int mode : {1, 2}) {
+            for (const double part : {0.0, 1.0})
+                cell.add({.number = ++number,
+                          .mode = mode,
+                          .step = mode == 1 ? 1 : 3,
+                          .endCode = part == 0 ? 0 : 132,
+                          .seconds = (hours + part / amps) * 3600,
+                          .stepSeconds = part / amps * 3600,
+                          .amps = amps,
+                          .ampHours = part});
+            hours += 1 / amps;
+        }
+    }
+    EXPECT_THAT(printedText("KVEL Report 005", {putFile(active + "Cell.001", cell.bytes)}),
+                HasSubstr("Cell 1 0.10 10.00 0.10 10.00 1.00"));
+}
+
 } // namespace
