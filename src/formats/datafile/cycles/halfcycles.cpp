@@ -178,7 +178,7 @@ bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
     if (ended)
         ++CycleNumCalc;
     if (m_legacy && IsEndOfWF()) {
-        CycleNumCalc += 2;
+        CycleNumCalc += takeHalvesOfWaveform();
         ended = false;
     }
     m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
@@ -223,12 +223,13 @@ bool HalfCycles::stepEndsHalfCycle(TModeType kind)
 {
     if (point().StepNum >= m_rows.size())
         return false;
+    const CycleStep &step = m_rows[point().StepNum];
     if (m_state.ChMode == WF) { // it stands for itself, also where it goes on counting
         m_state.RevPls = false;
         m_state.RevPlsMode = E;
+        m_state.waveformGoesOn = isYes(step.Option2);
         return true;
     }
-    const CycleStep &step = m_rows[point().StepNum];
     const bool leavesPulse = isYes(step.Option2) && isNo(step.Option3);
     if (!m_state.RevPls) {
         if (!isYes(step.Option2) || !isYes(step.Option3)) {
@@ -250,6 +251,13 @@ bool HalfCycles::stepEndsHalfCycle(TModeType kind)
 bool HalfCycles::IsEndOfWF() const
 {
     return m_state.OldChMode == WF && m_state.ChMode != WF && m_state.ActualMode == WF;
+}
+
+// How many it counts for at its end: both halves of a cycle, or the one that is left of the cycle that it
+// goes on with.
+int HalfCycles::takeHalvesOfWaveform()
+{
+    return std::exchange(m_state.waveformGoesOn, false) ? 1 : 2;
 }
 
 void HalfCycles::accumulate(const RecordFacts &facts)
@@ -368,7 +376,7 @@ void HalfCycles::ProcessEndOfWF()
     side(due).energy = sign * m_state.takenByWaveform.Energy;
     processEndOf(due);
     m_state.LastHalfCycleMode = last;
-    ++m_summary.HalfCycleNumCalc;
+    m_summary.HalfCycleNumCalc += takeHalvesOfWaveform() - 1;
     side(last).endTime = side(due).endTime;
     side(due).VStart = float(point().Voltage);
     m_state.acImpedances = {};

@@ -64,6 +64,7 @@ private:
         TModeType ChMode = TModeType::R, OldChMode = TModeType::R, ActualMode = TModeType::R;
         TModeType RevPlsMode = TModeType::R, LastHalfCycleMode = TModeType::C;
         bool RevPls = false, FirstRest = false;
+        bool waveformGoesOn = false; // counting, from the half-cycle that it has ended
         bool reliedOnLastSection = false;
         qint32 OldCycle = 0;
         quint32 LastRecNum = 0;
@@ -93,6 +94,7 @@ private:
     bool isEndOf(TModeType kind, const RecordFacts &facts);
     bool stepEndsHalfCycle(TModeType kind);
     bool IsEndOfWF() const;
+    int takeHalvesOfWaveform();
 
     void accumulate(const RecordFacts &facts);
     void accumulateSide(Side &running, const RecordFacts &facts);

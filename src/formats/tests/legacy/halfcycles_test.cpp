@@ -247,12 +247,24 @@ TEST(HalfCycles, ATestThatGoesOnAfterItsEndOutdatesTheHalfCycleThatEndedThere)
 
 TEST(HalfCycles, AWaveformCountsForTwo)
 {
-    for (const char *options : {"NNN", "NYN", "NYY"}) { // also where its counters go on from the discharge
-        const FileBuilder file = running(
-            {{"Dischrge"}, {.type = "Waveform", .options = options}, {" Charge "}}, {1, 1, 2, 2, 3, 3});
-        EXPECT_THAT(outlineOf(file), ElementsAre("D1@2", "C3@4")) << options;
-        EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 1, 1, 3, 3)) << options;
+    const auto with = [](const char *options) {
+        return running({{"Dischrge"}, {.type = "Waveform", .options = options}, {" Charge "}},
+                       {1, 1, 2, 2, 3, 3});
+    };
+    EXPECT_THAT(outlineOf(with("NNN")), ElementsAre("D1@2", "C3@4"));
+    EXPECT_THAT(numberingOf(with("NNN")), ElementsAre(0, 0, 1, 1, 3, 3));
+    for (const char *options : {"NYN", "NYY"}) { // it goes on counting, and with the discharge makes a cycle
+        EXPECT_THAT(outlineOf(with(options)), ElementsAre("D1@2", "C2@4")) << options;
+        EXPECT_THAT(numberingOf(with(options)), ElementsAre(0, 0, 1, 1, 2, 2)) << options;
     }
+}
+
+TEST(HalfCycles, DriveCyclesThatGoOnCountingFollowEachOther)
+{
+    const FileBuilder file =
+        running({{" Charge "}, {"  Rest  "}, {.type = "Waveform", .options = "NYN"}, {"  Rest  "}},
+                {1, 2, 3, 4, 1, 2, 3, 4, 1});
+    EXPECT_THAT(outlineOf(file), ElementsAre("C1@2", "D2@3", "C3@6", "D4@7"));
 }
 
 TEST(HalfCycles, AWaveformIsTheDischargeOfAllThatItTakesFromTheCell)
