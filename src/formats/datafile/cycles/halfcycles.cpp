@@ -19,8 +19,8 @@ TModeType opposite(TModeType kind)
 
 bool mayCharge(const CycleStep &step)
 {
-    static constexpr std::array<QStringView, 6> types = {u"Charge",  u"Chg Func", u"Ext Chg",
-                                                         u"Pls Chg", u"Scan",     u"SubRout"};
+    static constexpr std::array<QStringView, 7> types = {u"Charge",  u"Chg Func", u"Ext Chg", u"Pls Chg",
+                                                         u"SMB Chg", u"Scan",     u"SubRout"};
     return std::ranges::find(types, QStringView(platform::trim(step.SType))) != types.end();
 }
 

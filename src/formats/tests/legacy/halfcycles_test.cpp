@@ -267,6 +267,14 @@ TEST(HalfCycles, DriveCyclesThatGoOnCountingFollowEachOther)
     EXPECT_THAT(outlineOf(file), ElementsAre("C1@2", "D2@3", "C3@6", "D4@7"));
 }
 
+TEST(HalfCycles, ASmartBatteryIsChargedToo)
+{
+    for (const char *charge : {" Charge ", "SMB Chg "})
+        EXPECT_THAT(outlineOf(running({{charge}, {"Dischrge"}}, {1, 2, 1, 2})),
+                    ElementsAre("C1@1", "D2@2", "C3@3"))
+            << charge;
+}
+
 TEST(HalfCycles, AWaveformIsTheDischargeOfAllThatItTakesFromTheCell)
 {
     for (const char *options : {"NNN", "NNY"}) { // it counts a discharge down or up
