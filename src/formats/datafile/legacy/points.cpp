@@ -133,13 +133,22 @@ ReadCode TTvkTest32Data::LoadNextTimeData()
     return found ? Delivered : NothingToDeliver;
 }
 
-// Some analyzers store tenths of a second, and some whole ones.
+// Some analyzers store tenths of a second, and some whole ones. The time between two frequencies tells, as
+// long as the analyzer didn't deliver all at once; that since the step's beginning includes a wait for the
+// analyzer.
 double TTvkTest32Data::timeUnitOfSpectrum(DateTime end) const
 {
     constexpr double secondsPerDay = 86400, tenth = 0.1, between = 3;
-    const TTimeData &point = AllTimeData.TimeData;
-    const double passed = (end - point.FRAStartTime) * secondsPerDay;
-    return !AllTimeData.FRAData.empty() && AllTimeData.FRAData.back().TestTime < between * passed ? 1 : tenth;
+    constexpr double mostPerSecond = 30;
+    const std::vector<TFRARecord> &spectrum = AllTimeData.FRAData;
+    if (spectrum.empty())
+        return tenth;
+    const double counted = double(spectrum.back().TestTime) - spectrum.front().TestTime;
+    const double measured = (m_stream.lastFrequency - m_stream.firstFrequency) * secondsPerDay;
+    if (counted > 0 && counted <= mostPerSecond * measured)
+        return counted < between * measured ? 1 : tenth;
+    const double passed = (end - AllTimeData.TimeData.FRAStartTime) * secondsPerDay;
+    return spectrum.back().TestTime < between * passed ? 1 : tenth;
 }
 
 ReadCode TTvkTest32Data::LoadNextImpData()
@@ -275,6 +284,9 @@ void TTvkTest32Data::collectSpectrum()
             AllTimeData.FRAData.push_back(
                 {in.TestTime, in.FRAFreq, in.fZreal, in.fZImag, in.fVoltMag, in.fCurrMag, in.TestVoltage});
             AllTimeData.TimeData.HasFRAData = quint16(AllTimeData.FRAData.size());
+            m_stream.lastFrequency = m_stream.DataPoint.dt;
+            if (AllTimeData.FRAData.size() == 1)
+                m_stream.firstFrequency = m_stream.lastFrequency;
         }
     } while (readRecord() && stepNow() == step);
     m_stream.spectrumStep = stepNow();

@@ -265,6 +265,31 @@ TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
     }
 }
 
+// Three frequencies in 600 s, by an analyzer that counts tenths of a second or whole ones.
+TEST(LegacyPoint, ASpectrumHasItsTimesInSecondsHoweverLongTheCellHasWaitedForTheAnalyzer)
+{
+    for (const int ticksPerSecond : {10, 1}) {
+        for (const double waited : {0, 25, 1830}) {
+            FileBuilder content;
+            content.add({.number = 1, .mode = 26, .seconds = 100, .kind = 4});
+            for (int i = 1; i <= 3; ++i)
+                content.add({.number = 1 + i,
+                             .mode = 26,
+                             .seconds = 100 + waited + 200 * i,
+                             .kind = 4,
+                             .edit = [=](QByteArray &record) {
+                                 put(record, 77, qint32(200 * i * ticksPerSecond));
+                                 put(record, 77 + 12, 1000.0f / float(i));
+                             }});
+            TReadDataFile file(content.save());
+            TImpedData spectrum;
+            ASSERT_EQ(file.LoadNextImpData(spectrum), 0);
+            EXPECT_NEAR(spectrum.FRARec.back().TestTime * spectrum.timeUnit, 600, 1)
+                << waited << " s, " << ticksPerSecond << " ticks a second";
+        }
+    }
+}
+
 TEST(LegacyPoint, AcImpedanceComesFromTheRecoveryDrawnBackToTheSwitch)
 {
     std::vector<quint16> aux(21);
