@@ -1,6 +1,7 @@
 #include "formats/datafile/legacy/legacyreader.h"
 
 #include "formats/sensortables.h"
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
 // Auxiliary inputs, smart-battery fields and CAN signals of the current data point.
@@ -54,6 +55,15 @@ quint16 tareOf(const TInitialDataUnion &initial, int input)
                : 0;
 }
 
+// A tare is what the input has read at the start, and its offset, in counts.
+std::optional<quint16> readingAtStart(quint16 tare, CalParam cal)
+{
+    if (tare == 0 || cal.slope == 0)
+        return std::nullopt;
+    const std::optional<qint32> offset = platform::roundTo<qint32>(double(cal.offset) / cal.slope);
+    return offset ? std::optional(quint16(tare - *offset)) : std::nullopt;
+}
+
 } // namespace
 
 QString TTvkTest32Data::GetAuxUnits(int input) const
@@ -71,8 +81,10 @@ std::optional<float> TTvkTest32Data::GetAuxValue(int input)
         return float(qint16(raw) * 0.01);
     if (ai.Chan.TCType != 0)
         return ThermoVoltToTemp(float(scaled(raw)), quint8(ai.Chan.TCType));
-    if (ai.Chan.Options[0] != 1)
-        return float(scaled(quint16(raw - tareOf(HeaderData.InitialData, input))));
+    if (ai.Chan.Options[0] != 1) {
+        const auto start = readingAtStart(tareOf(HeaderData.InitialData, input), ai.Cal);
+        return float(start ? (raw - *start) * double(ai.Cal.slope) : scaled(raw));
+    }
     const auto sensor = std::bit_cast<SensorDefinition>(ai.Descriptor);
     if (sensor.kind == SensorDefinition::R950Input)
         return GetR950AuxValue(input + 1, raw);

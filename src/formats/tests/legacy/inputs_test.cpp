@@ -66,9 +66,24 @@ TEST(LegacyAuxInputs, AreTaredOnlyAsFarAsTheRecordItselfHoldsThem)
     const Section section{.auxInputs = auxInput(1).repeated(50),
                           .initialData = packed(quint16(10), quint16(0)) + packed(quint16(10)).repeated(60)};
     const Point point{.aux = {5}, .extension = entry(4, packed(quint16(48), quint16(49), quint16(50)))};
-    EXPECT_EQ(auxValue(section, point, 0), 65531);
+    EXPECT_EQ(auxValue(section, point, 0), -5);
     EXPECT_EQ(auxValue(section, point, 49), 49);
     EXPECT_EQ(auxValue(section, point, 50), untouched);
+}
+
+// A tare is what the input has read at the start, and its offset, in counts.
+TEST(LegacyAuxInputs, AreTaredInBothDirections)
+{
+    constexpr quint16 atStart = 6619;
+    const float slope = 10.0f / 65535;
+    for (const float offset : {-2.5f, 0.0f, 0.02f}) {
+        const auto tare = quint16(std::lrint(offset / slope) + atStart);
+        const Section section{.auxInputs = auxInput(slope, offset),
+                              .initialData = packed(quint16(10), quint16(0), tare) + QByteArray(94, 0)};
+        for (const int change : {0, -1, 1000})
+            EXPECT_NEAR(auxValue(section, {.aux = {quint16(atStart + change)}}), change * slope, 1e-3)
+                << "offset " << offset << ", " << change << " counts";
+    }
 }
 
 TEST(LegacyAuxInputs, HighPowerThermistorsComeFromThisTesterOrFromTheBackup)
