@@ -68,6 +68,10 @@ void TTvkTest32Data::LoadHeader(qint64 FPtr)
     m_section = LegacySection::read(m_input, FPtr);
     AiData = m_input.records<AiParam>(offsetOf(header().aiPtr), header().aiRec);
     AiData.resize(header().aiRec);
+    const qint64 numbered = (qint64(header().aiPtr) - header().ChPosPtr) / qint64(sizeof(quint16));
+    m_auxNumbers =
+        m_input.records<quint16>(offsetOf(header().ChPosPtr), std::min(numbered, qint64(header().aiRec)));
+    m_auxNumbers.resize(header().aiRec);
     AllTimeData.RawAuxData.resize(header().aiRec);
     loadInitialData(offsetOf(header().AddInitDataPtr),
                     header().AddInitDataPtr >= 1 ? +header().AddInitDataLen : 0,

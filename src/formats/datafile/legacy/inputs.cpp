@@ -64,6 +64,13 @@ std::optional<quint16> readingAtStart(quint16 tare, CalParam cal)
     return offset ? std::optional(quint16(tare - *offset)) : std::nullopt;
 }
 
+// The boards of a high-power tester have a table of their inputs' sensors. Without a number it is the place
+// in the channel's own list.
+int placeOnBoard(int number, int input)
+{
+    return number == 0 ? input + 1 : (number - 1) % auxInputsPerBoard + 1;
+}
+
 } // namespace
 
 QString TTvkTest32Data::GetAuxUnits(int input) const
@@ -87,7 +94,7 @@ std::optional<float> TTvkTest32Data::GetAuxValue(int input)
     }
     const auto sensor = std::bit_cast<SensorDefinition>(ai.Descriptor);
     if (sensor.kind == SensorDefinition::R950Input)
-        return GetR950AuxValue(input + 1, raw);
+        return GetR950AuxValue(placeOnBoard(m_auxNumbers[size_t(input)], input), raw);
     return thermistorTemperature(sensor, scaled(raw));
 }
 

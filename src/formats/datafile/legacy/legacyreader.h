@@ -118,6 +118,7 @@ private:
     StoredProcedures m_procedures;
     StoredProcedure m_stored; // its `procedure` is lent to TestProcedure between two headers
     std::vector<records::AiParam> AiData;
+    std::vector<quint16> m_auxNumbers; // the place of each among all inputs of the tester, from 1
     SmartBattery m_smb;
     Can m_can;
     Stream m_stream;

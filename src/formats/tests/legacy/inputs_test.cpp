@@ -1,7 +1,9 @@
 #include "formats/canprofile.h"
 #include "formats/tests/legacy/legacyfile.h"
+#include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
+#include "records/devices/thermistor.h"
 
 using namespace formats;
 using namespace test::legacy;
@@ -84,6 +86,26 @@ TEST(LegacyAuxInputs, AreTaredInBothDirections)
             EXPECT_NEAR(auxValue(section, {.aux = {quint16(atStart + change)}}), change * slope, 1e-3)
                 << "offset " << offset << ", " << change << " counts";
     }
+}
+
+// The only input of its channel is the 17th of the tester's second board.
+TEST(LegacyAuxInputs, AHighPowerThermistorHasItsOwnConstants)
+{
+    records::TThermoConfig table;
+    std::ranges::fill(platform::writableBytesOf(table), 'o');
+    table.Sensors[1] = {.Model = 0, .Beta = 3500};
+    table.AuxInputs[16] = 1;
+    test::putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
+    test::putFile("C:\\Trevik\\System\\Lab1\\R950AuxTherm.cfg", platform::bytesOf(table));
+    FileBuilder content({.systemType = 7, .auxInputs = auxInput(1, 0, 0, thermistor(4, 0, 0))});
+    constexpr int ChPosPtr = 6;
+    const auto numbers = platform::valueAt<qint32>(content.bytes, content.headers[0] + ChPosPtr);
+    put(content.bytes, numbers - 1, quint16(128 + 17));
+    TReadDataFile file(content.add({.aux = {32767}}).save());
+    pointsOf(file);
+    float value = untouched;
+    file.GetAuxData(0, value);
+    EXPECT_NEAR(value, 25, 0.01);
 }
 
 TEST(LegacyAuxInputs, HighPowerThermistorsComeFromThisTesterOrFromTheBackup)
