@@ -34,11 +34,9 @@ public:
     // For a format that doesn't store them, the header's maximum currents in every range.
     virtual RangeMaxima GetRangeMaxima() const;
     virtual QString GetAuxUnits(int input) const = 0;
-    virtual std::optional<float> GetAuxValue(int input) = 0; // nothing for a sensor of unknown kind
-    float GetR950AuxValue(int index, quint16 BitsX)
-    {
-        return m_r950.GetR950AuxValue(index, BitsX, HeaderData.SystemID);
-    }
+    // Nothing for a sensor of unknown kind, or whose constants aren't on this PC.
+    virtual std::optional<float> GetAuxValue(int input) = 0;
+    float GetR950AuxValue(int index, quint16 BitsX) { return r950AuxValue(index, BitsX).value_or(0); }
     virtual QString GetSMBRegName(int field) const = 0;
     virtual void GetSMBRegValue(int field, SmbValue &value) const = 0;
     virtual bool hasCAN() const { return false; }
@@ -82,6 +80,10 @@ protected:
     void loadInitialData(qint64 offset, qint64 length, qint64 completeLength);
     void setProgress(qint64 position);
     bool isToStop() { return ++m_steps % stepsBetweenQuestions == 0 && GoOn && !GoOn(); }
+    std::optional<float> r950AuxValue(int index, quint16 BitsX)
+    {
+        return m_r950.temperatureOf(index, BitsX, HeaderData.SystemID);
+    }
     // The state of the cell at the last point of a spectrum, into ImpedData.
     void describeSpectrum(const TTimeData &last, qint32 halfCycle);
 

@@ -79,11 +79,11 @@ double r950Temperature(const records::TThermoConfig &config, int index, quint16 
     return celsius > 0 ? std::min(celsius, highestR950Temperature) : 0;
 }
 
-float R950Thermistors::GetR950AuxValue(int index, quint16 BitsX, const QString &SystemID)
+std::optional<float> R950Thermistors::temperatureOf(int index, quint16 BitsX, const QString &SystemID)
 {
-    if (!AuxR950Translated)
+    if (!std::exchange(m_isSearched, true))
         LoadThermoConfig(SystemID);
-    return float(r950Temperature(ThermoCfg, index, BitsX));
+    return ThermoCfg ? std::optional(float(r950Temperature(*ThermoCfg, index, BitsX))) : std::nullopt;
 }
 
 void R950Thermistors::LoadThermoConfig(const QString &SystemID)
@@ -93,7 +93,8 @@ void R950Thermistors::LoadThermoConfig(const QString &SystemID)
     if (!root || !platform::fileExists(path))
         path = backupConfigPath(SystemID);
 
-    AuxR950Translated = readThermoConfig(path, ThermoCfg);
+    if (!readThermoConfig(path, ThermoCfg.emplace()))
+        ThermoCfg.reset();
     if (root)
         removeObsoleteFiles(*root);
 }

@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <optional>
+
 // Resistances in ohms, T0 in kelvin, results in degrees Celsius.
 namespace formats {
 
@@ -24,13 +26,14 @@ records::TThermoConfig LoadAuxThermistorTable();
 class R950Thermistors
 {
 public:
-    float GetR950AuxValue(int index, quint16 BitsX, const QString &SystemID);
+    // Nothing on a PC that has neither.
+    std::optional<float> temperatureOf(int index, quint16 BitsX, const QString &SystemID);
 
 private:
     void LoadThermoConfig(const QString &SystemID);
 
-    bool AuxR950Translated = false;
-    records::TThermoConfig ThermoCfg{};
+    bool m_isSearched = false;
+    std::optional<records::TThermoConfig> ThermoCfg;
 };
 
 } // namespace formats

@@ -41,7 +41,7 @@ public:
             reader.GetAuxUnits(m_input, units);
             m_unit = &auxUnitOf(units);
         }
-        float value;
+        float value = std::numeric_limits<float>::quiet_NaN();
         if (m_unit->curve != CycleCurve::AT || reader.GetAuxData(m_input, value) != formats::Delivered
             || !std::isfinite(value))
             return std::nullopt;

@@ -94,7 +94,7 @@ std::optional<float> TTvkTest32Data::GetAuxValue(int input)
     }
     const auto sensor = std::bit_cast<SensorDefinition>(ai.Descriptor);
     if (sensor.kind == SensorDefinition::R950Input)
-        return GetR950AuxValue(placeOnBoard(m_auxNumbers[size_t(input)], input), raw);
+        return r950AuxValue(placeOnBoard(m_auxNumbers[size_t(input)], input), raw);
     return thermistorTemperature(sensor, scaled(raw));
 }
 

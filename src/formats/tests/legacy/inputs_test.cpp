@@ -116,7 +116,7 @@ TEST(LegacyAuxInputs, HighPowerThermistorsComeFromThisTesterOrFromTheBackup)
     putText(config, 320, packed(quint8(0), quint8(3)));
     const quint16 tenKiloOhms = 4173;
     const Section section{.auxInputs = auxInput(1, 0, 0, thermistor(4, 0, 0))};
-    EXPECT_EQ(auxValue(section, {.aux = {tenKiloOhms}}), 0);
+    EXPECT_EQ(auxValue(section, {.aux = {tenKiloOhms}}), untouched);
 
     test::putFile(platform::userStorePath("KVEL_Server"), "[Output]\nBackuppath=C:\\Backup\\\n");
     const QString backup = test::putFile("C:\\Backup\\Lab1\\SystemBackup\\R950AuxTherm.cfg", config);
