@@ -13,6 +13,7 @@
 using namespace datamgmt;
 using namespace test;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -123,6 +124,35 @@ TEST_F(Client, ExportsAChosenCurveButNeverOverTestData)
     FileAnswers answers({});
     choose("ExportthischartasData1");
     EXPECT_EQ(answers.requests.front().start, charts + "Cell1.001.txt");
+}
+
+TEST_F(Client, ExportsBothLevelsOfAPulseWithItsCurve)
+{
+    legacy::FileBuilder cell({.steps = {{"Pls Dis "}, {"  End   "}}});
+    for (int i = 0; i < 4; ++i)
+        cell.add({.number = i + 1,
+                  .mode = 20,
+                  .endCode = i % 2 ? 33 : 34,
+                  .seconds = i + 1.0,
+                  .volts = i % 2 ? 3.7 : 3.6,
+                  .amps = 2});
+    // Another tester has a cell of that name.
+    start({putFile(active + "Cell1.001", cell.bytes),
+           putFile("C:\\Lab2\\Active\\Cell1.001", contentOf(putCell("Cell2.002", 3, 3.2)))});
+    onceOpen("ExportForm", [](QWidget &dialog) {
+        auto &series = child<QComboBox>(dialog, "SeriesComboBox");
+        QStringList offered;
+        for (int i = 0; i < series.count(); ++i)
+            offered << series.itemText(i);
+        EXPECT_EQ(offered.count("V of Cell1.001"), 2) << offered.join(u'|').toStdString();
+        EXPECT_FALSE(offered.contains(QString()));
+        series.setCurrentIndex(int(offered.indexOf("V of Cell1.001")));
+        click(dialog, "ExportBtn");
+    });
+    FileAnswers answers({charts + "Volts.txt"});
+    choose("ExportthischartasData1");
+    EXPECT_THAT(contentOf(charts + "Volts.txt").toStdString(),
+                testing::AllOf(HasSubstr("\t3.59998"), HasSubstr("\t3.70000"), Not(HasSubstr("\t3.2"))));
 }
 
 TEST(ExportSizes, AreCheckedBeforeAnythingIsWritten)

@@ -25,7 +25,8 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
     const ChartContent &content = window.content();
     const std::vector<Series> &drawn = window.view().plot()->series;
     const bool hasColorOfEachSpectrum = window.chartKind().type == PlotType::Impedance;
-    for (const Series &series : hasColorOfEachSpectrum ? joined(drawn) : drawn) {
+    for (Series series : hasColorOfEachSpectrum ? joined(drawn) : drawn) {
+        series.inLegend = true; // what continues another series bears its name
         const std::optional<SeriesLook> look = lookOf(content, series);
         if (!look)
             continue;
@@ -34,6 +35,25 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
             {series, *look, window.chartKind().tableFormat(curve, content.settings.Y[look->axis].Data)});
     }
     return shown;
+}
+
+// A pulse's levels, for one, are series of the same curve. Two curves may have the same name.
+bool areOfOneCurve(const ShownSeries &one, const ShownSeries &other)
+{
+    const auto curveOf = [](const Series &series) {
+        return std::tuple(series.file, series.curve, series.part);
+    };
+    return curveOf(one.series) == curveOf(other.series);
+}
+
+std::vector<ShownSeries> firstOfEachCurve(const std::vector<ShownSeries> &shown)
+{
+    std::vector<ShownSeries> curves;
+    for (const ShownSeries &each : shown) {
+        if (std::ranges::none_of(curves, std::bind_front(areOfOneCurve, each)))
+            curves.push_back(each);
+    }
+    return curves;
 }
 
 // Series that share their points' places on X stand side by side behind one column of X.
@@ -86,14 +106,15 @@ QString proposedName(ChartWindow &window, const std::vector<ShownSeries> &chosen
 void exportShown(ChartWindow &window)
 {
     std::vector<ShownSeries> shown = shownSeriesOf(window);
+    const std::vector<ShownSeries> curves = firstOfEachCurve(shown);
     QStringList titles;
-    for (const ShownSeries &each : shown)
+    for (const ShownSeries &each : curves)
         titles << each.look.legend;
     const std::optional<ExportChoice> choice = TExportForm(titles, &window).choose();
     if (!choice)
         return;
     if (choice->series)
-        shown = {shown[*choice->series]};
+        std::erase_if(shown, std::not_fn(std::bind_front(areOfOneCurve, curves[*choice->series])));
 
     QStringList filters;
     for (const ExportFormat &format : exportFormats())
