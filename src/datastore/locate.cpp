@@ -12,12 +12,15 @@ using namespace platform;
 
 namespace {
 
-// "T.003", and then "T(1).003" and so on, as the archive numbers a name that it has already.
+// "T.003", and then "T(1).003" and so on, as the archive numbers a name that it has already. A regime that
+// comes to the same line again renames the former pass to "T_000.003".
 QStringList placesInArchive(const QString &archive, const QString &name)
 {
     QStringList places{archive + '\\' + name};
-    for (const QString &numbered : findFiles(archive, baseNameOf(name) + "(*)" + extensionOf(name)))
-        places << archive + '\\' + numbered;
+    for (const char *numbers : {"(*)", "_???"}) {
+        for (const QString &numbered : findFiles(archive, baseNameOf(name) + numbers + extensionOf(name)))
+            places << archive + '\\' + numbered;
+    }
     return places;
 }
 
@@ -45,7 +48,24 @@ QStringList otherPlacesOf(const QString &path)
         return {};
     const QString system = match.captured(1), name = fileNameOf(path);
     const bool wasActive = match.captured(2).compare(u"Active", Qt::CaseInsensitive) == 0;
-    return wasActive ? placesInArchive(system + "Archive", name) : placesInActive(system + "Active", name);
+    const QStringList archived = placesInArchive(system + "Archive", name);
+    return wasActive ? archived : placesInActive(system + "Active", name) + archived;
+}
+
+Result<QString> gone(const QString &FileName)
+{
+    return failure(fileNameOf(FileName) + " no longer exists in Active or Archive folder.");
+}
+
+std::optional<QString> placeOfTest(const QString &FileName, DateTime StartDateTime)
+{
+    if (isTestStartedAt(FileName, StartDateTime))
+        return FileName;
+    for (const QString &place : otherPlacesOf(FileName)) {
+        if (isTestStartedAt(place, StartDateTime))
+            return storedPath(nativePath(place));
+    }
+    return std::nullopt;
 }
 
 } // namespace
@@ -92,19 +112,25 @@ bool isTestStartedAt(const QString &path, DateTime StartDateTime)
 
 Result<QString> LocateDataFile(const QString &FileName, std::optional<DateTime> StartDateTime)
 {
-    if (StartDateTime && !isTestStartedAt(FileName, *StartDateTime)) {
-        for (const QString &place : otherPlacesOf(FileName)) {
-            if (isTestStartedAt(place, *StartDateTime))
-                return storedPath(nativePath(place));
-        }
-    }
+    if (const auto place = StartDateTime ? placeOfTest(FileName, *StartDateTime) : std::nullopt)
+        return *place;
     if (fileExists(FileName))
         return FileName;
     for (const QString &place : StartDateTime ? QStringList() : otherPlacesOf(FileName)) {
         if (fileNameOf(place).compare(fileNameOf(FileName), Qt::CaseInsensitive) == 0 && fileExists(place))
             return storedPath(nativePath(place));
     }
-    return failure(fileNameOf(FileName) + " no longer exists in Active or Archive folder.");
+    return gone(FileName);
+}
+
+Result<QString> LocateTest(const QString &FileName, std::optional<DateTime> StartDateTime)
+{
+    if (!StartDateTime)
+        return LocateDataFile(FileName, {});
+    if (const auto place = placeOfTest(FileName, *StartDateTime))
+        return *place;
+    // One that can't be read may still be this test. Its reader then tells what is wrong with it.
+    return fileExists(FileName) && !FileStartDate(FileName) ? FileName : gone(FileName);
 }
 
 } // namespace datastore

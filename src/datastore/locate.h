@@ -24,5 +24,7 @@ bool isTestStartedAt(const QString &path, platform::DateTime StartDateTime);
 // Where the test that was at `FileName` is now: the tester moves it between the Active and Archive folders.
 // When it is nowhere and another file has taken its place, that one. Without its start time the name decides.
 Result<QString> LocateDataFile(const QString &FileName, std::optional<platform::DateTime> StartDateTime);
+// Never another test: then it fails as if there were no file.
+Result<QString> LocateTest(const QString &FileName, std::optional<platform::DateTime> StartDateTime);
 
 } // namespace datastore

@@ -62,12 +62,13 @@ void ChartWindow::startLoad(bool isAutomatic)
     asked.settings.XUseDataPtTime |= shell().GeneralSettings.UseTimeStamp;
     const auto work = [this, reader = m_reader, content = std::move(asked),
                        shown = m_view->shownRanges()](const WorkTicket &ticket) mutable {
-        std::map<int, QString> gone;
+        std::vector<LoadOutcome::Problem> gone;
         for (TDataFileRec &file : content.files) {
             const Result<QString> place =
                 file.isMissing ? file.DataFileName : locateTest(file.DataFileName, file.StartDateTime);
             if (!place) {
-                gone[file.id] = place.error();
+                gone.push_back({file.id, place.error()});
+                file.isMissing = true; // another test may have its name
             } else if (*place != file.DataFileName) {
                 file.DataFileName = *place;
                 ticket.post([this, id = file.id, place = *place] { fileHasMoved(id, place); });
@@ -86,10 +87,7 @@ void ChartWindow::startLoad(bool isAutomatic)
                     ticket.post([this, soFar] { m_view->setPlot(withLost(*soFar, m_toldProblems)); });
                 }};
         LoadOutcome outcome = load(*reader, content, shown, progress);
-        for (LoadOutcome::Problem &problem : outcome.problems) {
-            if (const auto file = gone.find(problem.file); file != gone.end())
-                problem.sentence = file->second;
-        }
+        outcome.problems.insert(outcome.problems.begin(), gone.begin(), gone.end());
         return outcome;
     };
     m_loads.start(work, [this, isAutomatic](LoadOutcome outcome) {

@@ -64,7 +64,7 @@ bool ChildWindow::addFileOfSection(const SavedFile &saved, OpeningReport &report
 
 Result<QString> ChildWindow::locateTest(const QString &path, platform::DateTime StartDateTime)
 {
-    return datastore::LocateDataFile(path, StartDateTime == 0 ? std::nullopt : std::optional(StartDateTime));
+    return datastore::LocateTest(path, StartDateTime == 0 ? std::nullopt : std::optional(StartDateTime));
 }
 
 void ChildWindow::Selectfiles1Click()

@@ -284,6 +284,27 @@ TEST_F(ChartDialogs, AMassLeftAloneIsNotRounded)
     choose("EditMassAreaVolume1");
     EXPECT_EQ(file.Spec_Cap, 12.34e-6f);
     EXPECT_EQ(file.Area, 2.5f);
+// The tester renames the first pass in the archive, and then the second one gets its name.
+TEST_F(ChartDialogs, APassOfALoopingRegimeStaysOnItsChart)
+{
+    const QString archive = system + "\\Archive\\", path = archive + "Cell7.012";
+    must(platform::makeFolders(archive));
+    must(platform::moveFile(active + "Cell7.012", path));
+    choose("Refresh1");
+    must(platform::moveFile(path, archive + "Cell7_000.012"));
+    const double laterStart = legacy::startDate + 7;
+    putFile(path, contentOf(putCell("Cell8.012", 150))
+                      .replace(legacy::packed(legacy::startDate), legacy::packed(laterStart)));
+    const auto points = [&] { return chart().view().plot()->series.front().x->size(); };
+    choose("Refresh1");
+    EXPECT_THAT(chart().fileNames(), ElementsAre(archive + "Cell7_000.012"));
+    EXPECT_EQ(points(), 300);
+
+    putFile(archive + "Cell7_000.012", contentOf(path));
+    must(platform::removeFile(path));
+    choose("Refresh1");
+    EXPECT_EQ(points(), 300) << "150 are those of the second pass";
+    EXPECT_THAT(user.seen(), ElementsAre("Cell7_000.012 no longer exists in Active or Archive folder."));
 }
 
 TEST_F(ChartDialogs, ATestThatWasArchivedStaysOnItsChart)

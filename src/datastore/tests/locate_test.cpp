@@ -28,6 +28,17 @@ TEST(LocateDataFile, FollowsOnlyItsOwnTest)
     must(platform::moveFile(archived, "C:\\Lab\\Active\\B001\\T(1).131"));
     EXPECT_EQ(LocateDataFile(archived, 45001), QString("C:\\Lab\\Active\\B001\\T(1).131"));
 
+    const QString formerPass = "C:\\Lab\\Archive\\T(1)_000.130";
+    must(platform::moveFile("C:\\Lab\\Active\\B001\\T(1).131", formerPass));
+    putFile(archived, startedAt(45004));
+    EXPECT_EQ(LocateDataFile(archived, 45001), formerPass);
+    must(platform::removeFile(formerPass));
+    EXPECT_EQ(LocateDataFile(archived, 45001), archived);
+    EXPECT_FALSE(LocateTest(archived, 45001));
+    EXPECT_EQ(LocateTest(archived, 45004), archived);
+    putFile(archived, "damaged");
+    EXPECT_EQ(LocateTest(archived, 45001), archived) << "for its reader to tell";
+
     must(platform::removeFile(active));
     EXPECT_EQ(LocateDataFile(active, {}), QString("C:\\Lab\\Archive\\T.130"));
 }
