@@ -359,8 +359,10 @@ std::optional<GroupReport> TKVELReport009::makeReport()
                                .Weight = measure(Settings::Pre_Weight),
                                .Resistor = m_tested[i].Resistor,
                                .Color = printing::TColor(colors.next())};
+        // The grid shows it rounded, until somebody types another.
+        const bool isOfFile = UseDataFilePositiveMass && row[Settings::Mass] == massText(m_tested[i]);
         const std::optional<double> mass =
-            UseDataFilePositiveMass ? m_tested[i].Mass : widgets::typedNumber(row[Settings::Mass]);
+            isOfFile ? m_tested[i].Mass : widgets::typedNumber(row[Settings::Mass]);
         if (!mass) {
             tell("Invalid Positive Active Mass encountered!", platform::Severity::Error);
             return {};

@@ -242,4 +242,22 @@ TEST(GroupStatistics, ExcludesByItsRules)
     EXPECT_NEAR(close.Ah().SD, 0.24, 1e-9);
 }
 
+TEST_F(GroupReportForm, TakesACorrectedMassInsteadOfTheDataFiles)
+{
+    const Pdf pdf =
+        printed("KVEL Report 009", {putTested("Lot7.001"), putTested("Lot7.002")}, [](QWidget &dialog) {
+            click(dialog, "FilePAMassBox");
+            onceOpen("KVELReport009", [](QWidget &form) {
+                enter(form, "VCOGrid", 0, 1, "2.5");
+                enter(form, "CellGrid", 0, GroupSettings::Mass, "2");
+                click(form, "PrnBtn");
+                click(form, "CancelBtn");
+            });
+        });
+    QString text;
+    for (int page = 1; page <= pdf.pageCount(); ++page)
+        text += pdf.text(page);
+    EXPECT_THAT(text.toStdString(), testing::AllOf(HasSubstr(" 2.000 "), HasSubstr(" 12.500 ")));
+}
+
 } // namespace
