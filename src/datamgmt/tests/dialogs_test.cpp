@@ -277,6 +277,7 @@ TEST_F(ChartDialogs, AMassLeftAloneIsNotRounded)
 {
     datamgmt::TDataFileRec &file = chart().content().files.front();
     file.Spec_Cap = 12.34e-6f;
+    window->UnSavedData = false;
     onceOpen("EditMassForm", [](QWidget &form) {
         type(form, "AreaEdit", "2,5");
         click(form, "OKBtn");
@@ -284,6 +285,9 @@ TEST_F(ChartDialogs, AMassLeftAloneIsNotRounded)
     choose("EditMassAreaVolume1");
     EXPECT_EQ(file.Spec_Cap, 12.34e-6f);
     EXPECT_EQ(file.Area, 2.5f);
+    EXPECT_TRUE(window->UnSavedData);
+}
+
 // The tester renames the first pass in the archive, and then the second one gets its name.
 TEST_F(ChartDialogs, APassOfALoopingRegimeStaysOnItsChart)
 {

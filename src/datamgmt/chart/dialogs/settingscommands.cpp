@@ -49,6 +49,7 @@ void EditMassAreaVolume1Click(ChartWindow &window)
             size, datastore::CellSize{file.E0Mass, file.E0Area, file.E0Volume}, &window))
         return;
     std::tie(file.Spec_Cap, file.Area, file.Volume) = std::tuple_cat(size);
+    window.setUnsaved();
     window.view().contentChanged();
     window.reload();
 }
