@@ -62,8 +62,9 @@ Result<void> checkTextFilePlace(const QString &path, const QString &dataFile)
 Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const GridPtr &grid,
                           const RecordRange &range, const std::function<bool(double)> &goOn)
 {
-    // A spreadsheet takes "1.234" for a date where the point groups thousands.
-    CellTexts cells(grid, QLocale().decimalPoint() == u".");
+    // A spreadsheet takes "1.234" for a date where the point groups thousands, and "1,234" for a text where
+    // another sign does.
+    CellTexts cells(grid, QLocale().groupSeparator() == u",");
     QString text = AddStrListHeader(header, grid->columns);
     const bool isAnsi = platform::fitsAnsi(text); // or else UTF-8 with a mark
     if (!isAnsi)

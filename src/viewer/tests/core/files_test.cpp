@@ -169,6 +169,11 @@ TEST(TextFile, HasTheDecimalCommaOfItsReader)
     EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(),
               "1234\t  0d 00:00:1,50\t0,125\t1500,5 [V]\t3.1\tC\t");
     EXPECT_EQ(rowsOf(grid).back(), "1.234|  0d 00:00:1,50|0,125|1.500,5 [V]|3.1|C");
+
+    QLocale::setDefault(QLocale(QLocale::German, QLocale::Switzerland)); // "1’500.5"
+    must(saveTextFile("C:\\a.txt", {}, grid, RecordRange(), [](double) { return true; }));
+    EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(),
+              "1234\t  0d 00:00:1.50\t0.125\t1500.5 [V]\t3.1\tC\t");
 }
 
 TEST(TextFile, KeepsLettersThatTheCodePageLacks)
