@@ -1,6 +1,9 @@
 #include "formats/tests/ng/ngfile.h"
 #include "testing/windows/lists.h"
 #include "viewer/tests/windows/viewerfixture.h"
+#include "viewer/windows/dialogs/findform.h"
+
+#include <QTest>
 
 using namespace test;
 using testing::ElementsAre;
@@ -66,6 +69,19 @@ TEST_F(Viewer, FindsAlsoWhatHasComeSinceTheLastLoad)
         choose("mnuFindAgain");
     EXPECT_EQ(selectedRecord(), "125");
     EXPECT_THAT(user.seen(), ElementsAre("No Results Found"));
+}
+
+TEST(FindDialog, TakesTimesWithOneDigit)
+{
+    viewer::TFindRecForm form(nullptr);
+    onceOpen("FindRecForm", [](QWidget &window) {
+        pick(window, "SearchFieldCombo", "Test Time");
+        child(window, "TimeMask").setFocus();
+        QTest::keyClicks(&child(window, "TimeMask"), "1:5:6");
+        lookAt(window, "FindATime");
+        click(window, "OKBtn");
+    });
+    EXPECT_EQ(form.ask()->value, 65.1);
 }
 
 TEST_F(Viewer, ColumnsAreChosenSetAndDividedByTheMass)

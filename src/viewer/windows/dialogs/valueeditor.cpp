@@ -6,11 +6,25 @@
 #include <QRegularExpression>
 
 namespace viewer {
+namespace {
+
+// "01:30:00.00" of "1:30:00", and nothing of what is no time.
+std::optional<QString> timeIn(QString text)
+{
+    static const QRegularExpression time(R"(^(?=.*\d)(\d{0,2}):(\d{0,2}):(\d{0,2})(?:[.,](\d{0,2}))?$)");
+    const QRegularExpressionMatch parts = time.match(text.remove(u' '));
+    if (!parts.hasMatch())
+        return std::nullopt;
+    const auto whole = [&](int part) { return parts.captured(part).rightJustified(2, u'0'); };
+    return whole(1) + u':' + whole(2) + u':' + whole(3) + u'.' + parts.captured(4).leftJustified(2, u'0');
+}
+
+} // namespace
 
 ValueEditor::ValueEditor(const QString &textName, const QString &timeName, QComboBox *modes)
     : m_text(widgets::textField(textName)), m_time(widgets::textField(timeName)), m_modes(modes)
 {
-    m_time->setInputMask("99:99:99.99;0");
+    m_time->setInputMask("99:99:99.99; ");
     addWidget(m_text);
     addWidget(m_time);
     addWidget(m_modes);
@@ -29,17 +43,14 @@ void ValueEditor::setField(int which)
 
 QString ValueEditor::value() const
 {
-    return currentWidget() == m_modes ? m_modes->currentText()
-                                      : static_cast<QLineEdit *>(currentWidget())->displayText();
+    if (currentWidget() == m_time)
+        return timeIn(m_time->displayText()).value_or("00:00:00.00");
+    return currentWidget() == m_modes ? m_modes->currentText() : m_text->text();
 }
 
 void ValueEditor::setValue(const QString &value)
 {
-    static const QRegularExpression time(R"(^(\d{0,2}):(\d{0,2}):(\d{0,2})(?:[.,](\d{0,2}))?$)");
-    const QRegularExpressionMatch parts = time.match(QString(value).remove(u' '));
-    const auto whole = [&](int part) { return parts.captured(part).rightJustified(2, u'0'); };
-    m_time->setText(whole(1) + u':' + whole(2) + u':' + whole(3) + u'.'
-                    + parts.captured(4).leftJustified(2, u'0'));
+    m_time->setText(timeIn(value).value_or(QString()));
     m_time->setCursorPosition(0);
     m_text->setText(value);
     m_modes->setCurrentIndex(m_modes->findText(value));

@@ -17,7 +17,7 @@ public:
 
     void setField(int field);
     QString value() const;               // of the editor that is shown
-    void setValue(const QString &value); // into all three; what is no time is 00:00:00.00 there
+    void setValue(const QString &value); // into all three; what is no time leaves that one empty
 
 private:
     QLineEdit *m_text, *m_time;
