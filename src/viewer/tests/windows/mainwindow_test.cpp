@@ -18,8 +18,8 @@ TEST_F(Viewer, ShowsAFileAndMovesThroughIt)
     EXPECT_EQ(text("StatusLabel"), "300 records; 300 data; 3 cycles; 13 columns; ");
     EXPECT_EQ(std::tuple(text("NameLabel"), text("ChLabel"), text("MaxVLabel")),
               std::tuple("Cell7", "12", "6.0 V"));
-    EXPECT_EQ(std::tuple(text("ActivePanel"), text("TotalPanel")),
-              std::tuple("Test is Active", "Total Records: 300"));
+    EXPECT_EQ(std::tuple(text("ActivePanel"), text("TotalPanel"), window->windowTitle()),
+              std::tuple("Test is Active", "Total Records: 300", "Data Scope 2 - Cell7.012"));
 
     choose("CyclePNext");
     EXPECT_EQ(std::tuple(selectedRecord(), grid().rowAt(0)), std::tuple("101", 90));

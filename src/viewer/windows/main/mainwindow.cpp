@@ -1,6 +1,7 @@
 #include "viewer/windows/main/mainwindow.h"
 
 #include "formats/rootconfig.h"
+#include "platform/files/paths.h"
 #include "viewer/core/store.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/checklist.h"
@@ -94,6 +95,7 @@ void TDataScope2Form::closeEvent(QCloseEvent *)
 
 void TDataScope2Form::UpdateStatusBar()
 {
+    setWindowTitle("Data Scope 2 - " + platform::fileNameOf(FileName));
     m_filePanel->setText(FileName);
     m_activePanel->setText(isInActiveFolder(FileName) ? "Test is Active" : "Test is NOT Active");
     m_totalPanel->setText(QString("Total Records: %1").arg(m_grid->grid() ? m_grid->grid()->rows.size() : 0));
