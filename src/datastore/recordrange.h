@@ -12,6 +12,7 @@ class RecordRange
 public:
     explicit RecordRange(const QString &list = {});
 
+    bool isAll() const { return m_all; }
     bool InPrintRange(qint64 RecNum) const;
     bool operator==(const RecordRange &) const = default;
 

@@ -35,7 +35,7 @@ TEST_F(Viewer, SavesARangeOfATestThatWasArchivedMeanwhile)
     }
     EXPECT_TRUE(answers.requests[0].start.endsWith("/Cell7.012.txt"));
     ASSERT_THAT(user.seen(), ElementsAre("Text files cannot be saved in the Trevik directories!", testing::_,
-                                         "File saved."));
+                                         "File saved. It holds only the records 29-35."));
     EXPECT_TRUE(user.seen()[1].startsWith("An error occured saving the file"));
     const QStringList lines = must(platform::readLines("D:\\a.txt"));
     EXPECT_EQ(std::tuple(lines.size(), lines.last().section(u'\t', 0, 0), rows()),

@@ -117,9 +117,9 @@ void TDataScope2Form::Searchfiles1Click()
 }
 
 // A filter decides alone.
-RecordRange TDataScope2Form::askPrintRange()
+QString TDataScope2Form::askPrintRange()
 {
-    return RecordRange(m_settings.Filters.FilterOn ? QString() : m_printRangeForm->ask());
+    return m_settings.Filters.FilterOn ? QString() : m_printRangeForm->ask();
 }
 
 void TDataScope2Form::SaveAs1Click()
@@ -132,7 +132,8 @@ void TDataScope2Form::SaveAs1Click()
                                 .defaultSuffix = "txt"});
     if (!path || !succeeded(checkTextFilePlace(*path, FileName)))
         return;
-    const RecordRange range = askPrintRange();
+    const QString asked = askPrintRange();
+    const RecordRange range(asked);
     const GridPtr grid = catchUp({});
     if (!grid || !succeeded(checkTextFilePlace(*path, FileName))) // the file may have moved meanwhile
         return;
@@ -143,7 +144,7 @@ void TDataScope2Form::SaveAs1Click()
         cancelled = progress.cancelled;
     });
     if (saved)
-        inform("File saved.");
+        inform(range.isAll() ? "File saved." : "File saved. It holds only the records " + asked + '.');
     else if (!cancelled)
         tell("An error occured saving the file\n" + saved.error(), Severity::Error);
 }
@@ -165,7 +166,7 @@ void TDataScope2Form::print(bool preview)
 {
     if (!LocateDataFile())
         return;
-    const RecordRange range = askPrintRange();
+    const RecordRange range(askPrintRange());
     if (const GridPtr grid = catchUp({}))
         PrintData({grid, range, fileNameOf(FileName), preview, m_printerWasSetUp}, this);
 }

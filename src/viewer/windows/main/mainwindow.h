@@ -82,7 +82,7 @@ private:
     void SaveAs1Click();
     void SetupPrinter1Click();
     void print(bool preview);
-    RecordRange askPrintRange();
+    QString askPrintRange();
 
     // datacommands.cpp
     void mnuFilterClick();
