@@ -5,9 +5,8 @@
 #include "viewer/core/store.h"
 
 namespace viewer {
-namespace {
 
-double keyOf(const QString &path, int order)
+double FolderFileList::keyOf(const QString &path, int order)
 {
     switch (order) {
     case ByChannel:
@@ -15,17 +14,23 @@ double keyOf(const QString &path, int order)
     case ByFileAge:
         return platform::fileTime(path).value_or(-1);
     case ByStartDate:
-        return FileStartDate(path).value_or(0);
+        if (!m_startDates.contains(path)) {
+            const std::optional<double> date = FileStartDate(path);
+            if (!date)
+                return 0; // it may become readable
+            m_startDates[path] = *date;
+        }
+        return m_startDates[path];
     default:
         return 0;
     }
 }
 
-} // namespace
-
 void FolderFileList::LoadFilesInDir(const QString &FileName)
 {
     const QString folder = FileName.chopped(platform::fileNameOf(FileName).size());
+    if (std::exchange(m_folder, folder) != folder)
+        m_startDates.clear();
     QStringList listed;
     for (const QString &name : platform::findFiles(folder, "*.*")) {
         if (extensionNumber(name))
@@ -34,6 +39,7 @@ void FolderFileList::LoadFilesInDir(const QString &FileName)
     if (std::exchange(m_listed, listed) != listed)
         m_order.reset();
     if (platform::fileExists(FileName)) {
+        m_startDates.remove(FileName); // another test may have got its name
         for (int order = 0; order < std::ssize(m_opened); ++order)
             m_opened[order] = {keyOf(FileName, order), FileName};
     }

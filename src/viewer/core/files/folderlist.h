@@ -2,6 +2,8 @@
 
 #include "viewer/core/search/navigation.h"
 
+#include <QHash>
+
 namespace viewer {
 
 enum SortOrder : quint8 { ByFileName, ByChannel, ByFileAge, ByStartDate };
@@ -22,7 +24,11 @@ public:
 private:
     using Keyed = std::pair<double, QString>;
 
+    double keyOf(const QString &path, int order);
+
+    QString m_folder;
     QStringList m_listed;
+    QHash<QString, double> m_startDates; // of the files in the folder, each of which takes its time to read
     std::vector<Keyed> m_sorted;
     std::optional<int> m_order;      // of m_sorted
     std::array<Keyed, 4> m_opened{}; // the open file, for each order, as it was found last
