@@ -1,3 +1,4 @@
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/programs.h"
 #include "testing/windows/windows.h"
@@ -405,6 +406,33 @@ TEST(FileDialog, AsksBeforeItReplacesAFileWhoseNameWasTypedInOtherLetters)
         .start = "C:\\Waveforms\\", .filters = {"Waveforms (*.QWF)"}, .defaultSuffix = "QWF"};
     EXPECT_FALSE(chooseFileToSave(nullptr, request));
     EXPECT_TRUE(asked.contains("Cycle.QWF")) << asked.toStdString();
+}
+
+TEST(FileDialog, SavesInTheFolderThatItShows)
+{
+    test::putFile("C:\\A\\Cycle.QWF", "x");
+    test::must(platform::makeFolders("C:\\B"));
+    QTimer answers;
+    test::onceOpen("fileDialog", [&](QWidget &window) {
+        auto &dialog = static_cast<QFileDialog &>(window);
+        answers.callOnTimeout([&, isAskedAgain = false]() mutable {
+            auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+            if (!question)
+                return;
+            question->reject();
+            if (std::exchange(isAskedAgain, true))
+                return dialog.reject();
+            QTimer::singleShot(0, &dialog, [&] {
+                dialog.setDirectory(platform::nativePath("C:\\B"));
+                static_cast<QDialog &>(dialog).accept();
+            });
+        });
+        answers.start(5);
+        test::type(dialog, "fileNameEdit", "cycle");
+        static_cast<QDialog &>(dialog).accept();
+    });
+    const FileRequest request{.start = "C:\\A\\", .filters = {"Waveforms (*.QWF)"}, .defaultSuffix = "QWF"};
+    EXPECT_EQ(chooseFileToSave(nullptr, request), "C:\\B\\Cycle.QWF");
 }
 
 TEST(FileDialog, OffersDriveCOnAFreshHome)

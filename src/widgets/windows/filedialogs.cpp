@@ -53,9 +53,13 @@ private:
     {
         if (endsAsFilter)
             chooseTypeOf(name);
-        // The base class asks about a file only by the very name that the disk has for it.
+        // The base class asks about a file only by the very name that the disk has for it. The folder stays
+        // out of it: after a "No" another one may be opened.
         const QString whole = withEnding(name), path = directory().filePath(whole);
-        return platform::fileExists(path) ? platform::nativePath(path) : whole;
+        if (!platform::fileExists(path))
+            return whole;
+        return whole.contains(u'/') ? platform::nativePath(path)
+                                    : directory().relativeFilePath(platform::nativePath(path));
     }
 
     void chooseTypeOf(const QString &name)
