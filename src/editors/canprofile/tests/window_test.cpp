@@ -106,6 +106,25 @@ TEST_F(CanProfileEditor, AsksBeforeSignalsAreLost)
     EXPECT_TRUE(row(window, 1).startsWith("2|B|"));
 }
 
+TEST_F(CanProfileEditor, TellsThatSomebodyElseHasChangedTheProfileMeanwhile)
+{
+    const QByteArray content = "[Common]\r\nDataReqs=1\r\n[Data00]\r\nID=1\r\nName=A\r\nBits=8\r\n";
+    const QString path = test::putFile("C:\\Trevik\\CAN\\Pack.CAN", content);
+    TTvkCANEditForm window(path);
+    window.show();
+    const QByteArray theirs = test::contentOf(test::putFile(path, content + "Unit=V\r\n"));
+    test::FileAnswers files({path, path, path});
+    person.willAnswer(platform::Button::No);
+    click(window, "SaveBtn");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().startsWith("Pack.CAN has been changed since you opened"));
+    EXPECT_EQ(test::contentOf(path), theirs);
+    click(window, "SaveBtn");
+    click(window, "SaveBtn");
+    EXPECT_EQ(person.seen().size(), 2) << "a Yes, and then its own";
+    EXPECT_NE(test::contentOf(path), theirs);
+}
+
 TEST_F(CanProfileEditor, TakesAnImportForUnsaved)
 {
     QByteArray dbc = "BU_: A\r\nBO_ 200 Cells: 8 A\r\n";

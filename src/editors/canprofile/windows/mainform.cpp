@@ -141,9 +141,11 @@ void TTvkCANEditForm::open()
 
 void TTvkCANEditForm::ReadProfile(const QString &path)
 {
+    const widgets::OpenedFile opened(path);
     Result<Profile> profile = readProfile(path);
     if (!profile)
         return platform::warn(profile.error());
+    m_opened = opened;
     m_name->setText(fileNameOf(path));
     m_description->setText(profile->description);
     showRows(std::move(profile->rows));
@@ -190,10 +192,11 @@ void TTvkCANEditForm::save()
                                                        .start = m_rootFolder + "\\CAN\\" + m_name->text(),
                                                        .filters = {profileFilter},
                                                        .defaultSuffix = "CAN"});
-    if (!path)
+    if (!path || !m_opened.mayReplace(*path))
         return;
     if (const Result<void> written = writeProfile(*path, {m_description->text(), m_rows}); !written)
         return platform::warn(written.error());
+    m_opened = widgets::OpenedFile(*path);
     m_name->setText(fileNameOf(*path));
     Modified = leftOut.has_value();
     tellNamesOutsideFormulas(m_rows);

@@ -2,6 +2,7 @@
 
 #include "editors/canprofile/core/signalrows.h"
 #include "widgets/windows/dialog.h"
+#include "widgets/windows/openedfile.h"
 
 class QLineEdit;
 class QModelIndex;
@@ -50,6 +51,7 @@ private:
     QString m_rootFolder;
     SignalRows m_rows = SignalRows(1);
     bool Modified = false;
+    widgets::OpenedFile m_opened;
 
     QLineEdit *m_name;
     QLineEdit *m_description;

@@ -102,6 +102,22 @@ TEST_F(RegimeEditor, MakesSavesAndOpensARegime)
     EXPECT_EQ(person.seen().size(), 4);
 }
 
+TEST_F(RegimeEditor, TellsThatSomebodyElseHasChangedTheRegimeMeanwhile)
+{
+    test::putFile(regimeFolder + "Pack.QRF", "Charge.000\r\n");
+    choose("OpenBtn", 0, "SelectBtn");
+    test::putFile(regimeFolder + "Pack.QRF", "Rest.000\r\n");
+    person.willAnswer(platform::Button::No);
+    saveAs("Pack");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().startsWith("Pack.QRF has been changed since you opened"));
+    EXPECT_EQ(test::contentOf(regimeFolder + "Pack.QRF"), "Rest.000\r\n");
+    saveAs("Pack");
+    saveAs("Pack");
+    EXPECT_EQ(person.seen().last(), "Pack.QRF already exists. Do you want to overwrite it??");
+    EXPECT_EQ(person.seen().size(), 3);
+}
+
 TEST_F(RegimeEditor, ReadsAndNamesFilesOfEveryKind)
 {
     const auto read = [](QByteArrayView content) { return readRegime(test::putFile("C:\\R.QRF", content)); };

@@ -102,9 +102,12 @@ void Tb::open()
     const auto chosen = TFileForm(Use::OpenRegime, regimes(), {}, this).choose();
     if (!chosen)
         return;
-    const Result<QStringList> names = readRegime(m_folders.regimes + u'\\' + chosen->name);
+    const QString path = m_folders.regimes + u'\\' + chosen->name;
+    const widgets::OpenedFile opened(path);
+    const Result<QStringList> names = readRegime(path);
     if (!names)
         return platform::warn(names.error());
+    m_opened = opened;
     NameEdit->setText(chosen->name);
     m_procedures.clear();
     for (const QString &name : *names)
@@ -123,15 +126,18 @@ void Tb::save()
     if (!name)
         return platform::warn(name.error());
     const QString path = m_folders.regimes + u'\\' + *name;
-    if (platform::fileExists(path)
-        && !platform::confirmCarefully(*name + " already exists. Do you want to overwrite it??",
-                                       platform::Severity::Question))
+    const bool isSimplyThere = platform::fileExists(path) && !m_opened.isChanged(path);
+    if ((isSimplyThere
+         && !platform::confirmCarefully(*name + " already exists. Do you want to overwrite it??",
+                                        platform::Severity::Question))
+        || !m_opened.mayReplace(path))
         return;
     QStringList names;
     for (const FileEntry &procedure : m_procedures)
         names << procedure.name;
     if (const Result<void> written = writeRegime(path, names); !written)
         return platform::warn(written.error());
+    m_opened = widgets::OpenedFile(path);
     NameEdit->setText(*name);
     Modified = false;
 }

@@ -2,6 +2,7 @@
 
 #include "editors/regime/core/regimefile.h"
 #include "editors/regime/windows/fileform.h"
+#include "widgets/windows/openedfile.h"
 
 namespace widgets {
 class TableModel;
@@ -40,6 +41,7 @@ private:
     const Folders m_folders;
     std::vector<FileEntry> m_procedures;
     bool Modified = false;
+    widgets::OpenedFile m_opened;
 
     QLineEdit *NameEdit;
     widgets::TableModel *m_model;

@@ -1,5 +1,6 @@
 #include "editors/waveform/windows/mainform.h"
 
+#include "formats/waveform/header.h"
 #include "platform/processes/instancelock.h"
 #include "testing/bench/waveform.h"
 #include "testing/windows/lists.h"
@@ -240,6 +241,26 @@ TEST_F(WaveformEditor, KeepsLevelsThatCannotBeWritten)
     EXPECT_EQ(window->windowTitle(), "TvkWaveForm - Old.QWF");
     person.willAnswer(platform::Button::No);
     EXPECT_FALSE(window->close()) << "not saved";
+}
+
+// The tester puts its header in front when it plays the waveform.
+TEST_F(WaveformEditor, TellsOnlyWhatSomebodyElseHasChangedMeanwhile)
+{
+    const QByteArray body = test::levels("C|I|1|||1||||||4", 2);
+    const QString path = test::putWaveform("Drive", body);
+    open(path);
+    loadSpec();
+    const qsizetype before = person.seen().size();
+    test::putFile(path, formats::waveformHeader({}, body) + body);
+    const test::FileAnswers file({path, path});
+    click(*window, "SaveWFBtn");
+    EXPECT_EQ(person.seen().size(), before) << person.seen().last().toStdString();
+    const QByteArray theirs = test::levels("C|I|2|||1||||||4");
+    test::putFile(path, theirs);
+    person.willAnswer(platform::Button::No);
+    click(*window, "SaveWFBtn");
+    EXPECT_TRUE(person.seen().last().startsWith("Drive.QWF has been changed since you opened"));
+    EXPECT_EQ(test::contentOf(path), theirs);
 }
 
 } // namespace waveform

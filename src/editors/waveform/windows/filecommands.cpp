@@ -5,6 +5,7 @@
 #include "editors/waveform/windows/plotpanel.h"
 #include "editors/waveform/windows/specpanel.h"
 #include "formats/filenames.h"
+#include "formats/waveform/header.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/messages.h"
@@ -77,6 +78,7 @@ void TMainForm::fail(int number)
 
 bool TMainForm::load(const QString &path)
 {
+    const widgets::OpenedFile opened(path, formats::waveformHeaderLength);
     const Result<QByteArray> file = platform::readFile(path);
     if (!file) {
         platform::tell(file.error());
@@ -88,6 +90,7 @@ bool TMainForm::load(const QString &path)
         return false;
     }
     takeLevels(*std::move(levels), path, Merging::Identical);
+    m_opened = opened;
     showName(platform::fileNameOf(path));
     return true;
 }
@@ -231,6 +234,8 @@ void TMainForm::write(const QString &path)
     if (platform::baseNameOf(path).size() > longestName)
         return platform::tell(
             "Waveform file name must be no more than 25 characters long. Please rename file.");
+    if (!m_opened.mayReplace(path))
+        return;
     const auto playing = channelThatNeeds(m_system, path);
     if (!playing)
         return platform::tell(playing.error());
@@ -242,6 +247,7 @@ void TMainForm::write(const QString &path)
     const Result<void> written = platform::replaceFile(path, levelLines(m_processed.levels));
     if (!written)
         return platform::tell(written.error());
+    m_opened = widgets::OpenedFile(path, formats::waveformHeaderLength);
     m_path = path;
     m_modified = false;
     showName(platform::fileNameOf(path));

@@ -3,6 +3,7 @@
 #include "editors/waveform/core/testersystem.h"
 #include "editors/waveform/windows/editpanel.h"
 #include "editors/waveform/windows/leveltable.h"
+#include "widgets/windows/openedfile.h"
 
 #include <QMainWindow>
 
@@ -70,6 +71,7 @@ private:
     Levels m_loaded;             // what the commands work on
     ProcessedLevels m_processed; // what is shown and saved
     QString m_path;
+    widgets::OpenedFile m_opened;
     bool m_modified = false;
 
     SpecPanel *m_specPanel = nullptr;
