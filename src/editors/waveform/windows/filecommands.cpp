@@ -35,10 +35,9 @@ bool confirms(const QString &question, Button refusal, const QString &title = {}
 bool TMainForm::mayDropLevels(const QString &consequence)
 {
     return !m_modified
-           || confirms(
+           || platform::confirmCarefully(
                QString("The data have been modified and will be lost if you %1. Do you want to continue?")
-                   .arg(consequence),
-               Button::No);
+                   .arg(consequence));
 }
 
 void TMainForm::showName(const QString &name)
