@@ -52,4 +52,21 @@ constexpr i64 sysEventOffset(int slot)
     return i64(sizeof(i32)) + slot * sysEventSize;
 }
 
+// Broadcast instead while the log can't be written, with this number and the event's code.
+inline constexpr char unloggedEventsMessage[] = "TrevikUnloggedEventsMessage";
+
+constexpr i64 typeAndPlace(const TSysEventStruct &record)
+{
+    return i64(record.SysEventType) << 32 | i64(record.Info.Brd) << 16 | record.Info.Chan;
+}
+
+constexpr TSysEventStruct unloggedEvent(i64 typeAndPlace, i64 code, DateTime time)
+{
+    TSysEventStruct record{
+        .TimeStamp = time, .SysEventType = i32(typeAndPlace >> 32), .SysEventID = i32(code)};
+    record.Info.Brd = u16(typeAndPlace >> 16);
+    record.Info.Chan = u16(typeAndPlace);
+    return record;
+}
+
 } // namespace records

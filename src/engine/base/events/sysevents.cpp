@@ -86,6 +86,11 @@ void keepForDisplay(const TSysEventStruct &record)
     state->RecentSysEvents.push_back(record);
 }
 
+void broadcastUnlogged(const TSysEventStruct &record)
+{
+    platform::broadcast(records::unloggedEventsMessage, records::typeAndPlace(record), record.SysEventID);
+}
+
 // What one file doesn't take still goes to the others, and to the program's own output.
 void writeFiles(const TSysEventStruct &record, const QString &freeText)
 {
@@ -101,7 +106,7 @@ void writeFiles(const TSysEventStruct &record, const QString &freeText)
     if (isBound() && settings().CreateTextEventLog)
         check(appendToTextLog(record, freeText));
     if (!slot)
-        return;
+        return broadcastUnlogged(record);
     if (isBound() && settings().USE_TvkNotify)
         check(WriteSysEventDetailFile(*slot, record));
     platform::broadcast(records::sysEventsMessage, record.SysEventType * records::sysEventSlots + *slot,
@@ -115,10 +120,9 @@ void WriteSysEventRecord(const SysEvent &event)
     if (event.DisplayedEvent)
         keepForDisplay(record);
     if (platform::folderExists(shared().paths.SysPath))
-        writeFiles(record, event.WinErrorStr);
-    else
-        qCWarning(lcEvents).noquote()
-            << events::SysEventText(record, events::forPrograms) << event.WinErrorStr;
+        return writeFiles(record, event.WinErrorStr);
+    qCWarning(lcEvents).noquote() << events::SysEventText(record, events::forPrograms) << event.WinErrorStr;
+    broadcastUnlogged(record);
 }
 
 } // namespace

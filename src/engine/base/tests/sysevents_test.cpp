@@ -194,6 +194,25 @@ TEST_F(SysEvents, CountsAndDisplaysWhatItCannotWrite)
     EXPECT_EQ(SysEventCounter(), 1);
 }
 
+TEST_F(SysEvents, TellsListenersOfWhatItCannotWrite)
+{
+    std::vector<records::TSysEventStruct> heard;
+    const auto listener = must(platform::BroadcastListener::listen(
+        records::unloggedEventsMessage,
+        [&](qint64 place, qint64 code) { heard.push_back(records::unloggedEvent(place, code, 0)); }));
+    must(platform::makeFolders(path("SysEvent.log"))); // in place of the file
+    ReportSysEvent({.SysEventID = records::SmokeDetected});
+    must(platform::moveFile(bench.sysPath, bench.sysPath + " gone"));
+    ReportSysEvent({.SysEventType = EventType::Normal, .SysEventID = 448, .Brd = 2, .Chan = 17});
+    ASSERT_TRUE(test::eventually([&] { return heard.size() == 2; }));
+    const auto isOf = [](const records::TSysEventStruct &record, int type, int code, int board, int channel) {
+        return record.SysEventType == type && record.SysEventID == code && record.Info.Brd == board
+               && record.Info.Chan == channel;
+    };
+    EXPECT_TRUE(isOf(heard[0], 0, records::SmokeDetected, 0xFFFF, 0xFFFF));
+    EXPECT_TRUE(isOf(heard[1], 1, 448, 2, 17));
+}
+
 TEST(StoreExports, SurviveACallBeforeTheEngineIsReady)
 {
     const auto callAll = [] {

@@ -2,7 +2,6 @@
 
 #include "platform/processes/programversion.h"
 #include "platform/uithread.h"
-#include "utilities/notify/core/report.h"
 #include "utilities/sysevents/core/eventlog.h"
 
 #include <QCoreApplication>
@@ -46,15 +45,27 @@ Notifier::~Notifier()
     QCoreApplication::sendPostedEvents(this); // what became of the last report is shown too
 }
 
+bool Notifier::noteEvent(const EventKind &event)
+{
+    if (!isAlwaysReported(event) && !std::ranges::count(m_settings.Events, event))
+        return false;
+    m_lastEvent = Clock::now();
+    return true;
+}
+
 void Notifier::takeEvent(qint64 typeAndSlot, qint64 id)
 {
-    const EventKind event{int(typeAndSlot / records::sysEventSlots), int(id)};
-    if (!isAlwaysReported(event) && !std::ranges::count(m_settings.Events, event))
-        return;
     const int slot = int(typeAndSlot % records::sysEventSlots);
-    if (!std::ranges::count(m_events, slot))
-        m_events.push_back(slot);
-    m_lastEvent = Clock::now();
+    if (noteEvent({int(typeAndSlot / records::sysEventSlots), int(id)})
+        && !std::ranges::count(m_events.slotsOfLog, slot))
+        m_events.slotsOfLog.push_back(slot);
+}
+
+void Notifier::takeUnloggedEvent(qint64 typeAndPlace, qint64 id)
+{
+    const records::TSysEventStruct record = records::unloggedEvent(typeAndPlace, id, platform::now());
+    if (noteEvent({record.SysEventType, record.SysEventID}))
+        m_events.unlogged.push_back(record);
 }
 
 void Notifier::takeRecentEvents()
@@ -96,7 +107,7 @@ void Notifier::report()
         const QString published = reporter.publish(events);
         {
             const std::lock_guard lock(m_mailing);
-            m_unmailed.insert(m_unmailed.end(), events.begin(), events.end());
+            m_unmailed.append(events);
             m_published = published;
         }
         m_mailCourier.start([this, reporter] { mail(reporter); });
@@ -108,7 +119,7 @@ void Notifier::report()
 void Notifier::mail(Reporter reporter)
 {
     std::unique_lock lock(m_mailing);
-    const std::vector<int> events = std::exchange(m_unmailed, {});
+    const Events events = std::exchange(m_unmailed, {});
     const QString published = m_published;
     lock.unlock();
     if (!events.empty())

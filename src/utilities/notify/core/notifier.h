@@ -1,5 +1,6 @@
 #pragma once
 
+#include "utilities/notify/core/report.h"
 #include "utilities/notify/core/settings.h"
 
 #include <QObject>
@@ -11,9 +12,6 @@
 #include <stop_token>
 
 namespace notify {
-
-class Reporter;
-struct UnsentMail;
 
 // Collects the tester's events and has them reported once it has been quiet for 10 seconds; tells too when
 // the tester itself falls silent. Broker and mail have a thread each, so that a mail server that hangs keeps
@@ -32,6 +30,7 @@ public:
     RabbitMQ &broker() { return m_broker; }
 
     void takeEvent(qint64 typeAndSlot, qint64 id); // as the engine broadcasts it
+    void takeUnloggedEvent(qint64 typeAndPlace, qint64 id);
     // What the log has of the last two minutes: the tester starts a notifier some seconds after its first
     // alarms. Better told twice than never.
     void takeRecentEvents();
@@ -41,6 +40,7 @@ public:
     quietShare(Clock::time_point now = Clock::now()) const; // of the time before a report; 0 without events
 
 private:
+    bool noteEvent(const EventKind &event); // whether it is to be reported
     void report();
     void mail(Reporter reporter);
     void mailAgain(Clock::time_point now);
@@ -49,12 +49,12 @@ private:
 
     Settings m_settings;
     const std::function<void(const QStringList &)> m_show;
-    std::vector<int> m_events; // the slots of their records
+    Events m_events;
     Clock::time_point m_lastEvent;
     int m_silentSeconds = 0;
     RabbitMQ m_broker;
     std::mutex m_mailing;
-    std::vector<int> m_unmailed;           // the slots of events that the broker has, or nobody
+    Events m_unmailed;                     // which the broker has, or nobody
     QString m_published;                   // what became of their way to the broker
     std::vector<UnsentMail> m_unsentMails; // of the mail courier alone
     Clock::time_point m_lastRepetition;

@@ -16,12 +16,24 @@ Result<sysevents::EventLog> readLog(const Settings &settings)
     return sysevents::EventLog::read(settings.SystemPath + "\\SysEvent.log");
 }
 
+QString lineOf(const TSysEventStruct &record, qint64 channelNumberOffset)
+{
+    return platform::dateTimeText(record.TimeStamp) + ": "
+           + events::SysEventText(record, channelNumberOffset);
+}
+
 bool isRefusedForGood(const TSSLEmail &mail)
 {
     return mail.lastReply() / 100 == 5;
 }
 
 } // namespace
+
+void Events::append(const Events &others)
+{
+    slotsOfLog.insert(slotsOfLog.end(), others.slotsOfLog.begin(), others.slotsOfLog.end());
+    unlogged.insert(unlogged.end(), others.unlogged.begin(), others.unlogged.end());
+}
 
 TAddDetails ReadDetailFile(const QString &systemPath, int slot)
 {
@@ -95,7 +107,7 @@ Reporter::Reporter(Settings settings, RabbitMQ &broker, std::vector<UnsentMail> 
     : m_settings(std::move(settings)), m_broker(broker), m_unsent(unsent), m_show(std::move(show))
 {}
 
-void Reporter::begin(qsizetype events)
+void Reporter::begin(size_t events)
 {
     m_lines = {
         "Report from Trevik test system " + m_settings.SystemID,
@@ -110,15 +122,17 @@ void Reporter::add(const QString &line)
     m_show(m_lines);
 }
 
-QString Reporter::publish(const std::vector<int> &slotsOfLog) const
+QString Reporter::publish(const Events &events) const
 {
     if (!m_settings.RabbitMQ.Enabled)
         return {};
     const auto log = readLog(m_settings);
-    for (const int slot : slotsOfLog) {
+    for (const int slot : events.slotsOfLog) {
         if (const std::optional<int> row = log ? log->rowOfSlot(slot) : std::nullopt)
             queueForBroker(log->records()[*row], ReadDetailFile(m_settings.SystemPath, slot));
     }
+    for (const TSysEventStruct &record : events.unlogged)
+        queueForBroker(record, {});
     return updateBroker();
 }
 
@@ -132,28 +146,37 @@ QString Reporter::publishSilence(platform::DateTime since) const
     return updateBroker();
 }
 
-void Reporter::reportEvents(const std::vector<int> &slotsOfLog, const QString &published)
+void Reporter::reportEvents(const Events &events, const QString &published)
 {
-    begin(slotsOfLog.size());
+    begin(events.size());
     const auto log = readLog(m_settings);
-    if (!log)
+    if (log)
+        addLogged(events.slotsOfLog, *log);
+    else
         add(log.error());
+    for (const TSysEventStruct &record : events.unlogged)
+        m_lines.append(lineOf(record, log ? log->channelNumberOffset() : 0));
+    if (!events.unlogged.empty())
+        m_lines.append("The tester can't write its event log SysEvent.log. See to its disk.");
+    SendAlarmMail(published);
+}
+
+void Reporter::addLogged(const std::vector<int> &slotsOfLog, const sysevents::EventLog &log)
+{
     for (const int slot : slotsOfLog) {
-        const std::optional<int> row = log ? log->rowOfSlot(slot) : std::nullopt;
+        const std::optional<int> row = log.rowOfSlot(slot);
         if (!row)
             continue;
-        const TSysEventStruct &record = log->records()[*row];
-        const QString line = platform::dateTimeText(record.TimeStamp) + ": "
-                             + events::SysEventText(record, log->channelNumberOffset());
+        const TSysEventStruct &record = log.records()[*row];
+        const QString line = lineOf(record, log.channelNumberOffset());
         if (record.SysEventType == records::procedureEvents) {
-            const QString note = line + ": " + log->additionalText(*row);
+            const QString note = line + ": " + log.additionalText(*row);
             add(note);
             SendStepNoteMail(note);
         } else {
             m_lines.append(line);
         }
     }
-    SendAlarmMail(published);
 }
 
 void Reporter::reportSilentTester(platform::DateTime since, const QString &published)

@@ -7,6 +7,10 @@
 
 #include <functional>
 
+namespace sysevents {
+class EventLog;
+}
+
 namespace notify {
 
 // The channel's state when the engine wrote the record, as it stands in the record's own file.
@@ -18,6 +22,15 @@ TAddDetails ReadDetailFile(const QString &systemPath, int slot);
 
 QString brokerText(const records::TSysEventStruct &record, const TAddDetails &details,
                    const QString &systemId);
+
+struct Events {
+    std::vector<int> slotsOfLog;
+    std::vector<records::TSysEventStruct> unlogged; // which came while the log could not be written
+
+    bool empty() const { return slotsOfLog.empty() && unlogged.empty(); }
+    size_t size() const { return slotsOfLog.size() + unlogged.size(); }
+    void append(const Events &others);
+};
 
 // Ready but for subject, text and recipient.
 TSSLEmail mailFrom(const Settings &settings);
@@ -39,16 +52,17 @@ public:
              std::function<void(const QStringList &)> show);
 
     // What became of it, for the report; empty without a broker.
-    QString publish(const std::vector<int> &slotsOfLog) const;
+    QString publish(const Events &events) const;
     QString publishSilence(platform::DateTime since) const;
 
-    void reportEvents(const std::vector<int> &slotsOfLog, const QString &published);
+    void reportEvents(const Events &events, const QString &published);
     void reportSilentTester(platform::DateTime since, const QString &published);
     void sendUnsentMails(const std::stop_token &stop);
 
 private:
-    void begin(qsizetype events);
+    void begin(size_t events);
     void add(const QString &line);
+    void addLogged(const std::vector<int> &slotsOfLog, const sysevents::EventLog &log);
     void queueForBroker(const records::TSysEventStruct &record, const TAddDetails &details) const;
     QString updateBroker() const;
     void SendAlarmMail(const QString &published);

@@ -142,6 +142,18 @@ TEST_F(Notified, EverybodyLearnsWhyTestsStandWhateverIsChosen)
         << mail.toStdString();
 }
 
+TEST_F(Notified, EverybodyLearnsOfSmokeWhileTheLogCannotBeWritten)
+{
+    start();
+    test::putLog({test::eventOf(0, 66, 0)}, 0);
+    notifier->takeUnloggedEvent(records::typeAndPlace(test::eventOf(0, 1, 0)), records::SmokeDetected);
+    notifier->tick(Notifier::Clock::now() + 10s);
+    const QString mail = mails.next();
+    EXPECT_TRUE(mail.contains("Smoke Alarm. All tests suspended!") && !mail.contains("Code [0:66]")
+                && mail.contains("can't write its event log"))
+        << mail.toStdString();
+}
+
 // After a power failure the tester is up before the network.
 TEST_F(Notified, WhoeverWasNotReachedIsToldLater)
 {

@@ -46,6 +46,10 @@ Result<void> TNotifyMainForm::listen(std::optional<platform::InstanceLock> lock)
     };
     return add(records::sysEventsMessage,
                [this](qint64 event, qint64 id) { m_notifier.takeEvent(event, id); })
+        .and_then([&] {
+            return add(records::unloggedEventsMessage,
+                       [this](qint64 event, qint64 id) { m_notifier.takeUnloggedEvent(event, id); });
+        })
         .and_then([&] { return add("TvkTest32WD", [this](qint64, qint64) { m_notifier.takeWatchdog(); }); })
         .map([this] { m_notifier.takeRecentEvents(); });
 }
