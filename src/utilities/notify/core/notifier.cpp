@@ -14,6 +14,7 @@ using namespace std::chrono_literals;
 constexpr auto quietTime = 10s;
 constexpr size_t mostEvents = 98;
 constexpr int silenceLimit = 20;
+constexpr EventKind programStopped{1, 29};
 constexpr std::chrono::minutes repetitionTime = 1min, longestRepetition = 24h;
 
 // Older ones send no sign of life.
@@ -47,6 +48,8 @@ Notifier::~Notifier()
 
 bool Notifier::noteEvent(const EventKind &event)
 {
+    if (event == programStopped)
+        m_isTesterClosed = true;
     if (!isAlwaysReported(event) && !std::ranges::count(m_settings.Events, event))
         return false;
     m_lastEvent = Clock::now();
@@ -143,10 +146,11 @@ void Notifier::reportSilentTester()
     m_repetition.request_stop();
     constexpr double secondsPerDay = 86'400;
     const platform::DateTime since = platform::now() - silenceLimit / secondsPerDay;
-    m_brokerCourier.start([this, since, reporter = reporter()] {
+    m_brokerCourier.start([this, since, isClosed = m_isTesterClosed, reporter = reporter()] {
         const QString published = reporter.publishSilence(since);
-        m_mailCourier.start(
-            [since, published, reporter] { Reporter(reporter).reportSilentTester(since, published); });
+        m_mailCourier.start([since, isClosed, published, reporter] {
+            Reporter(reporter).reportSilentTester(since, isClosed, published);
+        });
     });
 }
 

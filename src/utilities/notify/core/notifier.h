@@ -34,7 +34,11 @@ public:
     // What the log has of the last two minutes: the tester starts a notifier some seconds after its first
     // alarms. Better told twice than never.
     void takeRecentEvents();
-    void takeWatchdog() { m_silentSeconds = 0; }
+    void takeWatchdog()
+    {
+        m_silentSeconds = 0;
+        m_isTesterClosed = false;
+    }
     void tick(Clock::time_point now = Clock::now()); // every second
     double
     quietShare(Clock::time_point now = Clock::now()) const; // of the time before a report; 0 without events
@@ -52,6 +56,7 @@ private:
     Events m_events;
     Clock::time_point m_lastEvent;
     int m_silentSeconds = 0;
+    bool m_isTesterClosed = false; // in good order
     RabbitMQ m_broker;
     std::mutex m_mailing;
     Events m_unmailed;                     // which the broker has, or nobody

@@ -179,10 +179,11 @@ void Reporter::addLogged(const std::vector<int> &slotsOfLog, const sysevents::Ev
     }
 }
 
-void Reporter::reportSilentTester(platform::DateTime since, const QString &published)
+void Reporter::reportSilentTester(platform::DateTime since, bool isClosed, const QString &published)
 {
     begin(1);
-    add(platform::dateTimeText(since) + ": TvkTest32 has stopped responding.");
+    add(platform::dateTimeText(since)
+        + (isClosed ? ": TvkTest32 was shut down." : ": TvkTest32 has stopped responding."));
     SendAlarmMail(published);
 }
 

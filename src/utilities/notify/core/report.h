@@ -56,7 +56,7 @@ public:
     QString publishSilence(platform::DateTime since) const;
 
     void reportEvents(const Events &events, const QString &published);
-    void reportSilentTester(platform::DateTime since, const QString &published);
+    void reportSilentTester(platform::DateTime since, bool isClosed, const QString &published);
     void sendUnsentMails(const std::stop_token &stop);
 
 private:

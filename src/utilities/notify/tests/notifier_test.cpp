@@ -154,6 +154,22 @@ TEST_F(Notified, EverybodyLearnsOfSmokeWhileTheLogCannotBeWritten)
         << mail.toStdString();
 }
 
+TEST_F(Notified, AClosedTesterIsToldFromOneThatHasCrashed)
+{
+    start();
+    for (const bool isClosed : {true, false}) {
+        notifier->takeWatchdog();
+        if (isClosed)
+            event(0, test::eventOf(1, 29, 0));
+        for (int second = 0; second < 21; ++second)
+            notifier->tick();
+        const QString mail = mails.next();
+        EXPECT_TRUE(mail.contains(isClosed ? ": TvkTest32 was shut down.\n"
+                                           : ": TvkTest32 has stopped responding.\n"))
+            << mail.toStdString();
+    }
+}
+
 // After a power failure the tester is up before the network.
 TEST_F(Notified, WhoeverWasNotReachedIsToldLater)
 {
