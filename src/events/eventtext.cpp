@@ -228,6 +228,17 @@ qint64 shownChannel(const records::TSysEventStruct &record, qint64 channelNumber
     return records::shownNumber(record.Info.Chan, isPosition ? 0 : channelNumberOffset);
 }
 
+QString channelLeftOut(const records::TSysEventStruct &record, qint64 channelNumberOffset)
+{
+    constexpr int clientState = 451, firstOfSmb4 = 1400, lastOfSmb4 = 1426; // whose "channel" is a position
+    const int type = record.SysEventType, code = record.SysEventID;
+    const bool isOfChannel = type == 1 && record.Info.Chan != records::noBoardOrChannel && code != clientState
+                             && (code < firstOfSmb4 || code > lastOfSmb4);
+    if (!isOfChannel || sentenceOf(type, code).contains("{Chan1}"))
+        return {};
+    return ", channel " + decimal(records::shownNumber(record.Info.Chan, channelNumberOffset));
+}
+
 QString numberFromOne(quint16 index)
 {
     return index == records::noBoardOrChannel ? "-" : QString::number(index + 1);

@@ -56,6 +56,25 @@ TEST(EventText, AddsTheTestersOffsetToChannelsOnly)
     EXPECT_TRUE(events::SysEventText(record, 100).contains("Client ready position 1:"));
 }
 
+TEST(EventText, LeavesOutTheChannelOfSomeEvents)
+{
+    const struct {
+        int type, code, channel;
+        const char *text;
+    } cases[] = {
+        {1, 448, 6, ", channel 107"}, // a safety stop
+        {1, 448, records::noBoardOrChannel, ""},
+        {1, 525, 6, ""},  // names it
+        {1, 1400, 0, ""}, // of a smart-battery board
+        {0, 66, 0, ""},
+    };
+    for (const auto &[type, code, channel, text] : cases) {
+        const records::TSysEventStruct record{
+            .Info = {.Chan = quint16(channel)}, .SysEventType = type, .SysEventID = code};
+        EXPECT_EQ(events::channelLeftOut(record, 100), text) << type << '/' << code;
+    }
+}
+
 TEST(EventText, KnowsEveryValueThatASentenceNames)
 {
     for (int type = 0; type < 8; ++type) {

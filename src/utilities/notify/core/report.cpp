@@ -18,8 +18,8 @@ Result<sysevents::EventLog> readLog(const Settings &settings)
 
 QString lineOf(const TSysEventStruct &record, qint64 channelNumberOffset)
 {
-    return platform::dateTimeText(record.TimeStamp) + ": "
-           + events::SysEventText(record, channelNumberOffset);
+    return platform::dateTimeText(record.TimeStamp) + ": " + events::SysEventText(record, channelNumberOffset)
+           + events::channelLeftOut(record, channelNumberOffset);
 }
 
 bool isRefusedForGood(const TSSLEmail &mail)

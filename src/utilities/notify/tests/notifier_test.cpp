@@ -56,7 +56,7 @@ TEST_F(Notified, EverybodyLearnsOfTheChosenEventsOnceItIsQuiet)
     SimulatedBroker broker;
     settings.RabbitMQ = {true, "127.0.0.1", "guest", "secret", "/", "alarms"};
     start();
-    const std::vector log{test::eventOf(0, 66, 0, 4), test::eventOf(1, 27, 1), test::eventOf(0, 75, 2)};
+    const std::vector log{test::eventOf(1, 448, 0, 4), test::eventOf(1, 27, 1), test::eventOf(0, 75, 2)};
     test::putLog(log, 0); // the ring has wrapped: slot 1 holds the oldest record
     const QString details =
         putFile("C:\\Trevik\\System\\Lab1\\TempSysEventFiles\\000000.dat", "RF1\t7\r\nStep\t3\r\n");
@@ -80,7 +80,7 @@ TEST_F(Notified, EverybodyLearnsOfTheChosenEventsOnceItIsQuiet)
     EXPECT_TRUE(
         mail.contains("subject: Alarm from TREVIK tester Lab1\nReport from Trevik test system Lab1\n"));
     EXPECT_TRUE(mail.contains(" the following events were reported:\n\n"));
-    EXPECT_TRUE(mail.contains("Code [0:66]") && mail.contains("Code [0:75]")
+    EXPECT_TRUE(mail.contains("Code [1:448], channel 5\n") && mail.contains("Code [0:75]\n")
                 && mail.endsWith("RabbitMQ updated\n"));
     EXPECT_TRUE(test::eventually([&] { return shown.contains("Email sent to night@lab.example"); }));
     EXPECT_EQ(shown.filter("No email sent to refused@lab.example: ").size(), 1);
