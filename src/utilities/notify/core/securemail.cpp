@@ -4,6 +4,7 @@
 #include "platform/files/paths.h"
 
 #include <QDateTime>
+#include <QRegularExpression>
 #include <QUuid>
 
 #include <curl/curl.h>
@@ -53,6 +54,18 @@ QByteArray filePart(const QString &path, const QByteArray &content)
 bool isAddressCharacter(QChar c)
 {
     return (c.unicode() < 0x80 && c.isLetterOrNumber()) || QStringView(u"!#$%&'*+-./=?^_`{|}~").contains(c);
+}
+
+QString addressAround(const QString &text, qsizetype at)
+{
+    if (at <= 0)
+        return {};
+    qsizetype begin = at, end = at + 1;
+    while (begin > 0 && isAddressCharacter(text[begin - 1]))
+        --begin;
+    while (end < text.size() && isAddressCharacter(text[end]))
+        ++end;
+    return begin < at && end > at + 1 ? text.sliced(begin, end - begin) : QString();
 }
 
 QString withoutName(const QString &entry)
@@ -110,17 +123,16 @@ using List = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
 
 } // namespace
 
+// Some write "@" for "at": "Capacity@0.5C done, ann@lab.example". A server's name has a point before a
+// letter, but one in the laboratory may have none.
 QString addressIn(const QString &text)
 {
-    const qsizetype at = text.indexOf('@');
-    if (at <= 0)
-        return {};
-    qsizetype begin = at, end = at + 1;
-    while (begin > 0 && isAddressCharacter(text[begin - 1]))
-        --begin;
-    while (end < text.size() && isAddressCharacter(text[end]))
-        ++end;
-    return begin < at && end > at + 1 ? text.sliced(begin, end - begin) : QString();
+    static const QRegularExpression namedServer("@.*\\.[A-Za-z]");
+    for (qsizetype at = text.indexOf('@'); at >= 0; at = text.indexOf('@', at + 1)) {
+        if (const QString address = addressAround(text, at); address.contains(namedServer))
+            return address;
+    }
+    return addressAround(text, text.indexOf('@'));
 }
 
 void TSSLEmail::AddAttachment(const QString &path)

@@ -9,7 +9,7 @@
 
 namespace notify {
 
-// The mail address around the first "@"; empty without one.
+// The first mail address in the text; empty without one.
 QString addressIn(const QString &text);
 
 // One mail through an SMTP server. With TLS it goes only to a server whose certificate is vouched for: on

@@ -335,7 +335,9 @@ TEST(StepNotes, NameTheirAddress)
 {
     for (const auto &[text, address] :
          {std::pair("mail ann.b+c@lab.example, now", "ann.b+c@lab.example"), std::pair("@lab.example", ""),
-          std::pair("a @ b", ""), std::pair("none", "")})
+          std::pair("a @ b", ""), std::pair("none", ""), std::pair("tell ann@mailhost", "ann@mailhost"),
+          std::pair("Capacity @ 1C done, hall@lab.example", "hall@lab.example"),
+          std::pair("Capacity@0.5C, hall@lab.example", "hall@lab.example")})
         EXPECT_EQ(addressIn(text), address);
 }
 
