@@ -33,6 +33,18 @@ QString detailFolder()
     return systemFile(u"TempSysEventFiles");
 }
 
+QString detailFile(int slot)
+{
+    return detailFolder() + QString::asprintf("\\%06d.dat", slot);
+}
+
+// Each new file costs a look through all of them.
+void removeOldDetailFile(int slot)
+{
+    constexpr int kept = 5000;
+    (void)platform::removeFile(detailFile((slot + records::sysEventSlots - kept) % records::sysEventSlots));
+}
+
 // Unlike replaceFile it doesn't wait for the disk.
 Result<void> writeNewFile(const QString &path, QByteArrayView content)
 {
@@ -112,6 +124,7 @@ Result<void> appendToTextLog(const TSysEventStruct &record, const QString &freeT
 
 Result<void> WriteSysEventDetailFile(int slot, const TSysEventStruct &record)
 {
+    removeOldDetailFile(slot);
     const int channel = record.Info.Chan;
     if (!platform::isUiThread() || !shared().status.has(channel) || !shared().positions.has(channel))
         return {};
@@ -128,7 +141,7 @@ Result<void> WriteSysEventDetailFile(int slot, const TSysEventStruct &record)
         "ProcName\t" + platform::trimmedText(position.ProcName),
         "DataFileName\t" + platform::trimmedText(position.DataFileName),
     };
-    return writeNewFile(detailFolder() + QString::asprintf("\\%06d.dat", slot), platform::encodeLines(lines));
+    return writeNewFile(detailFile(slot), platform::encodeLines(lines));
 }
 
 Result<void> emptyDetailFolder()

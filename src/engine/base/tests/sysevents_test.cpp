@@ -160,6 +160,17 @@ TEST_F(SysEvents, WritesADetailFileForAChannelThatExists)
               "Voltage\t3.7000000\r\nProcName\tCycle\r\nDataFileName\tCell.004\r\n");
 }
 
+TEST_F(SysEvents, KeepsTheDetailFilesOfTheLast5000Events)
+{
+    bench.settings.USE_TvkNotify = records::wordTrue;
+    for (const auto &[slot, old, channel] : {std::tuple(6000, "001000.dat", 3), {4999, "099999.dat", -1}}) {
+        put(QString("TempSysEventFiles\\") + old, "");
+        put("SysEvent.log", Image(4).set(0, slot - 1));
+        ReportSysEvent({.SysEventID = 1, .Chan = channel});
+    }
+    EXPECT_EQ(platform::findFiles(path("TempSysEventFiles"), "*"), QStringList{"006000.dat"});
+}
+
 TEST_F(SysEvents, OnAFullDiskTheNewestTakesThePlaceOfTheOldestAndIsBroadcast)
 {
     std::vector<std::pair<qint64, qint64>> heard;
@@ -197,9 +208,10 @@ TEST_F(SysEvents, CountsAndDisplaysWhatItCannotWrite)
 TEST_F(SysEvents, TellsListenersOfWhatItCannotWrite)
 {
     std::vector<records::TSysEventStruct> heard;
-    const auto listener = must(platform::BroadcastListener::listen(
-        records::unloggedEventsMessage,
-        [&](qint64 place, qint64 code) { heard.push_back(records::unloggedEvent(place, code, 0)); }));
+    const auto listener = must(
+        platform::BroadcastListener::listen(records::unloggedEventsMessage, [&](qint64 place, qint64 code) {
+            heard.push_back(records::unloggedEvent(place, code, 0));
+        }));
     must(platform::makeFolders(path("SysEvent.log"))); // in place of the file
     ReportSysEvent({.SysEventID = records::SmokeDetected});
     must(platform::moveFile(bench.sysPath, bench.sysPath + " gone"));
