@@ -2,6 +2,7 @@
 
 #include "engine/base/events/sysevents.h"
 #include "platform/messages.h"
+#include "platform/time/datetime.h"
 #include "platform/uithread.h"
 
 #include <QPointer>
@@ -12,6 +13,20 @@ namespace {
 
 constexpr qsizetype queueCapacity = 99;
 constexpr std::chrono::milliseconds displayInterval(20);
+constexpr std::chrono::minutes newFor(1);
+
+struct SafeMessage {
+    QString text;
+    platform::DateTime came = platform::now();
+    std::chrono::steady_clock::time_point since = std::chrono::steady_clock::now(); // which nobody sets
+};
+
+// One that has waited behind an open box would pass for news.
+QString shownText(const SafeMessage &message)
+{
+    const bool isNew = std::chrono::steady_clock::now() - message.since <= newFor;
+    return isNew ? message.text : platform::dateTimeText(message.came) + ": " + message.text;
+}
 
 class SafeMessages : public QObject
 {
@@ -26,7 +41,7 @@ public:
     void add(const QString &text)
     {
         if (m_queue.size() < queueCapacity)
-            m_queue << text;
+            m_queue.append(SafeMessage{text});
         schedule();
     }
 
@@ -41,7 +56,7 @@ private:
     {
         m_displayBusy = true;
         // The box may still be open when the engine is detached.
-        platform::notify({.text = m_queue.takeFirst()}, [self = QPointer(this)] {
+        platform::notify({.text = shownText(m_queue.takeFirst())}, [self = QPointer(this)] {
             if (!self)
                 return;
             self->m_displayBusy = false;
@@ -49,7 +64,7 @@ private:
         });
     }
 
-    QStringList m_queue;
+    QList<SafeMessage> m_queue;
     bool m_displayBusy = false;
     QTimer m_timer;
 };
