@@ -5,6 +5,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/channelactions.h"
+#include "frontend/startup/remote/shellrequests.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -37,6 +38,25 @@ struct ChannelFile {
 struct StartData {
     QString procedureFile, testName, comment;
     float cRate = 0, mass = 0;
+};
+
+// Of one pass: the cells of a tray have one name, and a full archive takes its time.
+class ArchivedTests
+{
+public:
+    bool have(const QString &testName)
+    {
+        const auto known = m_known.constFind(testName);
+        return known != m_known.cend() ? *known : m_known[testName] = isArchived(testName);
+    }
+
+private:
+    static bool isArchived(const QString &testName)
+    {
+        return !platform::findFiles(systemFile(u"archive"), testName + ".*").isEmpty();
+    }
+
+    QHash<QString, bool> m_known;
 };
 
 QString inFolder(const QString &name = {})
@@ -91,15 +111,14 @@ Result<StartData> parseStart(const QByteArray &written)
     return data;
 }
 
-Result<StartData> checkNames(StartData data)
+Result<StartData> checkNames(StartData data, ArchivedTests &archived)
 {
     if (!platform::isPlainFileName(data.procedureFile) || data.procedureFile.size() <= extensionLength
         || !platform::fileExists(paths().TrevikPath + "\\Procedur\\" + data.procedureFile))
         return failure("The test procedure '" + data.procedureFile + "' does not exist");
     if (!platform::isPlainFileName(data.testName))
         return failure("The filename '" + data.testName + "' is not valid");
-    if (data.testName != "Random"
-        && !platform::findFiles(systemFile(u"archive"), data.testName + ".*").isEmpty())
+    if (data.testName != "Random" && archived.have(data.testName))
         return failure("The filename '" + data.testName + "' is not unique");
     return data;
 }
@@ -125,16 +144,16 @@ Result<void> start(const ChannelFile &file, const StartData &data)
     return {};
 }
 
-void serveStart(const ChannelFile &file)
+void serveStart(const ChannelFile &file, ArchivedTests &archived)
 {
     const QString errorFile = inFolder("RemError." + file.channelText);
     const Result<QByteArray> content = platform::readFile(inFolder(file.name));
     if (!content || platform::fileExists(errorFile))
         return;
     const Result<void> started =
-        parseStart(*content).and_then(checkNames).and_then([&](const StartData &data) {
-            return start(file, data);
-        });
+        parseStart(*content)
+            .and_then([&](const StartData &data) { return checkNames(data, archived); })
+            .and_then([&](const StartData &data) { return start(file, data); });
     if (!started)
         (void)platform::appendToFile(errorFile, platform::encodeLines({started.error()}));
 }
@@ -195,33 +214,42 @@ std::vector<ChannelFile> wholeStarts(std::vector<ChannelFile> files)
     return files;
 }
 
+std::vector<ChannelFile> unfinishedStarts()
+{
+    return filesOf(u"RemStart", state().unfinishedStarts.keys());
+}
+
 // A stop must not go ahead of the start that it is meant for. Nothing runs there yet.
-bool waitsForStart(const ChannelFile &file)
+bool waitsForStart(int channel, std::span<const ChannelFile> starts)
 {
     using enum ChannelState;
-    return file.channelExists() && platform::isOneOf(stateOf(file.channel), Available, Selected)
-           && std::ranges::count(filesOf(u"RemStart", state().unfinishedStarts.keys()), file.channel,
-                                 &ChannelFile::channel)
-                  > 0;
+    return platform::isOneOf(stateOf(channel), Available, Selected)
+           && std::ranges::count(starts, channel, &ChannelFile::channel) > 0;
 }
 
 void serveStarts(const std::vector<ChannelFile> &files)
 {
+    ArchivedTests archived;
+    const std::vector<ChannelFile> unfinished = unfinishedStarts();
     // The engine starts every selected channel.
     for (int channel = 0; !files.empty() && channel < channelCount(); ++channel) {
         if (stateOf(channel) == ChannelState::Selected)
             changeState(channel, ChannelState::Available);
     }
-    for (const ChannelFile &file : files) {
-        serveOnce(file, [&] { serveStart(file); });
+    for (auto file = files.begin(); file != files.end(); ++file) {
+        serveShellStops([&](int channel) {
+            return waitsForStart(channel, {file, files.end()}) || waitsForStart(channel, unfinished);
+        });
+        serveOnce(*file, [&] { serveStart(*file, archived); });
         pollMeanwhile();
     }
 }
 
 void serve(const std::vector<ChannelFile> &files, void (*act)(int channel))
 {
+    const std::vector<ChannelFile> unfinished = unfinishedStarts();
     for (const ChannelFile &file : files) {
-        if (waitsForStart(file))
+        if (file.channelExists() && waitsForStart(file.channel, unfinished))
             continue;
         serveOnce(file, [&] {
             if (file.channelExists())

@@ -47,22 +47,10 @@ void serveRecord(int channel, auto serve)
     memshare::AnswerRemoteInfo(&shellMemHandle(), channel + 1, &read, &served);
 }
 
-void serveStops()
-{
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        serveRecord(channel, [channel](ShellRemoteRequest &record) {
-            if (record.Request != RemoteRequest::Stop)
-                return;
-            suspendChannel(channel);
-            record.Request = {};
-        });
-    }
-}
-
-// A board takes its time for it, and a cell that must stand can't wait until a whole tray is cleared.
+// A board takes its time for it.
 void resetBehindStops(int channel)
 {
-    serveStops();
+    serveShellStops([](int) { return false; });
     dll::ResetChan(channel);
 }
 
@@ -162,6 +150,18 @@ void enter(std::optional<Outcome> outcome, auto &field, qint32 &refused)
 }
 
 } // namespace
+
+void serveShellStops(const std::function<bool(int channel)> &heldBack)
+{
+    for (int channel = 0; channel < channelCount(); ++channel) {
+        serveRecord(channel, [&](ShellRemoteRequest &record) {
+            if (record.Request != RemoteRequest::Stop || heldBack(channel))
+                return;
+            suspendChannel(channel);
+            record.Request = {};
+        });
+    }
+}
 
 void HandleRemoteCommands()
 {

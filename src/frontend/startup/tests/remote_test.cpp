@@ -397,6 +397,30 @@ TEST(RequestFolder, AStopRightBehindAStartHoldsForIt)
     EXPECT_THAT(calls, ElementsAre("stop")) << "what runs is stopped at once";
 }
 
+TEST(RequestFolder, AStopFromTheShellWaitsForNoOtherChannelsStart)
+{
+    Laboratory lab;
+    putLongProcedure();
+    lab.bind();
+    Partner shell;
+    QString done;
+    const test::StandIn stop(dll::ChStopDLL,
+                             [&](int channel, int, int) { done += QString("stop %1 ").arg(channel + 1); });
+    const test::StandIn start(dll::StartTestDLL, [&](const records::TStartTestParams *params) {
+        done += QString("start %1 ").arg(params->subChNr + 1);
+        if (params->subChNr + 1 == 5) {
+            for (const int number : {2, 7, 8})
+                shell.ask(number, RemoteRequest::Stop);
+        }
+    });
+    state().positions[7].Stat = ChannelState::Active; // its start is refused
+    for (const char *number : {"5", "6", "7", "8"})
+        test::putFile(folder(QString("RemStart.000") + number), "Long.000\nTray");
+    serveStartRequests();
+    serveShellFlags({});
+    EXPECT_EQ(done, "start 5 stop 2 stop 8 start 6 start 7 stop 7 ");
+}
+
 TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
 {
     Laboratory lab;
