@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/posix.h"
 
 #include <QDir>
 #include <QProcess>
@@ -43,6 +44,18 @@ bool openWithDesktop(const QString &path)
 }
 
 } // namespace
+
+QStringList driveFolders()
+{
+    const QString drives = homeFolder() + "/drives/";
+    QStringList folders;
+    posix::forEachEntry(drives.toUtf8(), [&](const char *name) {
+        if (qstrlen(name) == 1)
+            folders << drives + QString::fromUtf8(name);
+    });
+    folders.sort(Qt::CaseInsensitive);
+    return folders;
+}
 
 QString personalFolder()
 {

@@ -2,6 +2,8 @@
 
 #include "platform/result.h"
 
+#include <QStringList>
+
 // The folders that the stored settings know from environment variables, in their stored form and without a
 // separator at the end. All lie on drive C of the home folder.
 namespace platform {
@@ -12,6 +14,10 @@ inline constexpr char localAppDataFolder[] = "C:\\Users\\User\\AppData\\Local"; 
 
 // The user's own folder on this machine, outside the drives.
 QString personalFolder();
+
+// The drives as folders of this machine. Looks at none of them: a share whose server is away may answer hours
+// later.
+QStringList driveFolders();
 
 // nativePath() with every link followed, as far as the path exists: two names of one place give one text.
 QString realPath(const QString &path);

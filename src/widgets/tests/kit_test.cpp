@@ -1,6 +1,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/processes/programs.h"
+#include "platform/time/clock.h"
+#include "platform/uithread.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -19,12 +21,30 @@
 #include <QMainWindow>
 #include <QMessageBox>
 #include <QProcess>
+#include <QSettings>
 #include <QSignalSpy>
 #include <QTest>
 #include <QWindow>
 
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 using namespace widgets;
 using testing::ElementsAre;
+
+static std::atomic<const char *> slowFolder = nullptr;
+static int looksFromUiThread = 0;
+
+// The system's own, but slow in one folder, as on a share whose server is away.
+extern "C" int statx(int folder, const char *path, int flags, unsigned mask, struct statx *status) noexcept
+{
+    if (const char *slow = slowFolder; slow && std::strstr(path, slow)) {
+        looksFromUiThread += platform::isUiThread();
+        platform::sleepMs(2000);
+    }
+    return int(::syscall(SYS_statx, folder, path, flags, mask, status));
+}
 
 namespace {
 
@@ -446,6 +466,20 @@ TEST(FileDialog, OffersDriveCOnAFreshHome)
     });
     chooseFileToOpen(nullptr, {});
     EXPECT_THAT(places, testing::Contains(QString("C:\\")));
+}
+
+TEST(FileDialog, LooksAtNoDriveThatHangs)
+{
+    test::must(platform::makeFolders("D:\\Cells"));
+    const QString cells = QUrl::fromLocalFile(platform::nativePath("D:\\Cells")).toString();
+    for (const char *key : {"lastVisited", "history", "shortcuts"}) // as another program leaves them
+        QSettings(QSettings::UserScope, "QtProject")
+            .setValue(QString("FileDialog/") + key, QStringList(cells));
+    slowFolder = "/drives/d";
+    test::onceOpen("fileDialog", [](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
+    chooseFileToOpen(nullptr, {.start = "C:\\"});
+    EXPECT_EQ(looksFromUiThread, 0);
+    slowFolder = nullptr;
 }
 
 TEST(FileDialog, BeginsAboveAFolderThatIsNotThere)

@@ -3,13 +3,14 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "widgets/windows/dialog.h"
+#include "widgets/windows/places.h"
 
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <QSettings>
 #include <QTreeView>
-#include <QUrl>
 
 namespace widgets {
 namespace {
@@ -20,16 +21,13 @@ FileChooser &hook()
     return chooser;
 }
 
-QList<QUrl> places()
+// Or Qt looks at the last folders of all this user's programs, one of which may be on a share that hangs.
+// Each dialog writes them anew when it goes.
+void forgetLastFolders()
 {
-    QDir().mkpath(platform::nativePath("C:\\")); // a fresh home has no drive yet
-    QList<QUrl> urls;
-    const QString drives = platform::homeFolder() + "/drives/";
-    for (const QString &drive : platform::findFolders(drives, "?"))
-        urls << QUrl::fromLocalFile(drives + drive);
-    if (const QString network = platform::homeFolder() + "/network"; platform::folderExists(network))
-        urls << QUrl::fromLocalFile(network);
-    return urls << QUrl::fromLocalFile(QDir::homePath());
+    QSettings settings(QSettings::UserScope, "QtProject");
+    for (const char *key : {"lastVisited", "history", "shortcuts"})
+        settings.remove(QString("FileDialog/") + key);
 }
 
 // Also takes a path that is typed in its stored form, and a file's name without its ending, dots or not.
@@ -127,17 +125,19 @@ void showWholeDates(QFileDialog &dialog)
     }
 }
 
+struct Beginning {
+    QString folder, file; // no file: none is proposed
+};
+
 // A folder that isn't there, or not yet, gives way to the nearest one above it.
-void beginAt(QFileDialog &dialog, const QString &start)
+Beginning beginningAt(const QString &start)
 {
     const QString path = platform::nativePath(start);
     const bool isFile = !start.endsWith(u'\\') && !platform::folderExists(path);
     QString folder = isFile ? platform::folderOf(path) : path;
     while (!platform::folderExists(folder) && folder != platform::folderOf(folder))
         folder = platform::folderOf(folder);
-    dialog.setDirectory(folder);
-    if (isFile)
-        dialog.selectFile(platform::fileNameOf(path));
+    return {folder, isFile ? platform::fileNameOf(path) : QString()};
 }
 
 QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::FileMode mode)
@@ -145,14 +145,17 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
     if (hook())
         return hook()(request);
 
-    FileDialog dialog(parent, request.title);
+    const QList<QUrl> offered = places();
+    const Beginning beginning = beginningAt(request.start.isEmpty() ? "C:\\" : request.start);
+    forgetLastFolders();
+    FileDialog dialog(parent, request.title, beginning.folder);
     dialog.setObjectName("fileDialog");
     dialog.setOption(QFileDialog::DontUseNativeDialog); // a desktop's own would run a loop that doesn't poll
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, !request.confirmOverwrite);
     dialog.setFileMode(mode);
     dialog.setAcceptMode(mode == QFileDialog::AnyFile ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
-    dialog.setSidebarUrls(places());
+    dialog.setSidebarUrls(offered);
     dialog.setDefaultSuffix(request.defaultSuffix);
     dialog.endsAsFilter = request.endsAsFilter;
     if (!request.filters.isEmpty())
@@ -161,8 +164,8 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
         dialog.selectNameFilter(request.filters.value(*request.filterIndex));
 
     showWholeDates(dialog);
-
-    beginAt(dialog, request.start.isEmpty() ? "C:\\" : request.start);
+    if (!beginning.file.isEmpty())
+        dialog.selectFile(beginning.file);
 
     if (!runModal(dialog))
         return {};
