@@ -64,7 +64,6 @@ void TPrinter::describeTo(QPrinter &printer)
 
 std::unique_ptr<QPrintDialog> TPrinter::dialogFor(QPrinter &printer, QWidget *parent)
 {
-    Refresh();
     describeTo(printer);
     auto dialog = std::make_unique<QPrintDialog>(&printer, parent ? parent : QApplication::activeWindow());
     describeTo(printer); // again: making the dialog turns a PDF file into the default queue
@@ -91,6 +90,7 @@ void TPrinter::takeOver(QPrintDialog &dialog)
 
 std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *parent)
 {
+    const spooler::HiddenFromQt hidden(!Refresh());
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrintDialog");
@@ -115,6 +115,7 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
 // Qt's page set-up can't choose a printer, its print dialog can do both.
 bool TPrinter::runSetupDialog(QWidget *parent)
 {
+    const spooler::HiddenFromQt hidden(!Refresh());
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrinterSetupDialog");

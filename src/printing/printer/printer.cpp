@@ -92,10 +92,11 @@ const QStringList &TPrinter::Printers()
     return m_names;
 }
 
-void TPrinter::Refresh()
+bool TPrinter::Refresh()
 {
     // While the spooler is away its queues stay listed, so that printing on them fails in the open.
-    if (Result<spooler::Queues> queues = spooler::queues())
+    const Result<spooler::Queues> queues = spooler::queues();
+    if (queues)
         m_queues = *queues;
     m_listed = true;
     m_names = m_queues.names;
@@ -104,6 +105,7 @@ void TPrinter::Refresh()
     m_chosen = m_chosen && m_names.contains(m_current);
     if (!m_chosen && !Printing())
         select(m_names.contains(m_queues.preferred) ? m_queues.preferred : m_names.value(0));
+    return queues.has_value();
 }
 
 void TPrinter::offerFile(bool offers)

@@ -28,7 +28,7 @@ public:
 
     // The spooler's queues and, last, a PDF file.
     const QStringList &Printers();
-    void Refresh();              // asks the spooler again
+    bool Refresh();              // asks the spooler again; whether it has answered
     void offerFile(bool offers); // whether the list ends with the PDF file
     int PrinterIndex();          // -1 without a printer
     // -1 is the default printer. Another printer comes with its own paper.

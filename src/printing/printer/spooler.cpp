@@ -10,7 +10,7 @@ namespace printing::spooler {
 namespace {
 
 constexpr int connectLimitMs = 5000;
-constexpr double replyLimitSeconds = 30;
+constexpr double replyLimitSeconds = 30, listLimitSeconds = 5;
 constexpr double hundredths = 100; // the spooler measures in hundredths of a millimetre
 
 template<auto release>
@@ -122,6 +122,7 @@ QByteArray jobName(const QString &title)
 Result<Queues> queues()
 {
     return withSpooler<Queues>([](http_t *http) -> Result<Queues> {
+        httpSetTimeout(http, listLimitSeconds, nullptr, nullptr);
         constexpr const char *nameAttribute = "printer-name";
         ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
         ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr,
@@ -137,6 +138,18 @@ Result<Queues> queues()
             found.preferred = QString::fromUtf8(preferred->name);
         return found;
     });
+}
+
+HiddenFromQt::HiddenFromQt(bool isAway) : m_isAway(isAway)
+{
+    if (m_isAway)
+        cupsSetServer("/dev/null/socket"); // for this thread alone, and refused at once
+}
+
+HiddenFromQt::~HiddenFromQt()
+{
+    if (m_isAway)
+        cupsSetServer(nullptr);
 }
 
 QPageSize defaultPaper(const QString &queue)

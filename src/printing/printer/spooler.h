@@ -13,7 +13,20 @@ struct Queues {
     QStringList names;
     QString preferred; // the user's default; may be empty
 };
-Result<Queues> queues();
+Result<Queues> queues(); // gives up sooner than the others
+
+// Qt's printers and dialogs ask the spooler on the UI thread. One that is away would hold that up for
+// minutes, so they find none for as long as this lives.
+class HiddenFromQt
+{
+public:
+    explicit HiddenFromQt(bool isAway);
+    ~HiddenFromQt();
+    Q_DISABLE_COPY_MOVE(HiddenFromQt)
+
+private:
+    const bool m_isAway;
+};
 
 QPageSize defaultPaper(const QString &queue); // invalid when the queue doesn't tell
 // In millimetres, with the paper upright; none when the queue doesn't tell.

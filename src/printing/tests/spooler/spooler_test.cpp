@@ -1,3 +1,4 @@
+#include "platform/network/socket.h"
 #include "printing/symbols/barcode.h"
 #include "printing/symbols/qrcode.h"
 #include "printing/symbols/tests/scanner.h"
@@ -6,6 +7,8 @@
 #include "widgets/program.h"
 
 #include <QSpinBox>
+
+#include <cups/cups.h>
 
 using namespace printing;
 using namespace test;
@@ -234,6 +237,41 @@ TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
     ASSERT_EQ(person.seen().size(), 2);
     EXPECT_THAT(person.seen()[0].toStdString(), testing::MatchesRegex("Error: .*Closed.*"));
     EXPECT_EQ(person.seen()[1], "Error: The print spooler does not answer.");
+}
+
+// It takes connections and says nothing. The timer stands for the tester's polls.
+TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
+{
+    using namespace std::chrono_literals;
+    using Clock = std::chrono::steady_clock;
+    std::optional server = *platform::Socket::open(platform::Socket::Kind::Tcp);
+    ASSERT_TRUE(server->listen({.address = 0x7F000001}, 50));
+    spooler.stop();
+    const QByteArray address = platform::endpointText(*server->localEndpoint()).toLatin1();
+    qputenv("CUPS_SERVER", address);
+    cupsSetServer(address.constData());
+
+    std::atomic polled = Clock::now();
+    QTimer polls;
+    polls.callOnTimeout([&] { polled = Clock::now(); });
+    polls.start(100);
+    std::atomic isHeldUp = false;
+    const std::jthread watch([&](const std::stop_token &stop) {
+        while (!stop.stop_requested() && !isHeldUp) {
+            std::this_thread::sleep_for(50ms);
+            isHeldUp = Clock::now() - polled.load() > 4s;
+        }
+        server.reset(); // or it would last for minutes
+    });
+    QStringList offered;
+    onceOpen("PrintDialog", [&](QWidget &dialog) {
+        offered << child<QComboBox>(dialog, "printers").currentText();
+        dialog.close();
+    });
+    Printer().runPrintDialog(0, nullptr);
+    EXPECT_FALSE(isHeldUp);
+    EXPECT_EQ(offered.size(), 1);
+    EXPECT_EQ(Printer().Printers(), QStringList({"Closed", "Office", "PDF file"})) << "as it last told";
 }
 
 TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
