@@ -61,7 +61,8 @@ private:
     {
         const bool answered = m_link.PingIP32Mux(board, position, timeOut);
         if (!answered)
-            fault = m_link.addressOfBoard(board) == 0 ? MuxFault::Offline : MuxFault::NoResponse;
+            fault = m_link.addressOfBoard(board, records::ClientKind::Mux32) == 0 ? MuxFault::Offline
+                                                                                  : MuxFault::NoResponse;
         return answered;
     }
 

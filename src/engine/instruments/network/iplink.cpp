@@ -120,9 +120,16 @@ std::vector<TClient> IpLink::clients()
     return all;
 }
 
-quint32 IpLink::addressOfBoard(int Brd)
+quint32 IpLink::addressOfBoard(int Brd, ClientKind kind)
 {
-    return addressOf(ask(IpRequest::ByBoardAddress, Brd).value_or(TClient{}));
+    const TClient first = ask(IpRequest::ByBoardAddress, Brd).value_or(TClient{});
+    if (addressOf(first) == 0 || first.ClientType == kind)
+        return addressOf(first);
+    for (const TClient &each : clients()) {
+        if (each.ClientRAWAddr == Brd && each.ClientType == kind)
+            return addressOf(each);
+    }
+    return addressOf(first);
 }
 
 quint32 IpLink::GetIPfromMAC(const QString &MACAddrS)
@@ -171,8 +178,8 @@ std::optional<QByteArray> IpLink::exchange(platform::Endpoint to, QByteArrayView
 std::optional<QString> IpLink::PingIP(int Brd, MuxCommand command, quint16 data)
 {
     const TIPmsg request{.Command = command, .data = data};
-    const auto reply =
-        exchange({addressOfBoard(Brd), narrowMuxPort}, platform::bytesOf(request), narrowMuxTimeOut);
+    const auto reply = exchange({addressOfBoard(Brd, ClientKind::Mux8), narrowMuxPort},
+                                platform::bytesOf(request), narrowMuxTimeOut);
     if (!reply)
         return std::nullopt;
     return platform::fromAnsi(reply->mid(offsetof(TIPmsg, data)).constData());
@@ -180,7 +187,7 @@ std::optional<QString> IpLink::PingIP(int Brd, MuxCommand command, quint16 data)
 
 bool IpLink::PingIP32Mux(int Brd, int MuxPos, std::chrono::milliseconds Timeout)
 {
-    const quint32 address = addressOfBoard(Brd);
+    const quint32 address = addressOfBoard(Brd, ClientKind::Mux32);
     if (address != 0)
         lastControllerAddress = address;
     const QByteArray params = R"({"channel":)" + QByteArray::number(MuxPos) + R"(,"state":true})";

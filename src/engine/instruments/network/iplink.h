@@ -29,7 +29,8 @@ public:
     std::optional<int> clientCount();
     std::optional<TClient> client(int index);
 
-    quint32 addressOfBoard(int Brd);               // 0 for none
+    // 0 for none. Devices of several kinds may have one number.
+    quint32 addressOfBoard(int Brd, records::ClientKind kind);
     quint32 GetIPfromMAC(const QString &MACAddrS); // 0 for none
     int FirstArduinoMuxAddr();                     // the lowest that answers a ping; -1 for none
     QString FirstPrologixMAC();                    // empty for none

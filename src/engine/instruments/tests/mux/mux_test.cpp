@@ -94,6 +94,18 @@ TEST(Multiplexer, ConnectsOneCellAtATimeAndFindsItsFirstAddress)
 }
 
 // As after a power failure, when the first controller may be the last to start.
+TEST(Multiplexer, IsFoundBesideOtherDevicesOfItsNumber)
+{
+    for (const auto &[kind, own, other] : {std::tuple(Eight, ClientKind::Mux8, ClientKind::FanController),
+                                           std::tuple(ThirtyTwo, ClientKind::Mux32, ClientKind::Mux8)}) {
+        Rack rack("Mux_First_Address=5\nMUX_Chans=8", {kind}, kind == ThirtyTwo ? 3 : 0);
+        rack.server.reset();
+        rack.server = must(simulator::serveAddresses(
+            {simulator::ipClient(other, 5, network + 2), simulator::ipClient(own, 5, network + 5)}));
+        EXPECT_TRUE(rack.mux->SetMux(0).get()) << int(own);
+    }
+}
+
 TEST(Multiplexer, SeeksItsFirstAddressOnlyWhenACellIsDue)
 {
     Rack rack("MUX_Chans=16", {Eight, Eight});
