@@ -2,6 +2,7 @@
 #include "chamber/windows/controllerform.h"
 #include "platform/files/inifile.h"
 #include "platform/messages.h"
+#include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
@@ -14,6 +15,9 @@ namespace {
 
 using formats::Tester;
 using platform::InstanceLock;
+
+// From one that finds its place taken, with its number or 0.
+constexpr char startedAgain[] = "TvkEVcontrollerStartedAgain";
 
 int refuse(const QString &sentence)
 {
@@ -45,6 +49,16 @@ bool hasSeveralTypes(Tester tester, const QString &systemFolder)
     return ini && ini->readInt(keys.section, keys.type, 0) == records::SeveralChamberTypes;
 }
 
+// What a controller knows of System.ini.
+auto placeOf(const chamber::Configuration &configuration)
+{
+    const chamber::MainLinkSettings &link = configuration.mainLink;
+    const platform::SerialSettings &serial = link.serial;
+    return std::tuple(configuration.type, link.usesIp, link.address, link.port, link.comPort,
+                      link.isComPortAddress, serial.baud, serial.twoStopBits, serial.parity,
+                      serial.sevenDataBits);
+}
+
 // TvkEVcontroller [NUMBER [TG|NG]]: with chambers of several types, EVHub starts a controller for each
 // number.
 int run(const QStringList &arguments)
@@ -69,6 +83,7 @@ int run(const QStringList &arguments)
     if (!lock)
         return refuse(lock.error());
     if (!*lock) {
+        platform::broadcast(startedAgain, number.value_or(0), 0);
         qInfo("The chamber controller runs already; its window may be minimised.");
         return EXIT_SUCCESS; // no chamber has two
     }
@@ -85,6 +100,17 @@ int run(const QStringList &arguments)
     host->chooseFile = [](const QString &title, const QString &folder) {
         return widgets::chooseFileToOpen(nullptr, {.title = title, .start = folder}).value_or(QString());
     };
+    // A tester starts another one at each of its own starts, and once more when this one has ended.
+    const auto listener = platform::BroadcastListener::listen(startedAgain, [&](qint64 other, qint64) {
+        const auto present = chamber::readConfiguration(tester, *installation, number);
+        const bool isElsewhere = present && placeOf(*present) != placeOf(*configuration);
+        // Only the second call in a row trusts the file.
+        const bool hasOldSettings = host->haveSettingsChanged() || host->haveSettingsChanged();
+        if (other == number.value_or(0) && (isElsewhere || hasOldSettings))
+            host->endProgram();
+    });
+    if (!listener)
+        return refuse(listener.error());
     chamber::TTrevikEVcontrollerForm form(std::make_unique<chamber::Controller>(host, chamber::makeDriver));
     widgets::showFirst(form);
     return QApplication::exec();

@@ -5,8 +5,11 @@
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "simulator/chamber/mainline.h"
 #include "simulator/chamber/modbuschamber.h"
 #include "testing/leftovers.h"
+
+#include <QTimer>
 
 using namespace test;
 using platform::InstanceLock;
@@ -76,6 +79,34 @@ TEST_F(Hub, GivesEachTypeItsControllerAndARestartedTesterOnlyThoseThatAreGone)
     EXPECT_TRUE(eventually([&] { return (share.flags(2) & StopRequest) == 0; }));
     EXPECT_FALSE(chambers[1]->with([](auto &peer) { return peer.unit.climate.isRunning(); }));
     EXPECT_TRUE(eventually([&] { return testing::Value(leftovers(), allRun); }));
+}
+
+TEST(TvkEVcontroller, TakesAChangedSetUpWhenItsTesterIsStartedAgain)
+{
+    using records::EVFlag::ReadingValid, records::EVFlag::ReadRequest;
+    const auto line = ChamberBench::onUdp<simulator::MainLine>(1, 6767, 27, std::vector{1, 2});
+    const chamber::ChamberShare share = must(chamber::ChamberShare::open());
+    putFile("C:\\DuvEzav.cfg", "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
+    const auto becomesReadable = [&](int chamber) {
+        QTimer restarts;
+        restarts.callOnTimeout([] { must(platform::startProgram("TvkEVcontroller.exe")); });
+        restarts.start(3000);
+        return eventually([&] { return ((share.flags(chamber) |= ReadRequest) & ReadingValid) != 0; });
+    };
+    const auto setUp = [](const QByteArray &address, const QByteArray &chambers) {
+        putFile(systemFolder + "\\System.ini",
+                "[System_Settings]\nEnvironmental_Chamber=27\nEnvironmental_Chamber_Use_IP=1\n"
+                "Environmental_Chamber_IP="
+                    + address + '\n');
+        putFile(systemFolder + "\\EVType27.ini", "[General_Settings]\nMaxChambers=" + chambers + '\n');
+    };
+    setUp("192.168.127.9", "1");
+    must(platform::startProgram("TvkEVcontroller.exe"));
+    ASSERT_TRUE(eventually([] { return InstanceLock::isHeld(chamber::controllerLock()); }));
+    setUp("192.168.127.101", "1");
+    EXPECT_TRUE(becomesReadable(1));
+    setUp("192.168.127.101", "2");
+    EXPECT_TRUE(becomesReadable(2));
 }
 
 TEST_F(Hub, MakesTheListOfChambersFromTheTestersSettings)
