@@ -106,7 +106,7 @@ TEST(Compiler, ChoosesTheSmallestRangeThatTheBoardHasAndScalesToIt)
 // A board with a single range leaves all ranges equal, also for the one that replaces it.
 TEST(Compiler, ChoosesNoRangeThatNobodyHasSetUp)
 {
-    const Step first = rest().end("StepTime", " = ", "0:0:5");
+    const Step first = rest().end("StepTime", " = ", "0:0:10");
     const Step steps[] = {charge("0.1", 'A'),
                           discharge("0.1", 'A'),
                           charge("0.1", 'A').limit("Voltage ", "4"),
