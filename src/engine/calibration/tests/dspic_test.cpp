@@ -71,6 +71,25 @@ TEST_F(DsPic, IsCalibratedAndKeepsItsOtherValues)
     EXPECT_EQ(contentOf(shop.sysPath + "\\R950EtherConfig.cfg"), platform::bytesOf(held()).toByteArray());
 }
 
+TEST_F(DsPic, ClosingDropsNoValuesThatItsModeDoesNotSave)
+{
+    QAbstractItemModel &grid = *child<QTableView>(*form, "CalGrid").model();
+    grid.setData(grid.index(2, 2), "1.01"); // of the current
+    for (const char *mode : {"dsPIC", "Voltage"}) {
+        pick(*form, "CalModeCB", mode);
+        shop.user.willAnswer(platform::Button::Yes);
+        click(*form, "CloseBtn");
+        EXPECT_TRUE(eventually([&] { return child(*form, "SaveBtn").isEnabled(); })) << mode;
+        EXPECT_TRUE(shop.user.seen().last().startsWith("Nothing was saved")) << mode;
+        EXPECT_EQ(shop.cell(*form, "CalGrid", 3, 2), "1.01") << mode;
+    }
+    pick(*form, "CalModeCB", "Current");
+    shop.user.willAnswer(platform::Button::Yes);
+    click(*form, "CloseBtn");
+    shop.check();
+    EXPECT_FLOAT_EQ(shop.stored(0).chg.Islope3, 1.01);
+}
+
 TEST_F(DsPic, IsVerifiedWithoutBeingWritten)
 {
     pick(*form, "CalModeCB", "dsPIC verify");

@@ -24,6 +24,25 @@ void TZiraziVuzForm::LoadCalGrid()
     m_grid->refresh();
 }
 
+bool TZiraziVuzForm::savesToProcessor() const
+{
+    return mode() == CalMode::dsPIC && canAdjustAuxProcessors();
+}
+
+bool TZiraziVuzForm::savesAllNewValues() const
+{
+    const bool ofVoltageOnly = mode() == CalMode::Voltage && hasAuxProcessors();
+    const int first = savesToProcessor() ? CalRow::vsense : CalRow::voltage;
+    const int last = savesToProcessor() ? CalRow::last
+                     : ofVoltageOnly    ? CalRow::voltage + 1
+                                        : CalRow::lastConstant;
+    for (int row = CalRow::voltage; row <= CalRow::last; ++row) {
+        if (!m_sheet.newValues[row].isEmpty() && (row < first || row > last))
+            return false;
+    }
+    return true;
+}
+
 bool TZiraziVuzForm::settleNewValues()
 {
     using platform::Button;
@@ -35,7 +54,14 @@ bool TZiraziVuzForm::settleNewValues()
         {.text = "Save the new values" + (m_direction->isHidden() ? QString() : " for " + direction) + '?',
          .severity = platform::Severity::Question,
          .buttons = {Button::Yes, Button::No, Button::Cancel}});
-    return stillThere && (answer == Button::No || (answer == Button::Yes && save()));
+    if (!stillThere || answer != Button::Yes)
+        return stillThere && answer == Button::No;
+    if (savesAllNewValues())
+        return save();
+    base::warn("Nothing was saved, since the mode \"" + m_mode->currentText()
+               + "\" leaves out some of the new values. Choose the mode in which they were measured, and "
+                 "save them there.");
+    return false;
 }
 
 void TZiraziVuzForm::changeDirection()
@@ -93,7 +119,7 @@ void TZiraziVuzForm::calibrateDac()
 
 bool TZiraziVuzForm::save()
 {
-    if (mode() == CalMode::dsPIC && canAdjustAuxProcessors()) {
+    if (savesToProcessor()) {
         const QString scalar = m_sheet.newValues[CalRow::vsense],
                       offset = m_sheet.newValues[CalRow::vsense + 1];
         return !scalar.isEmpty() && !offset.isEmpty()

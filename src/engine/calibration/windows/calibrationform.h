@@ -38,6 +38,9 @@ private:
     // Offers to save them. False: they stay.
     bool settleNewValues();
     void changeDirection();
+    bool savesToProcessor() const;
+    // A save empties all of them, but with auxiliary processors some modes store their own only.
+    bool savesAllNewValues() const;
 
     CalRequest request(double shuntOhms) const;
     void start();
