@@ -10,6 +10,7 @@
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/auxreplies.h"
+#include "engine/link/smartbattery/boards.h"
 #include "engine/link/supervision/lostboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -32,8 +33,9 @@ struct Stop {
 };
 
 struct State {
-    std::map<int, quint64> returnedAtMs; // by board
-    std::map<int, Stop> stops;           // by channel
+    std::map<int, quint64> returnedAtMs;                 // by board
+    std::map<std::pair<int, int>, quint64> waitsSinceMs; // by a lost board and one that is back before it
+    std::map<int, Stop> stops;                           // by channel
 };
 
 constinit UnitOf<State> state;
@@ -43,18 +45,20 @@ bool isRecent(quint64 ms)
     return base::GetTickCount64ms() - ms < momentMs;
 }
 
-bool hasJustReturned(int board)
+// Once for each loss: the cells of a board that keeps dropping out would be driven unwatched.
+bool waitsFor(int lostBoard, int board)
 {
-    const auto entry = state->returnedAtMs.find(board);
-    return entry != state->returnedAtMs.end() && isRecent(entry->second);
+    const auto returned = state->returnedAtMs.find(board);
+    return returned != state->returnedAtMs.end()
+           && isRecent(state->waitsSinceMs.try_emplace({lostBoard, board}, returned->second).first->second);
 }
 
 // A channel looks active until its next status has come, and one stop is enough.
-bool needsStop(int channel)
+bool needsStop(int channel, int lostBoard)
 {
     const bool isActive = shared().positions[channel].Stat == Active && isRunning(channel);
     return ((isActive && !standsForPowerFailure(channel)) || isDrivenRemotely(channel))
-           && !hasBeenStopped(channel) && !hasJustReturned(boardNumberOf(channel));
+           && !hasBeenStopped(channel) && !waitsFor(lostBoard, boardNumberOf(channel));
 }
 
 void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int input = 0)
@@ -96,8 +100,9 @@ std::optional<int> lineOn(int auxBoard, int channel)
 
 void stopUsersOfAuxBoard(int auxBoard)
 {
+    const int board = shared().boards.count() + auxBoard;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (const auto line = lineOn(auxBoard, channel); line && needsStop(channel))
+        if (const auto line = lineOn(auxBoard, channel); line && needsStop(channel, board))
             stop(channel, AuxBoardLost, auxBoardFailedEvent, auxBoard, *line);
     }
 }
@@ -115,8 +120,9 @@ bool dependsOnSmbBoard(int smbBoard, int channel)
 // One channel at each pass.
 void stopUserOfSmbBoard(int smbBoard)
 {
+    const int board = boardNumberOfSmb(smbBoard);
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (dependsOnSmbBoard(smbBoard, channel) && needsStop(channel))
+        if (dependsOnSmbBoard(smbBoard, channel) && needsStop(channel, board))
             return stop(channel, SmbBoardLost, smbBoardFailedEvent, smbBoard);
     }
 }
@@ -155,20 +161,14 @@ void AuxOrSmbBoardFailed(int board)
 void noteReturn(int board)
 {
     state->returnedAtMs.insert_or_assign(board, base::GetTickCount64ms());
-}
-
-bool wasStoppedForOtherBoard(int channel)
-{
-    const quint64 problems = base::arrays().safety[channel].ProblemBM;
-    return problems != 0 && (problems & ~quint64(AuxBoardLost | SmbBoardLost)) == 0;
+    std::erase_if(state->waitsSinceMs, [=](const auto &each) { return each.first.first == board; });
 }
 
 std::vector<int> justStoppedForOtherBoards()
 {
     std::vector<int> channels;
     for (const auto &[channel, stop] : state->stops) {
-        if (isRecent(stop.atMs) && stop.wishes == standstillWishes(channel) && mustStand(channel)
-            && wasStoppedForOtherBoard(channel))
+        if (isRecent(stop.atMs) && stop.wishes == standstillWishes(channel) && mustStand(channel))
             channels.push_back(channel);
     }
     return channels;

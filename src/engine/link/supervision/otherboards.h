@@ -19,9 +19,8 @@ void AuxOrSmbBoardFailed(int board);
 // Behind an outage of the network the channels of a board that is back wait a moment for the other boards.
 void noteReturn(int board);
 
-// The channel stands since such a board was lost, and for nothing else.
-bool wasStoppedForOtherBoard(int channel);
-// Those in the last moments: the board may have been the first to die in a power failure.
+// The channels that stand since such a board was lost in the last moments, and for nothing else: it may have
+// been the first to die in a power failure.
 std::vector<int> justStoppedForOtherBoards();
 
 } // namespace engine::link

@@ -92,25 +92,14 @@ bool wasReset(int channel)
                             records::StopReason::BoardReset);
 }
 
-bool isInProblemOfOutage(int channel)
-{
-    return wasReset(channel) || link::wasStoppedForOtherBoard(channel);
-}
-
 // Its board has stopped it by itself, as for its voltage, before the program did or without hearing of that.
 // What an outage brings along is over with it.
 bool hasOwnProblem(int channel)
 {
     constexpr int noHeartbeat = 195, bufferFull = 255;
     const records::VBchInfoType &status = shared().status[channel];
-    return link::modeOf(status) == link::Mode::Problem && !isInProblemOfOutage(channel)
+    return link::modeOf(status) == link::Mode::Problem && !wasReset(channel)
            && !link::isOneOf(status.RF2, noHeartbeat, records::StopReason::LostCurrentControl, bufferFull);
-}
-
-bool mustStay(int channel)
-{
-    return link::mustStand(channel)
-           || (shared().positions[channel].Stat == PowerFail && hasOwnProblem(channel));
 }
 
 // A channel that is not resumed keeps its state, for the operator to see.
@@ -175,15 +164,18 @@ void Suspension::suspendTest(int channel, bool markForResume)
 void Suspension::takeOverStopped()
 {
     for (const int channel : link::justStoppedForOtherBoards()) {
-        link::letRun(channel);
+        base::publishState(channel, PowerFail, base::Stored::Later);
+        link::letRun(channel); // its state keeps it standing
         mark(channel);
+        m_takenOver.insert(channel);
+        base::storePosition(channel);
     }
 }
 
 bool Suspension::willResume(int channel) const
 {
     return (m_marked.contains(channel) || m_resuming == channel)
-           && (shared().positions[channel].Stat == PowerFail || isInProblemOfOutage(channel));
+           && (shared().positions[channel].Stat == PowerFail || wasReset(channel));
 }
 
 void Suspension::mark(int channel)
@@ -192,6 +184,14 @@ void Suspension::mark(int channel)
         return;
     m_marked.insert(channel);
     m_leftBehind.erase(channel);
+    m_takenOver.erase(channel);
+}
+
+bool Suspension::mustStay(int channel) const
+{
+    return link::mustStand(channel)
+           || (shared().positions[channel].Stat == PowerFail && hasOwnProblem(channel)
+               && !m_takenOver.contains(channel));
 }
 
 void Suspension::beginResume()
@@ -222,7 +222,7 @@ Suspension::Next Suspension::nextFor(int channel)
     }
     const bool isYetToBeSuspended = position.Flags & records::powerFailurePendingFlag;
     if (position.Stat != PowerFail && position.Stat != NoController && !isYetToBeSuspended
-        && isBoardBack(channel) && !isInProblemOfOutage(channel))
+        && isBoardBack(channel) && !wasReset(channel))
         return Next::Nothing;
     const bool stands =
         position.Stat == PowerFail || (position.Stat == Problem && link::FindOtherActiveChannel(channel));

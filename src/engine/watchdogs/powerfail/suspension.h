@@ -36,10 +36,12 @@ private:
     enum class Next { Wait, Resume, Nothing };
 
     void mark(int channel);
+    bool mustStay(int channel) const;
     bool isReady(int channel);
     Next nextFor(int channel);
 
     std::set<int> m_marked;
+    std::set<int> m_takenOver; // see takeOverStopped
     std::optional<int> m_resuming;
     std::map<int, link::ContactWait> m_contacts; // by board
     link::Patience m_patience{0};

@@ -1,4 +1,5 @@
 #include "engine/library/linkedengine.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
@@ -109,6 +110,10 @@ TEST_F(Outage, ATestThatIsStoppedInTheMomentOfTheFailureStaysSo)
 {
     constexpr int byOperator = far + 1;
     begin(0, 60, {near, far, byOperator});
+    engine::link::stopForSafety(far, engine::link::AuxBoardLost); // long ago
+    ASSERT_TRUE(reaches(far, Problem));
+    engine->ResumePosDLL(far, 0);
+    ASSERT_TRUE(reaches(far, Active));
     static Tester *tester;
     tester = this;
     engine->SetUpdateMsGrdCallBack([](qint32 channel) {
@@ -124,6 +129,8 @@ TEST_F(Outage, ATestThatIsStoppedInTheMomentOfTheFailureStaysSo)
     setSupplyFails(0, false);
     trustMains();
     EXPECT_TRUE(reaches(near, Active) && reaches(far, Problem) && reaches(byOperator, Suspended));
+    ASSERT_TRUE(eventually([this] { return countEvents(0, 74) == 1; })); // all that go on do
+    EXPECT_FALSE(simulatedBoards[1]->with([](Board &each) { return each.channel(1).isRunning(); }));
 }
 
 // As with the tenth of many boards: each gets its firmware in turn.
@@ -207,6 +214,7 @@ TEST_F(Outage, ATestWhoseSensorsBoardDiesFirstGoesOnBehindIt)
             << isUnnoticed << ": state " << int(positions[near].Stat);
         setSupplyFails(0, true);
         ASSERT_TRUE(reaches(far, PowerFail));
+        EXPECT_EQ(positions[near].Stat, PowerFail);
         EXPECT_EQ(countEvents(1, 541), isUnnoticed);
         setSupplyFails(0, false);
         aux->setFaults({});
@@ -248,6 +256,24 @@ TEST_F(Outage, OfTheNetworkStopsNoTestWhoseSensorIsBackBehindItsBoard)
 
     aux->setFaults({.silent = true});
     EXPECT_TRUE(reaches(near, Problem));
+}
+
+// Each return would give its cells some more seconds.
+TEST_F(Outage, ABoardThatKeepsDroppingOutIsNotDrivenWithoutItsSensor)
+{
+    chParms[near].chg.TempMaxChanTemp = 1;
+    begin(0, 60, {near});
+    simulatedBoards[0]->setFaults({.silent = true});
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([this] { return countEvents(1, 31) == 2; }, 20s));
+    for (int drops = 1; drops <= 6 && countEvents(1, 541) == 0; ++drops) {
+        simulatedBoards[0]->setFaults({});
+        ASSERT_TRUE(eventually([&] { return countEvents(1, 32) == drops; }, 20s));
+        processEventsFor(1s);
+        simulatedBoards[0]->setFaults({.silent = true});
+        ASSERT_TRUE(eventually([&] { return countEvents(1, 31) == 2 + drops; }, 20s));
+    }
+    EXPECT_EQ(countEvents(1, 541), 1);
 }
 
 TEST_F(Outage, TestsWithASensorAreRestartedWithItUnlessSomebodyStopsThem)

@@ -160,7 +160,7 @@ TEST_F(Alarms, WithoutTheirBoardAreMissedAloudWhileATestGoesOnElsewhere)
         return alarms(records::AlarmBoardLost) > 0;
     };
     EXPECT_FALSE(test::eventually(isTold, 2s));
-    EXPECT_TRUE(test::eventually(isTold, 20s));
+    ASSERT_TRUE(test::eventually(isTold, 20s));
     EXPECT_THAT(bench.messages(1).last().toStdString(),
                 testing::StartsWith("Board 1 doesn't answer. Until it is back, smoke and open doors stop"));
     UpdateStat();
