@@ -1,9 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/runningstep.h"
 
 #include <optional>
-#include <utility>
 
 namespace records {
 
@@ -13,20 +12,25 @@ namespace records {
 class EndedStep
 {
 public:
-    // Of a status that is beyond a safe voltage: whether the next one is to judge that.
-    bool isDoubtful(const auto &status)
+    // Of each status of a running channel: whether the next one is to judge that it is beyond a safe voltage.
+    bool isDoubtful(const auto &status, bool isBeyond)
     {
-        if (status.GOTO_byte1 == 0)
+        if (!isBeyond || status.GOTO_byte1 == 0) {
+            m_first.reset();
             return false;
-        const auto stepTime = i64(status.step_time), begin = i64(status.test_time) - stepTime;
-        if (std::exchange(m_begin, begin) != begin)
-            m_stepTime = stepTime;
-        return m_stepTime == stepTime;
+        }
+        const Moment now{status.Step, i64(status.test_time), i64(status.step_time)};
+        if (!m_first || !isSameVisit(*m_first, now))
+            m_first = now;
+        return m_first->step_time == now.step_time;
     }
 
 private:
-    std::optional<i64> m_begin; // of the step, by the test's time
-    i64 m_stepTime = 0;         // of its first such record
+    struct Moment {
+        u8 Step;
+        i64 test_time, step_time;
+    };
+    std::optional<Moment> m_first; // of the step that was beyond it, since one was not
 };
 
 } // namespace records

@@ -52,7 +52,7 @@ private:
 
 struct Safeties {
     bool busy = false;
-    std::map<int, ShortSteps> shortSteps;  // by channel
+    std::map<int, ShortSteps> shortSteps; // by channel
     std::map<int, records::EndedStep> endedSteps;
     std::map<int, QString> unwatchedTests; // by channel: the last one of which the operator was told
 };
@@ -174,8 +174,8 @@ private:
         const double tolerance = double(m_parm.maxV - m_parm.minV) * toleratedShare;
         const bool isHigh = volts > m_parm.chg.Vsafe + tolerance;
         const bool isLow = volts < m_parm.dis.Vsafe - tolerance;
-        if ((isHigh || isLow) && base::settings().SystemType == 1
-            && state->endedSteps[m_channel].isDoubtful(m_status))
+        if (base::settings().SystemType == 1
+            && state->endedSteps[m_channel].isDoubtful(m_status, isHigh || isLow))
             return;
         stopIf(isHigh, ProblemBit::VoltageHigh);
         stopIf(isLow, ProblemBit::VoltageLow);

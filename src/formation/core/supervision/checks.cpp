@@ -7,6 +7,7 @@ constexpr int firstModeWithoutVoltage = 27;
 constexpr quint8 subStateWithoutVoltage = 17;
 constexpr quint8 endedByFault = 0x80; // of GOTO_byte1
 constexpr quint8 firstTrayAction = 136;
+constexpr int tolerance = 65; // a thousandth of the span: a step may have the limit, and reads beside it
 
 bool hasVoltage(const records::chInfoType &info)
 {
@@ -111,9 +112,9 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
     const bool isDue = double(info.step_time) > limits.VSafeCheckDelay;
     found.needsStoring |= arm(cell.VSafeMinCheckState, isUsable && info.voltage > limits.VSafeMin, isDue);
     found.needsStoring |= arm(cell.VSafeMaxCheckState, isUsable && info.voltage < limits.VSafeMax, isDue);
-    const bool isHigh = isUsable && info.voltage > limits.VSafeMax;
-    const bool isLow = isUsable && info.voltage < limits.VSafeMin;
-    if ((isHigh || isLow) && cell.endedStep.isDoubtful(info))
+    const bool isHigh = isUsable && info.voltage > limits.VSafeMax + tolerance;
+    const bool isLow = isUsable && info.voltage < limits.VSafeMin - tolerance;
+    if (cell.endedStep.isDoubtful(info, isHigh || isLow))
         return found;
     found.needsAction |= fire(cell.VSafeMaxCheckState, isHigh, cell.CellState, AboveVSafeHi)
                          || fire(cell.VSafeMinCheckState, isLow, cell.CellState, BelowVSafeLo);

@@ -114,12 +114,30 @@ TEST(SafetyVoltage, IsJudgedBehindTheEndOfTheStep)
 {
     constexpr CellLimits limits{.VSafeMax = 60000, .VSafeMin = 45875, .VSafeCheckDelay = 1e11};
     Cell cell{.state = Active, .VSafeMinCheckState = VoltageCheck::Armed};
-    records::chInfoType info{.RF1 = 2, .voltage = 45800, .test_time = 900, .step_time = 300, .GOTO_byte1 = 2};
-    for (int look = 0; look < 2; ++look)
+    records::chInfoType info;
+    for (const quint64 duration : {300, 305}) { // the first step of one tray and of the next
+        info = {.RF1 = 2, .voltage = 50000, .test_time = 10, .step_time = 10};
         EXPECT_FALSE(checkCell(cell, info, limits).needsAction);
+        info = {.RF1 = 2, .voltage = 45800, .test_time = duration, .step_time = duration, .GOTO_byte1 = 2};
+        for (int look = 0; look < 2; ++look)
+            EXPECT_FALSE(checkCell(cell, info, limits).needsAction) << duration;
+    }
     info.test_time += 50;
     info.step_time += 50;
     EXPECT_TRUE(checkCell(cell, info, limits).needsAction) << "a cell that is still discharged";
+}
+
+TEST(SafetyVoltage, MayBeThatOfAStep)
+{
+    constexpr CellLimits limits{.VSafeMax = 55050, .VSafeMin = 39321, .VSafeCheckDelay = 1e11};
+    for (const auto &[volts, isCrossed] :
+         {std::pair(55080, false), {55150, true}, {39290, false}, {39220, true}}) {
+        Cell cell{.state = Active,
+                  .VSafeMaxCheckState = VoltageCheck::Armed,
+                  .VSafeMinCheckState = VoltageCheck::Armed};
+        EXPECT_EQ(checkCell(cell, {.RF1 = 1, .voltage = quint16(volts)}, limits).needsAction, isCrossed)
+            << volts;
+    }
 }
 
 TEST_F(Supervision, WatchesACellAgainThatHadLostItsPower)
