@@ -1,5 +1,6 @@
 #include "calibration/core/tester/tester.h"
 
+#include "boards/naming.h"
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
 #include "formats/config/places.h"
@@ -119,10 +120,7 @@ const records::BrdTypeStruct &Tester::boardTypeOf(int channel) const
 QString Tester::shownPlace(int channel) const
 {
     const records::ExtParam &place = ExtParams[channel];
-    return QString("Board %1 (address %2), position %3")
-        .arg(place.BrdNr + 1)
-        .arg(place.BrdNr)
-        .arg(place.BrdPos + 1);
+    return boards::boardWithAddress(place.BrdNr) + QString(", position %1").arg(place.BrdPos + 1);
 }
 
 bool Tester::holdsTest(int channel) const
