@@ -73,7 +73,9 @@ struct RunningStep {
         SteadySignal signals[24];                // of the channel's CAN position
         CallingStep calling;
         ClientsStep ofClient;
-        u8 Spare[28];
+        // The Loop step, from 1, whose remaining passes each level counts; 0: unknown. On one-step boards.
+        std::array<u8, 4> countedLoops;
+        u8 Spare[24];
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {

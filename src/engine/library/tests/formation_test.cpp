@@ -52,6 +52,38 @@ TEST_F(Formation, ChannelsGoThroughTheirLoopsToTheEnd)
     }
 }
 
+TEST_F(Formation, ALoopThatIsLeftByAnEndSpoilsNoOther)
+{
+    const auto loop = [](const char *type, const char *count, const char *next) {
+        return Step(type).end("Loop Cnt", " = ", count, next);
+    };
+    const auto until = [](Step step, const char *volts, const char *next) {
+        return step.end("Voltage ", step.SType == Step("Dischrge").SType ? "<= " : ">= ", volts, next);
+    };
+    const std::pair<std::vector<Step>, const char *> cases[] = {
+        {{Step("  Do 1  "), until(minute(charge("1"), "003"), "3.8", "005"), minute(rest(), "004"),
+          loop(" Loop 1 ", "10", "005"), Step("  Do 1  "), minute(discharge("1"), "007"),
+          loop(" Loop 1 ", "2", "008"), endStep()},
+         "C1 R0 C1 D1 D1"},
+        {{Step("  Do 1  "), until(discharge("1"), "3.5", "003"), Step("  Do 2  "),
+          until(minute(charge("1"), "005"), "3.85", "007"), minute(rest(), "006"),
+          loop(" Loop 2 ", "4", "007"), loop(" Loop 1 ", "2", "008"), endStep()},
+         "D1 C1 R0 C1 R0 C1 D1 C1 R0 C1 R0 C1"},
+        // A step outside leads back to its own, such as for a check-up.
+        {{Step("  Do 1  "), until(minute(charge("1"), "003"), "3.8", "006"), minute(rest(), "004"),
+          loop(" Loop 1 ", "2", "005"), minute(rest(), "007"), until(discharge("1"), "3.55", "001"),
+          endStep()},
+         "C1 R0 C1 D1 C1 R0 R0"}};
+    for (int channel = 0; const auto &[steps, passed] : cases) {
+        simulatedBoards[0]->with(
+            [&](simulator::Board &board) { board.channel(channel).cell = {.capacity = 0.2, .charge = 0.1}; });
+        start(steps, {channel});
+        ASSERT_TRUE(reaches(channel, Completed));
+        EXPECT_EQ(history(pointsOf(channel)), passed);
+        ++channel;
+    }
+}
+
 // The cell gives 0.3 Wh in that time, so the other end never comes.
 TEST_F(Formation, AStepMayCountChargeAndEnergyDown)
 {

@@ -150,9 +150,10 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
 
-int walk(int channel, const std::vector<dlAlgParam> &steps, int step, chInfoType &status)
+int walk(int channel, const std::vector<dlAlgParam> &steps, int step, chInfoType &status,
+         CountedLoops &counted)
 {
-    return walkToWorkingStep(steps, step, status, [&](int loopStep) {
+    return walkToWorkingStep(steps, step, status, counted, [&](int loopStep) {
         const std::vector<dlERParam> ends = conditionsOf(channel, loopStep);
         return ends.empty() ? loopStep + 1 : ends.front().SGoto - 1;
     });
@@ -168,7 +169,10 @@ Result<bool> force(int channel, int step, ForceMode mode)
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);
-    const int asked = std::exchange(step, walk(channel, steps, step, status));
+    CountedLoops counted = base::runningStep(channel).procedure.countedLoops;
+    if (mode == ForceMode::AfterReload)
+        noteLoopsAround(steps, step, status, counted);
+    const int asked = std::exchange(step, walk(channel, steps, step, status, counted));
     if (step >= std::ssize(steps))
         return endTest(channel, endOfProcedure, status);
 
@@ -192,6 +196,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
             link::clearParallelRSums(channel);
             status.Step = u8(step);
             link::enterStatus(channel, status);
+            base::runningStep(channel).procedure.countedLoops = counted;
             // Where the number is the PC's, no board can tell it to the next run of the program.
             if (base::settings().SystemType == 1 && (mode != ForceMode::AfterReload || step != asked)) {
                 RunningStep &known = base::runningStep(channel);
@@ -230,7 +235,8 @@ void takeUpNextStep(int channel, int step)
 {
     chInfoType status{};
     records::PackStatusRecord(shared().status[channel], status);
-    shared().status[channel].Step = u8(walk(channel, stepsOf(channel), step, status));
+    CountedLoops counted = base::runningStep(channel).procedure.countedLoops;
+    shared().status[channel].Step = u8(walk(channel, stepsOf(channel), step, status, counted));
     noteEndsOnBoard(channel);
 }
 

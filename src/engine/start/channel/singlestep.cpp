@@ -19,6 +19,25 @@ int matchingDoStep(std::span<const dlAlgParam> steps, int loopStep, int loopKind
     return int(steps.size());
 }
 
+// The Loop step, from 1, of the level's loop that `step` is in; 0 without one.
+u8 loopAround(std::span<const dlAlgParam> steps, int step, int level)
+{
+    for (int index = step; index < std::ssize(steps); ++index) {
+        const int kind = steps[index].SType & modeCodeMask;
+        if (kind == StepKind::Loop1 + level)
+            return u8(index + 1);
+        if (kind == StepKind::Do1 + level && index != step)
+            break;
+    }
+    return 0;
+}
+
+void forgetCount(chInfoType &status, CountedLoops &counted, int level)
+{
+    status.loopcount[level] = 0;
+    counted[level] = 0;
+}
+
 bool isTerminator(const dlERParam &condition)
 {
     return condition.SType == EndKind::None;
@@ -73,7 +92,7 @@ u16 passesOf(const dlAlgParam &loop)
     return loop.ILim ? loop.ILim : loop.VLim;
 }
 
-int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &status,
+int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &status, CountedLoops &counted,
                       const std::function<int(int)> &loopExit)
 {
     // Loops of nothing but such steps could go round for hours.
@@ -84,18 +103,36 @@ int walkToWorkingStep(std::span<const dlAlgParam> steps, int step, chInfoType &s
             status.cycle = status.cycle + 1;
             ++step;
         } else if (isDo(kind)) {
+            const int level = kind - StepKind::Do1;
+            if (counted[level] != 0 && counted[level] != loopAround(steps, step, level))
+                forgetCount(status, counted, level);
             ++step;
         } else if (isLoop(kind)) {
             const int counter = kind - StepKind::Loop1;
             const u16 count =
                 status.loopcount[counter] != 0 ? u16(status.loopcount[counter]) : passesOf(steps[step]);
+            const int begin = matchingDoStep(steps, step, kind);
+            for (int level = 0; level < std::ssize(counted); ++level) {
+                if (counted[level] > begin && counted[level] <= step)
+                    forgetCount(status, counted, level);
+            }
             status.loopcount[counter] = i16(std::max(count - 1, 0));
-            step = count > 1 ? matchingDoStep(steps, step, kind) : loopExit(step);
+            counted[counter] = u8(count > 1 ? step + 1 : 0);
+            step = count > 1 ? begin : loopExit(step);
         } else {
             return step;
         }
     }
     return int(steps.size());
+}
+
+void noteLoopsAround(std::span<const dlAlgParam> steps, int step, const chInfoType &status,
+                     CountedLoops &counted)
+{
+    for (int level = 0; level < std::ssize(counted); ++level) {
+        if (counted[level] == 0 && status.loopcount[level] != 0)
+            counted[level] = loopAround(steps, step, level);
+    }
 }
 
 SingleStepEnds endsForBoard(int stepKind, int step, std::span<const dlERParam> conditions)

@@ -488,8 +488,9 @@ TEST(SingleStep, FollowsCyclesAndLoops)
         {.SType = 4}, {.SType = 10}, {.SType = 3}, {.SType = 1}, {.SType = 14, .ILim = 3},
         {.SType = 2}, {.SType = 7}};
     chInfoType status{};
+    CountedLoops counted{};
     for (const auto &[step, counter, cycle] : {std::tuple(3, 2, 1), {3, 1, 2}, {5, 0, 2}}) {
-        EXPECT_EQ(walkToWorkingStep(steps, 4, status, [](int) { return 5; }), step);
+        EXPECT_EQ(walkToWorkingStep(steps, 4, status, counted, [](int) { return 5; }), step);
         EXPECT_EQ(std::tuple(+status.loopcount[0], +status.cycle), std::tuple(counter, cycle));
     }
 }
