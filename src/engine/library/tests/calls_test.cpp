@@ -93,23 +93,31 @@ TEST_F(Call, AHalfCycleGoesOnInASubroutineAndBehindIt)
 TEST_F(Call, ADischargeBehindACalledChargeBeginsAHalfCycleOfItsOwn)
 {
     putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:36", "002"), endStep()});
-    const std::tuple<const char *, const char *, const char *, int> ends[] = {
-        {" HC AHr ", ">= ", "0.01", 138}, {"LHC Ahr ", ">* ", "0.5", 144}}; // 0.02 Ah are charged
-    for (const auto &[kind, operation, value, code] : ends) {
-        putProcedure(
-            procedureFile("Road.000"), "",
-            {timed(rest(), "0:0:5", "002"), call("Inner", "003"),
-             discharge("2").end(kind, operation, value, "004").end("StepTime", " = ", "0:10:0", "004"),
-             endStep()});
+    const auto dischargeUntil = [](const char *kind, const char *operation, const char *value) {
+        return discharge("2").end(kind, operation, value, "004").end("StepTime", " = ", "0:10:0", "004");
+    };
+    const Step begin = timed(rest(), "0:0:5", "002");
+    const Step toCapacity = dischargeUntil(" HC AHr ", ">= ", "0.01"); // 0.02 Ah are charged
+    const Step toShare = dischargeUntil("LHC Ahr ", ">* ", "0.5");
+    const std::tuple<std::vector<Step>, int, int> cases[] = {
+        {{begin, call("Inner", "003"), toCapacity, endStep()}, 138, 1},
+        {{begin, call("Inner", "003"), toShare, endStep()}, 144, 1},
+        {{begin, Step("  Do 1  "), toCapacity, call("Inner", "005"), loop("3", "006"), endStep()}, 138, 3}};
+    for (int number = 0; const auto &[steps, code, count] : cases) {
+        putProcedure(procedureFile("Road.000"), "", steps);
         positions[channel].Stat = Selected;
         records::TStartTestParams params = dialog();
-        platform::setField(params.TName, QString("Cell%1").arg(code));
+        platform::setField(params.TName, QString("Cell%1").arg(++number));
         submit(params);
         ASSERT_TRUE(reaches(channel, Completed));
-        const auto points = pointsIn(sysPath + QString("\\Active\\Cell%1.002").arg(code));
-        const auto end = std::ranges::find(points, code, &formats::TTimeData::EndCode);
-        ASSERT_NE(end, points.end()) << kind;
-        EXPECT_NEAR(std::abs(end->Capacity), 0.01, 1e-4) << kind;
+        int ends = 0;
+        for (const auto &point : pointsIn(sysPath + QString("\\Active\\Cell%1.002").arg(number))) {
+            if (point.EndCode != code)
+                continue;
+            EXPECT_NEAR(std::abs(point.Capacity), 0.01, 1e-4) << number << ", " << ends;
+            ++ends;
+        }
+        EXPECT_EQ(ends, count) << number;
         engine->ResetChan(channel);
     }
 }

@@ -3,6 +3,8 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/start/channel/singlestep.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/preparation/statusblocks.h"
+#include "platform/bytes.h"
 
 namespace engine::start {
 namespace {
@@ -41,6 +43,19 @@ void enterChangedLoops(int channel, const CompiledProcedure &changed, records::c
         if (left != 0 && had != 0)
             status.loopcount[level] = records::i16(has != 0 ? std::max(1, left + has - had) : 0);
     }
+}
+
+void beginHalfCycleBehindLoop(const CompiledProcedure &procedure, records::chInfoType &status)
+{
+    const std::span steps(procedure.steps.data(), std::size_t(procedure.stepCount));
+    const auto exitOf = [&](int loopStep) {
+        return platform::valueAt<records::dlERParam>(procedure.endArea, steps[loopStep].EndPtr).SGoto - 1;
+    };
+    records::chInfoType ahead = status;
+    CountedLoops counted{};
+    const int next = walkToWorkingStep(steps, status.Step, ahead, counted, exitOf);
+    if (next < procedure.stepCount)
+        beginHalfCycle(status, steps[next].SType & records::modeCodeMask);
 }
 
 } // namespace engine::start

@@ -9,4 +9,7 @@ namespace engine::start {
 // passes than in the procedure that the channel had, `status` is to have as many more or fewer left.
 void enterChangedLoops(int channel, const CompiledProcedure &changed, records::chInfoType &status);
 
+// Behind a call the next step may be a loop's, and lead to a step with the other direction.
+void beginHalfCycleBehindLoop(const CompiledProcedure &procedure, records::chInfoType &status);
+
 } // namespace engine::start

@@ -49,18 +49,6 @@ Mode directionOf(int kind)
     return Mode::Idle;
 }
 
-// Boards look for a new half-cycle between two steps, but not in the first one that they are given.
-void beginHalfCycle(chInfoType &block, int kind)
-{
-    const Mode next = directionOf(kind), last = directionOf(block.lastType);
-    if (next == Mode::Idle || last == Mode::Idle || next == last)
-        return;
-    block.Lhc_time = block.hc_time;
-    block.hc_time = 0;
-    showSums(block, {}, {i64(block.hc_amp_ticks), {block.hc_watt_ticks, block.EXT_HC_WATT_TICKS}});
-    block.lastType = u8(next);
-}
-
 double orOne(double ratio)
 {
     return ratio != 0 && std::isfinite(ratio) ? ratio : 1;
@@ -111,6 +99,17 @@ ChargeAndEnergy inUnitsOf(const CompileTarget &target, const CompileTarget &reco
 }
 
 } // namespace
+
+void beginHalfCycle(chInfoType &block, int kind)
+{
+    const Mode next = directionOf(kind), last = directionOf(block.lastType);
+    if (next == Mode::Idle || last == Mode::Idle || next == last)
+        return;
+    block.Lhc_time = block.hc_time;
+    block.hc_time = 0;
+    showSums(block, {}, {i64(block.hc_amp_ticks), {block.hc_watt_ticks, block.EXT_HC_WATT_TICKS}});
+    block.lastType = u8(next);
+}
 
 chInfoType blockForCall(const chInfoType &present, const StepParam &next)
 {

@@ -18,6 +18,9 @@ records::chInfoType blockForReturn(const records::chInfoType &present, const rec
 // A waveform counts from a zero point in the middle of the counters.
 void leaveWaveformCounters(records::chInfoType &block);
 
+// Boards look for a new half-cycle between two steps, but not in the first one that they are given. That is
+// of `kind`.
+void beginHalfCycle(records::chInfoType &block, int kind);
 records::chInfoType blockForJump(const records::chInfoType &last, const records::TAdvancedStartData &start);
 
 // `lastFlow` is the mode of the last charge or discharge in the file that is continued; Idle without one.
