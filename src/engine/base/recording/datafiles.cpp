@@ -7,6 +7,7 @@
 #include "engine/base/recording/heldpoints.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/base/stores/positions.h"
 #include "engine/base/stores/runningsteps.h"
@@ -583,7 +584,10 @@ void manageDataFilesAt(qint64 now)
 
 extern "C" void ManageDataFiles()
 {
-    guarded(writerPlace, [] { manageDataFilesAt(platform::counter()); });
+    guarded(writerPlace, [] {
+        manageDataFilesAt(platform::counter());
+        storeMissedGlobalFlags();
+    });
     storeChangedExtensions();
     storeChangedRunningSteps();
 }

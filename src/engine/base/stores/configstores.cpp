@@ -194,4 +194,10 @@ Result<void> StoreGlobalFlags()
     return std::exchange(*flagsAreBehind, !stored) ? Result<void>() : stored;
 }
 
+void storeMissedGlobalFlags()
+{
+    if (*flagsAreBehind)
+        std::ignore = StoreGlobalFlags();
+}
+
 } // namespace engine::base

@@ -37,6 +37,7 @@ Result<void> StoreMaintDIO();
 Unit &globalFlagsUnit();
 Result<void> LoadGlobalFlags();
 Result<void> StoreGlobalFlags();
+void storeMissedGlobalFlags(); // behind an outage of the disk
 
 Result<void> LoadSMBSetup();
 Result<void> StoreSMBSetup(bool withPositions);

@@ -266,6 +266,10 @@ void switchOutputsOffForSafety(int channel)
 
 void RefreshAuxDigitalOutputs(bool force)
 {
+    if (force && state->savedAreBehind)
+        storeSavedOutputs();
+    if (force && state->presentAreBehind)
+        storePresentOutputs(0);
     if (!state->bitmap.isEmpty() && (force || (state->pending && claimSend(pendingDelayMs)))
         && (state->pendingForSafety || !outputsAreUnderMaintenance()))
         sendChannelOutputs(false);

@@ -176,8 +176,8 @@ TEST_F(AuxBoards, AreSwitchedWithOneEventWhileTheDiskIsAway)
         SendChannelDigitalOutputs(0, pattern);
     EXPECT_EQ(bench.countEvents(0, 102), 1);
     must(platform::moveFile(file, file + ".away"));
-    SendChannelDigitalOutputs(1, u"00000001");
-    EXPECT_EQ(contentOf(file).left(2), QByteArray(2, 1)) << "with what was missed";
+    RefreshAuxDigitalOutputs(true);
+    EXPECT_EQ(contentOf(file).left(1), QByteArray(1, 1)) << "as soon as it is back";
 }
 
 TEST(DigitalOutputs, GoOffWithAStopUnlessUnderMaintenance)

@@ -1,8 +1,10 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/state/arrays.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/texts/text.h"
@@ -204,6 +206,9 @@ TEST_F(Reports, ADiskThatIsAwayFillsNoLogWithEachStep)
     }
     EXPECT_EQ(countEvents(1, 472), 0);
     EXPECT_EQ(countEvents(0, 102), 1);
+    must(platform::moveFile(sysPath + "\\GlobalFlags.dat", sysPath + "\\Flags"));
+    ManageDataFiles();
+    EXPECT_EQ(contentOf(sysPath + "\\GlobalFlags.dat"), platform::bytesOf(base::arrays().globalFlags));
 }
 
 TEST_F(Reports, AFormulaThatFailsStopsTheChannel)
