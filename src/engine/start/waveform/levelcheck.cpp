@@ -99,9 +99,6 @@ const char *adviceOn(const Refusal &refusal)
         return "Illegal end or report current in line %1. Keep it between 0 and the range's full scale.";
     case EndVoltage:
         return "Illegal end or report voltage in line %1. Keep it within what the channel can measure.";
-    case ChargeNeedsCurrentLimit:
-    case DischargeNeedsCurrentLimit:
-        return "Current at full scale in line %1. Lower it, so that it limits the voltage step.";
     case StepTimeTooShort:
     case ReportTimeTooShort:
     case TimeBelowOneTick:

@@ -35,6 +35,14 @@ Refusable<void> checkUpperVoltageEnd(const StepCompileContext &context, int even
     return refusal(event, "A charge step needs the end condition \"Voltage >=\".");
 }
 
+bool hasCurrentSetPoint(const StepCompileContext &context)
+{
+    return context.mode() == LimitMode::Current
+           || std::ranges::any_of(context.Step.Limit, [](const LimitParam &limit) {
+                  return LimitModeIndex(limit.Mode) == LimitMode::Current;
+              });
+}
+
 // What charge and discharge steps share once their set points are encoded.
 Refusable<void> finishPowerStep(StepCompileContext &context, Side side)
 {
@@ -50,8 +58,11 @@ Refusable<void> finishPowerStep(StepCompileContext &context, Side side)
         if (context.mode() == LimitMode::None)
             step.ILim = 1;
     }
-    if (context.target.isSystem(5) && step.VLim != noVoltageLimit && step.ILim == largestCode16)
-        return refusal(charging ? ChargeNeedsCurrentLimit : DischargeNeedsCurrentLimit);
+    if (context.target.isSystem(5) && step.VLim != noVoltageLimit && step.ILim == largestCode16) {
+        if (!hasCurrentSetPoint(context))
+            return refusal(charging ? ChargeNeedsCurrentLimit : DischargeNeedsCurrentLimit);
+        step.ILim = largestCode16 - 1; // the full scale, whose own code is that of no limit
+    }
     if (context.AmpsKMode) {
         constexpr std::string_view marker = "AMPS Kmode";
         std::ranges::copy(marker, platform::writableBytesOf(step).begin() + offsetof(dlAlgParam, VLim));

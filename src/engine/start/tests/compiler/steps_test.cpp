@@ -122,6 +122,12 @@ TEST(StepKinds, GetTheirCodesAndLimits)
          {systemType(5), calibration(2, 384), combined}},
         {charge("0"), "0101 0000 ffff ffffffff ffffffff", 2, {systemType(5), calibration(1, 384)}},
         {charge("9"), "0101 ffff ffff ffffffff ffffffff", 2, {systemType(5), calibration(0.5, 0)}},
+        // Beside a voltage that would be no limit.
+        {charge("10").limit("Voltage ", "2.5"), "0101 feff 0080 ffffffff ffffffff", 2, {systemType(5)}},
+        {Step("Dischrge", "Voltage ", "2.5").limit("Current ", "10"),
+         "0202 feff 0080 ffffffff ffffffff",
+         2,
+         {systemType(5)}},
     };
     for (const Case &c : cases) {
         SCOPED_TRACE(QString("%1: %2").arg(&c - cases).arg(c.step.SType).toStdString());
