@@ -29,6 +29,15 @@ void checkStepOfType5(const TStepInfo &step, TStepError &marks)
         marks.LimitTypeErr[0] = mark::limit::NoneAllowed;
 }
 
+// It would stop its test.
+void checkBalancing(const TStepInfo &step, TStepError &marks)
+{
+    for (const int slot : {0, 1}) { // voltage and current
+        if (step.Limits[slot].LimitValue == 0)
+            marks.LimitValueErr[slot] = mark::limitValue::Illegal;
+    }
+}
+
 void checkFirstStep(CheckedSteps &steps)
 {
     constexpr StepKinds neverFirst{AcImp, AcImpC, Scan};
@@ -50,8 +59,11 @@ void checkTesterRules(CheckedSteps &steps)
     for (int index = 0; index <= steps.last(); ++index) {
         if (isNegativeCurrent(steps[index]))
             steps.marks(index).ModeValueErr = mark::modeValue::Illegal;
-        if ((system == systems::type4 || system == systems::type5) && steps.type(index) == ExtChg)
+        if ((system == systems::type4 || system == systems::type5)
+            && StepKinds{ExtChg, Chamber}.contains(steps.type(index)))
             steps.marks(index).TypeErr = mark::type::Invalid;
+        if (steps.type(index) == CellBalance)
+            checkBalancing(steps[index], steps.marks(index));
         if (system == systems::type5)
             checkStepOfType5(steps[index], steps.marks(index));
     }

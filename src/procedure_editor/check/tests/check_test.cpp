@@ -54,12 +54,27 @@ TEST(SyntaxCheck, MarksFields)
     });
 }
 
+Typed balancing(const QString &volts, const QString &amperes)
+{
+    return Typed(CellBalance, ModeKind::Cells, "8")
+        .limit(LimitKind::Voltage, volts)
+        .limit(LimitKind::Current, amperes)
+        .after("10::")
+        .end(EndKind::SampleTime, Oper::Equal, "::1")
+        .end(EndKind::FinishTime, Oper::Equal, "::30")
+        .end(EndKind::Tolerance, Oper::Equal, "0.003");
+}
+
 TEST(SyntaxCheck, TellsWhatATesterRefuses)
 {
     useSystem(systems::standard);
     expectFaults({
         {{Typed(AcImp, ModeKind::Current, "1")}, {"1: this step TYPE cannot be first step in procedure"}},
         {{timed(resting()), timed(charging("-1"))}, {"2: Illegal Mode VALUE entered"}},
+        {{timed(resting()), balancing("4", "0.1")}, {}},
+        {{timed(resting()), balancing("0", "0")},
+         {"2, Row 1: Illegal Limit VALUE entered for Voltage Limit",
+          "2, Row 2: Illegal Limit VALUE entered for Current Limit"}},
     });
     useSystem(systems::type5);
     const Typed steady(Charge, ModeKind::Voltage, "4");
@@ -69,6 +84,12 @@ TEST(SyntaxCheck, TellsWhatATesterRefuses)
         {{resting(), timed(Typed(Discharge, ModeKind::Power, "4").limit(LimitKind::Resistance, "1"))},
          {"2, Row 1: LIMIT not Allowed for Discharge"}},
     });
+    const Typed chamber = Typed(Chamber).end(EndKind::DegreesC, Oper::Equal, "25");
+    for (const int system : {systems::type4, systems::type5}) {
+        useSystem(system);
+        systemSettings().EVtype = 27;
+        expectFaults({{{resting(), chamber}, {"2: Not a valid step TYPE"}}});
+    }
     useSystem(systems::type6);
     expectFaults({{{resting("::9")}, {"1, Row 1: The first step must last at least 10 sec on this system"}}});
 }
