@@ -81,7 +81,11 @@ Refusable<void> checkTableSize(const CompileTarget &target, const CompiledProced
     const qsizetype room = target.isSystem(1, 2) ? maxPcEndAreaSize
                            : target.isSystem(3)  ? maxSizeOnType3
                                                  : maxEndAreaSize;
-    if (number > maxCompiledSteps || size > room)
+    if (number > maxCompiledSteps)
+        return refusal(CompileEvent::TooLarge,
+                       QString("A procedure may have %1 steps at most. Move some into a subroutine.")
+                           .arg(maxCompiledSteps));
+    if (size > room)
         return refusal(CompileEvent::TooLarge);
     if (procedure.playsWaveform && size > maxSizeWithWaveform)
         return refusal(CompileEvent::TooLarge,

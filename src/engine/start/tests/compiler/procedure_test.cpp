@@ -292,7 +292,9 @@ TEST(Compiler, NamesWhatItCannotEncodeAndNeverLeavesItOut)
 TEST(Compiler, RefusesWhatDoesNotFitTheBoardsMemory)
 {
     EXPECT_TRUE(compile(std::vector(127, rest())));
-    EXPECT_THAT(compile(std::vector(128, rest())).error().events, ElementsAre(24));
+    const Refusal tooLong = compile(std::vector(128, rest())).error();
+    EXPECT_THAT(tooLong.events, ElementsAre(24));
+    EXPECT_THAT(tooLong.sentence.toStdString(), testing::HasSubstr("127 steps"));
 
     Step full = rest();
     for (int count = 0; count < 16; ++count)
