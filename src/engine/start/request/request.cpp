@@ -113,6 +113,11 @@ Checked prepareOneChannel(const StartRequest &request, const TAdvancedStartData 
                : objection(StartResult::NotSuspended, "Channel not Suspended, Cannot Restart");
 }
 
+bool isSelected(int channel)
+{
+    return shared().positions.has(channel) && shared().positions[channel].Stat == ChannelState::Selected;
+}
+
 StartRequest unpack(const TStartTestParams &params)
 {
     using platform::fieldText;
@@ -172,6 +177,14 @@ StartResult StartTestOnChannels(StartRequest request)
     if (!advanced.AdvStart && request.kind != StartKind::SuspendModifyResume && !movesBetweenLevels(request))
         return startSelectedChannels(request);
 
+    // A test that goes on keeps its mass. The channel is checked as it is behind the question.
+    if (advanced.AdvStart && !advanced.JumpStart && !advanced.AppendToArchive
+        && isSelected(advanced.AdvChannel)) {
+        const tl::expected<float, Objection> mass = massFor(request, advanced.AdvChannel);
+        if (!mass)
+            return ReportStartError(request, mass.error());
+        request.Mass = *mass;
+    }
     if (const Checked prepared = prepareOneChannel(request, advanced); !prepared)
         return ReportStartError(request, prepared.error());
     confirmStart(request, true);

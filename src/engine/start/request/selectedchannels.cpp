@@ -115,25 +115,6 @@ void takeFiles(const StartRequest &request, Test &test)
         test.calledFiles = presentCalledFiles(test.content);
 }
 
-// The operator may call the start off instead.
-tl::expected<float, Objection> massFor(const StartRequest &request, int channel)
-{
-    if (!request.RegimeProcName.isEmpty() || (request.UseSpecCap && request.silent))
-        return 0;
-    if (!request.UseSpecCap)
-        return request.Mass > 0 ? request.Mass : 0;
-    std::optional<QString> answer = platform::askText(
-        "Specific capacity",
-        QString("Enter Mass in grams for specific capacity of channel %1").arg(base::shownNumber(channel)),
-        "1");
-    if (!answer)
-        return objection(StartResult::Cancelled, {});
-    const double mass = platform::parseFloat(answer->replace(u',', u'.')).value_or(-1);
-    if (mass <= 0)
-        return objection(StartResult::InvalidEntry, "Invalid entry.");
-    return float(mass);
-}
-
 void enterTest(const StartRequest &request, const Test &test, int channel)
 {
     VBPositionData &position = shared().positions[channel];
@@ -223,6 +204,24 @@ void setRelays(std::vector<int> channels)
 }
 
 } // namespace
+
+tl::expected<float, Objection> massFor(const StartRequest &request, int channel)
+{
+    if (!request.RegimeProcName.isEmpty() || (request.UseSpecCap && request.silent))
+        return 0;
+    if (!request.UseSpecCap)
+        return request.Mass > 0 ? request.Mass : 0;
+    std::optional<QString> answer = platform::askText(
+        "Specific capacity",
+        QString("Enter Mass in grams for specific capacity of channel %1").arg(base::shownNumber(channel)),
+        "1");
+    if (!answer)
+        return objection(StartResult::Cancelled, {});
+    const double mass = platform::parseFloat(answer->replace(u',', u'.')).value_or(-1);
+    if (mass <= 0)
+        return objection(StartResult::InvalidEntry, "Invalid entry.");
+    return float(mass);
+}
 
 StartResult startSelectedChannels(const StartRequest &request)
 {

@@ -72,6 +72,7 @@ void takeOverArchivedTest(int channel)
 void beginTestMidway(const StartRequest &request, int channel, const TAdvancedStartData &advanced)
 {
     SetChannelComment(channel, request.TestComment);
+    shared().positions[channel].Mass = request.Mass;
     if (advanced.Cycle < 1)
         enterCycles(channel, request.StartCycle, request.TotCycles);
     if (initialDataKind(request) == tareKind)

@@ -226,7 +226,10 @@ TEST_F(Road, AnAdvancedStartSurvivesTheNextOpening)
     enter("CycleSpinEdit", "12");
     enter("CyclesEdit", "30");
     enter("CapacityEdit", "0,25");
+    click("ScapCk");
+    lab.user->willAnswer(platform::Button::Ok, "2,5");
     click("StartBtn");
+    EXPECT_EQ(state().positions[channel].Mass, 2.5F);
     EXPECT_EQ(state().positions[channel].EndCycle, 43) << "its board ends it as it begins that cycle";
     open(0);
 
