@@ -3,7 +3,9 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/events.h"
+#include "engine/start/files/datafile.h"
 #include "engine/start/request/pendingstart.h"
+#include "engine/start/request/startflags.h"
 #include "platform/texts/numbers.h"
 #include "records/layouts.h"
 
@@ -32,6 +34,23 @@ std::optional<int> pressureOffset(int number)
     return cal.slope == 0 ? 0 : platform::roundTo<qint32>(double(cal.offset) / cal.slope).value_or(0);
 }
 
+// Pressures are counted from the same zero to the end of the test. An earlier run of the program may have
+// begun it.
+bool takeUpTare(int channel)
+{
+    const auto stored = DataFile::ofChannel(channel).and_then([](const DataFile &file) {
+        return file.lastSection().and_then([&](const FileSection &last) -> Result<QByteArray> {
+            if (last.header.AddInitDataLen != sizeof(TInitial10Data))
+                return {};
+            return file.read(last.header.AddInitDataPtr, sizeof(TInitial10Data));
+        });
+    });
+    if (!stored || stored->isEmpty() || platform::valueAt<TInitial10Data>(*stored).InitDataType != tareKind)
+        return false;
+    base::arrays().initialData[channel].Initial10Data = platform::valueAt<TInitial10Data>(*stored);
+    return true;
+}
+
 FilePointer addOfKind(Section &section, int channel, int kind)
 {
     const TInitialDataUnit &own = base::arrays().initialData[channel];
@@ -39,7 +58,8 @@ FilePointer addOfKind(Section &section, int channel, int kind)
     case remoteKind:
         return section.add(platform::bytesOf(own.Initial8Data));
     case tareKind:
-        FillTareInitialData(channel);
+        if (startFlagOf(shared().positions[channel]) != StartFlag::Restart || !takeUpTare(channel))
+            FillTareInitialData(channel);
         return section.add(platform::bytesOf(own.Initial10Data));
     default:
         const QByteArray entered = pendingStart(channel).initialData.value_or(enteredInitialData(kind));

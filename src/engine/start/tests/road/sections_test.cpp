@@ -285,10 +285,12 @@ TEST_F(Sections, HoldTheTareTheSmartBatteryAndOneCopyOfTheCANProfile)
     SetChannelDataFileName(sharesSignals, "Other." + base::FormatChannelNumber(sharesSignals));
     chInfoType status{};
     must(MakeTestFile(sharesSignals, must(readProcedureFile(procedureFile)), {}, status));
+    bench.status[channel].aux_data.AsWords[1] = 300;
     const qint32 second = addSection(1);
 
     const QByteArray bytes = file();
-    EXPECT_EQ(bytes.sliced(target(0, 88), 8), QByteArray::fromHex("0a00 0000 0000 6b00"));
+    for (const qint32 section : {0, second})
+        EXPECT_EQ(bytes.sliced(target(section, 88), 8), QByteArray::fromHex("0a00 0000 0000 6b00"));
     EXPECT_EQ(valueAt<qint32>(bytes, 92), 100);
     EXPECT_EQ(std::tuple(bytes[target(0, SMBhdrPtr)], bytes[target(0, 138)], valueAt<u16>(bytes, 203)),
               std::tuple('h', 's', 3));
