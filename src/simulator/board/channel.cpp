@@ -298,13 +298,23 @@ int Channel::passControlSteps(int index)
             index = passLoop(step, index);
             continue;
         }
-        if (step.kind() == StepKind::AdvanceCycle)
+        if (step.kind() == StepKind::AdvanceCycle) {
             m_status.cycle = qint32(quint32(m_status.cycle) + 1);
-        else if (!step.doLevel())
+            if (m_calibration.cal.FinalCyc != 0 && m_status.cycle >= m_calibration.cal.FinalCyc)
+                return endStep();
+        } else if (!step.doLevel())
             break;
         ++index;
     }
     return std::min(index, stepCount);
+}
+
+int Channel::endStep() const
+{
+    int index = 0;
+    while (index < stepCount && readStep(m_memory, index).kind() != StepKind::End)
+        ++index;
+    return index;
 }
 
 // The counter holds the passes that remain; it is loaded at the end of the first.

@@ -117,6 +117,7 @@ private:
     void askForStep();
     void finish();
     int passControlSteps(int index);
+    int endStep() const;
     int passLoop(const Step &loop, int index);
     void resetCounters();
     void keepCounters();

@@ -63,6 +63,19 @@ TEST_F(Journey, LoopsCountTheirCycles)
     EXPECT_EQ(points.back().CycleNumProc, 3);
 }
 
+TEST_F(Journey, ANumberOfCyclesEndsTheTest)
+{
+    putProcedure(procedureFile("Road.000"), "",
+                 {timed(rest(), "0:0:5", "002"), Step("  Do 1  "), Step("AdvCycle"),
+                  timed(discharge("2"), "0:0:5", "005"), loop("100", "006"),
+                  timed(charge("1"), "0:0:5", "007"), endStep()});
+    positions[channel].Stat = Selected;
+    records::TStartTestParams params = dialog();
+    params.TotCycles = 3;
+    submit(params);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D2 D2 D2");
+}
+
 TEST_F(Journey, ASuspendedTestGoesOnWhereItStood)
 {
     start({charge("1").end("StepTime", " = ", "0:5:0").report("StepTime", "0:0:10"), endStep()}, {channel});
