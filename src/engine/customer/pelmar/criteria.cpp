@@ -1,5 +1,6 @@
 #include "engine/customer/pelmar/criteria.h"
 
+#include "engine/customer/notedlimit.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -7,6 +8,16 @@ namespace engine::customer {
 namespace {
 
 using platform::trim;
+
+// "4,100" may be a thousand times as much, and counts as no number.
+std::optional<double> readLimit(const QString &text)
+{
+    constexpr qsizetype ofThousands = 4;
+    QString number = withoutUnit(text.section(u' ', 0, 0));
+    if (const qsizetype comma = number.indexOf(u','); comma >= 0 && comma != number.size() - ofThousands)
+        number[comma] = u'.';
+    return platform::parseFloat(number);
+}
 
 // Of "SMB VAL VOLTAGE > 4100 mV" it returns what stands between keyword and operator; nothing for a note that
 // states no such criterion.
@@ -20,8 +31,7 @@ std::optional<QString> readCriterion(const QString &note, QLatin1String keyword,
         const qsizetype at = text.indexOf(oper);
         if (at < 0)
             continue;
-        const std::optional<double> limit =
-            platform::parseFloat(trim(text.sliced(at + 1)).section(u' ', 0, 0));
+        const std::optional<double> limit = readLimit(trim(text.sliced(at + 1)));
         criterion = {.Step = limit ? step : noStep, .Oper = oper, .Value = float(limit.value_or(0))};
         return trim(text.first(at));
     }

@@ -21,6 +21,7 @@ TEST(CalcNotes, AreReadWithoutTheirBlanks)
               std::tuple(1, std::nullopt, 3));
     EXPECT_FALSE(note.limits[0].areBrokenBy(2));
     EXPECT_TRUE(note.limits[2].areBrokenBy(2'000'001));
+    EXPECT_TRUE(parseCalcNote("CALC::VOLTAGE(3.1V,4.2 V)")->limits[0].areBrokenBy(4.3F));
     EXPECT_FALSE(parseCalcNote("CALC::ESR(0,1,all,J128)")->jumpStep);
     EXPECT_FALSE(parseCalcNote(" CALC::ESR(0,1)") || parseCalcNote("CALC::ESR"));
 }

@@ -1,4 +1,5 @@
 #include "engine/base/stores/procstore.h"
+#include "engine/customer/pelmar/criteria.h"
 #include "engine/customer/pelmar/evaluation.h"
 #include "engine/customer/tests/customerbench.h"
 #include "engine/link/smartbattery/boards.h"
@@ -92,6 +93,19 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
                  {lasting(rest(), "0:0:1", "002"), endStep()});
     start(2, "SN4");
     EXPECT_THAT(resultOf("SN4.003"), ElementsAre("PASSED"));
+}
+
+TEST(PelmarNotes, TakeALimitAsPeopleWriteIt)
+{
+    const std::tuple<const char *, bool, float> cases[] = {
+        {"VOLTAGE > 3.5V", true, 3.5F},    {"voltage > 3,5 V", true, 3.5F}, {"VOLTAGE > 3,25V", true, 3.25F},
+        {"VOLTAGE > 4100 mV", true, 4100}, {"VOLTAGE > 4,100", false, 0},   {"VOLTAGE > V", false, 0}};
+    for (const auto &[note, counts, value] : cases) {
+        std::vector<formats::StepParamStr> rows(3);
+        rows[1].Listing = note;
+        const customer::PelmarCriterion voltage = customer::criteriaOf(rows).Voltage;
+        EXPECT_EQ(std::pair(voltage.Step == 0, voltage.Value), std::pair(counts, value)) << note;
+    }
 }
 
 TEST_F(Pelmar, ATestThatGoesPastItsPassStepFailsWithTheReason)

@@ -1,5 +1,6 @@
 #include "engine/customer/vesk/calcnote.h"
 
+#include "engine/customer/notedlimit.h"
 #include "platform/texts/numbers.h"
 
 #include <QStringList>
@@ -28,7 +29,7 @@ QStringList itemsOf(const QString &text)
 
 Limits limitsOf(const QString &lower, const QString &upper)
 {
-    return {platform::parseFloat(lower), platform::parseFloat(upper)};
+    return {platform::parseFloat(withoutUnit(lower)), platform::parseFloat(withoutUnit(upper))};
 }
 
 } // namespace
