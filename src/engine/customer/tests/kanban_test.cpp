@@ -4,6 +4,7 @@
 #include "engine/start/channel/underway.h"
 #include "passwords/passwords.h"
 #include "platform/files/inifile.h"
+#include "testing/windows/scan.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -240,6 +241,25 @@ TEST_F(Vesk, AStopThatIsClickedDuringAStartFollowsIt)
     EXPECT_TRUE(eventually(AllChannelsAvailable));
     EXPECT_EQ(xpath(archive + "\\XML\\" + findFiles(archive + "\\XML", "*").value(0), "string(//Pass_Fail)"),
               "INCOMPLETE");
+}
+
+TEST_F(Vesk, NeitherTheNextScanNorASecondClickEndsTheTests)
+{
+    putProcedure(Tester::procedureFile("Screen.000"), "", {lasting(rest(), "9:0:0", "002"), endStep()});
+    connectBoards();
+    switchOn();
+    begin("S1");
+    station().VESKTestData[0].TrackingNo = "GOOD1";
+    click(*screen, "TestBtn");
+    QTest::lastMouseTimestamp -= 400; // twice, as fast as a double click
+    click(*screen, "TestBtn");
+    ASSERT_TRUE(tester.reaches(0, Active));
+    child(*screen, "TestBtn").setFocus();
+    test::scan(*screen, "NEXT 7\r", 5);
+    processEventsFor(std::chrono::milliseconds(500));
+    EXPECT_EQ(tester.positions[0].Stat, Active);
+    test::scan(*screen, "\r");
+    EXPECT_TRUE(eventually([&] { return tester.positions[0].Stat != Active; }));
 }
 
 TEST_F(Vesk, ANoteSetsTheWholeOutputByte)

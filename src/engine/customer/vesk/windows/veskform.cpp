@@ -14,6 +14,7 @@
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/fields/scanner.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/wholescreen.h"
@@ -93,6 +94,7 @@ QWidget *TVESKForm::makeTestBox()
 {
     m_testButton =
         largeButton(*this, "TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
+    widgets::ignoreQuickStarts(*m_testButton, [] { return true; }); // the second click would end the tests
     m_summary = readOnlyField("SumRepEdit");
     m_summary->setFocusPolicy(Qt::NoFocus);
     m_summary->setMinimumWidth(fontMetrics().horizontalAdvance("T00_000000_000000.XML_"));
@@ -221,12 +223,28 @@ bool TVESKForm::isScanning() const
     return m_station.scansTrackingNumbers() && focusWidget() == m_channels && isLoading(m_station);
 }
 
+// A scanner types blanks and an Enter too. A key that is held down repeats itself.
+bool TVESKForm::isOfScan(const QKeyEvent &key)
+{
+    const auto stamp = quint32(key.timestamp());
+    const bool follows =
+        m_lastCharacter && stamp - *m_lastCharacter < quint32(m_station.SetupData.BarcodeWaitTime);
+    if (const QString text = key.text(); !text.isEmpty() && text.front().isPrint())
+        m_lastCharacter = stamp;
+    return follows || key.isAutoRepeat();
+}
+
 bool TVESKForm::FormKeyPress(const QKeyEvent &key)
 {
     const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-    if (auto *focused = qobject_cast<QPushButton *>(focusWidget()); focused && isEnter) {
-        focused->click();
-        return true;
+    if (auto *focused = qobject_cast<QPushButton *>(focusWidget())) {
+        const bool isOfScan = this->isOfScan(key);
+        if (isOfScan && (isEnter || key.key() == Qt::Key_Space))
+            return true;
+        if (isEnter) {
+            focused->click();
+            return true;
+        }
     }
     if (!isScanning())
         return false;

@@ -40,6 +40,7 @@ private:
     void tell(const Result<void> &outcome);
 
     bool isScanning() const;
+    bool isOfScan(const QKeyEvent &key);
     bool FormKeyPress(const QKeyEvent &key);
     void takeScan(const QString &TrackingNo);
     void LOTBtnClick();
@@ -58,6 +59,7 @@ private:
     widgets::TableModel *m_results;
     watchdogs::TickGuard m_scanGuard;
     widgets::KeyBurst m_burst;
+    std::optional<quint32> m_lastCharacter; // that came to a button, by the window system's clock
     widgets::WindowSlot m_kanbanWindow;
 };
 
