@@ -110,6 +110,16 @@ bool isTestStartedAt(const QString &path, DateTime StartDateTime)
     return FileStartDate(path) == (std::isnan(StartDateTime) ? 0 : StartDateTime);
 }
 
+DateTime startOfTest(formats::TReadDataFile &reader)
+{
+    formats::THeaderData header;
+    reader.GetHeaderData(header);
+    formats::TTimeData first;
+    const bool hasRecord = reader.LoadNextTimeData(first) == formats::Delivered;
+    reader.ResetFile();
+    return hasRecord ? header.StartDateTime : 0;
+}
+
 Result<QString> LocateDataFile(const QString &FileName, std::optional<DateTime> StartDateTime)
 {
     if (const auto place = StartDateTime ? placeOfTest(FileName, *StartDateTime) : std::nullopt)

@@ -5,6 +5,10 @@
 
 #include <optional>
 
+namespace formats {
+class TReadDataFile;
+}
+
 // Data files by their names and places.
 namespace datastore {
 
@@ -20,6 +24,9 @@ bool isInActiveFolder(const QString &path);
 // Of the first header; nothing for what is no data file.
 std::optional<platform::DateTime> FileStartDate(const QString &path);
 bool isTestStartedAt(const QString &path, platform::DateTime StartDateTime);
+// What tells the test of a file that has just been opened from others of its name; 0 until there is a record,
+// whose time it is.
+platform::DateTime startOfTest(formats::TReadDataFile &reader);
 
 // Where the test that was at `FileName` is now: the tester moves it between the Active and Archive folders.
 // When it is nowhere and another file has taken its place, that one. Without its start time the name decides.

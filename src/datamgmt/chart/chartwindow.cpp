@@ -6,6 +6,7 @@
 #include "datamgmt/chart/placing/placingcommands.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/sortorderform.h"
+#include "datastore/locate.h"
 
 #include <QVBoxLayout>
 
@@ -71,7 +72,7 @@ void ChartWindow::addRecordOf(const QString &path, formats::TReadDataFile &reade
 {
     formats::THeaderData header;
     reader.GetHeaderData(header);
-    TDataFileRec file{.id = ++ListNum, .DataFileName = path, .StartDateTime = header.StartDateTime};
+    TDataFileRec file{.id = ++ListNum, .DataFileName = path, .StartDateTime = datastore::startOfTest(reader)};
     file.Spec_Cap = file.E0Mass = header.Mass;
     file.Area = file.E0Area = header.Area;
     file.Volume = file.E0Volume = header.Volume;

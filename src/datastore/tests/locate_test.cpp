@@ -1,6 +1,8 @@
 #include "datastore/locate.h"
 #include "formats/datafile/indexed/indexedrecords.h"
+#include "formats/datafile/readdatafile.h"
 #include "formats/tests/indexed/indexedfile.h"
+#include "formats/tests/ng/ngfile.h"
 #include "platform/files/files.h"
 #include "testing/support.h"
 
@@ -41,6 +43,22 @@ TEST(LocateDataFile, FollowsOnlyItsOwnTest)
 
     must(platform::removeFile(active));
     EXPECT_EQ(LocateDataFile(active, {}), QString("C:\\Lab\\Archive\\T.130"));
+}
+
+// Its header tells another time than its first record.
+TEST(LocateTest, FindsATestThatWasOpenedBeforeItsFirstRecord)
+{
+    const QString path = "C:\\Lab\\Active\\T.130";
+    constexpr int startOfChannel = 18;
+    const NgSection begun{.chanData = Image(512).put<double>(startOfChannel, sampleDate)};
+    const auto openedWith = [&](const QByteArray &content) {
+        formats::TReadDataFile reader(putFile(path, content));
+        const double start = startOfTest(reader);
+        return start == 0 ? std::nullopt : std::optional(start);
+    };
+    const std::optional<double> start = openedWith(NgFile(begun));
+    EXPECT_EQ(openedWith(NgFile(begun).points(1, 2)), sampleDate + 1);
+    EXPECT_EQ(LocateTest(path, start), path);
 }
 
 } // namespace

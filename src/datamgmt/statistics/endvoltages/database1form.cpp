@@ -124,7 +124,10 @@ Result<platform::DateTime> TDatabase1Form::checkFile(const QString &path)
     const Result<DatabaseFileKind> kind = databaseFileKind(path);
     if (!kind)
         return failure(QString("%1 could not be opened\n%2").arg(path, kind.error()).trimmed());
-    return *kind == DatabaseFileKind::Fra ? 0 : datastore::FileStartDate(path).value_or(0);
+    if (*kind == DatabaseFileKind::Fra)
+        return 0;
+    formats::TReadDataFile reader(path);
+    return datastore::startOfTest(reader);
 }
 
 void TDatabase1Form::showProcedures(const QString &path)

@@ -4,6 +4,7 @@
 #include "datamgmt/frame/sortorderform.h"
 #include "datamgmt/statistics/frame/gridmodel.h"
 #include "datamgmt/statistics/frame/options/statsoptionsform.h"
+#include "datastore/locate.h"
 #include "formats/datafile/readdatafile.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -66,9 +67,7 @@ Result<platform::DateTime> StatisticsWindow::checkFile(const QString &path)
     formats::TReadDataFile reader(path);
     if (const Result<void> opened = checkOpened(reader, path); !opened)
         return failure(opened.error());
-    formats::THeaderData header;
-    reader.GetHeaderData(header);
-    return header.StartDateTime;
+    return datastore::startOfTest(reader);
 }
 
 Result<void> StatisticsWindow::AddFile(const QString &path)
