@@ -1,4 +1,5 @@
 #include "formation/windows/common/infoform.h"
+#include "formation/windows/common/locationlabel.h"
 #include "formation/windows/common/resume.h"
 #include "formation/windows/main/dialogs/aboutbox.h"
 #include "formation/windows/main/dialogs/confirmform.h"
@@ -127,11 +128,21 @@ void TMainForm::sendDigitalOutput()
     m_shell.system().SetDigOut(*board, {quint8(*output), quint8(*mask)});
 }
 
+// Scanned while another window was in front. The next command is for the location whose label is lost, or
+// only its end.
+void TMainForm::takeLostCode(const QString &lost)
+{
+    const bool isLabel = lost.endsWith(locationEnding);
+    if (!isLabel && !locationEnding.endsWith(lost))
+        return;
+    m_grid->selectNone();
+}
+
 void TMainForm::processBarcode(const QString &code)
 {
     TInfoForm::showBarcode(this, code);
     if (code.endsWith(locationEnding))
-        return selectAndStart(platform::parseInt(code.chopped(locationEnding.size())));
+        return selectAndStart(TrayPosNoOn(code));
     const Tray *tray = currentTray();
     const Target target = Target::of(m_grid->currentPlace());
     if (!tray)

@@ -42,11 +42,11 @@ TMainForm::TMainForm(Shell &shell)
                            {.scanned = [this](const QString &code) { processBarcode(code); },
                             .textBegins = {},
                             .isCode = [](const QString &) { return true; }});
-    // The next command is for the location whose label is lost, or only its end.
-    widgets::ScanInput::guardAllWindows([grid = QPointer(m_grid)](const QString &lost) {
-        if (grid && (lost.endsWith(locationEnding) || locationEnding.endsWith(lost)))
-            grid->selectNone();
+    widgets::ScanInput::guardAllWindows([window = QPointer(this)](const QString &lost) {
+        if (window)
+            window->takeLostCode(lost);
     });
+    connect(&m_starter, &TrayStarter::leftFor, this, &TMainForm::processBarcode);
 
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
     connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);

@@ -62,7 +62,7 @@ private:
     void guarded(const std::function<void()> &command); // by the shell's password
     void sendDigitalOutput();
 
-    static constexpr QLatin1StringView locationEnding{".TrayLoc"};
+    void takeLostCode(const QString &lost);
     void processBarcode(const QString &code);
     void selectAndStart(std::optional<int> TrayPosNo);
 

@@ -26,6 +26,8 @@ public:
     std::optional<TrayStart> ask();
 
     StartInfo info() const;
+    // The label that was scanned in place of an answer; mostly empty.
+    const QString &otherLocation() const { return m_otherLocation; }
 
 private:
     QWidget *makeSettings();
@@ -47,6 +49,7 @@ private:
     static bool isCode(const QString &text);
     void processBarcode(const QString &scanned);
     void takeCommand(const QString &command);
+    void takeLocation(const QString &label);
     void forgetTray();
     void takeTray(const QString &scanned);
     void takeCarrier(const QString &carrier);
@@ -59,6 +62,7 @@ private:
     const std::vector<datawindows::ProcedureFile> m_procedures;
     widgets::FieldChecks m_checks;
 
+    QString m_otherLocation;
     ScannedTray m_tray;
     bool TrayScanned = false;
 

@@ -1,5 +1,6 @@
 // What the start dialog does with a scanned code.
 #include "formation/windows/common/infoform.h"
+#include "formation/windows/common/locationlabel.h"
 #include "formation/windows/start/startform.h"
 #include "formats/formation/trayload.h"
 #include "platform/files/files.h"
@@ -40,7 +41,7 @@ std::optional<QString> before(const QString &text, const char *ending)
 bool TStartForm::isCode(const QString &text)
 {
     const auto ends = [&](const char *ending) { return before(text, ending).has_value(); };
-    return ends(command) || ends(procedure) || ends(tray) || ends(carrier)
+    return ends(command) || ends(procedure) || ends(tray) || ends(carrier) || text.endsWith(locationEnding)
            || std::ranges::any_of(fieldEndings(), [&](const auto &field) { return ends(field.first); });
 }
 
@@ -73,6 +74,8 @@ void TStartForm::processBarcode(const QString &scanned)
     restoreFields();
     TInfoForm::showBarcode(this, code);
 
+    if (code.endsWith(locationEnding))
+        return takeLocation(code);
     if (const auto name = before(code, command))
         return takeCommand(*name);
     if (before(code, procedure)) {
@@ -103,6 +106,15 @@ void TStartForm::takeCommand(const QString &name)
         findChild<QPushButton *>("StartBtn")->click();
     else if (name == u"Start")
         platform::ask({.text = "No Tray or Carrier has been scanned. Cannot start."});
+}
+
+// The next codes are for that location, and this one would get its tray. Its own label changes nothing.
+void TStartForm::takeLocation(const QString &label)
+{
+    if (TrayPosNoOn(label) == m_position.TrayPosNo)
+        return;
+    m_otherLocation = label;
+    reject();
 }
 
 void TStartForm::takeCarrier(const QString &name)

@@ -69,6 +69,9 @@ void TrayStarter::askOperator(TrayPlace place)
         TSyncProgressForm(m_parent).update(m_shell.settings());
     TStartForm form(m_shell, place, procedures(m_shell.settings()), m_parent);
     const std::optional<TrayStart> start = form.ask();
+    if (const QString label = form.otherLocation(); !label.isEmpty())
+        QMetaObject::invokeMethod(
+            this, [this, label] { Q_EMIT leftFor(label); }, Qt::QueuedConnection);
     if (!start)
         return;
     run(place, *start);

@@ -14,6 +14,10 @@ public:
 
     void start(TrayPlace place); // returns at once; nothing happens while another start is being prepared
 
+Q_SIGNALS:
+    // Somebody goes on at another location, whose label has ended the start; the next one may begin.
+    void leftFor(const QString &locationLabel);
+
 private:
     bool mayStart(TrayPlace place) const;
     void askOperator(TrayPlace place);

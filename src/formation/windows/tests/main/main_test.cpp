@@ -15,6 +15,7 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QTimer>
 
 #include <sys/stat.h>
 
@@ -55,6 +56,34 @@ protected:
         return test::eventually([&] { return tray(column).isReady(); });
     }
 
+    void putScannedTray(const QByteArray &barcode) const
+    {
+        test::putFile("C:\\Codes\\Trays\\T17.TRAY",
+                      "Tray load DateTime\tMonday\r\nRegime file name\tOne.QRF\r\nRegimeProc\tForm.000\r\n"
+                      "Cell\tColumn\tRow\tBarcode\r\n2\t1\t0\t"
+                          + barcode + "\r\n");
+    }
+
+    // One after the other, each into the window in front. What is still open behind them is closed.
+    void scanInFront(const QStringList &codes)
+    {
+        constexpr std::chrono::milliseconds pause(1100); // in which a dialog forgets what was typed
+        bool isDone = false;
+        qsizetype next = 0;
+        QTimer scanner;
+        scanner.callOnTimeout([&] {
+            QWidget *modal = QApplication::activeModalWidget();
+            if (next < codes.size())
+                test::scan(modal ? *modal : *window, codes[next++] + u'\r');
+            else if (modal)
+                modal->close();
+            else
+                isDone = true;
+        });
+        scanner.start(pause);
+        EXPECT_TRUE(test::eventually([&] { return isDone; }));
+    }
+
     FormationLaboratory lab;
     Tester tester;
     std::unique_ptr<Shell> shell;
@@ -75,9 +104,7 @@ TEST_F(MainStatus, StartsAScannedTray)
 {
     lab.settings.BarcodeType = 4;
     lab.settings.BarcodePath = "C:\\Codes";
-    test::putFile("C:\\Codes\\Trays\\T17.TRAY",
-                  "Tray load DateTime\tMonday\r\nRegime file name\tOne.QRF\r\nRegimeProc\tForm.000\r\n"
-                  "Cell\tColumn\tRow\tBarcode\r\n2\t1\t0\tB-2\r\n");
+    putScannedTray("B-2");
     open();
     ASSERT_TRUE(becomesReady(2));
     test::onceOpen("StartForm", [&](QWidget &dialog) {
@@ -101,6 +128,19 @@ TEST_F(MainStatus, StartsAScannedTray)
     EXPECT_EQ(tray(2).run.TestName, "Lot 7");
     EXPECT_EQ(tray(2).run.Comment, "by hand\tOperator: ");
     EXPECT_TRUE(test::eventually([] { return platform::fileExists("C:\\Codes\\Trays\\T17.0.TRAY_BC"); }));
+}
+
+// Somebody has left the start dialog of location 1 open.
+TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    putScannedTray("B-2");
+    open();
+    ASSERT_TRUE(becomesReady(1) && becomesReady(2));
+    scanInFront({"1.TrayLoc", "1.TrayLoc", "2.TrayLoc", "T17.TRAY", "Start.CMD"});
+    EXPECT_EQ(tray(1).run.TrayBarcode, "");
+    EXPECT_EQ(tray(2).run.TrayBarcode, "T17.TRAY");
 }
 
 TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
