@@ -29,8 +29,9 @@ bool isText(const QKeyEvent &key)
 
 bool takesText(const QObject *control)
 {
-    return qobject_cast<const QLineEdit *>(control) || qobject_cast<const QAbstractSpinBox *>(control)
-           || control->inherits("QPlainTextEdit") || control->inherits("QTextEdit");
+    return !control->property("readOnly").toBool()
+           && (qobject_cast<const QLineEdit *>(control) || qobject_cast<const QAbstractSpinBox *>(control)
+               || control->inherits("QPlainTextEdit") || control->inherits("QTextEdit"));
 }
 
 // Such a box takes a letter alone for the button that has it underlined.

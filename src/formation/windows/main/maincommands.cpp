@@ -1,6 +1,7 @@
 #include "formation/windows/common/infoform.h"
 #include "formation/windows/common/locationlabel.h"
 #include "formation/windows/common/resume.h"
+#include "formation/windows/detail/detailform.h"
 #include "formation/windows/main/dialogs/aboutbox.h"
 #include "formation/windows/main/dialogs/confirmform.h"
 #include "formation/windows/main/mainform.h"
@@ -9,6 +10,8 @@
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "widgets/program.h"
+
+#include <QApplication>
 
 namespace formation {
 
@@ -62,8 +65,11 @@ std::vector<TMainForm::Command> TMainForm::commands()
 
 void TMainForm::showDetail()
 {
-    if (currentTray())
-        openings().detail(m_shell, this, m_grid->currentPlace());
+    if (!currentTray())
+        return;
+    openings().detail(m_shell, this, m_grid->currentPlace());
+    if (const QString label = std::exchange(m_nextLocation, {}); !label.isEmpty())
+        processBarcode(label);
 }
 
 void TMainForm::command(const QString &verb, const std::function<void(Target)> &carryOut)
@@ -136,6 +142,11 @@ void TMainForm::takeLostCode(const QString &lost)
     if (!isLabel && !locationEnding.endsWith(lost))
         return;
     m_grid->selectNone();
+    auto *detail = qobject_cast<TDetailForm *>(QApplication::activeModalWidget());
+    if (!isLabel || !detail)
+        return;
+    m_nextLocation = lost;
+    detail->reject();
 }
 
 void TMainForm::processBarcode(const QString &code)

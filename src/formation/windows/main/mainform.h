@@ -77,6 +77,7 @@ private:
     TEventViewForm m_events{m_shell, this};
     std::optional<platform::BroadcastListener> m_alarms;
     std::optional<QDeadlineTimer> m_closing; // the shell waits until the cells rest
+    QString m_nextLocation;                  // its label was scanned beside "Detailed"
 };
 
 } // namespace formation

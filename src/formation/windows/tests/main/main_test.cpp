@@ -143,6 +143,24 @@ TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
     EXPECT_EQ(tray(2).run.TrayBarcode, "T17.TRAY");
 }
 
+TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
+{
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    tester.publishAll(9, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(2, TrayStatus::Active));
+    scanInFront({"1.TrayLoc", "2.TrayLoc", "Suspend.CMD"});
+    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8U) << "beside the start dialog";
+
+    tester.publishAll(1, 8, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active));
+    scanInFront({"1.TrayLoc"});
+    test::onceOpen("DetailForm", [](QWidget &detail) { test::child(detail, "FileNameEdit").setFocus(); });
+    QTimer::singleShot(0, window.get(), [&] { test::click(*window, "DetailedBtn"); });
+    scanInFront({"2.TrayLoc", "Suspend.CMD"});
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
+}
+
 TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
 {
     lab.settings.BarcodeType = 4;
