@@ -121,6 +121,15 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
     return found;
 }
 
+bool awaitsAction(Cell &cell, const records::chInfoType &info, const CellLimits &limits)
+{
+    using enum VoltageCheck;
+    const bool isHigh = cell.VSafeMaxCheckState == Fired && info.voltage > limits.VSafeMax + tolerance;
+    const bool isLow = cell.VSafeMinCheckState == Fired && info.voltage < limits.VSafeMin - tolerance;
+    return cell.state == ChannelState::Active && hasVoltage(info) && (isHigh || isLow)
+           && !cell.endedStep.isDoubtful(info, true);
+}
+
 void TrayTally::add(const Cell &cell)
 {
     if (cell.state == ChannelState::Blocked || (cell.CellState & Empty) || cell.StateCleared)

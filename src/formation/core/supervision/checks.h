@@ -25,6 +25,8 @@ struct CellCheck {
 // Its state comes first.
 CellCheck takeState(Cell &cell, ChannelState state, bool isBeingStopped);
 CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimits &limits);
+// Whether a check has fired that nobody has acted on, and the cell is beyond that limit at this moment.
+bool awaitsAction(Cell &cell, const records::chInfoType &info, const CellLimits &limits);
 
 // The tray's status follows from its cells. `powerFail`: the tester waits for its power to return.
 class TrayTally

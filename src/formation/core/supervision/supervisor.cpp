@@ -28,11 +28,6 @@ SafetyAction faultActionOf(const records::chInfoType &info)
     }
 }
 
-bool hasFired(const Cell &cell)
-{
-    return cell.VSafeMaxCheckState == VoltageCheck::Fired || cell.VSafeMinCheckState == VoltageCheck::Fired;
-}
-
 } // namespace
 
 Supervisor::Supervisor(TesterLink tester, SupervisionPorts ports, const TShellSettings &settings,
@@ -168,7 +163,7 @@ void Supervisor::lookAt(size_t index, bool powerFail)
     tray.MinProcStep.reset();
     TrayTally tally(powerFail);
     CellCheck found;
-    std::vector<int> endedByFault;
+    std::vector<int> beyondLimits, endedByFault;
     bool hasNewCurrent = false;
     for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel) {
         if (channel < 1 || channel >= std::ssize(m_state.cells))
@@ -181,6 +176,8 @@ void Supervisor::lookAt(size_t index, bool powerFail)
         found |= check;
         if (check.hasEndedByFault)
             endedByFault.push_back(channel);
+        if (awaitsAction(looked, info, m_limits[size_t(channel)]))
+            beyondLimits.push_back(channel);
         tally.add(looked);
         const bool mustRest = m_launches.mustRest(channel) || (comesUp && isBeingStopped(channel));
         if (looked.state == ChannelState::Active && mustRest)
@@ -191,8 +188,10 @@ void Supervisor::lookAt(size_t index, bool powerFail)
     }
     if (found.countsAgain)
         storeClearedChannels();
-    if (found.needsAction)
-        SafetySuspend(index, endedByFault);
+    // The action may have been chosen after the check had fired.
+    const bool hasAction = m_settings.SafetySettings.VSafeAction != SafetyAction::None;
+    if (found.needsAction || (hasAction && !beyondLimits.empty()))
+        SafetySuspend(index, beyondLimits, endedByFault);
     else if (found.needsStoring)
         SetFormStatus(index);
 
@@ -247,15 +246,15 @@ void Supervisor::readSwitch(Tray &tray) const
     }
 }
 
-void Supervisor::SafetySuspend(size_t index, const std::vector<int> &endedByFault)
+void Supervisor::SafetySuspend(size_t index, const std::vector<int> &beyondLimits,
+                               const std::vector<int> &endedByFault)
 {
     std::array<std::vector<int>, size_t(SafetyAction::None) + 1> byAction;
-    for (const int channel : channelsOf(Target::of(m_state.places[index]))) {
-        const SafetyAction action = m_settings.SafetySettings.VSafeAction;
-        if (hasFired(cell(channel)) && action != SafetyAction::None) {
+    const SafetyAction action = m_settings.SafetySettings.VSafeAction;
+    byAction[size_t(action)] = beyondLimits;
+    for (const int channel : beyondLimits) {
+        if (action != SafetyAction::None)
             cell(channel).changeChecks(VoltageCheck::Fired, VoltageCheck::Handled);
-            byAction[size_t(action)].push_back(channel);
-        }
     }
     for (const int channel : endedByFault)
         byAction[size_t(faultActionOf(m_tester.info(channel)))].push_back(channel);

@@ -103,7 +103,8 @@ private:
     void findContacts();
     void restoreContacts(size_t tray, bool hasNewCurrent);
     void readSwitch(Tray &tray) const;
-    void SafetySuspend(size_t tray, const std::vector<int> &endedByFault);
+    void SafetySuspend(size_t tray, const std::vector<int> &beyondLimits,
+                       const std::vector<int> &endedByFault);
 
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);

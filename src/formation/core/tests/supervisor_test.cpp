@@ -140,6 +140,26 @@ TEST(SafetyVoltage, MayBeThatOfAStep)
     }
 }
 
+// Cell 4 was beyond it too, but is back.
+TEST_F(Supervision, CarriesOutAnActionThatIsChosenWhileACellIsBeyondItsSafetyVoltage)
+{
+    lab.settings.SafetySettings.VSafeAction = SafetyAction::None;
+    tester.publishAll(1, 16, Active);
+    open();
+    for (const int channel : {3, 4})
+        tester.publish(channel, Active, 4.6);
+    pass();
+    tester.publish(4, Active, 4.4);
+    lab.settings.SafetySettings.VSafeAction = SafetyAction::SuspendChannel;
+    supervisor->setSettings(lab.settings);
+    pass();
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(3));
+    pass();
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    EXPECT_EQ(cell(3).CellState, AboveVSafeHi);
+    EXPECT_EQ(cell(4).CellState, AboveVSafeHi);
+}
+
 TEST_F(Supervision, WatchesACellAgainThatHadLostItsPower)
 {
     tester.publishAll(1, 16, Active);
