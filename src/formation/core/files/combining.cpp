@@ -103,12 +103,25 @@ bool isCombined(const Combination &now, size_t master)
            && isSame(parm.dis.Imax, group.disImax + others(&ChParm::dis));
 }
 
+// The safe current without that of the others. Nothing is left where somebody has lowered it meanwhile.
+float ownLimit(float joined, float others, float Imax)
+{
+    const float own = joined > others && !isSame(joined, others) ? joined - others : joined;
+    return own <= 0 || own > Imax || isSame(own, Imax) ? Imax : own;
+}
+
 void split(Combination &now, size_t master)
 {
-    ChParm &parm = now.parms[master];
+    const bool hasSums = isCombined(now, master);
     const StoredCombChan group = std::exchange(now.groups[master], StoredCombChan{});
-    setCurrents(parm.chg, group.chgImax, group.chgImax, parm.maxV);
-    setCurrents(parm.dis, group.disImax, group.disImax, parm.maxV);
+    ChParm &parm = now.parms[master];
+    for (const auto &[side, Imax] :
+         {std::pair(&ChParm::chg, float(group.chgImax)), std::pair(&ChParm::dis, float(group.disImax))}) {
+        const float others = hasSums ? sumOf(now.parms, master, group.NumBlocked, side).Ilim : 0;
+        CdParm single = parm.*side;
+        setCurrents(single, Imax, ownLimit(single.Ilim, others, Imax), parm.maxV);
+        parm.*side = single;
+    }
 }
 
 void combine(Combination &now, size_t master, int followers)

@@ -82,6 +82,22 @@ TEST_F(Files, SplitChannelsAndKeepTheirCalibration)
     EXPECT_EQ(float(parm(1).chg.Vslope), 1.5);
 }
 
+TEST_F(Files, KeepTheSafeCurrentOfAChannelThatIsJoinedAndParted)
+{
+    const auto parted = [&](float limit, std::optional<float> whileJoined) {
+        change(1, [=](records::ChParm &limited) { limited.chg.Ilim = limit; });
+        combine(1);
+        if (whileJoined)
+            change(1, [=](records::ChParm &joined) { joined.chg.Ilim = *whileJoined; });
+        combine(0);
+        return float(parm(1).chg.Ilim);
+    };
+    EXPECT_EQ(parted(1, {}), 1);
+    EXPECT_EQ(parted(2, {}), 2);
+    EXPECT_FLOAT_EQ(parted(1, 2.5F), 0.5F);
+    EXPECT_EQ(parted(2, 1.5F), 1.5F); // less than the other channel has
+}
+
 // A layout file may be damaged while cells charge with several channels each.
 TEST_F(Files, KeepTheChannelsOfARunningTrayCombined)
 {
