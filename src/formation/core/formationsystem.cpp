@@ -198,6 +198,24 @@ Result<void> FormationSystem::SetIni(const TShellSettings &changed)
     return formation::SetIni(m_parts->settings);
 }
 
+void FormationSystem::readTesterAnew()
+{
+    m_parts->files.post([parts = m_parts.get(), before = m_parts->settings] {
+        TShellSettings read = before;
+        const auto configs = readTesterKeys(read).and_then([&] {
+            read.MaxChannels = before.MaxChannels;
+            return ReadTesterConfig(read);
+        });
+        if (!configs)
+            return parts->logger()(configs.error());
+        parts->supervise([=](Supervisor &supervisor) { supervisor.setTester(read, *configs); });
+        parts->toUi([=] {
+            parts->settings.takeTester(read);
+            parts->configs = *configs;
+        });
+    });
+}
+
 const SystemState &FormationSystem::state() const
 {
     return m_parts->state;

@@ -48,6 +48,9 @@ public:
     const TShellSettings &settings() const;
     Result<void> SetIni(const TShellSettings &changed); // stores them; the supervision follows at once
 
+    // The tester has started, maybe with other ranges of its channels.
+    void readTesterAnew();
+
     // As the last pass of the supervision left it, or the last command.
     const SystemState &state() const;
 

@@ -128,6 +128,8 @@ void putWithinBounds(TShellSettings &settings)
         safety.VSafeAction = usual.SafetySettings.VSafeAction;
 }
 
+} // namespace
+
 Result<void> readTesterKeys(TShellSettings &settings)
 {
     return platform::IniFile::load(settings.SystemPath + "\\System.ini")
@@ -142,7 +144,11 @@ Result<void> readTesterKeys(TShellSettings &settings)
         });
 }
 
-} // namespace
+void TShellSettings::takeTester(const TShellSettings &read)
+{
+    WatchdogTime = read.WatchdogTime;
+    tester = read.tester;
+}
 
 Result<TShellSettings> GetIni(const formats::RootConfig &installation)
 {

@@ -63,6 +63,9 @@ struct TShellSettings {
 
     records::TSystemRecord tester{}; // as far as activeFolder() needs it
 
+    // What readTesterKeys() has read, but for MaxChannels: the shell keeps that of its start.
+    void takeTester(const TShellSettings &read);
+
     // Of a channel, from 1, as the tester's windows have it.
     qint64 shownNumber(int channel) const
     {
@@ -76,6 +79,7 @@ struct TShellSettings {
     QString settingsFile() const { return SystemPath + "\\ShellSettings.cfg"; }
 };
 
+Result<void> readTesterKeys(TShellSettings &settings); // of System.ini
 // Of System.ini, ShellSettings.cfg and the user's store. What is missing or can't be read has its default.
 Result<TShellSettings> GetIni(const formats::RootConfig &installation);
 // Stores all but the tester's, and leaves in `settings` what a reader will find.

@@ -60,6 +60,14 @@ void Supervisor::setSettings(const TShellSettings &settings)
         m_limits.push_back(limitsOf(config, settings.SafetySettings));
 }
 
+void Supervisor::setTester(const TShellSettings &read, std::vector<ChannelConfig> configs)
+{
+    m_configs = std::move(configs);
+    TShellSettings settings = m_settings;
+    settings.takeTester(read);
+    setSettings(settings);
+}
+
 Result<void> Supervisor::acceptLayout(const formats::TSystemLayout &layout)
 {
     if (m_isLayoutChanging || std::ranges::any_of(m_work, &TrayWork::isStarting))

@@ -39,6 +39,7 @@ public:
     void UpdateStatus();              // one look at every cell
 
     void setSettings(const TShellSettings &settings);
+    void setTester(const TShellSettings &read, std::vector<ChannelConfig> configs); // after its restart
     // First the layout is accepted; no tray starts from then on until it is set, or given up.
     Result<void> acceptLayout(const formats::TSystemLayout &layout);
     void setLayout(const formats::TSystemLayout &layout, std::vector<ChannelConfig> configs,

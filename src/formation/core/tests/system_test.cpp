@@ -89,6 +89,23 @@ TEST_F(RunningSystem, FindsItsTraysAgainAndStillWatchesThem)
     EXPECT_TRUE(test::eventually([&] { return !tester.take(RemoteRequest::Stop).empty(); }));
 }
 
+// Its channels have got 6 V in place of 5 V. The cell has 4.7 V, and may have 4.5 V.
+TEST_F(RunningSystem, GoesByATesterThatWasRestarted)
+{
+    tester.publishAll(1, 16, ChannelState::Active);
+    open();
+    ASSERT_TRUE(
+        test::eventually([&] { return system->state().cells[3].VSafeMaxCheckState == VoltageCheck::Armed; }));
+    const QString path = lab.settings.SystemPath + "\\ChData.cfg";
+    auto parm = platform::valueAt<records::ChParm>(test::contentOf(path), 0);
+    parm.maxV = 6;
+    test::putFile(path, platform::bytesOf(parm).toByteArray().repeated(FormationLaboratory::channels));
+    system->readTesterAnew();
+    ASSERT_TRUE(test::eventually([&] { return system->channelConfig(3).parm.maxV == 6; }));
+    tester.publish(3, ChannelState::Active, 4.7 / 6 * 5);
+    EXPECT_TRUE(test::eventually([&] { return tester.take(RemoteRequest::Stop) == std::vector{3}; }));
+}
+
 TEST_F(RunningSystem, SurvivesADamagedFormationFile)
 {
     test::putFile(lab.activeFile("OLD.Tray.001"), "damaged");

@@ -7,8 +7,8 @@ namespace formation {
 QString alarmText(qint64 source, qint64 code)
 {
     static const std::map<qint64, const char *> ofTester{
-        {1, "TvkTest32 already running - not restarted"},
-        {2, "TvkTest32 sucessfully started"},
+        {TesterRunsAlready, "TvkTest32 already running - not restarted"},
+        {TesterStarted, "TvkTest32 sucessfully started"},
         {3, "TvkTest32 shut down"},
         {10, "Low free resources"},
         {11, "Free resources restored"},

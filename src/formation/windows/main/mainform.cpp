@@ -160,6 +160,8 @@ void TMainForm::takeAlarm(qint64 source, qint64 code)
     if (text.isEmpty())
         return;
     m_shell.AddToLog(text);
+    if (AlarmSource(source) == AlarmSource::Tester && code == TesterStarted)
+        m_shell.system().readTesterAnew();
     if (AlarmSource(source) != AlarmSource::Power)
         return;
     if (code == OnBatteries)
