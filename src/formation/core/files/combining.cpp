@@ -1,6 +1,7 @@
 #include "formation/core/files/combining.h"
 
 #include "formats/config/recordfile.h"
+#include "platform/processes/instancelock.h"
 #include "records/channel.h"
 #include "records/combination.h"
 
@@ -220,8 +221,13 @@ Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLa
     keep(kept, now.groups, followers);
     std::vector<size_t> undone, combined;
     for (size_t master = 0; master < followers.size(); ++master) {
-        if (const int stored = now.groups[master].NumBlocked;
-            stored != 0 && (stored != followers[master] || !isCombined(now, master))) {
+        const int stored = now.groups[master].NumBlocked;
+        const bool isWanted = stored == followers[master] && (stored == 0 || isCombined(now, master));
+        // That program stores the currents as it once read them, with each constant.
+        if (!isWanted && platform::InstanceLock::isHeld("TREVIK_CALIBRATION_MUTEX"))
+            return failure("Channels can't be combined or parted while the calibration program is open. "
+                           "Close it and try again.");
+        if (!isWanted && stored != 0) {
             split(now, master);
             undone.push_back(master);
         }

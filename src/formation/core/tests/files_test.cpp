@@ -3,6 +3,7 @@
 #include "formation/core/tests/laboratory.h"
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
+#include "platform/processes/instancelock.h"
 #include "records/combination.h"
 
 #include <QFile>
@@ -96,6 +97,21 @@ TEST_F(Files, KeepTheSafeCurrentOfAChannelThatIsJoinedAndParted)
     EXPECT_EQ(parted(2, {}), 2);
     EXPECT_FLOAT_EQ(parted(1, 2.5F), 0.5F);
     EXPECT_EQ(parted(2, 1.5F), 1.5F); // less than the other channel has
+}
+
+// It would store the currents of single channels again, with the next constant.
+TEST_F(Files, StayAsTheyAreBesideTheCalibrationProgram)
+{
+    combine(1);
+    const QByteArray parms = test::contentOf(parmsFile), groups = test::contentOf(groupsFile);
+    const auto calibrates = test::must(platform::InstanceLock::tryAcquire("TREVIK_CALIBRATION_MUTEX"));
+    combine(1);
+    for (const quint16 others : {0, 3}) {
+        lab.layout.at(1, 1).Combined = others;
+        EXPECT_FALSE(SetCombConfig(lab.settings.SystemPath, lab.layout, FormationLaboratory::channels, {}));
+        EXPECT_EQ(test::contentOf(parmsFile), parms);
+        EXPECT_EQ(test::contentOf(groupsFile), groups);
+    }
 }
 
 // A layout file may be damaged while cells charge with several channels each.
