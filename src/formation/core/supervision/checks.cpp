@@ -132,7 +132,8 @@ bool awaitsAction(Cell &cell, const records::chInfoType &info, const CellLimits 
 
 void TrayTally::add(const Cell &cell)
 {
-    if (cell.state == ChannelState::Blocked || (cell.CellState & Empty) || cell.StateCleared)
+    using enum ChannelState;
+    if (cell.state == Blocked || cell.state == NotUsed || (cell.CellState & Empty) || cell.StateCleared)
         return;
     ++m_counts[size_t(m_powerFail ? ChannelState::PowerFail : cell.state) & 0xFF];
     ++m_total;

@@ -49,7 +49,8 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
     m_work[*index].isStarting = true;
     for (const int channel : channelsOf(Target::of(place))) {
         Cell &marked = cell(channel);
-        if (marked.CellState == 0 && (marked.MarkEmpty || marked.MarkBad))
+        const bool isLeftOut = marked.MarkEmpty || marked.MarkBad || marked.state == ChannelState::NotUsed;
+        if (marked.CellState == 0 && isLeftOut)
             marked.CellState = Empty;
     }
     m_ports.toFiles([=, this, settings = m_settings, tray = m_state.trays[*index].place,

@@ -70,8 +70,9 @@ bool Supervisor::isUnknown(int channel) const
         return false;
     const std::vector<int> channels = channelsOf(Target::of(*m_state.GetTrayPos(channel)));
     return std::ranges::all_of(channels, [&](int each) {
+        using enum ChannelState;
         const ChannelState state = m_tester.state(each);
-        return state == ChannelState::Available || state == ChannelState::Blocked;
+        return state == Available || state == Blocked || state == NotUsed;
     });
 }
 

@@ -155,6 +155,7 @@ void Supervisor::findContacts()
         for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel)
             states.insert(m_tester.state(channel));
         states.erase(Blocked); // the others of a combined cell
+        states.erase(NotUsed);
         const bool areClosed =
             std::ranges::any_of(mayBeDriven, [&](ChannelState each) { return states.contains(each); })
             || states == std::set{Available}

@@ -160,6 +160,17 @@ TEST_F(Supervision, CarriesOutAnActionThatIsChosenWhileACellIsBeyondItsSafetyVol
     EXPECT_EQ(cell(4).CellState, AboveVSafeHi);
 }
 
+TEST_F(Supervision, StartsATrayBesideAChannelThatIsNotInUse)
+{
+    tester.publish(5, NotUsed);
+    open();
+    EXPECT_EQ(start().result, StartResult::Started);
+    pass();
+    work();
+    EXPECT_TRUE(platform::fileExists(command(8)));
+    EXPECT_FALSE(platform::fileExists(command(5)));
+}
+
 TEST_F(Supervision, WatchesACellAgainThatHadLostItsPower)
 {
     tester.publishAll(1, 16, Active);
