@@ -3,6 +3,7 @@
 #include "formation/windows/main/alarms.h"
 #include "platform/messages.h"
 #include "platform/oneof.h"
+#include "platform/processes/instancelock.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scaninput.h"
 #include "widgets/program.h"
@@ -13,7 +14,6 @@
 #include <QListWidget>
 #include <QMenuBar>
 #include <QPointer>
-#include <QTimer>
 #include <QVBoxLayout>
 
 namespace formation {
@@ -47,6 +47,7 @@ TMainForm::TMainForm(Shell &shell)
             window->takeLostCode(lost);
     });
     connect(&m_starter, &TrayStarter::leftFor, this, &TMainForm::processBarcode);
+    m_testerAwaited.callOnTimeout(this, &TMainForm::startTesterOnceFree);
 
     connect(m_grid, &QWidget::customContextMenuRequested, this, [this] { m_popup->popup(QCursor::pos()); });
     connect(m_grid, &QTableWidget::cellDoubleClicked, this, &TMainForm::showDetail);
@@ -65,11 +66,28 @@ TMainForm::TMainForm(Shell &shell)
 
 void TMainForm::start()
 {
-    constexpr auto testerStarts = 10s;
     show();
     m_shell.AddToLog("Zevozidar odeve started");
+    m_lastTesterCloses.setRemainingTime(1min);
+    startTester();
+}
+
+void TMainForm::startTester()
+{
+    constexpr auto testerStarts = 10s;
     m_shell.StartTester();
     QTimer::singleShot(testerStarts, this, [this] { m_shell.system().raise(memshare::HideTester); });
+}
+
+void TMainForm::startTesterOnceFree()
+{
+    const bool isFree = !platform::InstanceLock::isHeld("TvkTest32");
+    if (!isFree && !m_lastTesterCloses.hasExpired())
+        return;
+    m_testerAwaited.stop();
+    m_lastTesterCloses = {};
+    if (isFree)
+        startTester();
 }
 
 QWidget *TMainForm::makeGround()
@@ -162,6 +180,11 @@ void TMainForm::takeAlarm(qint64 source, qint64 code)
     m_shell.AddToLog(text);
     if (AlarmSource(source) == AlarmSource::Tester && code == TesterStarted)
         m_shell.system().readTesterAnew();
+    if (AlarmSource(source) == AlarmSource::Tester && code == TesterRunsAlready
+        && !m_lastTesterCloses.hasExpired() && !m_testerAwaited.isActive()) {
+        m_lastTesterCloses.setRemainingTime(1min);
+        m_testerAwaited.start(1s);
+    }
     if (AlarmSource(source) != AlarmSource::Power)
         return;
     if (code == OnBatteries)

@@ -10,6 +10,7 @@
 
 #include <QDeadlineTimer>
 #include <QMainWindow>
+#include <QTimer>
 
 class QListWidget;
 class QPushButton;
@@ -52,6 +53,8 @@ private:
     bool cellsRest() const;
     bool isStopping() const;
     void takeAlarm(qint64 source, qint64 code);
+    void startTester();
+    void startTesterOnceFree();
 
     const Tray *currentTray() const { return m_shell.state().trayAt(m_grid->currentPlace()); }
     void showDetail();
@@ -78,6 +81,9 @@ private:
     std::optional<platform::BroadcastListener> m_alarms;
     std::optional<QDeadlineTimer> m_closing; // the shell waits until the cells rest
     QString m_nextLocation;                  // its label was scanned beside "Detailed"
+    // The tester of the last shell may still be closing its files, and a new one ends beside it.
+    QDeadlineTimer m_lastTesterCloses;
+    QTimer m_testerAwaited;
 };
 
 } // namespace formation
