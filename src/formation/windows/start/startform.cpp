@@ -1,7 +1,9 @@
 #include "formation/windows/start/startform.h"
 
 #include "formation/windows/openings.h"
+#include "formats/formation/trayload.h"
 #include "formats/procedure/reader.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scaninput.h"
@@ -220,12 +222,27 @@ bool TStartForm::checkInput()
                                                          .fileName = FileNameEdit->text(),
                                                          .info = info(),
                                                          .TrayPosNo = m_position.TrayPosNo});
-    if (!refusal)
-        return true;
+    if (!refusal) {
+        const bool isCurrent = isTrayAsScanned();
+        if (!isCurrent)
+            platform::warn("The data of this TRAY have been changed. Scan it again.");
+        return isCurrent;
+    }
     platform::warn(refusal->text);
     const char *fields[] = {"ProcButton", "FileNameEdit", "CancelBtn"};
     findChild<QWidget *>(fields[int(refusal->field)])->setFocus();
     return false;
+}
+
+// Without an answer from the server the tray starts with what was scanned.
+bool TStartForm::isTrayAsScanned() const
+{
+    const TShellSettings &settings = m_shell.settings();
+    if (m_tray.loadFile.isEmpty() || !askTrayServers(settings))
+        return true;
+    const auto now =
+        platform::readFile(formats::trayFolder(settings.BarcodePath) + u'\\' + TrayBarcodeEdit->text());
+    return !now || *now == m_tray.loadFile;
 }
 
 void TStartForm::showDefaultProcedure()

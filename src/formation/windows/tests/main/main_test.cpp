@@ -161,6 +161,31 @@ TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
     EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
 }
 
+TEST_F(MainStatus, StartsNoTrayWithABarcodeThatWasCorrectedMeanwhile)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    putScannedTray("OLD");
+    open();
+    ASSERT_TRUE(becomesReady(2));
+    test::Operator person;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "Lot 7");
+        test::processEventsFor(std::chrono::milliseconds(1100));
+        for (const char *barcode : {"NEW", "NEW"}) {
+            test::scan(dialog, "T17.TRAY\r");
+            test::processEventsFor(std::chrono::milliseconds(300));
+            putScannedTray(barcode);
+            test::click(dialog, "StartBtn");
+        }
+    });
+    test::scan(*window, "2.TrayLoc\r");
+    const QString command = lab.settings.remoteFolder() + "\\RemStart.0010";
+    ASSERT_TRUE(test::eventually([&] { return platform::fileExists(command); }));
+    EXPECT_TRUE(test::contentOf(command).contains("NEW"));
+    EXPECT_EQ(person.seen().first(), "The data of this TRAY have been changed. Scan it again.");
+}
+
 TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
 {
     lab.settings.BarcodeType = 4;
