@@ -52,6 +52,7 @@ private:
     void takeLocation(const QString &label);
     void forgetTray();
     void takeTray(const QString &scanned);
+    bool isTrayMeant(const QString &name) const;
     bool isTrayAsScanned() const;
     void takeCarrier(const QString &carrier);
 

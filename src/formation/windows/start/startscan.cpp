@@ -139,12 +139,34 @@ void TStartForm::forgetTray()
     showRegime();
 }
 
+// One that has ended may have been moved before its last location was cleared.
+bool TStartForm::isTrayMeant(const QString &name) const
+{
+    const auto isThere = [&](const Tray &other) {
+        const QString &known = other.run.TrayBarcode;
+        return !known.isEmpty() && other.isInUse()
+               && name.compare(before(known, tray).value_or(known), Qt::CaseInsensitive) == 0;
+    };
+    const auto &trays = m_shell.state().trays;
+    const auto other = std::ranges::find_if(trays, isThere);
+    return other == trays.end()
+           || platform::confirmCarefully(
+               QString("The TRAY \"%1\" has been started in tray location %2, which "
+                       "is not cleared yet. Is it really in tray location %3 now?")
+                   .arg(name)
+                   .arg(other->place.TrayPosNo)
+                   .arg(m_position.TrayPosNo));
+}
+
 void TStartForm::takeTray(const QString &code)
 {
     forgetTray();
     const TShellSettings &settings = m_shell.settings();
+    const QString name = *before(code, tray);
+    const bool hasRegimes = settings.BarcodeType == 4; // there such a tray is refused
+    if (!hasRegimes && !isTrayMeant(name))
+        return;
     if (settings.BarcodeType == 2 || settings.BarcodeType == 3) {
-        const QString name = *before(code, tray);
         autoName();
         FileNameEdit->setText(name + u'-' + FileNameEdit->text());
         if (settings.BarcodeType == 3)
@@ -155,7 +177,6 @@ void TStartForm::takeTray(const QString &code)
         platform::ask({.text = answered.error()});
         return;
     }
-    const bool hasRegimes = settings.BarcodeType == 4;
     if (!platform::isPlainFileName(code)
         || !platform::fileExists(formats::trayFolder(settings.BarcodePath) + u'\\' + code)) {
         if (hasRegimes)

@@ -186,6 +186,41 @@ TEST_F(MainStatus, StartsNoTrayWithABarcodeThatWasCorrectedMeanwhile)
     EXPECT_EQ(person.seen().first(), "The data of this TRAY have been changed. Scan it again.");
 }
 
+TEST_F(MainStatus, AsksWhetherATrayThatRunsElsewhereIsMeant)
+{
+    lab.settings.BarcodePath = "C:\\Codes";
+    lab.settings.CurrentProc = "Formation LFP 20 Ah to 3.65 V.000";
+    putScannedTray("B-2");
+    test::putFile(lab.activeFile("Lot7.Tray.001"),
+                  formats::encodeFormationFile({.ProcName = "Form.000", .TrayBarcode = "T17"}));
+    for (const int type : {1, 2}) {
+        lab.settings.BarcodeType = type;
+        open();
+        ASSERT_TRUE(becomesReady(2));
+        test::Operator person;
+        bool isAsked = false;
+        test::onceOpen("StartForm", [&](QWidget &dialog) {
+            auto &procedure = test::child<QLineEdit>(dialog, "ProcEdit");
+            EXPECT_EQ(procedure.cursorPositionAt(procedure.rect().topRight()), procedure.text().size());
+            typeOnceItListens(dialog, "CommentEdit", "x");
+            test::processEventsFor(std::chrono::milliseconds(1100));
+            for (const Button answer : {Button::No, Button::Yes}) {
+                person.willAnswer(answer);
+                test::scan(dialog, "T17.TRAY\r");
+                EXPECT_TRUE(
+                    test::eventually([&] { return person.seen().size() == 1 + (answer == Button::Yes); }));
+                EXPECT_EQ(test::child<QLineEdit>(dialog, "TrayBarcodeEdit").text().isEmpty(),
+                          answer == Button::No);
+            }
+            test::lookAt(dialog, "StartForm-Long");
+            isAsked = true;
+            test::click(dialog, "CancelBtn");
+        });
+        test::scan(*window, "2.TrayLoc\r");
+        EXPECT_TRUE(test::eventually([&] { return isAsked; })) << type;
+    }
+}
+
 TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
 {
     lab.settings.BarcodeType = 4;
