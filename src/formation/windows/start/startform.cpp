@@ -92,6 +92,13 @@ QWidget *TStartForm::makeSettings()
     LoadTimePicker->setObjectName("LoadTimePicker");
     FileNameEdit = widgets::textField("FileNameEdit");
     ProcEdit = readOnly("ProcEdit");
+    connect(ProcEdit, &QLineEdit::textChanged, this,
+            [this, usual = ProcEdit->minimumWidth()](const QString &name) {
+                constexpr int widest = 400;
+                const int width = ProcEdit->fontMetrics().horizontalAdvance(name + " M");
+                ProcEdit->setMinimumWidth(std::max(usual, std::min(width, widest)));
+                ProcEdit->setToolTip(name);
+            });
 
     m_settings = new widgets::Form;
     m_settings->add("System ID:", readOnly("SysIDEdit", m_shell.settings().SystemID));
