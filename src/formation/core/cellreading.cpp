@@ -164,10 +164,10 @@ QString FormatDuration(double seconds)
                                int(whole % 60));
 }
 
-QString formatReading(double value)
+QString formatReading(std::optional<double> value)
 {
     constexpr int digits = 4;
-    return platform::shownNumber(QString::number(value, 'g', digits).toDouble(), digits);
+    return value ? platform::shownNumber(QString::number(*value, 'g', digits).toDouble(), digits) : "-";
 }
 
 } // namespace formation

@@ -9,8 +9,9 @@ namespace formation {
 // A cell as the operator sees it while its tray runs.
 struct CellReading {
     double Voltage = 0, Current = 0;
-    double Capacity = 0, Energy = 0; // Ah and Wh; of the last charge or discharge while the cell rests
-    int Step = 0;                    // from 1
+    // Ah and Wh; of the last charge or discharge while the cell rests, as far as it was seen.
+    std::optional<double> Capacity, Energy;
+    int Step = 0; // from 1
     int Cycle = 0;
     quint8 BMode = 0; // see formats::mode
     ChannelState BState = ChannelState::Available;
@@ -26,7 +27,7 @@ void update(CellReading &reading, const ChannelConfig &config, const records::ch
 
 // "1d 12:00:00"
 QString FormatDuration(double seconds);
-// With four digits, and as many decimals.
-QString formatReading(double value);
+// With four digits, and as many decimals; "-" without a value.
+QString formatReading(std::optional<double> value);
 
 } // namespace formation

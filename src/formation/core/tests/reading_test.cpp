@@ -15,6 +15,14 @@ ChannelConfig channelOfFiveVolts()
     return config;
 }
 
+TEST(CellReadings, HaveNoChargeUntilOneWasSeen)
+{
+    CellReading reading;
+    update(reading, channelOfFiveVolts(), {.RF1 = 4}, {.state = ChannelState::Active});
+    EXPECT_EQ(formatReading(reading.Capacity), "-");
+    EXPECT_EQ(formatReading(reading.Energy), "-");
+}
+
 TEST(CellReadings, KeepTheLastChargeWhileTheCellRests)
 {
     const ChannelConfig config = channelOfFiveVolts();
@@ -26,7 +34,7 @@ TEST(CellReadings, KeepTheLastChargeWhileTheCellRests)
     update(reading, config, info, {.state = ChannelState::Active});
     EXPECT_NEAR(reading.Voltage, 1, 1e-9);
     EXPECT_NEAR(reading.Current, 1, 1e-9);
-    EXPECT_NEAR(reading.Capacity, 0.25, 1e-9);
+    EXPECT_NEAR(*reading.Capacity, 0.25, 1e-9);
     EXPECT_EQ(reading.Cycle, 5);
     EXPECT_EQ(reading.Step, 2);
     EXPECT_EQ(FormatDuration(reading.StepTime), "01:40:00");
@@ -35,7 +43,7 @@ TEST(CellReadings, KeepTheLastChargeWhileTheCellRests)
     info.amp_ticks = 0;
     update(reading, config, info, {.state = ChannelState::Active, .MarkBad = true});
     EXPECT_EQ(reading.Current, 0);
-    EXPECT_NEAR(reading.Capacity, 0.25, 1e-9);
+    EXPECT_NEAR(*reading.Capacity, 0.25, 1e-9);
     EXPECT_EQ(reading.Mode, "Rest");
     EXPECT_EQ(reading.FaultState, "Bad");
 
@@ -54,7 +62,7 @@ TEST(CellReadings, LeaveOutAWaveformsZeroPoint)
     update(reading, channelOfFiveVolts(), info, {.state = ChannelState::Active});
     EXPECT_GT(reading.Capacity, 0);
     EXPECT_LT(reading.Capacity, 1);
-    EXPECT_NEAR(reading.Energy / reading.Capacity, 5, 0.001);
+    EXPECT_NEAR(*reading.Energy / *reading.Capacity, 5, 0.001);
 }
 
 TEST(CellReadings, TellALongChargesEnergy)
@@ -64,7 +72,7 @@ TEST(CellReadings, TellALongChargesEnergy)
     const records::chInfoType info{.RF1 = 1, .amp_ticks = 3LL << 46, .watt_ticks = 3ULL << 62};
     CellReading reading;
     update(reading, config, info, {.state = ChannelState::Active});
-    EXPECT_NEAR(reading.Energy / reading.Capacity, 5, 0.001);
+    EXPECT_NEAR(*reading.Energy / *reading.Capacity, 5, 0.001);
 }
 
 TEST(CellReadings, AreWrittenForPeople)
