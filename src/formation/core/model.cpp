@@ -29,6 +29,17 @@ const Tray *SystemState::trayOf(int channel) const
     return found == trays.end() ? nullptr : &*found;
 }
 
+int SystemState::interruptedCells(const Tray &tray) const
+{
+    using enum ChannelState;
+    int waiting = 0;
+    for (int channel = tray.place.StartChannel; channel < tray.place.endChannel(); ++channel) {
+        const Cell cell = channel < std::ssize(cells) ? cells[size_t(channel)] : Cell();
+        waiting += (cell.state == Suspended || cell.state == ShutDown) && cell.CellState == 0;
+    }
+    return waiting;
+}
+
 std::optional<TrayPlace> SystemState::GetTrayPos(int ChanNum) const
 {
     const Tray *tray = trayOf(ChanNum);

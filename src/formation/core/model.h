@@ -113,6 +113,7 @@ struct SystemState {
     const Tray *trayAt(TrayPlace place) const; // null for a location that is not in use
     const Tray *trayOf(int channel) const;     // null when no location has this channel
     std::optional<TrayPlace> GetTrayPos(int ChanNum) const;
+    int interruptedCells(const Tray &tray) const; // which wait for a resume without a fault of their own
 };
 
 // What a command is for.

@@ -148,9 +148,15 @@ QString textOf(TrayStatus status)
     }
 }
 
-QString noteOn(const SystemState &state, const Tray &)
+QString noteOn(const SystemState &state, const Tray &tray)
 {
-    return state.TvkTest32Hanging ? "Tester not responding" : QString();
+    if (state.TvkTest32Hanging)
+        return "Tester not responding";
+    // It looks ended.
+    const int waiting = tray.GenStatus == TrayStatus::CompleteWithFaults ? state.interruptedCells(tray) : 0;
+    if (waiting == 0)
+        return {};
+    return waiting == 1 ? "1 cell waits for Resume" : QString("%1 cells wait for Resume").arg(waiting);
 }
 
 QString textOf(TrayLock lock)

@@ -61,6 +61,8 @@ QWidget *TDetailForm::makeStatus()
     auto *form = new widgets::Form;
     LockStatusEdit = form->add("LockStatus", readOnly("LockStatusEdit"));
     TrayStatusEdit = form->add("Tray location status", readOnly("TrayStatusEdit"));
+    TrayStatusEdit->setMinimumWidth(
+        fontMetrics().horizontalAdvance("Compl. w. faults, 128 cells wait for Resume "));
     FileNameEdit = form->add("File Name", readOnly("FileNameEdit"));
     ProcedureEdit = form->add("Procedure", readOnly("ProcedureEdit"));
     return form;
@@ -148,8 +150,11 @@ void TDetailForm::update()
             formation::update(m_readings[size_t(channel)], m_shell.system().channelConfig(absolute),
                               m_shell.system().channelInfo(absolute), cellOf(absolute));
     }
-    const QString note = noteOn(m_shell.state(), *tray);
-    TrayStatusEdit->setText(note.isEmpty() ? textOf(tray->GenStatus) : note);
+    QStringList status{textOf(tray->GenStatus), noteOn(m_shell.state(), *tray)};
+    if (m_shell.state().TvkTest32Hanging)
+        status.removeFirst();
+    status.removeAll({});
+    TrayStatusEdit->setText(status.join(", "));
     LockStatusEdit->setText(textOf(tray->LockStatus));
     FileNameEdit->setText(tray->run.TestName);
     ProcedureEdit->setText(tray->run.ProcName);

@@ -395,6 +395,25 @@ TEST_F(MainStatus, ShowsNoTrayAsActiveWhileTheTesterIsSilent)
     test::lookAt(*window, "MainForm-Silent");
 }
 
+TEST_F(MainStatus, NamesTheCellsThatWaitInATrayThatLooksEnded)
+{
+    open();
+    tester.publishAll(1, 6, ChannelState::Completed);
+    tester.publishAll(7, 8, ChannelState::Suspended);
+    ASSERT_TRUE(becomes(1, TrayStatus::CompleteWithFaults));
+    const auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    EXPECT_TRUE(
+        test::eventually([&] { return grid.tile(0).lines.back().text == u"2 cells wait for Resume"; }));
+    test::lookAt(*window, "MainForm-Interrupted");
+    test::onceOpen("DetailForm", [&](QWidget &detail) {
+        EXPECT_EQ(test::child<QLineEdit>(detail, "TrayStatusEdit").text(),
+                  "Compl. w. faults, 2 cells wait for Resume");
+        test::lookAt(detail, "DetailForm-Interrupted");
+        test::click(detail, "MainBtn");
+    });
+    test::click(*window, "DetailedBtn");
+}
+
 TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
 {
     open();
