@@ -319,19 +319,24 @@ Result<void> finishFormationFile(const QString &systemFolder, const QString &fil
     });
 }
 
-Result<void> copyChannelData(const TShellSettings &settings, int channel)
+Result<void> copyChannelData(const TShellSettings &settings, int channel, const QString &testName)
 {
     const formats::ActiveFolder active = settings.activeFolder();
     const QString target = stoppedDataFolder(settings.SystemPath);
     if (const auto made = platform::makeFolders(target); !made)
         return made;
-    for (const QString &name : active.filesOf(channel - 1)) {
+    const QStringList names = active.filesOf(channel - 1);
+    for (const QString &name : names) {
         const auto copied =
             platform::copyFile(active.folderOf(channel - 1) + u'\\' + name, target + u'\\' + name);
         if (!copied)
             return copied;
     }
-    return {};
+    const QString ofTest = testName + u'.' + active.extensionOf(channel - 1);
+    const QString archived = settings.SystemPath + "\\Archive\\" + ofTest;
+    if (testName.isEmpty() || names.contains(ofTest, Qt::CaseInsensitive) || !platform::fileExists(archived))
+        return {};
+    return platform::copyFile(archived, target + u'\\' + ofTest);
 }
 
 } // namespace formation

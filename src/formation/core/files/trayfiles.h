@@ -53,7 +53,7 @@ std::vector<ActiveTray> findActiveTrays(const TShellSettings &settings, const fo
 Result<void> finishFormationFile(const QString &systemFolder, const QString &fileName,
                                  const std::vector<formats::TFormCellStatus> &cells);
 
-// A channel without data has nothing to copy.
-Result<void> copyChannelData(const TShellSettings &settings, int channel);
+// A channel without data has nothing to copy. Those of its tray's test may be in the archive already.
+Result<void> copyChannelData(const TShellSettings &settings, int channel, const QString &testName);
 
 } // namespace formation

@@ -90,10 +90,13 @@ void Supervisor::copyStopped()
                     || m_tester.awaits(RemoteRequest::Stop, channel)))
                 return false;
             ++stop.copying;
-            m_ports.toFiles([this, &stop, channel, settings = m_settings] {
-                m_ports.toSupervision([this, &stop, channel, copy = copyChannelData(settings, channel)] {
-                    copied(stop, channel, copy);
-                });
+            const Tray *tray = m_state.trayOf(channel);
+            m_ports.toFiles([this, &stop, channel, settings = m_settings,
+                             testName = tray ? tray->run.TestName : QString()] {
+                m_ports.toSupervision(
+                    [this, &stop, channel, copy = copyChannelData(settings, channel, testName)] {
+                        copied(stop, channel, copy);
+                    });
             });
             return true;
         });

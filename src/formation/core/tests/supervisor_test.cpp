@@ -366,6 +366,22 @@ TEST_F(Supervision, StartsATrayAndHandsItOver)
     EXPECT_EQ(start({1, 1}, "..\\CELLS2").problem, "Incorrect data file name format.");
 }
 
+// As after "Clear all completed" in the tester.
+TEST_F(Supervision, HandsOverDataThatTheTesterHasArchived)
+{
+    const QString archived = test::putFile(lab.settings.SystemPath + "\\Archive\\CELLS1.0001", "data");
+    test::putFile(lab.settings.SystemPath + "\\Active\\B000\\HAND.0001", "of a later test");
+    open("CELLS1");
+    supervisor->stop(Target::of(TrayPlace{1, 1}));
+    work();
+    tester.take(RemoteRequest::Stop);
+    pass(1min);
+    work();
+    const QString copied = stoppedDataFolder(lab.settings.SystemPath);
+    EXPECT_THAT(platform::findFiles(copied, "*"), testing::UnorderedElementsAre("CELLS1.0001", "HAND.0001"));
+    EXPECT_TRUE(platform::fileExists(archived));
+}
+
 TEST_F(Supervision, SaysWhyTheCellsOfAStartedTrayGetNoGrade)
 {
     open();
