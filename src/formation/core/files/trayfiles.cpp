@@ -18,6 +18,16 @@ namespace {
 constexpr char gradeMark[] = "GRADE PROFILE:";
 constexpr char gradeExtension[] = ".QGF";
 
+// Letter by letter, or "SS" would stand for a sharp s, and no file has that name.
+QString inCapitals(QString text)
+{
+    for (QChar &letter : text) {
+        if (const QChar capital = letter.toUpper(); platform::fitsAnsi(QStringView(&capital, 1)))
+            letter = capital;
+    }
+    return text;
+}
+
 Result<void> addProcedure(formats::FormationFile &file, const QString &path)
 {
     if (!platform::fileExists(path))
@@ -36,7 +46,7 @@ Result<void> addProcedure(formats::FormationFile &file, const QString &path)
 QString addGrading(formats::FormationFile &file, const QString &profileFolder)
 {
     for (size_t row = file.procedure.size() - 1; row >= 1; --row) {
-        const QString note = platform::fieldText(file.procedure[row].Listing).toUpper();
+        const QString note = inCapitals(platform::fieldText(file.procedure[row].Listing));
         if (!note.startsWith(gradeMark))
             continue;
         QString name = platform::trim(QStringView(note).sliced(qsizetype(std::strlen(gradeMark))));
@@ -94,7 +104,7 @@ void addRegime(formats::FormationFile &file, const TrayStart &start)
     file.RegimeName = start.run.RegimeName;
     file.header.RegimeStep = start.run.RegimeStep;
     for (const QString &procedure : formats::decodeTrayLoadFile(start.trayLoadFile).regimeProcedures)
-        file.regimeProcedures += procedure.toUpper() + u'\t';
+        file.regimeProcedures += inCapitals(procedure) + u'\t';
 }
 
 ActiveTray readActiveTray(const QString &folder, const QString &name, int TrayPosNo)

@@ -4,6 +4,7 @@
 #include "formation/core/start/startcheck.h"
 #include "formation/core/tests/laboratory.h"
 #include "formats/formation/trayload.h"
+#include "platform/texts/text.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -240,6 +241,15 @@ TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
     EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
     test::must(platform::removeFile("C:\\Codes\\Trays\\T17.0.TRAY_BC"));
     EXPECT_THAT(scan().error().toStdString(), HasSubstr("import Eight.QTD"));
+}
+
+TEST_F(Regime, KeepsTheNamesOfItsProcedures)
+{
+    const QByteArray names = platform::toAnsi(u"REGIMEPROC\tGroßzelle 5µm.000\r\n");
+    const auto tray = test::must(composeTray(
+        settings, lab.layout.at(1, 1),
+        {.run = {.ProcName = "Form.000", .RegimeName = "R", .RegimeStep = 0}, .trayLoadFile = names}));
+    EXPECT_EQ(tray.file.regimeProcedures, "GROßZELLE 5µM.000\t");
 }
 
 TEST_F(Regime, RefusesATrayThatRuns)
