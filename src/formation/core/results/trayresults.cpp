@@ -2,6 +2,7 @@
 
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/results/cellstatistics.h"
+#include "formats/datafile/modecodes.h"
 #include "formats/datafile/readdatafile.h"
 #include "formats/formation/traylayout.h"
 #include "platform/files/files.h"
@@ -105,6 +106,22 @@ QStringList dataFilesOf(const TShellSettings &settings, const FormationFile &tra
         files << found;
     }
     return files;
+}
+
+bool hasBeenFormed(const QString &dataFile)
+{
+    TReadDataFile file(dataFile);
+    std::optional<int> driven; // the step of the last current
+    for (TTimeData point; file.LoadNextTimeData(point) == Delivered;) {
+        const TModeType kind = modeClassOf(point.Mode);
+        const bool flows = kind == TModeType::C || kind == TModeType::D;
+        const bool hasLeftStep = driven && !isStopped(point.Mode) && point.StepNum != *driven;
+        if (hasLeftStep || point.EndCode == endcode::endOfTest || (flows && endsStep(point.EndCode)))
+            return true;
+        if (flows)
+            driven = point.StepNum;
+    }
+    return file.Status() != TReadDataFile::Open || !file.StatusNote().isEmpty() || file.GetNoBugs() != 0;
 }
 
 FormCellData readCell(const QString &dataFile, int gradeStep)

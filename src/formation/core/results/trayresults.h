@@ -22,6 +22,9 @@ Result<std::vector<CellPlace>> cellPlacesOf(const formats::FormationFile &tray);
 QStringList dataFilesOf(const TShellSettings &settings, const formats::FormationFile &tray,
                         const QString &testName);
 
+// Whether the cell has gone through a charge or discharge, or ended its test. Also when that can't be read.
+bool hasBeenFormed(const QString &dataFile);
+
 // What one data file says of its cell, with the grade that its end gives: 0 for a good one.
 formats::FormCellData readCell(const QString &dataFile, int gradeStep);
 

@@ -7,6 +7,9 @@
 #include "platform/files/paths.h"
 #include "platform/processes/broadcast.h"
 #include "platform/processes/programs.h"
+#include "platform/texts/text.h"
+
+#include <ranges>
 
 namespace formation {
 namespace {
@@ -19,6 +22,21 @@ constexpr QLatin1StringView trayPart(".Tray."), xmlExtension(".XML");
 bool isFormationFile(const QString &name)
 {
     return platform::extensionOf(name).mid(1).toInt() != 0;
+}
+
+bool hasCurrent(const records::StepParam &step)
+{
+    static const QStringList others{"", "Rest", "Pause", "End", "EnvChmbr"};
+    const QString type = platform::trim(platform::fieldText(step.SType));
+    return !others.contains(type) && !type.startsWith("Do ") && !type.startsWith("Loop ");
+}
+
+// A tray that was stopped in the wrong place, or with bad contacts, has yet to get what its procedure gives.
+bool isStepDone(const formats::FormationFile &tray, const QStringList &dataFiles)
+{
+    return std::ranges::none_of(tray.procedure | std::views::drop(1), hasCurrent)
+           || std::ranges::any_of(dataFiles,
+                                  [](const QString &file) { return !file.isEmpty() && hasBeenFormed(file); });
 }
 
 Result<void> replaceByMoving(const QString &from, const QString &to)
@@ -105,7 +123,7 @@ Result<void> UnprocessedTrays::storeResults(formats::FormationFile &tray, const 
     tray.cellData = gradeTray(tray, dataFiles, *places, [this] { return !m_isStopping; });
     if (m_isStopping)
         return failure("The shell ends.");
-    if (tray.header.EndDateTime == 0 && !tray.regimeProcedures.isEmpty())
+    if (tray.header.EndDateTime == 0 && !tray.regimeProcedures.isEmpty() && isStepDone(tray, dataFiles))
         tray.header.RegimeStep += 1;
     tray.header.EndDateTime = now;
 

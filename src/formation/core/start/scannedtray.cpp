@@ -52,6 +52,8 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     auto regime = formats::ReadXMLRegimeInfo(result);
     if (!regime)
         return isLoadedAnew ? Result<formats::TrayRegime>() : failure(regime.error());
+    if (regime->RegimeStep == 0) // the whole list
+        regime->nextProcedure = regime->nextProcedure.section(u'\t', 0, 0);
     if (!isLoadedAnew && regime->nextProcedure.isEmpty())
         return failure("No more procedures to run for this TRAY");
     // The cells before these had another regime.

@@ -243,6 +243,14 @@ TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
     EXPECT_THAT(scan().error().toStdString(), HasSubstr("import Eight.QTD"));
 }
 
+TEST_F(Regime, RepeatsAStepThatWasStoppedAtOnce)
+{
+    run("A");
+    putResult("A", 0);
+    EXPECT_EQ(test::must(scan()).procedure, "FORM.000");
+    EXPECT_EQ(test::must(scan()).RegimeStep, 0);
+}
+
 TEST_F(Regime, KeepsTheNamesOfItsProcedures)
 {
     const QByteArray names = platform::toAnsi(u"REGIMEPROC\tGroßzelle 5µm.000\r\n");

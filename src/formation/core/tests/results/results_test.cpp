@@ -194,6 +194,32 @@ TEST_F(EndedTrays, CountTheirRegimeOnceHoweverOftenTheyAreTried)
     EXPECT_THAT(platform::findFiles(waiting, "*"), ElementsAre("BAD.Tray.002"));
 }
 
+TEST_F(EndedTrays, RepeatTheStepOfTheirRegimeWhenNoCellWasFormed)
+{
+    const Point begun{.number = 1, .volts = 3, .amps = 1};
+    const Point stopped{.number = 2, .endCode = 192, .volts = 3.1, .amps = 1, .ampHours = 0.01};
+    const Point rests{.number = 3, .mode = 4, .step = 2, .volts = 3.9};
+    struct Case {
+        const char *type;
+        std::vector<Point> points;
+        int step;
+    };
+    for (const Case &c :
+         {Case{"Charge", {}, 0}, Case{"Charge", {begun, stopped}, 0}, Case{"Charge", {begun, rests}, 1},
+          Case{"Rest", {Point{.number = 1, .mode = 4}}, 1}}) {
+        platform::setField(tray.procedure[1].SType, QString(c.type));
+        end("CELLS1.Tray.001");
+        for (const QString &old : platform::findFiles(data, "CELLS1.*"))
+            test::must(platform::removeFile(data + old));
+        FileBuilder file({.steps = {{" Charge "}, {"  Rest  "}, {"  End   "}}});
+        for (const Point &point : c.points)
+            file.add(point);
+        test::putFile(data + "CELLS1.0001", file.bytes);
+        process();
+        EXPECT_EQ(+result().header.RegimeStep, c.step) << c.type << c.points.size();
+    }
+}
+
 TEST_F(EndedTrays, WaitForThePushFolder)
 {
     lab.settings.XMLPushPath = "C:\\Push";
