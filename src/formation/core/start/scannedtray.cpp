@@ -1,6 +1,7 @@
 #include "formation/core/start/scannedtray.h"
 
 #include "formation/core/files/startnotes.h"
+#include "formation/core/files/trayfiles.h"
 #include "formats/formation/traylayout.h"
 #include "formats/formation/trayload.h"
 #include "formats/formation/trayxml.h"
@@ -9,6 +10,18 @@
 
 namespace formation {
 namespace {
+
+// The tray still runs here, or waits to be graded, or its result waits for the server.
+bool isResultOnItsWay(const TShellSettings &settings, const formats::TrayStartFile &start)
+{
+    const QString &result = start.fileName;
+    if (start.systemId != settings.SystemID || !platform::isPlainFileName(result))
+        return false;
+    const QString unprocessed = unprocessedFormationFolder(settings.SystemPath) + u'\\';
+    const QString formationFile = platform::baseNameOf(result);
+    return platform::fileExists(activeFormationFolder(settings.SystemPath) + u'\\' + formationFile)
+           || platform::fileExists(unprocessed + formationFile) || platform::fileExists(unprocessed + result);
+}
 
 // Where the tray goes on; without a procedure it begins anew.
 Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const SystemState &state,
@@ -36,7 +49,7 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     const bool isLoadedAnew = last->loadDateTime != file.loadDateTime;
     const QString result = settings.XMLPushPath + u'\\' + last->fileName;
     if (!platform::isPlainFileName(last->fileName) || !platform::fileExists(result)) {
-        if (isLoadedAnew)
+        if (isLoadedAnew && !isResultOnItsWay(settings, *last))
             return {};
         return failure(QString("The last result of this TRAY, %1, is not in %2 yet.")
                            .arg(last->fileName, settings.XMLPushPath));

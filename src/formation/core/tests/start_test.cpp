@@ -243,6 +243,24 @@ TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
     EXPECT_THAT(scan().error().toStdString(), HasSubstr("import Eight.QTD"));
 }
 
+// The loader gives it a new load time, as for new cells.
+TEST_F(Regime, DoesNotBeginAnewWhenABarcodeWasCorrected)
+{
+    run("A");
+    load("Tuesday");
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("A.Tray.001.XML, is not in C:\\Push yet"));
+    const QString name = "A.Tray.001", unprocessed = unprocessedFormationFolder(settings.SystemPath);
+    test::must(finishFormationFile(settings.SystemPath, name, {}));
+    EXPECT_FALSE(scan());
+    const QString waiting = unprocessed + u'\\' + name;
+    test::must(platform::moveFile(waiting, waiting + ".XML"));
+    EXPECT_FALSE(scan());
+    test::must(platform::removeFile(waiting + ".XML"));
+    EXPECT_EQ(test::must(scan()).procedure, "Form.000"); // a result that never comes
+    putResult("A", 1);
+    EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
+}
+
 TEST_F(Regime, RepeatsAStepThatWasStoppedAtOnce)
 {
     run("A");
