@@ -102,6 +102,8 @@ int CellLoading::ProcessScan(const QString &text)
         return 0;
     if (!platform::fitsAnsi(barcode))
         return refuse(QString("The barcode \"%1\" has characters that a tray file can't hold.").arg(barcode));
+    if (!deleteStoredTray())
+        return 0;
     m_traySaved = false;
     cell.CellName = barcode;
     if (const int next = m_places.placeOf(cell.CellNum + m_places.combined); next >= 0)
@@ -127,22 +129,26 @@ bool CellLoading::LoadTray(const QString &name)
 
 bool CellLoading::takeStoredTray(const QString &name)
 {
-    return platform::confirmCarefully(
-               QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name))
-               ? deleteStoredTray(name)
-               : readStoredTray(name);
+    m_replacesStored = platform::confirmCarefully(
+        QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name));
+    return m_replacesStored || readStoredTray(name);
 }
 
-// The load file goes last: as long as it is there, the next scan asks again.
-bool CellLoading::deleteStoredTray(const QString &name) const
+// Before the first cell, since a tray that was scanned by mistake must lose nothing, and new cells must not
+// lie with old barcodes. The load file goes last: as long as it is there, the next scan asks again.
+bool CellLoading::deleteStoredTray()
 {
+    if (!m_replacesStored)
+        return true;
+    const QString &name = m_trayName;
     for (const QString &file : platform::findFiles(folder(), name + ".*" + startFileEnding)) {
         const QString step = file.sliced(name.size() + 1).chopped(startFileEnding.size());
         const bool isOfOtherTray = step.contains(u'.'); // "T1.5.0.TRAY_BC" isn't one of T1
         if (!isOfOtherTray && !platform::removeFile(folder() + u'\\' + file))
             return refuse("Could not delete the last tray file");
     }
-    return platform::removeFile(fileOf(name)) || refuse("Could not delete the last tray file");
+    m_replacesStored = !platform::removeFile(fileOf(name));
+    return !m_replacesStored || refuse("Could not delete the last tray file");
 }
 
 bool CellLoading::readStoredTray(const QString &name)
@@ -176,6 +182,8 @@ bool CellLoading::SaveTray()
 {
     if (m_trayName.isEmpty())
         return true;
+    if (!deleteStoredTray())
+        return false;
     // A cell that was scanned twice leaves all later ones one place off, but some lots have one label for
     // all.
     if (const QString repeated = repeatedBarcodes(m_places);
@@ -222,6 +230,7 @@ void CellLoading::ClearTray()
         m_current = first;
     m_trayName.clear();
     m_traySaved = true;
+    m_replacesStored = false;
 }
 
 // False when the tray should be saved first and can't be, or when the operator closes the question.

@@ -27,7 +27,7 @@ public:
 private:
     bool LoadTray(const QString &name);
     bool takeStoredTray(const QString &name);
-    bool deleteStoredTray(const QString &name) const;
+    bool deleteStoredTray();
     bool readStoredTray(const QString &name);
     void ClearTray();
     bool leavesTray(const char *occasion);
@@ -38,6 +38,7 @@ private:
     TrayPlaces m_places;
     QString m_trayName;
     bool m_traySaved = true;
+    bool m_replacesStored = false;     // what is stored of this tray goes as soon as there is something new
     int m_current = -1;
 };
 

@@ -166,6 +166,10 @@ TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
 
     person.willAnswer(Button::Yes);
     EXPECT_EQ(loading.ProcessScan("T1.TRAY"), 2);
+    loading.Clear(); // it was scanned by mistake
+    EXPECT_EQ(platform::findFiles("C:\\Share\\Trays", "*").size(), 6);
+    person.willAnswer(Button::Yes);
+    scan(loading, {"T1.TRAY", "CELL-1"});
     EXPECT_EQ(platform::findFiles("C:\\Share\\Trays", "*"), others);
     EXPECT_EQ(loading.TrayName(), "T1");
 }
