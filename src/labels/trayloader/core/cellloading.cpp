@@ -175,7 +175,29 @@ bool CellLoading::readStoredTray(const QString &name)
     }
     if (const int next = m_places.placeOf(m_places.nextCell()); next >= 0)
         m_current = next;
+    m_ownRegime = {file->regimeName, file->regimeProcedures};
     return true;
+}
+
+// "Setup" may name the regime of another lot by now.
+Result<CellLoading::Regime> CellLoading::regimeToStore()
+{
+    const QString &wanted = m_settings.RegimeFN;
+    const bool isOther = m_ownRegime && m_ownRegime->name.compare(wanted, Qt::CaseInsensitive) != 0;
+    const auto nameOf = [](const QString &regime) { return regime.isEmpty() ? "no regime" : regime; };
+    if (isOther && !m_keepsRegime)
+        m_keepsRegime = !platform::confirmCarefully(
+            QString("The tray \"%1\" has %2, but \"Setup\" says %3. Do you want to change it to %3?")
+                .arg(m_trayName, nameOf(m_ownRegime->name), nameOf(wanted)));
+    if (isOther && m_keepsRegime)
+        return *m_ownRegime;
+    m_ownRegime.reset();
+    if (wanted.isEmpty())
+        return Regime();
+    const QString path = m_settings.RegimeFolder + u'\\' + wanted;
+    if (!platform::fileExists(path))
+        return failure("The regime file " + wanted + " does not exist. Data not saved.");
+    return proceduresOf(path).map([&](const QStringList &procedures) { return Regime{wanted, procedures}; });
 }
 
 bool CellLoading::SaveTray()
@@ -189,21 +211,16 @@ bool CellLoading::SaveTray()
     if (const QString repeated = repeatedBarcodes(m_places);
         !repeated.isEmpty() && !platform::confirmCarefully(repeated + ". Store it so?"))
         return false;
+    const auto regime = regimeToStore();
+    if (!regime)
+        return refuse(regime.error());
     formats::TrayLoadFile file{.trayName = m_trayName,
                                .trayType = m_settings.TrayLayout,
                                .trayLayoutFile = m_settings.TrayLayoutFN,
                                .loadDateTime =
                                    platform::formatDateTime(u"yyyy-MM-dd HH:mm:ss.zzz", platform::now()),
-                               .regimeName = m_settings.RegimeFN};
-    if (!file.regimeName.isEmpty()) {
-        const QString path = m_settings.RegimeFolder + u'\\' + file.regimeName;
-        if (!platform::fileExists(path))
-            return refuse("The regime file " + file.regimeName + " does not exist. Data not saved.");
-        const auto procedures = proceduresOf(path);
-        if (!procedures)
-            return refuse(procedures.error());
-        file.regimeProcedures = *procedures;
-    }
+                               .regimeName = regime->name,
+                               .regimeProcedures = regime->procedures};
     for (int place = 0; const CellData &cell : m_places.cells) {
         if (cell.CellNum >= 0)
             file.cells.push_back(
@@ -231,6 +248,8 @@ void CellLoading::ClearTray()
     m_trayName.clear();
     m_traySaved = true;
     m_replacesStored = false;
+    m_ownRegime.reset();
+    m_keepsRegime = false;
 }
 
 // False when the tray should be saved first and can't be, or when the operator closes the question.

@@ -25,10 +25,16 @@ public:
     bool mayClose();
 
 private:
+    struct Regime {
+        QString name; // of its file; empty for none
+        QStringList procedures;
+    };
+
     bool LoadTray(const QString &name);
     bool takeStoredTray(const QString &name);
     bool deleteStoredTray();
     bool readStoredTray(const QString &name);
+    Result<Regime> regimeToStore();
     void ClearTray();
     bool leavesTray(const char *occasion);
     QString folder() const;
@@ -39,6 +45,8 @@ private:
     QString m_trayName;
     bool m_traySaved = true;
     bool m_replacesStored = false;     // what is stored of this tray goes as soon as there is something new
+    std::optional<Regime> m_ownRegime; // of a tray that was read back, until it takes that of "Setup"
+    bool m_keepsRegime = false;        // as the operator has said
     int m_current = -1;
 };
 

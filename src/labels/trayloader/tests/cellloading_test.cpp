@@ -1,6 +1,7 @@
 #include "labels/trayloader/core/cellloading.h"
 
 #include "formation/core/start/scannedtray.h"
+#include "formats/formation/trayload.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "testing/fulldisk.h"
@@ -172,6 +173,29 @@ TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
     scan(loading, {"T1.TRAY", "CELL-1"});
     EXPECT_EQ(platform::findFiles("C:\\Share\\Trays", "*"), others);
     EXPECT_EQ(loading.TrayName(), "T1");
+}
+
+TEST_F(TrayUnderTheScanner, KeepsItsRegimeWhenABarcodeIsCorrected)
+{
+    test::putFile("C:\\Regimes\\LFP.QRF", "LFP-1.000\r\n");
+    test::putFile("C:\\Regimes\\NMC.QRF", "NMC-1.000\r\n");
+    const auto load = [&](const QString &setup, const QString &cell) {
+        CellLoading loading = begin({.RegimeFN = setup});
+        scan(loading, {"T1.TRAY", cell});
+        EXPECT_TRUE(loading.SaveTray());
+        EXPECT_TRUE(loading.SaveTray()); // is not asked again
+        return test::must(formats::readTrayLoadFile(QString(trays) + "T1.TRAY"));
+    };
+    load("LFP.QRF", "CELL-1");
+    test::must(platform::removeFile("C:\\Regimes\\LFP.QRF"));
+    for (const auto &[answer, regime] : {std::pair(Button::No, "LFP"), {Button::Yes, "NMC"}}) {
+        person.willAnswer(Button::No); // to clearing the tray
+        person.willAnswer(answer);
+        const auto file = load("NMC.QRF", QString("CELL-of-") + regime);
+        EXPECT_EQ(file.regimeName, QString(regime) + ".QRF");
+        EXPECT_EQ(file.regimeProcedures, QStringList(QString(regime) + "-1.000"));
+    }
+    EXPECT_EQ(person.seen().size(), 4);
 }
 
 TEST_F(TrayUnderTheScanner, FollowsAnImportedLayout)
