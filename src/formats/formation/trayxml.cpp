@@ -216,4 +216,9 @@ std::optional<QString> trayBarcodeIn(const QString &FileName)
                                                      : std::nullopt;
 }
 
+QString trayEndIn(const QString &FileName)
+{
+    return readTrayData(FileName).value_or(QHash<QString, QString>()).value("EndDateTime");
+}
+
 } // namespace formats

@@ -39,5 +39,6 @@ Result<TrayRegime> ReadXMLRegimeInfo(const QString &FileName);
 // Several testers may give their trays the same name, and share the folder of their results.
 bool areOfOneRun(const QString &FileName, const QString &otherFileName);
 std::optional<QString> trayBarcodeIn(const QString &FileName); // nothing when it doesn't tell
+QString trayEndIn(const QString &FileName);                    // the later one is the greater text
 
 } // namespace formats

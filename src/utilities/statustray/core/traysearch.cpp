@@ -1,5 +1,6 @@
 #include "utilities/statustray/core/traysearch.h"
 
+#include "formats/formation/formationfile.h"
 #include "formats/formation/trayload.h"
 #include "formats/formation/trayxml.h"
 #include "formats/rootconfig.h"
@@ -19,19 +20,42 @@ constexpr char userKey[] = "KVEL_Server";
 constexpr QStringView section = u"Barcode";
 constexpr QLatin1StringView trayPart(".TRAY"), barcodeExtension(".TRAY_BC");
 
-// "T17.Tray.007.XML", but not "T170.Tray.007.XML".
+// Of either form; not every tray is scanned at its start.
+QString barcodeIn(const QString &result)
+{
+    if (const auto barcode = formats::trayBarcodeIn(result))
+        return *barcode;
+    const auto file = formats::readFormationFile(result);
+    return file ? file->TrayBarcode : QString();
+}
+
+// A barcode is stored with its ending or without.
+bool isOfOtherTray(const QString &result, const QString &tray)
+{
+    const QString owner = barcodeIn(result);
+    const bool hasEnding = owner.endsWith(trayPart, Qt::CaseInsensitive);
+    const QString name = hasEnding ? owner.chopped(trayPart.size()) : owner;
+    return !name.isEmpty() && name.compare(tray, Qt::CaseInsensitive) != 0;
+}
+
+// "T17.Tray.007.XML", but not "T170.Tray.007.XML". Of several runs the one that has ended last.
 std::optional<QString> lastLocalResult(const QString &folder, const QString &barcode)
 {
     const qsizetype length = barcode.indexOf(trayPart, 0, Qt::CaseInsensitive);
     if (folder.isEmpty() || length <= 0)
         return std::nullopt;
-    QStringList names = platform::findFiles(folder, barcode.first(length) + u'*');
-    names.removeIf(
-        [&](const QString &name) { return name.size() > length && name[length].isLetterOrNumber(); });
+    const QString tray = barcode.first(length);
+    QStringList names = platform::findFiles(folder, tray + u'*');
+    names.removeIf([&](const QString &name) {
+        return (name.size() > length && name[length].isLetterOrNumber())
+               || isOfOtherTray(folder + u'\\' + name, tray);
+    });
     if (names.isEmpty())
         return std::nullopt;
-    return folder + u'\\'
-           + *std::ranges::max_element(names, {}, [](const QString &name) { return name.toUpper(); });
+    const auto age = [&](const QString &name) {
+        return std::pair(formats::trayEndIn(folder + u'\\' + name), name.toUpper());
+    };
+    return folder + u'\\' + *std::ranges::max_element(names, {}, age);
 }
 
 // "T17.TRAY_BC", or of "T17.0.TRAY_BC", "T17.1.TRAY_BC" and so on the last one.

@@ -26,17 +26,17 @@ namespace {
 constexpr char archive[] = "C:\\Trevik\\System\\Lab1\\Archive\\FormFiles\\";
 
 // Cells with these grades, row by row.
-void putTray(const QString &path, const std::vector<int> &grades)
+void putTray(const QString &path, const std::vector<int> &grades, const QString &barcode = {}, int day = 6)
 {
     formats::FormationFile tray{.SystemID = "F1", .MfgCode = "LOT7 Operator: Ann", .ProcName = "First.000"};
     tray.CellType = "NMC 21700";
-    tray.TrayBarcode = "ABC123.TRAY";
+    tray.TrayBarcode = barcode;
     tray.header.TrayNo = 7;
     constexpr quint16 columns = 4;
     tray.header.TrayRows = quint16((grades.size() + columns - 1) / columns);
     tray.header.TrayColumns = columns;
     tray.header.Cells = quint16(grades.size());
-    tray.header.EndDateTime = platform::encodeDateTime(QDate(2024, 5, 6), QTime(7, 8, 9));
+    tray.header.EndDateTime = platform::encodeDateTime(QDate(2024, 5, day), QTime(7, 8, 9));
     test::must(platform::makeFolders(platform::folderOf(path)));
     formats::TXMLTrayFile xml(path.chopped(4));
     xml.WriteHeader(tray, 45000);
@@ -133,9 +133,25 @@ TEST_F(TrayViewer, KeepsItsTrayWhenAnotherCantBeShown)
     EXPECT_EQ(tile(1).lines[1].text, "Grade 2");
 }
 
+TEST_F(TrayViewer, FindsTheLastResultOfTheScannedTray)
+{
+    const auto found = [](const QString &barcode) {
+        return platform::fileNameOf(test::must(findScannedTray({.LocalFormFilePath = archive}, barcode)));
+    };
+    putTray(QString(archive) + "T17.Tray.001.XML", {1}, "T17", 7);
+    putTray(QString(archive) + "T17-2.Tray.001.XML", {1}, "t17.tray", 8);
+    putTray(QString(archive) + "T17-1.Tray.001.XML", {1}, {}, 7); // not scanned at its start
+    putTray(QString(archive) + "T17-5-4638.Tray.001.XML", {1}, "T17-5.TRAY", 9);
+    EXPECT_EQ(found("T17.TRAY"), "T17-2.Tray.001.XML");
+    EXPECT_EQ(found("T17-5.TRAY"), "T17-5-4638.Tray.001.XML");
+    test::putFile(QString(archive) + "T18-5.Tray.001",
+                  formats::encodeFormationFile({.TrayBarcode = "T18-5.TRAY"}));
+    EXPECT_FALSE(findScannedTray({.LocalFormFilePath = archive}, "T18.TRAY"));
+}
+
 TEST_F(TrayViewer, FindsResultsByTheirBarcodeFiles)
 {
-    putTray("C:\\Results\\A.Tray.007.XML", {1});
+    putTray("C:\\Results\\A.Tray.007.XML", {1}, "ABC123.TRAY");
     const auto putBarcode = [](const QString &name, const QByteArray &result) {
         return test::putFile("C:\\Share\\Trays\\" + name, "SystemID:\tF1\r\nFILENAME:\t" + result + "\r\n");
     };
