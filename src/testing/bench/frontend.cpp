@@ -62,6 +62,8 @@ FrontEndArrays::FrontEndArrays(const TesterSetup &setup)
         const int position = channel % perBoard;
         channelMap[channel] = u16(channel);
         extParams[channel] = {.BrdNr = i16(board), .BrdPos = i16(position)};
+        for (Text16<18> *date : {&extParams[channel].Idt, &extParams[channel].Vdt, &extParams[channel].extdt})
+            platform::setField(*date, u"01/01/? 24:00");
         chParms[channel] = {.number = i16(channel), .chg = direction(5), .dis = direction(0), .maxV = 5};
         boards[board] = {.activeChan = 7, .minorTic = 1250, .FirstChanOnBrd = u16(board * perBoard)};
         platform::setField(regimeSlots[channel].RegimeEntryName, {});

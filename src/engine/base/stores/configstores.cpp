@@ -12,6 +12,7 @@ namespace {
 using namespace records;
 
 constexpr QStringView boardFile = u"brd.cfg";
+constexpr QStringView extensionFile = u"Ext.cfg";
 constexpr QStringView voltageDividerFile = u"VoltDivSpec.dat";
 constexpr QStringView footerFile = u"BinFooters.dat";
 constexpr QStringView chamberFile = u"EVStatus.dat";
@@ -33,6 +34,13 @@ Result<void> storeConverted(QStringView name, const BoundArray<VB> &list, int in
 {
     return updateRecords<Packed>(name, oneOrAll(index, list.count()),
                                  [&](int each, Packed &stored) { convert(list[each], stored); });
+}
+
+// The front end leaves the records of a file that it could not read without what each read one has.
+Result<void> noteFrontEndRead(QStringView name, const auto &list, const auto &isUnread)
+{
+    const bool areUnread = !list.empty() && std::ranges::all_of(list, isUnread);
+    return noteRead(name, areUnread ? Result<void>(leftUnread(name)) : Result<void>());
 }
 
 // Behind each description the calibration program keeps the input's CalHigh and CalLow.
@@ -71,8 +79,13 @@ Unit &globalFlagsUnit()
 Result<void> checkBoardsWereRead()
 {
     const auto hasNoTick = [](const TVBBrdTypeStruct &board) { return board.minorTic == 0; };
-    const bool areUnread = !shared().boards.empty() && std::ranges::all_of(shared().boards, hasNoTick);
-    return noteRead(boardFile, areUnread ? Result<void>(leftUnread(boardFile)) : Result<void>());
+    return noteFrontEndRead(boardFile, shared().boards, hasNoTick);
+}
+
+Result<void> checkPlacesWereRead()
+{
+    const auto hasNoDate = [](const TVBExtParam &place) { return place.Idt == Text16<18>{}; };
+    return noteFrontEndRead(extensionFile, shared().extParams, hasNoDate);
 }
 
 Result<void> StoreBrdCfg(int board)
@@ -88,10 +101,9 @@ Result<void> StoreAIDataCfg(int auxBoard)
 
 Result<void> StoreExtCfg(int channel)
 {
-    const auto hasNoChannel = [](quint16 entry) { return entry == noChannel; };
-    if (std::ranges::all_of(shared().channelMap, hasNoChannel))
-        return leftUnread(u"Ext.CFG");
-    return storeConverted(u"Ext.cfg", shared().extParams, channel, ExtParamFromVB);
+    return checkWasRead(extensionFile).and_then([&] {
+        return storeConverted(extensionFile, shared().extParams, channel, ExtParamFromVB);
+    });
 }
 
 Result<void> StoreChDataCfg(int channel)

@@ -8,8 +8,9 @@
 // what it lacks gets its default.
 namespace engine::base {
 
-// The front end has read the boards; tells whether it could.
+// The front end has read the boards and the channels' places; each tells whether it could.
 Result<void> checkBoardsWereRead();
+Result<void> checkPlacesWereRead();
 
 // Each takes an index from 0, or allRecords.
 Result<void> StoreBrdCfg(int board);

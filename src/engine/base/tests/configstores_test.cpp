@@ -48,14 +48,6 @@ TEST_F(ConfigStores, PutEachRecordAtItsPlaceAndKeepItsSpareBytes)
     EXPECT_EQ(stored<float>("chData.cfg", 2 * 330 + 326), 20);
 }
 
-TEST_F(ConfigStores, PlacesThatWereNotReadAtTheStartAreNeverStored)
-{
-    put("Ext.cfg", Image(16 * 138, 's'));
-    std::ranges::fill(bench.channelMap, records::noChannel);
-    EXPECT_FALSE(StoreExtCfg(2));
-    EXPECT_EQ(content("Ext.cfg"), Image(16 * 138, 's'));
-}
-
 // The disk fails for a moment at the program's start.
 TEST_F(ConfigStores, WhatCouldNotBeReadIsNotOverwritten)
 {
@@ -67,9 +59,12 @@ TEST_F(ConfigStores, WhatCouldNotBeReadIsNotOverwritten)
                  {"SWDigXref.cfg", LoadSWDigXref, StoreSWDigXref},
                  {"MaintDIO.cfg", LoadMaintDIO, StoreMaintDIO},
                  {"SMBSetup.cfg", LoadSMBSetup, [] { return StoreSMBSetup(false); }},
-                 {"brd.cfg", checkBoardsWereRead, [] { return StoreBrdCfg(0); }}};
+                 {"brd.cfg", checkBoardsWereRead, [] { return StoreBrdCfg(0); }},
+                 {"Ext.cfg", checkPlacesWereRead, [] { return StoreExtCfg(0); }}};
     const auto boards = bench.boards;
+    const auto places = bench.extParams;
     std::ranges::fill(bench.boards, records::TVBBrdTypeStruct{}); // as the front end leaves them
+    std::ranges::fill(bench.extParams, records::TVBExtParam{});
     for (const auto &c : cases) {
         must(platform::removeFile(path(c.name)));
         must(platform::makeFolders(path(c.name)));
@@ -81,6 +76,7 @@ TEST_F(ConfigStores, WhatCouldNotBeReadIsNotOverwritten)
         EXPECT_EQ(this->content(c.name), content) << c.name;
     }
     std::ranges::copy(boards, bench.boards.begin());
+    std::ranges::copy(places, bench.extParams.begin());
     for (const auto &c : cases) {
         must(c.load());
         must(c.store());

@@ -273,7 +273,7 @@ TEST(Calibration, SavesAllValuesOrNone)
         EXPECT_THAT(sheet.store(false).error().toStdString(), HasSubstr("V slope")) << slope;
     }
     EXPECT_EQ(std::tuple(shop.chParms[0].chg.Ioffset3, platform::trimmedText(shop.extParams[0].Idt)),
-              std::tuple(0, ""));
+              std::tuple(0, "01/01/? 24:00"));
 
     QWidget &form = shop.openCalibration();
     QAbstractItemModel &grid = *child<QTableView>(form, "CalGrid").model();
@@ -283,8 +283,8 @@ TEST(Calibration, SavesAllValuesOrNone)
     EXPECT_THAT(shop.user.seen().last().toStdString(),
                 HasSubstr("channel 1 are stored, but board 1 did not take them"));
     EXPECT_EQ(shop.extParams[0].eccslope, 1.5);
-    EXPECT_EQ(std::tuple(shop.text(form, "IdtEdit").size(), shop.text(form, "ExtdtEdit").size() > 15),
-              std::tuple(5, true));
+    EXPECT_EQ(shop.text(form, "IdtEdit"), "I:   01/01/? 24:00");
+    EXPECT_NE(shop.text(form, "ExtdtEdit"), "EXT: 01/01/? 24:00");
 }
 
 TEST(Calibration, KeepsTheRulesOfSystemType7)

@@ -95,6 +95,7 @@ Result<void> StartEngineServices()
     note(LoadUserFunctions());
     neighbours::devices().InitCellBalance();
     note(base::checkBoardsWereRead());
+    std::ignore = base::checkPlacesWereRead(); // the front end has told it
     note(base::LoadPowerFailBoards());
     for (records::TVBBrdTypeStruct &board : base::shared().boards)
         board.LastERsetPos = noEndRecordPosition;

@@ -74,14 +74,19 @@ Result<void> storeSpecs(formats::RecordRange channels)
     });
 }
 
+// Only for records that were read: by a missing date the engine knows that the file must not be written.
+void fillDates(TVBExtParam &read)
+{
+    for (Text16<18> *stamp : {&read.Idt, &read.Vdt, &read.extdt}) {
+        if (*stamp == Text16<18>{})
+            platform::setField(*stamp, u"01/01/? 24:00");
+    }
+}
+
 Result<void> mapBoardPositions()
 {
     const int perBoard = formats::positionsPerBoard(settings().SystemType);
     for (int channel = 0; TVBExtParam & each : state().extParams) {
-        for (Text16<18> *stamp : {&each.Idt, &each.Vdt, &each.extdt}) {
-            if (*stamp == Text16<18>{})
-                platform::setField(*stamp, u"01/01/? 24:00");
-        }
         const int entry = each.BrdNr * perBoard + each.BrdPos;
         if (!state().BoardPositionTable.has(entry))
             return failure(QString("Channel %1 lies on no board.").arg(shownNumber(channel)));
@@ -205,6 +210,7 @@ bool LoadExtChannelParams()
     int known = 0;
     const auto take = [&](int channel, const ExtParam &stored, bool isWhole) {
         ExtParamToVB(stored, state().extParams[channel]);
+        fillDates(state().extParams[channel]);
         known += isWhole;
     };
     state().BoardPositionTable.assign(channelMapSize, noChannel);

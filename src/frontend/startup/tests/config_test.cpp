@@ -6,7 +6,9 @@
 #include "platform/files/paths.h"
 #include "platform/messages.h"
 #include "platform/time/sequence.h"
+#include "records/rights.h"
 #include "testing/frontend/laboratory.h"
+#include "testing/windows/windows.h"
 
 #include <QDir>
 #include <QLocale>
@@ -219,7 +221,9 @@ TEST(PlacesOfChannels, OutliveAFileThatCouldNotBeReadAtTheStart)
 {
     test::Laboratory lab({.channels = 8});
     const QString extensions = sample::sysPath + "\\Ext.cfg";
-    const QByteArray stored = contentOf(extensions);
+    constexpr int recordSize = 138, place = 136;
+    QByteArray stored = contentOf(extensions);
+    std::swap(stored[place], stored[recordSize + place]);
     must(platform::removeFile(extensions));
     must(platform::makeFolders(extensions));
     lab.load();
@@ -230,6 +234,14 @@ TEST(PlacesOfChannels, OutliveAFileThatCouldNotBeReadAtTheStart)
     putFile(extensions, stored);
 
     EXPECT_FALSE(storeAllChannels());
+    EXPECT_EQ(contentOf(extensions), stored);
+    lab.bind();
+    dll::SetOperatorRights(records::allRights);
+    dll::CheckChanDLL();
+    ASSERT_TRUE(lab.runUntil([] { return test::openWindow("TCheckChanForm"); }));
+    test::click(*test::openWindow("TCheckChanForm"), "SpecSetButton");
+    EXPECT_THAT(lab.user->seen().last().toStdString(),
+                HasSubstr("Nothing was changed. Ext.cfg could not be read"));
     EXPECT_EQ(contentOf(extensions), stored);
     ASSERT_TRUE(LoadExtChannelParams());
     must(storeAllChannels());
