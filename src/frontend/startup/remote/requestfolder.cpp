@@ -223,8 +223,9 @@ std::vector<ChannelFile> unfinishedStarts()
 bool waitsForStart(int channel, std::span<const ChannelFile> starts)
 {
     using enum ChannelState;
-    return platform::isOneOf(stateOf(channel), Available, Selected)
-           && std::ranges::count(starts, channel, &ChannelFile::channel) > 0;
+    const int driving = drivingChannel(channel);
+    return platform::isOneOf(stateOf(driving), Available, Selected)
+           && std::ranges::count(starts, driving, &ChannelFile::channel) > 0;
 }
 
 void serveStarts(const std::vector<ChannelFile> &files)

@@ -408,17 +408,18 @@ TEST(RequestFolder, AStopFromTheShellWaitsForNoOtherChannelsStart)
                              [&](int channel, int, int) { done += QString("stop %1 ").arg(channel + 1); });
     const test::StandIn start(dll::StartTestDLL, [&](const records::TStartTestParams *params) {
         done += QString("start %1 ").arg(params->subChNr + 1);
-        if (params->subChNr + 1 == 5) {
-            for (const int number : {2, 7, 8})
+        if (params->subChNr + 1 == 3) {
+            for (const int number : {2, 5, 7, 8})
                 shell.ask(number, RemoteRequest::Stop);
         }
     });
-    state().positions[7].Stat = ChannelState::Active; // its start is refused
-    for (const char *number : {"5", "6", "7", "8"})
+    state().positions[7].Stat = ChannelState::Active;  // its start is refused
+    state().positions[4].Stat = ChannelState::Blocked; // works with channel 4
+    for (const char *number : {"3", "4", "7", "8"})
         test::putFile(folder(QString("RemStart.000") + number), "Long.000\nTray");
     serveStartRequests();
     serveShellFlags({});
-    EXPECT_EQ(done, "start 5 stop 2 stop 8 start 6 start 7 stop 7 ");
+    EXPECT_EQ(done, "start 3 stop 2 stop 8 start 4 stop 4 start 7 stop 7 ");
 }
 
 TEST(RequestFolder, ARefusedStartIsAnsweredAndStartsNothingLater)
