@@ -1,5 +1,7 @@
 #include "printing/printer/spooler.h"
 
+#include "platform/messages.h"
+
 #include <QEventLoop>
 
 #include <cups/cups.h>
@@ -43,7 +45,7 @@ Result<T> withSpooler(Talk talk)
         }
         QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
     });
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    platform::waitForWork(loop);
     thread.join();
     return result;
 }

@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/files/paths.h"
+#include "platform/messages.h"
 
 #include <QDeadlineTimer>
 #include <QDir>
@@ -44,7 +45,7 @@ void waitFor(const QList<Answer> &answers)
             loop.quit();
     });
     timer.start(betweenLooks);
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    platform::waitForWork(loop);
 }
 
 QStringList answeringDrives()

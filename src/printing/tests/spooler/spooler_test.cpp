@@ -1,3 +1,4 @@
+#include "platform/messages.h"
 #include "platform/network/socket.h"
 #include "printing/symbols/barcode.h"
 #include "printing/symbols/qrcode.h"
@@ -6,6 +7,7 @@
 #include "printing/tests/support/privatespooler.h"
 #include "widgets/program.h"
 
+#include <QScopeGuard>
 #include <QSpinBox>
 
 #include <cups/cups.h>
@@ -239,7 +241,7 @@ TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
     EXPECT_EQ(person.seen()[1], "Error: The print spooler does not answer.");
 }
 
-// It takes connections and says nothing. The timer stands for the tester's polls.
+// It takes connections and says nothing.
 TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
 {
     using namespace std::chrono_literals;
@@ -252,9 +254,8 @@ TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
     cupsSetServer(address.constData());
 
     std::atomic polled = Clock::now();
-    QTimer polls;
-    polls.callOnTimeout([&] { polled = Clock::now(); });
-    polls.start(100);
+    platform::setWhileAsking([&] { polled = Clock::now(); }); // as the tester polls its boards
+    const QScopeGuard noPolls([] { platform::setWhileAsking({}); });
     std::atomic isHeldUp = false;
     const std::jthread watch([&](const std::stop_token &stop) {
         while (!stop.stop_requested() && !isHeldUp) {
