@@ -5,6 +5,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/channelnumbers.h"
+#include "records/system.h"
 
 #include <QStringBuilder>
 
@@ -232,7 +233,7 @@ QString channelLeftOut(const records::TSysEventStruct &record, qint64 channelNum
 {
     constexpr int clientState = 451, firstOfSmb4 = 1400, lastOfSmb4 = 1426; // whose "channel" is a position
     const int type = record.SysEventType, code = record.SysEventID;
-    const bool isOfChannel = type == 1 && record.Info.Chan != records::noBoardOrChannel && code != clientState
+    const bool isOfChannel = type == 1 && record.Info.Chan < records::noChannel && code != clientState
                              && (code < firstOfSmb4 || code > lastOfSmb4);
     if (!isOfChannel || sentenceOf(type, code).contains("{Chan1}"))
         return {};

@@ -1,6 +1,7 @@
 #include "events/eventtext.h"
 
 #include "platform/texts/text.h"
+#include "records/system.h"
 #include "testing/support.h"
 
 namespace {
@@ -64,6 +65,7 @@ TEST(EventText, LeavesOutTheChannelOfSomeEvents)
     } cases[] = {
         {1, 448, 6, ", channel 107"}, // a safety stop
         {1, 448, records::noBoardOrChannel, ""},
+        {1, 492, records::noChannel, ""},
         {1, 525, 6, ""},  // names it
         {1, 1400, 0, ""}, // of a smart-battery board
         {0, 66, 0, ""},
