@@ -93,7 +93,6 @@ TEST(Multiplexer, ConnectsOneCellAtATimeAndFindsItsFirstAddress)
     EXPECT_FALSE(rack.mux->SetMux(9).get());
 }
 
-// As after a power failure, when the first controller may be the last to start.
 TEST(Multiplexer, IsFoundBesideOtherDevicesOfItsNumber)
 {
     for (const auto &[kind, own, other] : {std::tuple(Eight, ClientKind::Mux8, ClientKind::FanController),
@@ -106,6 +105,7 @@ TEST(Multiplexer, IsFoundBesideOtherDevicesOfItsNumber)
     }
 }
 
+// As after a power failure, when the first controller may be the last to start.
 TEST(Multiplexer, SeeksItsFirstAddressOnlyWhenACellIsDue)
 {
     Rack rack("MUX_Chans=16", {Eight, Eight});
