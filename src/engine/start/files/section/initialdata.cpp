@@ -3,6 +3,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/events.h"
+#include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
@@ -35,10 +36,11 @@ std::optional<int> pressureOffset(int number)
 }
 
 // Pressures are counted from the same zero to the end of the test. An earlier run of the program may have
-// begun it.
-bool takeUpTare(int channel)
+// begun it. The section `before` is one of the last, which are looked through from there.
+bool takeUpTare(int channel, FilePointer before)
 {
-    const auto stored = DataFile::ofChannel(channel).and_then([](const DataFile &file) {
+    const Result<DataFile> opened = DataFile::open(dataFilePath(channel), DataFile::Mode::Read, before);
+    const auto stored = opened.and_then([](const DataFile &file) {
         return file.lastSection().and_then([&](const FileSection &last) -> Result<QByteArray> {
             if (last.header.AddInitDataLen != sizeof(TInitial10Data))
                 return {};
@@ -58,7 +60,8 @@ FilePointer addOfKind(Section &section, int channel, int kind)
     case remoteKind:
         return section.add(platform::bytesOf(own.Initial8Data));
     case tareKind:
-        if (startFlagOf(shared().positions[channel]) != StartFlag::Restart || !takeUpTare(channel))
+        if (startFlagOf(shared().positions[channel]) != StartFlag::Restart
+            || !takeUpTare(channel, section.header.LastHdr))
             FillTareInitialData(channel);
         return section.add(platform::bytesOf(own.Initial10Data));
     default:
