@@ -5,6 +5,7 @@
 #include "engine/link/commands/memory.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/step/codes.h"
 #include "engine/start/events.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
@@ -109,7 +110,8 @@ void evaluateInterval(const Pass &pass, TT5CurrentAdjust &state)
 
     state.LastIadjust = correction;
     dlAlgParam step = pass.data.dlAlg;
-    step.ILim = saturated<u16>(double(step.ILim) + correction);
+    const u16 highest = std::max<u16>(step.ILim, start::largestCode16 - 1); // beyond it there is no limit
+    step.ILim = std::min(saturated<u16>(double(step.ILim) + correction), highest);
     sendStep(pass, step);
 }
 

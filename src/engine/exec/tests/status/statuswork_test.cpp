@@ -316,7 +316,7 @@ TEST_F(SystemType5, CorrectsTheCurrentOfAStep)
     EXPECT_EQ(currentLimit(), 1015) << "The place holds a step of another procedure.";
 
     loadChargeStep(65500);
-    EXPECT_EQ(after(50, 60000), 65535);
+    EXPECT_EQ(after(50, 60000), 65534) << "The largest code would be no limit.";
 }
 
 TEST_F(SystemType5, AimsAtTheMeanOfCombinedChannels)
