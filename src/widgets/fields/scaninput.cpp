@@ -85,7 +85,7 @@ public:
 private:
     const std::function<void(const QString &)> m_lost;
     quint32 m_lastText = 0;
-    ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = quietMs}};
+    ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = patientMs}};
 };
 
 } // namespace

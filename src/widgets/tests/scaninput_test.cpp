@@ -87,6 +87,17 @@ TEST_F(Scans, KeepTheirFirstLetterWhereTheScannerHesitates)
     }
 }
 
+TEST_F(Scans, AreLostWithTheirFirstLetterToo)
+{
+    const auto lost = std::make_shared<QString>();
+    ScanInput::guardAllWindows([lost](const QString &text) { *lost = text; });
+    Dialog other("Other", "Other");
+    other.addButton("OKBtn", "OK", [] {})->setFocus();
+    other.show();
+    test::scanSeveral(other, {"1", "2.TrayLoc"}, 5, 290);
+    EXPECT_EQ(*lost, "12.TrayLoc");
+}
+
 // A code whose first keys went to another window.
 TEST_F(Scans, AreNotTakenByHalves)
 {
