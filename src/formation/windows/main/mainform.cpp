@@ -86,7 +86,7 @@ void TMainForm::startTesterOnceFree()
         return;
     m_testerAwaited.stop();
     m_lastTesterCloses = {};
-    if (isFree)
+    if (isFree && !m_closing)
         startTester();
 }
 
