@@ -338,13 +338,16 @@ void FormationSystem::applyLayout(const formats::TSystemLayout &layout, LayoutFi
         parts->files.post([=] {
             const QString path = formats::systemLayoutPath(settings.SystemPath, layout.SystemLayoutName);
             const std::vector<ActiveTray> active = findActiveTrays(settings, layout);
+            const std::vector<ChannelRange> kept = channelsInUse(settings, layout);
             const auto configs =
                 checkChannels(active, layout)
+                    .and_then(
+                        [&] { return mayCombine(settings.SystemPath, layout, settings.MaxChannels, kept); })
                     .and_then([&] {
                         return file == LayoutFile::ToBeStored ? formats::saveSystemLayout(path, layout)
                                                               : Result<void>();
                     })
-                    .and_then([&] { return configure(settings, layout, channelsInUse(settings, layout)); });
+                    .and_then([&] { return configure(settings, layout, kept); });
             parts->supervise([=](Supervisor &owner) { set(owner, configs, active); });
         });
     });

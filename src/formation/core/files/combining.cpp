@@ -14,6 +14,7 @@ using records::CdParm, records::ChParm, records::StoredCombChan;
 struct Combination {
     std::vector<ChParm> parms;
     std::vector<StoredCombChan> groups;
+    std::vector<int> wantedFollowers;
 };
 
 void addFollowers(const formats::TTrayPos &place, std::vector<int> &followers)
@@ -185,6 +186,43 @@ QString groupsFileOf(const QString &systemFolder)
     return systemFolder + "\\CombCh.cfg";
 }
 
+QString parmsFileOf(const QString &systemFolder)
+{
+    return systemFolder + "\\ChData.cfg";
+}
+
+bool isAsWanted(const Combination &now, size_t master)
+{
+    const int stored = now.groups[master].NumBlocked;
+    return stored == now.wantedFollowers[master] && (stored == 0 || isCombined(now, master));
+}
+
+// Fails where something is to change that must not change now.
+Result<Combination> readCombination(const QString &systemFolder, const formats::TSystemLayout &layout,
+                                    int channels, const std::vector<ChannelRange> &kept)
+{
+    Combination now;
+    const auto parms = formats::readRecords<ChParm>(
+        parmsFileOf(systemFolder), channels, [&](int, const ChParm &parm) { now.parms.push_back(parm); });
+    if (!parms)
+        return failure(parms.error());
+    auto groups = readGroups(groupsFileOf(systemFolder), int(now.parms.size()));
+    if (!groups)
+        return failure(groups.error());
+    now.groups = std::move(*groups);
+    now.wantedFollowers = wantedFollowers(layout, int(now.parms.size()));
+    keep(kept, now.groups, now.wantedFollowers);
+
+    bool changes = false;
+    for (size_t master = 0; master < now.parms.size(); ++master)
+        changes |= !isAsWanted(now, master);
+    // That program stores the currents as it once read them, with each constant.
+    if (changes && platform::InstanceLock::isHeld("TREVIK_CALIBRATION_MUTEX"))
+        return failure("Channels can't be combined or parted while the calibration program is open. "
+                       "Close it and try again.");
+    return now;
+}
+
 } // namespace
 
 Result<bool> isCombinedAsWanted(const QString &systemFolder, const formats::TTrayPos &place)
@@ -203,31 +241,24 @@ Result<bool> isCombinedAsWanted(const QString &systemFolder, const formats::TTra
         });
 }
 
+Result<void> mayCombine(const QString &systemFolder, const formats::TSystemLayout &layout, int channels,
+                        const std::vector<ChannelRange> &kept)
+{
+    return readCombination(systemFolder, layout, channels, kept).map([](const Combination &) {});
+}
+
 Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLayout &layout, int channels,
                            const std::vector<ChannelRange> &kept)
 {
-    const QString parmsFile = systemFolder + "\\ChData.cfg", groupsFile = groupsFileOf(systemFolder);
-    Combination now;
-    const auto parms = formats::readRecords<ChParm>(
-        parmsFile, channels, [&](int, const ChParm &parm) { now.parms.push_back(parm); });
-    if (!parms)
-        return parms;
-    auto groups = readGroups(groupsFile, int(now.parms.size()));
-    if (!groups)
-        return failure(groups.error());
-    now.groups = std::move(*groups);
-
-    std::vector<int> followers = wantedFollowers(layout, int(now.parms.size()));
-    keep(kept, now.groups, followers);
+    auto read = readCombination(systemFolder, layout, channels, kept);
+    if (!read)
+        return failure(read.error());
+    Combination &now = *read;
+    const std::vector<int> &followers = now.wantedFollowers;
+    const QString parmsFile = parmsFileOf(systemFolder), groupsFile = groupsFileOf(systemFolder);
     std::vector<size_t> undone, combined;
     for (size_t master = 0; master < followers.size(); ++master) {
-        const int stored = now.groups[master].NumBlocked;
-        const bool isWanted = stored == followers[master] && (stored == 0 || isCombined(now, master));
-        // That program stores the currents as it once read them, with each constant.
-        if (!isWanted && platform::InstanceLock::isHeld("TREVIK_CALIBRATION_MUTEX"))
-            return failure("Channels can't be combined or parted while the calibration program is open. "
-                           "Close it and try again.");
-        if (!isWanted && stored != 0) {
+        if (now.groups[master].NumBlocked != 0 && !isAsWanted(now, master)) {
             split(now, master);
             undone.push_back(master);
         }

@@ -10,6 +10,10 @@ namespace formation {
 Result<void> SetCombConfig(const QString &systemFolder, const formats::TSystemLayout &layout, int channels,
                            const std::vector<ChannelRange> &kept = {});
 
+// Fails where that would fail before it changes anything.
+Result<void> mayCombine(const QString &systemFolder, const formats::TSystemLayout &layout, int channels,
+                        const std::vector<ChannelRange> &kept);
+
 // Whether the tester has the location's channels combined as its `Combined` says.
 Result<bool> isCombinedAsWanted(const QString &systemFolder, const formats::TTrayPos &place);
 

@@ -1,4 +1,5 @@
 #include "formation/core/tests/laboratory.h"
+#include "platform/processes/instancelock.h"
 #include "records/combination.h"
 
 namespace formation {
@@ -135,6 +136,11 @@ TEST_F(RunningSystem, ChangesNoFileForALayoutThatItRefuses)
     EXPECT_FALSE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
 
     changed.at(1, 1).Combined = 0;
+    {
+        const auto calibrates = test::must(platform::InstanceLock::tryAcquire("TREVIK_CALIBRATION_MUTEX"));
+        EXPECT_FALSE(store());
+        EXPECT_FALSE(platform::fileExists(path));
+    }
     EXPECT_TRUE(store());
     EXPECT_TRUE(platform::fileExists(path));
     EXPECT_TRUE(platform::fileExists(lab.settings.SystemPath + "\\CombCh.cfg"));
