@@ -18,6 +18,14 @@ static bool isCombinedFor(const TShellSettings &settings, const formats::TTrayPo
            && isCombinedAsWanted(settings.SystemPath, place).value_or(false);
 }
 
+// The channels that are combined with this one drive its cell too.
+static bool isOutOfUse(const SystemState &state, const formats::TTrayPos &place, int channel)
+{
+    const int end = std::min({channel + place.Combined + 1, place.endChannel(), int(state.cells.size())});
+    return std::any_of(state.cells.begin() + channel, state.cells.begin() + end,
+                       [](const Cell &each) { return each.state == ChannelState::NotUsed; });
+}
+
 bool Supervisor::prepareStart(TrayPlace place)
 {
     const std::optional<size_t> index = indexOf(place);
@@ -49,7 +57,8 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
     m_work[*index].isStarting = true;
     for (const int channel : channelsOf(Target::of(place))) {
         Cell &marked = cell(channel);
-        const bool isLeftOut = marked.MarkEmpty || marked.MarkBad || marked.state == ChannelState::NotUsed;
+        const bool isLeftOut =
+            marked.MarkEmpty || marked.MarkBad || isOutOfUse(m_state, m_state.trays[*index].place, channel);
         if (marked.CellState == 0 && isLeftOut)
             marked.CellState = Empty;
     }

@@ -121,8 +121,10 @@ void Supervisor::copied(Stop &stop, int channel, const Result<void> &copy)
                 .arg(m_settings.shownNumber(channel))
                 .arg(copy.error()));
     }
-    m_tester.request(channel, RemoteRequest::Reset);
-    m_tester.raise(memshare::RemoteRequests);
+    if (m_tester.state(channel) != ChannelState::NotUsed) { // a reset would put it in use again
+        m_tester.request(channel, RemoteRequest::Reset);
+        m_tester.raise(memshare::RemoteRequests);
+    }
     cell(channel).CellState = 0;
     cell(channel).StateCleared = false;
 }

@@ -1,4 +1,5 @@
 #include "formation/core/files/channellists.h"
+#include "formation/core/files/combining.h"
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
@@ -168,6 +169,30 @@ TEST_F(Supervision, StartsATrayBesideAChannelThatIsNotInUse)
     pass();
     work();
     EXPECT_TRUE(platform::fileExists(command(8)));
+    EXPECT_FALSE(platform::fileExists(command(5)));
+
+    supervisor->stop(Target::of(TrayPlace{1, 1}));
+    work();
+    tester.take(RemoteRequest::Stop);
+    pass(1min);
+    work();
+    EXPECT_THAT(tester.take(RemoteRequest::Reset), ElementsAre(1, 2, 3, 4, 6, 7, 8)) << "5 would be in use";
+}
+
+TEST_F(Supervision, LeavesOutACellWhoseSecondChannelIsNotInUse)
+{
+    const QString trayLayout = formats::trayLayoutPath(lab.settings.SystemPath, "Eight");
+    test::putFile(trayLayout, test::contentOf(trayLayout).replace("Combined\t1", "Combined\t2"));
+    lab.layout.at(1, 1).Combined = 1;
+    test::must(SetCombConfig(lab.settings.SystemPath, lab.layout, FormationLaboratory::channels));
+    for (const int follower : {2, 4, 8})
+        tester.publish(follower, Blocked);
+    tester.publish(6, NotUsed);
+    open();
+    EXPECT_EQ(start().result, StartResult::Started);
+    pass();
+    work();
+    EXPECT_TRUE(platform::fileExists(command(7)));
     EXPECT_FALSE(platform::fileExists(command(5)));
 }
 
