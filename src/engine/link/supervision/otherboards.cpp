@@ -71,8 +71,10 @@ void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int inp
                           .P2 = input,
                           .Brd = boardNumberOf(channel),
                           .Chan = channel});
+    const bool isTest = !isDrivenRemotely(channel);
     stopForSafety(channel, reason);
-    state->stops.insert_or_assign(channel, Stop{base::GetTickCount64ms(), standstillWishes(channel)});
+    if (isTest) // or else its partner program has to drive it anew
+        state->stops.insert_or_assign(channel, Stop{base::GetTickCount64ms(), standstillWishes(channel)});
 }
 
 bool readsDigitalInputsOf(int auxBoard, int channel)

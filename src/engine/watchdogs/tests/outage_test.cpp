@@ -223,6 +223,29 @@ TEST_F(Outage, ATestWhoseSensorsBoardDiesFirstGoesOnBehindIt)
     }
 }
 
+// Nobody but its partner program may drive it again.
+TEST_F(Outage, ACellOfAPartnerProgramThatLostItsSensorIsNotResumed)
+{
+    chParms[near].chg.TempMaxChanTemp = 1;
+    begin(0, 60, {far});
+    const auto isDriven = [this] {
+        return simulatedBoards[0]->with([](Board &each) { return each.channel(near).isRunning(); });
+    };
+    positions[near].Stat = RemoteMaintenance;
+    engine->ChMaint_GO(near, 4, -1, 0, 13107);
+    ASSERT_TRUE(eventually(isDriven));
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(eventually([this] { return countEvents(1, 541) == 1; }));
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(far, PowerFail));
+    setSupplyFails(0, false);
+    aux->setFaults({});
+    trustMains();
+    ASSERT_TRUE(eventually([this] { return countEvents(0, 74) == 1; }));
+    EXPECT_EQ(positions[near].Stat, RemoteMaintenance);
+    EXPECT_FALSE(isDriven());
+}
+
 // The power is back before anything had to be suspended.
 TEST_F(Outage, AShortOneIsOverAlsoForTheTestThatLostItsSensor)
 {
