@@ -114,6 +114,8 @@ DateTime startOfTest(formats::TReadDataFile &reader)
 {
     formats::THeaderData header;
     reader.GetHeaderData(header);
+    if (reader.FileType() != formats::NGFile) // its header keeps the time that it was written with
+        return header.StartDateTime;
     formats::TTimeData first;
     const bool hasRecord = reader.LoadNextTimeData(first) == formats::Delivered;
     reader.ResetFile();

@@ -45,11 +45,11 @@ TEST(LocateDataFile, FollowsOnlyItsOwnTest)
     EXPECT_EQ(LocateDataFile(active, {}), QString("C:\\Lab\\Archive\\T.130"));
 }
 
-// Its header tells another time than its first record.
 TEST(LocateTest, FindsATestThatWasOpenedBeforeItsFirstRecord)
 {
     const QString path = "C:\\Lab\\Active\\T.130";
     constexpr int startOfChannel = 18;
+    // Its header tells another time than its first record.
     const NgSection begun{.chanData = Image(512).put<double>(startOfChannel, sampleDate)};
     const auto openedWith = [&](const QByteArray &content) {
         formats::TReadDataFile reader(putFile(path, content));
@@ -59,6 +59,11 @@ TEST(LocateTest, FindsATestThatWasOpenedBeforeItsFirstRecord)
     const std::optional<double> start = openedWith(NgFile(begun));
     EXPECT_EQ(openedWith(NgFile(begun).points(1, 2)), sampleDate + 1);
     EXPECT_EQ(LocateTest(path, start), path);
+
+    EXPECT_EQ(openedWith(IndexedBytes().field<double>(offsetof(formats::indexed::TIndexHdr, StartDateTime),
+                                                      sampleDate)),
+              sampleDate)
+        << "the next pass of its regime is another test";
 }
 
 } // namespace
