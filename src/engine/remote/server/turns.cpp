@@ -19,6 +19,14 @@ bool isStop(const Order &order)
     return order.request == Request::Suspend;
 }
 
+// A stop is for the cell, whichever of its joined channels it names.
+int channelMeantBy(const Order &order)
+{
+    const auto &positions = base::shared().positions;
+    return isStop(order) && positions.has(order.channel) ? records::drivingChannel(positions, order.channel)
+                                                         : order.channel;
+}
+
 // Of another client too: a script that has waited for its start in vain stops the channel over a new
 // connection.
 bool callsOff(const Turns::Turn &stop, const Turns::Turn &earlier)
@@ -49,8 +57,7 @@ Turns::Turns()
 
 void Turns::add(Turn turn)
 {
-    if (isStop(turn.order) && base::shared().positions.has(turn.order.channel))
-        turn.order.channel = records::drivingChannel(base::shared().positions, turn.order.channel);
+    turn.order.channel = channelMeantBy(turn.order);
     const auto staysAhead = [&](const Turn &other) {
         return !isStop(turn.order) || other.client == turn.client
                || maySetGoing(other.order, turn.order.channel);
@@ -87,7 +94,7 @@ bool Turns::isFullFor(const Client &client, const Order &order) const
     if (!isStop(order))
         return true;
     for (const Turn &turn : m_waiting | std::views::reverse) {
-        if (turn.client == client && (!isStop(turn.order) || turn.order.channel == order.channel))
+        if (turn.client == client && (!isStop(turn.order) || turn.order.channel == channelMeantBy(order)))
             return isStop(turn.order);
     }
     return false;

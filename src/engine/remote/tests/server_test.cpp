@@ -236,6 +236,7 @@ TEST_F(Server, AStartThatHasWaitedForTooLongIsRefused)
 TEST_F(Server, NoStopIsTooMuchUnlessItRepeatsOne)
 {
     using engine::remote::Request;
+    switchOn();
     engine::remote::Turns turns;
     while (!turns.isFullFor({}, {}))
         turns.add({});
@@ -244,6 +245,8 @@ TEST_F(Server, NoStopIsTooMuchUnlessItRepeatsOne)
         turns.add({.order = {Request::Suspend, channel}});
     }
     EXPECT_TRUE(turns.isFullFor({}, {Request::Suspend, 1}));
+    positions[3].Stat = Blocked; // joined with channel 2
+    EXPECT_TRUE(turns.isFullFor({}, {Request::Suspend, 3}));
     turns.add({.order = {Request::Resume, 1}});
     EXPECT_FALSE(turns.isFullFor({}, {Request::Suspend, 1}));
 }
