@@ -24,6 +24,7 @@ enum : int {
     ResetChan = 693,
     ProcedureChecks = 694,
     GetProcDescFastVB = 700,
+    HoldsDataPoints = 701,
     TruncateDataFileAtRecord = 870,
     ArchiveChannelFiles = 1370,
 };

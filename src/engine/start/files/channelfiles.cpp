@@ -179,7 +179,9 @@ void DeleteActiveProcedureCopies(int channel)
 
 extern "C" quint8 HoldsDataPoints(qint32 channel)
 {
-    return shared().positions.has(channel) && base::holdsDataPoints(channel);
+    return base::guarded(Place::HoldsDataPoints, false, [&] {
+        return base::isBound() && shared().positions.has(channel) && base::holdsDataPoints(channel);
+    });
 }
 
 extern "C" qint32 GetProcDescFastVB(const char *path, char *bufferOf256)
