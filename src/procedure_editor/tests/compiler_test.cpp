@@ -170,6 +170,8 @@ protected:
             step.options(u"1NNN");
         if (type == ZodeZaro)
             step.limit(LimitKind::Can, "MaxCharge;MaxDischarge");
+        if (type == CellBalance)
+            step.limit(LimitKind::Voltage, "4.2").limit(LimitKind::Current, "0.5");
         if (type == Chamber)
             return step.end(EndKind::DegreesC, Oper::Equal, "25");
         return AllowedEndTypes(1, type).contains(EndKind::StepTime) ? step.after("::5") : step;
