@@ -4,7 +4,10 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
+
+#include <utility>
 
 namespace engine::calibration {
 namespace {
@@ -174,10 +177,16 @@ void DacRun::measure(metrology::Point &point, int range, double percent)
         driveChannel(channel(), range, m_sheet.direction, Control::ConstantOutput, word);
     });
     pause(1s);
-    until([this, &point, count = 0, sum = 0.0]() mutable {
+    then([this] { m_lastReplyUs = link::timeOfLastReplyUs(link::boardNumberOf(channel())); });
+    // The first reply may have waited since before the channel was driven, and would bend the line by 2 %.
+    until([this, &point, count = -1, sum = 0.0]() mutable {
+        const int board = link::boardNumberOf(channel());
+        PollTester(qint16(board), 0, pollCaller);
+        const qint64 replyUs = link::timeOfLastReplyUs(board);
+        if (std::exchange(m_lastReplyUs, replyUs) == replyUs || ++count == 0)
+            return false;
         sum += shared().status[channel()].current;
-        PollTester(qint16(link::boardNumberOf(channel())), 0, pollCaller);
-        point.x = sum / ++count;
+        point.x = sum / count;
         return count == readings;
     });
 }
