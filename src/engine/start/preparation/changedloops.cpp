@@ -6,10 +6,15 @@
 #include "engine/start/preparation/statusblocks.h"
 #include "platform/bytes.h"
 
+#include <type_traits>
+
 namespace engine::start {
 namespace {
 
 using records::dlAlgParam;
+
+// The array itself may lie unaligned.
+constexpr int loopLevels = std::extent_v<decltype(records::chInfoType::loopcount)>;
 
 // Of the loop of this level around `step`, from 0; 0 without one.
 int passesAround(int step, int level, const auto &stepAt)
@@ -37,7 +42,7 @@ void enterChangedLoops(int channel, const CompiledProcedure &changed, records::c
         to = changed.steps[step];
         return true;
     };
-    for (int level = 0; level < int(std::size(status.loopcount)); ++level) {
+    for (int level = 0; level < loopLevels; ++level) {
         const int left = records::u16(status.loopcount[level]);
         const int had = passesAround(status.Step, level, before), has = passesAround(status.Step, level, now);
         if (left != 0 && had != 0)
