@@ -177,13 +177,13 @@ void DacRun::measure(metrology::Point &point, int range, double percent)
         driveChannel(channel(), range, m_sheet.direction, Control::ConstantOutput, word);
     });
     pause(1s);
-    then([this] { m_lastReplyUs = link::timeOfLastReplyUs(link::boardNumberOf(channel())); });
-    // The first reply may have waited since before the channel was driven, and would bend the line by 2 %.
-    until([this, &point, count = -1, sum = 0.0]() mutable {
+    // The board tells of its channels in turn: until it came to this one, the status is from before the drive.
+    const int repliesBefore = 2 * int(link::channelsOf(link::boardNumberOf(channel())).size());
+    until([this, &point, lastReplyUs = qint64(0), count = -repliesBefore, sum = 0.0]() mutable {
         const int board = link::boardNumberOf(channel());
         PollTester(qint16(board), 0, pollCaller);
         const qint64 replyUs = link::timeOfLastReplyUs(board);
-        if (std::exchange(m_lastReplyUs, replyUs) == replyUs || ++count == 0)
+        if (std::exchange(lastReplyUs, replyUs) == replyUs || ++count <= 0)
             return false;
         sum += shared().status[channel()].current;
         point.x = sum / count;

@@ -64,7 +64,6 @@ private:
 
     CalSheet &m_sheet;
     metrology::Point m_low, m_high; // from the reading to the DAC word
-    qint64 m_lastReplyUs = 0;
 };
 
 } // namespace engine::calibration

@@ -152,9 +152,13 @@ TEST(Calibration, TakesTypedValuesOnlyWithTheirOwnAverage)
     EXPECT_EQ(std::tuple(side.Islope, side.IoutOffset2),
               std::tuple(side.Islope3, side.IoutOffset4)); // it has one range
 
-    EXPECT_EQ(shop.run(
-                  form, [] {}, "CalDACBtn"),
-              "Done. Remember to save.");
+    shop.engine->MainTimerEnabled(0);
+    const auto measureUnpolled = [&] {
+        ASSERT_TRUE(eventually([&] { return shop.trueAmperes() != 0; }));
+        processEventsFor(std::chrono::milliseconds(500));
+        shop.engine->MainTimerEnabled(records::wordTrue);
+    };
+    EXPECT_EQ(shop.run(form, measureUnpolled, "CalDACBtn"), "Done. Remember to save.");
     EXPECT_NEAR(shop.cell(form, "CalGrid", 13, 2).toDouble(), 1 / 0.98, 2e-4);
 }
 
