@@ -19,7 +19,7 @@ Result<QString> procedureNameIn(const platform::File &file, const records::Heade
             return name + procedureExtension;
     }
     const qint64 length = std::clamp<qint64>(qint64(header.testAlgPtr) - header.testNamePtr, 0, longestText);
-    return file.readAt(std::max(header.testNamePtr, 1) - 1, length)
+    return file.readAt(std::max<qint64>(header.testNamePtr, 1) - 1, length)
         .and_then([&](const QByteArray &bytes) -> Result<QString> {
             const QString text = platform::trim(platform::fromAnsi(bytes));
             const qsizetype extension = text.indexOf(procedureExtension, 1); // the description follows it
