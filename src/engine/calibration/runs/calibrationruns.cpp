@@ -177,7 +177,7 @@ void DacRun::measure(metrology::Point &point, int range, double percent)
         driveChannel(channel(), range, m_sheet.direction, Control::ConstantOutput, word);
     });
     pause(1s);
-    // The board tells of its channels in turn: until it came to this one, the status is from before the drive.
+    // The board tells of its channels in turn: until it comes to this one, its status is from before.
     const int repliesBefore = 2 * int(link::channelsOf(link::boardNumberOf(channel())).size());
     until([this, &point, lastReplyUs = qint64(0), count = -repliesBefore, sum = 0.0]() mutable {
         const int board = link::boardNumberOf(channel());
