@@ -2,7 +2,9 @@
 
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/calibration/places.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -52,6 +54,7 @@ void Averager::start()
 void Averager::ResetReadings()
 {
     m_steadyTicks = 0;
+    m_resetUs = base::PerfCounterUs();
     m_hasAsked = false;
     m_raw.clear();
     m_meterReadings = m_currents = m_voltages = {};
@@ -81,7 +84,7 @@ void Averager::tick()
     const link::Mode mode = link::modeOf(base::shared().status[m_channel]);
     if (!isSteady(mode == link::Mode::Charge || mode == link::Mode::Discharge))
         ResetReadings();
-    else if (m_steadyTicks < settlingTicks)
+    else if (m_steadyTicks < settlingTicks || link::timeOfLastStatusUs(m_channel) < m_resetUs)
         ++m_steadyTicks;
     else if (!m_meter)
         addReading(0);

@@ -3,6 +3,8 @@
 #include "engine/api/link.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
@@ -17,6 +19,7 @@ using base::shared;
 
 constexpr char aborted[] = "Calibration aborted.", done[] = "Done. Remember to save.";
 constexpr auto betweenPoints = 500ms;
+constexpr qint16 pollCaller = 4;
 
 bool usesShunt(const CalRequest &request)
 {
@@ -168,7 +171,6 @@ DacRun::DacRun(Station &station, CalSheet &sheet, const CalRequest &request)
 void DacRun::measure(metrology::Point &point, int range, double percent)
 {
     constexpr int readings = 50;
-    constexpr qint16 pollCaller = 4;
     const quint16 word = metrology::wordOfPercent(percent);
     point.y = word;
     then([=, this] {
@@ -177,17 +179,30 @@ void DacRun::measure(metrology::Point &point, int range, double percent)
         driveChannel(channel(), range, m_sheet.direction, Control::ConstantOutput, word);
     });
     pause(1s);
-    // The board tells of its channels in turn: until it comes to this one, its status is from before.
-    const int repliesBefore = 2 * int(link::channelsOf(link::boardNumberOf(channel())).size());
-    until([this, &point, lastReplyUs = qint64(0), count = -repliesBefore, sum = 0.0]() mutable {
+    awaitStatus();
+    until([this, &point, lastReplyUs = qint64(0), count = 0, sum = 0.0]() mutable {
         const int board = link::boardNumberOf(channel());
         PollTester(qint16(board), 0, pollCaller);
         const qint64 replyUs = link::timeOfLastReplyUs(board);
-        if (std::exchange(lastReplyUs, replyUs) == replyUs || ++count <= 0)
+        if (std::exchange(lastReplyUs, replyUs) == replyUs)
             return false;
         sum += shared().status[channel()].current;
-        point.x = sum / count;
+        point.x = sum / ++count;
         return count == readings;
+    });
+}
+
+// The one from before the channel was driven would bend the line.
+void DacRun::awaitStatus()
+{
+    constexpr int mostPolls = 1000;
+    until([this, sinceUs = qint64(0), polls = 0]() mutable {
+        if (polls++ == 0)
+            sinceUs = base::PerfCounterUs();
+        PollTester(qint16(link::boardNumberOf(channel())), 0, pollCaller);
+        if (polls == mostPolls)
+            abort("The board gives no readings of this channel. Check the board.");
+        return link::timeOfLastStatusUs(channel()) > sinceUs;
     });
 }
 

@@ -60,6 +60,7 @@ public:
 
 private:
     void measure(metrology::Point &point, int range, double percent);
+    void awaitStatus();
     void finish(int range);
 
     CalSheet &m_sheet;

@@ -42,6 +42,15 @@ QWidget &openVerification(Workshop &shop)
     return verification;
 }
 
+// They come before any status.
+void leavePointsOfChannel2Waiting(Workshop &shop)
+{
+    shop.withChannel(1, [](simulator::Channel &channel) {
+        for (int point = 0; point < 100; ++point)
+            channel.takeReport(simulator::Report);
+    });
+}
+
 void allowVerification()
 {
     putFile(Workshop::sysPath + "\\Debug.ini", "[ISO_Testing]\nLabAsR950=1\n");
@@ -152,9 +161,12 @@ TEST(Calibration, TakesTypedValuesOnlyWithTheirOwnAverage)
     EXPECT_EQ(std::tuple(side.Islope, side.IoutOffset2),
               std::tuple(side.Islope3, side.IoutOffset4)); // it has one range
 
+    shop.startLongTest(1);
+    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
     shop.engine->MainTimerEnabled(0);
     const auto measureUnpolled = [&] {
         ASSERT_TRUE(eventually([&] { return shop.trueAmperes() != 0; }));
+        leavePointsOfChannel2Waiting(shop);
         processEventsFor(std::chrono::milliseconds(500));
         shop.engine->MainTimerEnabled(records::wordTrue);
     };
@@ -189,6 +201,14 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
         "SYST:BEEP;*RST;*CLS;DISP:TEXT ' TREVIK';DISP:WIND2:TEXT 'Calibrating....';DISP:TEXT?;DISP:TEXT:CLE;"
         "DISP:WIND2:TEXT:CLE;CONF:CURR:DC DEF, DEF");
 
+    shop.simulatedBoards[0]->setFaults({.shortReplies = 1'000'000});
+    EXPECT_THAT(shop.run(
+                        form, [] {}, "CalDACBtn")
+                    .toStdString(),
+                HasSubstr("gives no readings"));
+    shop.simulatedBoards[0]->setFaults({});
+    EXPECT_TRUE(shop.comesToRest());
+
     shop.meter->setFaults({.silent = true});
     EXPECT_EQ(shop.told([&] { shop.run(form); }), "Cannot connect to the meter");
     click(form, "ManualRB");
@@ -209,7 +229,7 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
     EXPECT_TRUE(shop.comesToRest());
 }
 
-TEST(Calibration, AveragesNoStatusTwice)
+TEST(Calibration, AveragesNoOldStatus)
 {
     using namespace std::chrono_literals;
     Workshop shop;
@@ -225,6 +245,16 @@ TEST(Calibration, AveragesNoStatusTwice)
     EXPECT_FALSE(readings.average());
     shop.simulatedBoards[0]->setFaults({});
     EXPECT_TRUE(eventually([&] { return readings.average().has_value(); }));
+
+    shop.startLongTest(1);
+    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
+    shop.engine->MainTimerEnabled(0);
+    shop.applyVoltage(2.5);
+    leavePointsOfChannel2Waiting(shop);
+    readings.ResetReadings();
+    readings.ticked = [&] { shop.engine->PollTester(0, 0, 0); };
+    ASSERT_TRUE(eventually([&] { return readings.average().has_value(); }));
+    EXPECT_NEAR(readings.average()->voltage.average, 0x8000, 10);
 }
 
 TEST(Calibration, FailsWhenNobodyTurnsTheKnob)

@@ -36,6 +36,7 @@
 #include "records/vocabulary.h"
 
 #include <bitset>
+#include <map>
 #include <set>
 
 namespace engine::link {
@@ -50,13 +51,15 @@ constexpr quint8 powerFailBit = 0x20; // of RF1
 constexpr int highestKeyByte = 31;
 constexpr int lastBoardOfLowKeys = 31;
 
-// Those that were reported for it: a high rate of events ends the tests of all boards.
-struct Reported {
+struct Notes {
+    // Those that were reported for it: a high rate of events ends the tests of all boards.
     std::bitset<maxBoards> boardsWithCutStatus;
     std::set<int> channelsWithLargeFile;
+
+    std::map<int, qint64> statusTimesUs; // by channel
 };
 
-constinit UnitOf<Reported> reported;
+constinit UnitOf<Notes> notes;
 
 struct Reading {
     int channel = 0;
@@ -103,8 +106,8 @@ std::optional<Reading> readLastReply(int board, Outcome kind)
 {
     shared().boards[board].PowerFailFlag |= BoardAnswers;
     const bool isCut = transport().lastReply().size() < qsizetype(sizeof(records::chInfoType));
-    const bool wasCut = reported->boardsWithCutStatus.test(board);
-    reported->boardsWithCutStatus.set(board, isCut);
+    const bool wasCut = notes->boardsWithCutStatus.test(board);
+    notes->boardsWithCutStatus.set(board, isCut);
     if (isCut && !wasCut)
         base::reportFailure(pollingPlace,
                             QString("Board %1 sent an incomplete status block.").arg(board + 1));
@@ -292,8 +295,8 @@ void warnOfLargeFile(int channel, qint64 fileSize)
 {
     constexpr int largeFileEvent = 573;
     if (fileSize <= base::settings().MaxFileSize / 10 * qint64(9)) {
-        reported->channelsWithLargeFile.erase(channel);
-    } else if (reported->channelsWithLargeFile.insert(channel).second) {
+        notes->channelsWithLargeFile.erase(channel);
+    } else if (notes->channelsWithLargeFile.insert(channel).second) {
         base::ReportSysEvent({.SysEventType = base::EventType::Normal,
                               .SysEventID = largeFileEvent,
                               .Brd = boardNumberOf(channel),
@@ -307,7 +310,7 @@ void warnOfLargeFile(int channel, qint64 fileSize)
 
 Unit &decodingUnit()
 {
-    return reported;
+    return notes;
 }
 
 void decodeStatus(int board, bool beingFollowed)
@@ -316,6 +319,7 @@ void decodeStatus(int board, bool beingFollowed)
     if (!reading)
         return;
     auto &[channel, status] = *reading;
+    notes->statusTimesUs[channel] = timeOfLastReplyUs(board);
     if (!beingFollowed)
         noteWaveformSteps(channel, status);
     completeFields(channel, status, false);
@@ -327,6 +331,12 @@ void decodeStatus(int board, bool beingFollowed)
         neighbours::exec().ExecuteChan(channel, false);
     }
     checkPowerFailure(channel);
+}
+
+qint64 timeOfLastStatusUs(int channel)
+{
+    const auto time = notes->statusTimesUs.find(channel);
+    return time != notes->statusTimesUs.end() ? time->second : 0;
 }
 
 std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)

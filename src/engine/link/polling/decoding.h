@@ -21,6 +21,8 @@ struct ReplyCounts {
 // The readings of a channel arrive in three ways. A status says what the channel looks like now. While the
 // board's replies are `beingFollowed` nothing else is sent to it.
 void decodeStatus(int board, bool beingFollowed);
+// By base::PerfCounterUs(). A board tells of its channels in turn, after the data points of all of them.
+qint64 timeOfLastStatusUs(int channel);
 
 // A data point also goes to the channel's data file. Returns the channel, if the reply names one.
 std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts);
