@@ -54,15 +54,22 @@ bool isOlder(const VBchInfoType &record, const VBchInfoType &other)
     return record.test_time < other.test_time || record.Rec_Number < other.Rec_Number;
 }
 
+// A channel that is driven without a test has its raw readings in place of the test time.
+bool hasTestTime(int channel)
+{
+    return !base::isUnderMaintenance(channel) && base::stateOf(channel) != ChannelState::RemoteMaintenance;
+}
+
 // A late reply can pass for the answer to a new poll, and the channel would get its last step again. What
 // sets it back, or asks for a step that it was given, counts when the board says it once more.
 bool isDoubtful(int channel, const VBchInfoType &record)
 {
     const VBchInfoType &known = shared().status[channel];
     const auto doubted = doubtfulStatuses->extract(channel);
+    const bool isBehind = hasTestTime(channel) && isOlder(record, known);
     const bool isSaidAgain =
         doubted && modeOf(doubted.mapped()) == modeOf(record) && !isOlder(record, doubted.mapped());
-    if (isSaidAgain || !(isOlder(record, known) || (asksForStep(record) && asksForStep(known))))
+    if (isSaidAgain || !(isBehind || (asksForStep(record) && asksForStep(known))))
         return false;
     doubtfulStatuses->emplace(channel, record);
     return true;

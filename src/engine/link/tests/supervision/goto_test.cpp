@@ -190,6 +190,19 @@ TEST_F(Type1, ALateReplyDoesNotSendTheNextStepAgain)
     EXPECT_THAT(asked, ElementsAre("5", "5"));
 }
 
+TEST_F(Type1, AChannelInMaintenanceShowsLowerReadingsAtOnce)
+{
+    const auto shows = [&](quint16 word) {
+        StoreType1Status(channel, {.RF1 = 1, .voltage = word, .test_time = word}, Outcome::Status);
+        return bench.status[channel].voltage == word;
+    };
+    base::arrays().underMaintenance.insert(channel);
+    EXPECT_TRUE(shows(5) && shows(4) && shows(3));
+    base::arrays().underMaintenance.clear();
+    bench.positions[channel].Stat = RemoteMaintenance;
+    EXPECT_TRUE(shows(2));
+}
+
 TEST_F(Type1, AnImpedanceMeasurementHoldsRecordsBackForASecondAndNoLonger)
 {
     bench.boards[0].ACimpInProgress = platform::tick32();
