@@ -2,7 +2,6 @@
 
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
-#include "engine/base/timing/clocks.h"
 #include "engine/calibration/places.h"
 #include "engine/link/polling/decoding.h"
 #include "engine/link/vocabulary.h"
@@ -54,7 +53,6 @@ void Averager::start()
 void Averager::ResetReadings()
 {
     m_steadyTicks = 0;
-    m_resetUs = base::PerfCounterUs();
     m_hasAsked = false;
     m_raw.clear();
     m_meterReadings = m_currents = m_voltages = {};
@@ -84,11 +82,11 @@ void Averager::tick()
     const link::Mode mode = link::modeOf(base::shared().status[m_channel]);
     if (!isSteady(mode == link::Mode::Charge || mode == link::Mode::Discharge))
         ResetReadings();
-    else if (m_steadyTicks < settlingTicks || link::timeOfLastStatusUs(m_channel) < m_resetUs)
-        ++m_steadyTicks;
-    else if (!m_meter)
+    else if (++m_steadyTicks <= settlingTicks)
+        m_settledUs = replyUs;
+    else if (const bool isTold = link::timeOfLastStatusUs(m_channel) > m_settledUs; isTold && !m_meter)
         addReading(0);
-    else if (!m_meter->isWaiting() && !hasMeterFailed())
+    else if (isTold && !m_meter->isWaiting() && !hasMeterFailed())
         collectMeterReply();
     ticked();
 }

@@ -46,7 +46,7 @@ private:
     int m_channel;
     QTimer m_timer;
     int m_steadyTicks = 0;
-    qint64 m_resetUs = 0;
+    qint64 m_settledUs = 0;
     qint64 m_lastReplyUs = 0; // of the channel's board
 
     metrology::MeterLink *m_meter = nullptr;

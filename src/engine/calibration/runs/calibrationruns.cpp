@@ -195,7 +195,7 @@ void DacRun::measure(metrology::Point &point, int range, double percent)
 // The one from before the channel was driven would bend the line.
 void DacRun::awaitStatus()
 {
-    constexpr int mostPolls = 1000;
+    constexpr int mostPolls = 250;
     until([this, sinceUs = qint64(0), polls = 0]() mutable {
         if (polls++ == 0)
             sinceUs = base::PerfCounterUs();

@@ -249,10 +249,14 @@ TEST(Calibration, AveragesNoOldStatus)
     shop.startLongTest(1);
     ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
     shop.engine->MainTimerEnabled(0);
-    shop.applyVoltage(2.5);
-    leavePointsOfChannel2Waiting(shop);
     readings.ResetReadings();
-    readings.ticked = [&] { shop.engine->PollTester(0, 0, 0); };
+    readings.ticked = [&, ticks = 0]() mutable {
+        if (++ticks == 10) { // still settling, when the board has told of all channels
+            shop.applyVoltage(2.5);
+            leavePointsOfChannel2Waiting(shop);
+        }
+        shop.engine->PollTester(0, 0, 0);
+    };
     ASSERT_TRUE(eventually([&] { return readings.average().has_value(); }));
     EXPECT_NEAR(readings.average()->voltage.average, 0x8000, 10);
 }
