@@ -15,6 +15,7 @@ using namespace std::chrono_literals;
 
 constexpr int settlingTicks = 11;
 constexpr int mostMeterFailures = 5;
+constexpr int mostTicksWithoutStatus = 200;
 
 quint16 averageOf(const std::vector<RawWords> &readings, quint16 RawWords::*word)
 {
@@ -72,6 +73,11 @@ bool Averager::hasMeterFailed() const
     return m_meterFailures >= mostMeterFailures;
 }
 
+bool Averager::hasBoardFailed() const
+{
+    return m_ticksWithoutStatus >= mostTicksWithoutStatus;
+}
+
 void Averager::tick()
 {
     // A board that is silent for a moment must not have its old status averaged with the meter's new
@@ -79,12 +85,15 @@ void Averager::tick()
     const qint64 replyUs = link::timeOfLastReplyUs(link::boardNumberOf(m_channel));
     if (std::exchange(m_lastReplyUs, replyUs) == replyUs)
         return ticked();
+    const qint64 statusUs = link::timeOfLastStatusUs(m_channel);
+    const bool isNew = std::exchange(m_lastStatusUs, statusUs) != statusUs;
+    m_ticksWithoutStatus = isNew ? 0 : m_ticksWithoutStatus + 1;
     const link::Mode mode = link::modeOf(base::shared().status[m_channel]);
     if (!isSteady(mode == link::Mode::Charge || mode == link::Mode::Discharge))
         ResetReadings();
     else if (++m_steadyTicks <= settlingTicks)
         m_settledUs = replyUs;
-    else if (const bool isTold = link::timeOfLastStatusUs(m_channel) > m_settledUs; isTold && !m_meter)
+    else if (const bool isTold = statusUs > m_settledUs; isTold && !m_meter)
         addReading(0);
     else if (isTold && !m_meter->isWaiting() && !hasMeterFailed())
         collectMeterReply();

@@ -32,6 +32,8 @@ public:
     // From now on a reading counts only together with a valid one of the meter. Null: no longer.
     void useMeter(metrology::MeterLink *meter, int NPLC = 10);
     bool hasMeterFailed() const;
+    // It answers, but has told nothing of the channel for 20 s.
+    bool hasBoardFailed() const;
 
     quint16 WVal = 0; // the DAC word last commanded
     std::function<int()> readingsPerAverage;
@@ -48,6 +50,8 @@ private:
     int m_steadyTicks = 0;
     qint64 m_settledUs = 0;
     qint64 m_lastReplyUs = 0; // of the channel's board
+    qint64 m_lastStatusUs = 0;
+    int m_ticksWithoutStatus = 0;
 
     metrology::MeterLink *m_meter = nullptr;
     std::chrono::milliseconds m_meterWait{0};

@@ -195,14 +195,10 @@ void DacRun::measure(metrology::Point &point, int range, double percent)
 // The one from before the channel was driven would bend the line.
 void DacRun::awaitStatus()
 {
-    constexpr int mostPolls = 250;
-    until([this, sinceUs = qint64(0), polls = 0]() mutable {
-        if (polls++ == 0)
-            sinceUs = base::PerfCounterUs();
+    until([this, sinceUs = std::optional<qint64>()]() mutable {
+        sinceUs = sinceUs.value_or(base::PerfCounterUs());
         PollTester(qint16(link::boardNumberOf(channel())), 0, pollCaller);
-        if (polls == mostPolls)
-            abort("The board gives no readings of this channel. Check the board.");
-        return link::timeOfLastStatusUs(channel()) > sinceUs;
+        return link::timeOfLastStatusUs(channel()) > *sinceUs;
     });
 }
 

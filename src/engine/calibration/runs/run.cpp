@@ -36,6 +36,8 @@ void Run::until(std::function<bool()> condition)
             abort();
         else if (m_station.readings.hasMeterFailed())
             abort("The meter gave no valid reading five times in a row. Check its connection and its range.");
+        else if (m_isDriving && m_station.readings.hasBoardFailed())
+            abort("The board gives no readings of this channel. Check the board.");
         else if (const Result<void> driven = m_isDriving ? checkStillDriven(channel()) : Result<void>();
                  !driven)
             abort(driven.error());

@@ -189,10 +189,12 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
         {[&] { click(shop.window("TCalMeterForm"), "StopBtn"); }, "Calibration aborted."},
         {[&] { shop.engine->SafetyChStopDLL(0, 1); }, "Channel 1 has left the run: Problem."},
         {[&] { shop.meter->with([](Meter &meter) { meter.overloads = 5; }); }, "five times in a row"},
-        {[&] { shop.meter->with(&Meter::powerCycle); }, "five times in a row"}};
+        {[&] { shop.meter->with(&Meter::powerCycle); }, "five times in a row"},
+        {[&] { shop.simulatedBoards[0]->setFaults({.shortReplies = 1'000'000}); }, "gives no readings"}};
     click(form, "MeterRB");
     for (const auto &[act, message] : cases) {
         EXPECT_THAT(shop.run(form, whenDriven(act)).toStdString(), HasSubstr(message));
+        shop.simulatedBoards[0]->setFaults({});
         EXPECT_TRUE(shop.comesToRest()) << message;
         EXPECT_EQ(shop.cell(form, "CalGrid", 3, 2), "");
     }
