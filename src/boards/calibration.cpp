@@ -1,6 +1,8 @@
 #include "boards/calibration.h"
 
 #include "platform/oneof.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
 
 namespace boards {
 namespace {

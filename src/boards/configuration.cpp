@@ -2,6 +2,8 @@
 
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
 
 namespace boards {
 namespace {

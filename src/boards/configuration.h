@@ -1,7 +1,7 @@
 #pragma once
 
 #include "boards/frame.h"
-#include "records/channel.h"
+#include "records/forward.h"
 
 // What a channel board is told about itself.
 namespace boards {

@@ -1,6 +1,8 @@
 #include "boards/firmware.h"
 
 #include "platform/files/files.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
 
 namespace boards {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "boards/frame.h"
 #include "platform/result.h"
-#include "records/channel.h"
+#include "records/forward.h"
 
 #include <vector>
 

@@ -1,10 +1,22 @@
 #include "boards/frame.h"
 
 #include "platform/checked.h"
+#include "records/boardmessage.h"
+#include "records/fields.h"
 #include "records/status.h"
 
 namespace boards {
 namespace {
+
+#pragma pack(push, 1)
+struct ReplyHeader {
+    records::Text8<6> tag; // "RETSAM"
+    records::Text8<6> sender;
+    quint8 unused;
+    quint8 kind;
+};
+#pragma pack(pop)
+static_assert(sizeof(ReplyHeader) == 14 && offsetof(ReplyHeader, kind) == 13);
 
 using platform::valueAt;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/bytes.h"
-#include "records/boardmessage.h"
+#include "records/forward.h"
 
 #include <optional>
 
@@ -108,16 +108,6 @@ bool isPoll(const MsgType &message);
 // What goes on the wire; empty when the length word is beyond the buffer.
 QByteArrayView datagramOf(const MsgType &message);
 QByteArrayView ethernetFrameOf(const MsgType &message);
-
-#pragma pack(push, 1)
-struct ReplyHeader {
-    records::Text8<6> tag; // "RETSAM"
-    records::Text8<6> sender;
-    quint8 unused;
-    quint8 kind;
-};
-#pragma pack(pop)
-static_assert(sizeof(ReplyHeader) == 14 && offsetof(ReplyHeader, kind) == 13);
 
 inline constexpr quint8 channelReplyKind = 1;
 inline constexpr quint8 emptyReplyKind = 3;

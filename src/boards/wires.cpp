@@ -1,6 +1,7 @@
 #include "boards/wires.h"
 
 #include "boards/logging.h"
+#include "records/boardmessage.h"
 
 namespace boards {
 namespace {

@@ -1,6 +1,11 @@
 #include "datastore/headertexts.h"
 
+#include "formats/datafile/headerdata.h"
+#include "formats/datafile/ng/ngrecords.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
+#include "records/boardmessage.h"
+#include "records/testinfo.h"
 #include "records/vocabulary.h"
 
 namespace datastore {

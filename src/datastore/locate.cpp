@@ -1,5 +1,6 @@
 #include "datastore/locate.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"

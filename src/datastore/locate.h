@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <optional>
 
@@ -24,8 +24,8 @@ bool isInActiveFolder(const QString &path);
 // Of the first header; nothing for what is no data file.
 std::optional<platform::DateTime> FileStartDate(const QString &path);
 bool isTestStartedAt(const QString &path, platform::DateTime StartDateTime);
-// What tells the test of a file that has just been opened from others of its name. With a next-generation file
-// that is the time of its first record; 0 until there is one.
+// What tells the test of a file that has just been opened from others of its name. With a next-generation
+// file that is the time of its first record; 0 until there is one.
 platform::DateTime startOfTest(formats::TReadDataFile &reader);
 
 // Where the test that was at `FileName` is now: the tester moves it between the Active and Archive folders.

@@ -2,6 +2,7 @@
 
 #include "datastore/record.h"
 #include "datastore/sharedlist.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/readdata.h"
 
 #include <QStringList>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/readdatafile.h"
 
 namespace datastore {

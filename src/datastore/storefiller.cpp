@@ -1,5 +1,7 @@
 #include "datastore/storefiller.h"
 
+#include "formats/datafile/headerdata.h"
+#include "formats/datafile/ng/ngrecords.h"
 #include "platform/texts/text.h"
 
 namespace datastore {

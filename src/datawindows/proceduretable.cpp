@@ -1,6 +1,8 @@
 #include "datawindows/proceduretable.h"
 
+#include "formats/datafile/headerdata.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "printing/printer/printer.h"
 
 namespace datawindows {

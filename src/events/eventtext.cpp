@@ -5,6 +5,8 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/channelnumbers.h"
+#include "records/sharedtable.h"
+#include "records/sysevent.h"
 #include "records/system.h"
 
 #include <QStringBuilder>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/sysevent.h"
+#include "records/forward.h"
 
 #include <QString>
 

@@ -2,6 +2,7 @@
 
 #include "platform/files/inifile.h"
 #include "platform/texts/numbers.h"
+#include "records/dataheader.h"
 
 #include <charconv>
 

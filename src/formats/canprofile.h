@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/formula.h"
-#include "records/dataheader.h"
+#include "records/forward.h"
 
 #include <array>
 #include <vector>

@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "records/sharedtable.h"
 #include "records/system.h"
 
 namespace memshare {

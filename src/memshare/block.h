@@ -2,6 +2,7 @@
 
 #include "memshare/memshare.h"
 #include "platform/processes/sharedmemory.h"
+#include "records/status.h"
 
 namespace memshare {
 

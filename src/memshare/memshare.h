@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/status.h"
+#include "records/forward.h"
 
 #include <QtGlobal>
 

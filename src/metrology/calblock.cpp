@@ -3,7 +3,10 @@
 #include "metrology/ranges.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
 #include "records/memberaccess.h"
+#include "records/position.h"
 
 namespace metrology {
 namespace {

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "records/boardmessage.h"
-#include "records/channel.h"
-#include "records/position.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 
 // A channel's calibration and safety values in the units of its board.
 namespace metrology {

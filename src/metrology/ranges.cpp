@@ -1,5 +1,7 @@
 #include "metrology/ranges.h"
 
+#include "records/channel.h"
+
 namespace metrology {
 
 using records::CdParm;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
 
 namespace records {
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 
 namespace records {

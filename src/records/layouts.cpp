@@ -1,5 +1,13 @@
 #include "records/layouts.h"
 
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/fields.h"
+#include "records/initialdata.h"
+#include "records/numbers.h"
+#include "records/position.h"
+#include "records/procedures/compiled.h"
+
 #include <cstring>
 
 namespace records {

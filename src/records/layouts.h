@@ -1,10 +1,6 @@
 #pragma once
 
-#include "records/channel.h"
-#include "records/devices/auxiliary.h"
-#include "records/initialdata.h"
-#include "records/position.h"
-#include "records/procedures/compiled.h"
+#include "records/forward.h"
 
 // Between the front end's layouts and the packed ones. Numbers keep their bits, a 16-bit character its low
 // byte. Spare bytes and padding are not carried: the destination keeps what it held there.

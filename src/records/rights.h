@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
 
 // What a user of the tester program may do.
 namespace records {

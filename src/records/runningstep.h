@@ -1,6 +1,9 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <array>
+#include <cstddef>
 
 // What only the program knows of a channel's running step: the records of RunningStep.dat. No field lies
 // across its alignment, so there is nothing to pack.

@@ -6,7 +6,6 @@
 namespace records {
 
 using ScreenText = Text16<20>; // filled up with zeros
-using Color = u32;             // 0x00BBGGRR
 
 // The texts about one channel, in the order of the record. It grows at its end.
 enum class DetailedText {

@@ -1,18 +1,10 @@
 #pragma once
 
 #include "records/fields.h"
+#include "records/startkind.h"
 
 // What the front end hands over to start a test.
 namespace records {
-
-enum class StartKind : i16 {
-    SelectedChannels = 0,
-    EnterSubroutine = 1,
-    LeaveSubroutine = 3,
-    SuspendModifyResume = 4,
-    NextInRegime = 5,
-    Preset = 10,
-};
 
 #pragma pack(push, 1)
 

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <cstddef>
 
 // One channel at one moment: as its board reports it, as the data file keeps it, as the front end holds it.
 namespace records {

@@ -1,15 +1,11 @@
 #pragma once
 
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 
 // What the engine and the front end judge alike when a channel is suspended or resumed.
 namespace records {
-
-// A bit of a position's PendingFlags: somebody or a client has suspended this very channel, until it is
-// resumed or started.
-inline constexpr u8 suspendedAloneFlag = 16;
-static_assert((suspendedAloneFlag & (mustStandFlag | mustLoadFlag | lineIsDueFlag | directModeFlag)) == 0);
 
 // The channel that drives the cell of this one: the first where several are joined. The others are Blocked.
 template<typename Positions>

@@ -7,6 +7,7 @@
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
 #include "records/boardmessage.h"
+#include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
 #include "sample/analyzers.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/channel.h"
+#include "records/forward.h"
 
 // A small installation that fits the simulated boards: channels of 5 A and 0 to 5 V, reached by UDP.
 namespace sample {

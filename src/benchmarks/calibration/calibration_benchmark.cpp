@@ -1,6 +1,7 @@
 #include "benchmarks/figures.h"
 #include "benchmarks/pollgap.h"
 #include "engine/calibration/tests/workshop.h"
+#include "records/position.h"
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "benchmarks/datafile/largefile.h"
+#include "formats/datafile/headerdata.h"
 
 #include <random>
 

@@ -2,6 +2,7 @@
 #include "datamgmt/chart/view/chartview.h"
 #include "datamgmt/cyclechart/cyclechart.h"
 #include "datamgmt/cycles/cyclevalues.h"
+#include "formats/datafile/headerdata.h"
 
 #include <QApplication>
 

@@ -1,5 +1,6 @@
 #include "benchmarks/figures.h"
 #include "datamgmt/timechart/timechart.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/tests/ng/ngfile.h"
 #include "platform/files/file.h"
 

@@ -2,6 +2,7 @@
 #include "datamgmt/chart/view/chartview.h"
 #include "datamgmt/cycles/files/filespectra.h"
 #include "datamgmt/impedancechart/impedancechart.h"
+#include "formats/datafile/headerdata.h"
 
 #include <QApplication>
 

@@ -2,6 +2,7 @@
 #include "datamgmt/chart/view/chartview.h"
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/timechart/timechart.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/files/files.h"
 
 #include <QApplication>

@@ -4,6 +4,8 @@
 #include "engine/devices/can/profiles.h"
 #include "engine/devices/r950/auxprocessors.h"
 #include "engine/library/linkedengine.h"
+#include "records/devices/r950.h"
+#include "records/position.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/tester.h"
 

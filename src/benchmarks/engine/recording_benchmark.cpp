@@ -4,6 +4,7 @@
 #include "engine/library/linkedengine.h"
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 #include "testing/bench/bench.h"
 
 #include <fstream>

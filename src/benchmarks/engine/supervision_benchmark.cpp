@@ -2,6 +2,8 @@
 #include "engine/api/link.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/library/linkedengine.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 
 using namespace engine;

@@ -5,6 +5,7 @@
 #include "frontend/status/window/mainstatus.h"
 #include "platform/time/clock.h"
 #include "platform/uithread.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"
 

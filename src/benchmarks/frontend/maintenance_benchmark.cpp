@@ -5,6 +5,7 @@
 #include "frontend/maintenance/users/usersfile.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "platform/time/datetime.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

@@ -6,6 +6,8 @@
 #include "frontend/status/commands/startcommand.h"
 #include "frontend/status/window/mainstatus.h"
 #include "platform/files/paths.h"
+#include "records/dataheader.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

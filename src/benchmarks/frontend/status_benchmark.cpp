@@ -1,5 +1,6 @@
 #include "benchmarks/figures.h"
 #include "frontend/status/window/mainstatus.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

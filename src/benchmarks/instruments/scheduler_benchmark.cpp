@@ -2,6 +2,7 @@
 #include "benchmarks/pollgap.h"
 #include "engine/instruments/drivers/drivers.h"
 #include "engine/instruments/scheduler/scheduler.h"
+#include "records/channel.h"
 #include "testing/bench/fratester.h"
 
 #include <numeric>

@@ -4,6 +4,9 @@
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/frame.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/procedures/stepparam.h"
 
 #include <random>
 

@@ -2,6 +2,7 @@
 #include "benchmarks/pollgap.h"
 #include "engine/remote/requests/dispatch.h"
 #include "platform/files/paths.h"
+#include "records/position.h"
 #include "testing/bench/remotetester.h"
 
 #include <QEventLoop>

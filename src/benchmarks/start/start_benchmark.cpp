@@ -6,6 +6,10 @@
 #include "engine/start/files/datafile.h"
 #include "engine/start/request/request.h"
 #include "platform/files/files.h"
+#include "platform/time/datetime.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 

@@ -4,6 +4,9 @@
 #include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/audit/safeties.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::watchdogs;

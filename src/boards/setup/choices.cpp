@@ -2,6 +2,7 @@
 
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace boards {
 namespace {

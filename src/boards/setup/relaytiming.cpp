@@ -1,6 +1,7 @@
 #include "boards/setup/relaytiming.h"
 
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace boards {
 namespace {

@@ -5,6 +5,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 
 namespace boards {
 namespace {

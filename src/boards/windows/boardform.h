@@ -1,6 +1,7 @@
 #pragma once
 
 #include "boards/setup/settings.h"
+#include "records/channel.h"
 
 #include <QWidget>
 

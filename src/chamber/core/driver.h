@@ -2,6 +2,7 @@
 
 #include "chamber/core/host.h"
 #include "chamber/core/typesettings.h"
+#include "records/devices/chambershare.h"
 
 #include <ranges>
 

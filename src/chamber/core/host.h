@@ -4,7 +4,8 @@
 #include "chamber/core/journal.h"
 #include "chamber/share/chambershare.h"
 #include "platform/files/inifile.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
+#include "records/devices/chambershare.h"
 
 #include <array>
 

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <mutex>
 

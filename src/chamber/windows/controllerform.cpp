@@ -5,6 +5,7 @@
 #include "widgets/fields/controls.h"
 
 #include <QCloseEvent>
+#include <QDateTime>
 #include <QMenuBar>
 #include <QStatusBar>
 

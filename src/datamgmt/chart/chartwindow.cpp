@@ -7,6 +7,7 @@
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/sortorderform.h"
 #include "datastore/locate.h"
+#include "formats/datafile/headerdata.h"
 
 #include <QVBoxLayout>
 

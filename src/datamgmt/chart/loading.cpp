@@ -1,6 +1,7 @@
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/chart/loadingnote.h"
 #include "datamgmt/frame/boxes.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 namespace {

@@ -2,6 +2,7 @@
 
 #include "datamgmt/cyclechart/plottedcycles.h"
 #include "datastore/storefiller.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 namespace {

@@ -3,6 +3,7 @@
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/cyclechart/cyclechart.h"
 #include "formats/cyclerange.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 namespace {

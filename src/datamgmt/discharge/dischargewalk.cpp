@@ -1,5 +1,6 @@
 #include "datamgmt/discharge/dischargewalk.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/modecodes.h"
 
 namespace datamgmt {

@@ -1,6 +1,7 @@
 #include "datamgmt/discharge/filedischarge.h"
 
 #include "formats/datafile/modecodes.h"
+#include "records/procedures/rows.h"
 #include "records/procedures/stepparam.h"
 
 namespace datamgmt {

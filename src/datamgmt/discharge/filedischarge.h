@@ -2,6 +2,7 @@
 
 #include "datamgmt/cycles/files/growingfile.h"
 #include "datamgmt/discharge/dischargewalk.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 

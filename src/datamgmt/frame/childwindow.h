@@ -1,7 +1,7 @@
 #pragma once
 
 #include "datamgmt/frame/shell.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <QPointer>
 #include <QTimer>

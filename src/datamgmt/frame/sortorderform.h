@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 #include "widgets/windows/dialog.h"
 
 #include <optional>

@@ -1,7 +1,9 @@
 #include "datamgmt/impedancechart/spectrumtable.h"
 
 #include "datamgmt/cycles/catalogue/impedancecurves.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 #include <numbers>

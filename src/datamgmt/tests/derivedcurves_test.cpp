@@ -1,5 +1,6 @@
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "formats/tests/ng/ngfile.h"

@@ -2,6 +2,7 @@
 #include "datamgmt/tests/clientfixture.h"
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/ng/ngfile.h"
 

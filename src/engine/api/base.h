@@ -1,8 +1,7 @@
 #pragma once
 
-#include "records/procedures/compiled.h"
-#include "records/status.h"
-#include "records/system.h"
+#include "records/forward.h"
+#include "records/sharedtable.h"
 
 #include <QtGlobal>
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/api/start.h"
-#include "records/procedures/stepparam.h"
 
 extern "C" {
 #define EXPORT(result, name, parameters) result name parameters;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/api/base.h"
-#include "records/boardmessage.h"
 
 extern "C" {
 #define EXPORT(result, name, parameters) result name parameters;

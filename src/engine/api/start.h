@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/api/link.h"
-#include "records/starttest.h"
 
 extern "C" {
 #define EXPORT(result, name, parameters) result name parameters;

@@ -1,5 +1,6 @@
 #include "engine/link/vocabulary.h"
 
+#include "engine/link/endnames.h"
 #include "records/procedures/endtexts.h"
 
 namespace engine::link {

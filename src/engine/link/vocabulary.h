@@ -1,25 +1,14 @@
 #pragma once
 
 #include "platform/oneof.h"
-#include "records/position.h"
-#include "records/screens.h"
+#include "records/channelstate.h"
+#include "records/numbers.h"
 #include "records/vocabulary.h"
 
 #include <QString>
 
 // The names that procedures, screens and reports use for the boards' codes. Blanks are part of a name.
 namespace engine::link {
-
-// By the type code of an end or report condition.
-inline constexpr std::array<QStringView, 57> endTypeNames = {
-    u"  None  ", u"StepTime", u"TestTime", u"CycleNum", u"Current ", u"Voltage ", u" Power  ", u" Resist ",
-    u"Amp Hour", u"Watt Hr ", u" HC AHr ", u" HC WHr ", u"Prev Ahr", u"Prev Whr", u"HC1 AHr ", u"HC1 WHr ",
-    u"LHC Ahr ", u"LHC Whr ", u"External", u"Loop Cnt", u" No Rpt ", u"PulseLow", u"Volt/hr ", u"AHr Prev",
-    u" HC AHr ", u"HC Time ", u"Delta I ", u"-Delta V", u" mA/hr  ", u"Aux Volt", u"Themocpl", u"Thermstr",
-    u"Pressure", u"Temp_SMB", u" Therm_T", u"DegreesC", u"NoIniRec", u"I/O : In", u"Current ", u"Reps    ",
-    u"SMB Val ", u"Imp     ", u"CAN     ", u"User Def", u" SetVar ", u"RelHum% ", u"Send CAN", u"Max Rate",
-    u"SendMail", u"EVDigOut", u"EVProced", u"Set SMB ", u"SMB Ext ", u"Sample T", u"Finish T", u"Toleranc",
-    u"Set EVT "};
 
 using records::stepTypeNames;
 
@@ -64,7 +53,5 @@ QString ChannelEndTypeText(unsigned code);
 
 // -1 unless `name` is exactly one of stepTypeNames.
 int StepTypeCode(QStringView name);
-// The same for endTypeNames; of two equal names the first counts.
-int EndTypeCode(QStringView name);
 
 } // namespace engine::link

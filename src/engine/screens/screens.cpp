@@ -7,6 +7,12 @@
 #include "engine/screens/screentexts.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/readings.h"
+#include "records/screens.h"
+#include "records/system.h"
 
 using records::ChannelMeasurements;
 using records::DetailedScreenRecord;

@@ -1,9 +1,12 @@
 #include "engine/screens/screentexts.h"
 
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+
+#include <QDateTime>
 
 using records::ChannelState;
 
@@ -83,7 +86,7 @@ QString numberText(float value, int digits, bool scientific)
 
 StateField StateTextAndColours(int channel, quint8 modeByte)
 {
-    const ChannelState state = base::shared().positions[channel].Stat;
+    const ChannelState state = base::stateOf(channel);
     StateField look = fieldOf(state);
     if (state == ChannelState::EDA)
         return analyzerLook(look, neighbours::instruments().FRATestChanStat(channel));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/link/vocabulary.h"
+#include "records/screens.h"
 
 // What the texts of the front end's channel screens are made of; the exports are in screens.cpp.
 namespace engine::screens {

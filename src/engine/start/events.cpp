@@ -1,6 +1,7 @@
 #include "engine/start/events.h"
 
 #include "engine/base/state/shared.h"
+#include "records/channel.h"
 
 namespace engine::start {
 

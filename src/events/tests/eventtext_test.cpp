@@ -1,6 +1,8 @@
 #include "events/eventtext.h"
 
 #include "platform/texts/text.h"
+#include "records/sharedtable.h"
+#include "records/sysevent.h"
 #include "records/system.h"
 #include "testing/support.h"
 

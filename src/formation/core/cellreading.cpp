@@ -3,6 +3,7 @@
 #include "formats/datafile/modecodes.h"
 #include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
+#include "records/status.h"
 
 namespace formation {
 namespace {

@@ -2,7 +2,8 @@
 
 #include "formation/core/model.h"
 #include "formation/core/testerconfig.h"
-#include "records/status.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 
 namespace formation {
 

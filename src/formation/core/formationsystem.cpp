@@ -9,7 +9,9 @@
 #include "formation/core/supervision/layouts.h"
 #include "formation/core/supervision/supervisor.h"
 #include "formation/core/threads/workthread.h"
+#include "platform/time/datetime.h"
 #include "platform/uithread.h"
+#include "records/status.h"
 
 #include <future>
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "formats/formation/systemlayout.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
+#include "records/channelstate.h"
 #include "records/endedstep.h"
-#include "records/position.h"
 
 #include <array>
 #include <bitset>
@@ -78,7 +78,7 @@ enum CellFault : quint8 {
 struct Cell {
     ChannelState state = ChannelState::Available; // as the tester publishes it
     VoltageCheck VSafeMaxCheckState{}, VSafeMinCheckState{};
-    quint8 CellState = 0; // CellFault bits
+    quint8 CellState = 0;           // CellFault bits
     std::optional<quint8> faultEnd; // how its last step ended, by GOTO_byte1; nothing before the first look
     records::EndedStep endedStep;
     bool StateCleared = false;

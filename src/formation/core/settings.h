@@ -5,6 +5,7 @@
 #include "passwords/passwords.h"
 #include "platform/result.h"
 #include "records/channelnumbers.h"
+#include "records/system.h"
 
 #include <array>
 #include <optional>

@@ -4,6 +4,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "records/channelnumbers.h"
+#include "records/system.h"
 
 namespace formats {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/system.h"
+#include "records/forward.h"
 
 #include <QStringList>
 

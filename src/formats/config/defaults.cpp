@@ -1,5 +1,8 @@
 #include "formats/config/defaults.h"
 
+#include "records/channel.h"
+#include "records/numbers.h"
+
 namespace formats {
 
 using namespace records;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/channel.h"
+#include "records/forward.h"
 
 // The configuration of a tester that nobody has calibrated yet.
 namespace formats {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "formats/config/defaults.h"
+#include "records/channel.h"
+#include "records/numbers.h"
 
 #include <set>
 

@@ -1,5 +1,7 @@
 #include "formats/datafile/lastflow.h"
 
+#include "records/dataheader.h"
+
 namespace formats {
 namespace {
 

@@ -1,9 +1,11 @@
 #include "formats/datafile/readdatafile.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/indexed/indexedreader.h"
 #include "formats/datafile/legacy/legacyreader.h"
 #include "formats/datafile/ng/ngreader.h"
 #include "platform/files/files.h"
+#include "records/devices/auxiliary.h"
 
 namespace formats {
 

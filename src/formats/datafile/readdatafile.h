@@ -1,9 +1,8 @@
 #pragma once
 
-#include "formats/datafile/ng/ngrecords.h"
 #include "formats/datafile/readdata.h"
 #include "platform/result.h"
-#include "records/testinfo.h"
+#include "records/forward.h"
 
 #include <memory>
 
@@ -11,6 +10,12 @@ namespace formats {
 
 class DataFileReader;
 class DataInput;
+
+namespace ng {
+struct TCtrlBoardSettings;
+struct TNGDebugData;
+} // namespace ng
+using ng::TCtrlBoardSettings, ng::TNGDebugData;
 
 // Reads a test data file of any format, also while the tester is still writing it: after the end of the data,
 // a later call delivers what has been added since. One object serves one thread.

@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
+#include "records/initialdata.h"
 
 namespace formats {
 

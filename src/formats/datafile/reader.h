@@ -1,10 +1,12 @@
 #pragma once
 
 #include "formats/datafile/cycles/dcir.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/input.h"
 #include "formats/datafile/readdata.h"
 #include "formats/datafile/smbfields.h"
 #include "formats/datafile/thermistors.h"
+#include "records/devices/thermistor.h"
 
 namespace formats {
 

@@ -1,5 +1,6 @@
 #include "formats/datafile/stepvalue.h"
 
+#include "formats/datafile/headerdata.h"
 #include "platform/texts/numbers.h"
 
 namespace formats {

@@ -1,6 +1,7 @@
 #include "formats/datafile/storedposition.h"
 
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 #include <QJsonDocument>
 #include <QLocale>

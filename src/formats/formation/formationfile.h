@@ -2,8 +2,9 @@
 
 #include "platform/bytes.h"
 #include "platform/result.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 #include "records/fields.h"
+#include "records/numbers.h"
 #include "records/procedures/stepparam.h"
 
 #include <vector>

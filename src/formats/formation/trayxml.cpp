@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 #include <QXmlStreamReader>
 

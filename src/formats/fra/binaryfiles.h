@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/fields.h"
+#include "records/numbers.h"
 
 // The set-up files of the two in-house analyzers. A new record holds what the editor writes.
 namespace formats {

@@ -3,6 +3,8 @@
 #include "formats/procedure/xmltext.h"
 #include "platform/bytes.h"
 #include "platform/texts/text.h"
+#include "records/fields.h"
+#include "records/procedures/stepparam.h"
 
 using platform::fieldText;
 using platform::trim;

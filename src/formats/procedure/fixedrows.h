@@ -1,7 +1,8 @@
 #pragma once
 
 #include "formats/procedure/steprows.h"
-#include "records/procedures/stepparam.h"
+#include "records/fields.h"
+#include "records/forward.h"
 
 // Between the two forms of a step.
 namespace formats {

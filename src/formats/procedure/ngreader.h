@@ -3,7 +3,7 @@
 #include "formats/procedure/ngsteps.h"
 #include "formats/procedure/steprows.h"
 #include "platform/result.h"
-#include "records/procedures/stepparam.h"
+#include "records/procedures/rows.h"
 
 #include <vector>
 

@@ -2,6 +2,7 @@
 
 #include "formats/procedure/steprows.h"
 #include "platform/result.h"
+#include "records/procedures/rows.h"
 #include "records/procedures/stepparam.h"
 
 #include <vector>

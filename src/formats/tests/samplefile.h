@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/bytes.h"
 #include "platform/files/file.h"

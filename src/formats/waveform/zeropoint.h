@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/wideint.h"
+#include "records/status.h"
 
 // During a waveform a board counts charge up and discharge down in the same counters. They begin at a zero
 // point far above 0, so that they never wrap.

@@ -3,6 +3,7 @@
 #include "fralib/complex.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/datetime.h"
+#include "records/devices/fraunit.h"
 
 #include <numbers>
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "records/devices/fraunit.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 
 #include <QStringList>
 

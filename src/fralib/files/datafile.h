@@ -3,6 +3,8 @@
 #include "formats/fra/binaryfiles.h"
 #include "fralib/files/companions.h"
 #include "fralib/files/work.h"
+#include "records/devices/fraunit.h"
+#include "records/numbers.h"
 
 namespace fralib {
 

@@ -3,6 +3,7 @@
 #include "fralib/settings.h"
 #include "platform/result.h"
 #include "records/fields.h"
+#include "records/numbers.h"
 
 #include <optional>
 #include <span>

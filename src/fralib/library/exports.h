@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/devices/fraunit.h"
+#include "records/forward.h"
 
 #include <QtGlobal>
 

@@ -2,7 +2,9 @@
 #include "platform/files/files.h"
 #include "platform/texts/lowbytes.h"
 #include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 
+#include <QDateTime>
 #include <QtEndian>
 
 namespace fralib {

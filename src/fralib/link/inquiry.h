@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fralib/link/udpform.h"
+#include "records/devices/fraunit.h"
 
 namespace fralib {
 

@@ -4,7 +4,7 @@
 #include "fralib/link/message.h"
 #include "fralib/settings.h"
 #include "platform/network/udpsocket.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 #include "records/devices/fraunit.h"
 
 #include <atomic>

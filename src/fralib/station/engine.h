@@ -3,6 +3,7 @@
 #include "fralib/files/datafile.h"
 #include "fralib/link/udpform.h"
 #include "fralib/station/display.h"
+#include "platform/time/datetime.h"
 
 #include <QTimer>
 

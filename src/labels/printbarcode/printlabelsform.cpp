@@ -7,6 +7,7 @@
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/busycursor.h"
 

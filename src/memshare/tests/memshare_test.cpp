@@ -1,5 +1,6 @@
 #include "memshare/memshare.h"
 
+#include "records/status.h"
 #include "testing/support.h"
 
 using namespace memshare;

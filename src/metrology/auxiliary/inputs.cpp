@@ -2,6 +2,7 @@
 
 #include "formats/sensortables.h"
 #include "metrology/auxiliary/thermistors.h"
+#include "records/devices/auxiliary.h"
 
 #include <cmath>
 

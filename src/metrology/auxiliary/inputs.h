@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/devices/auxiliary.h"
+#include "records/forward.h"
 
 // What the fields of an auxiliary panel mean, and the values of its inputs.
 namespace metrology {

@@ -6,6 +6,7 @@
 #include "metrology/twopoint.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/devices/auxiliary.h"
 
 namespace metrology {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/devices/auxiliary.h"
+#include "records/forward.h"
 
 namespace metrology {
 

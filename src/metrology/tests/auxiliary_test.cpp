@@ -1,6 +1,7 @@
 #include "metrology/auxiliary/inputs.h"
 #include "metrology/auxiliary/thermistors.h"
 #include "metrology/auxiliary/twopointfit.h"
+#include "records/devices/auxiliary.h"
 #include "testing/support.h"
 
 using namespace metrology;

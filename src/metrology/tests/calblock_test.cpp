@@ -1,6 +1,9 @@
 #include "metrology/calblock.h"
 
 #include "platform/bytes.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/support.h"
 
 namespace metrology {

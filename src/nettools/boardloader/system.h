@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nettools/boardloader/log.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <chrono>
 #include <optional>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/remote/payload.h"
+#include "records/remote/message.h"
 
 #include <tl/expected.hpp>
 

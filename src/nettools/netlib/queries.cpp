@@ -1,6 +1,7 @@
 #include "nettools/netlib/connection.h"
 #include "nettools/netlib/tvknetlib.h"
 #include "records/remote/batteries.h"
+#include "records/remote/payload.h"
 #include "records/remote/status.h"
 #include "records/remote/system.h"
 

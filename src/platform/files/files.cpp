@@ -4,7 +4,9 @@
 #include "platform/files/paths.h"
 #include "platform/posix.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
+#include <QDateTime>
 #include <QFile>
 
 #include <fcntl.h>

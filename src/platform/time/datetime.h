@@ -1,11 +1,10 @@
 #pragma once
 
+#include "platform/time/moment.h"
+
 #include <QDateTime>
 
 namespace platform {
-
-// Days since 30 December 1899 on the local wall clock; the fraction is the time of day.
-using DateTime = double;
 
 // Cheap enough to stamp every data point: no allocation, no file access.
 DateTime now();

@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/steps/levelrules.h"
+#include "records/channel.h"
 
 namespace editor {
 namespace {

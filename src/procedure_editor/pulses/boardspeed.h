@@ -1,7 +1,7 @@
 #pragma once
 
 #include "procedure_editor/core/steps/pulseslots.h"
-#include "records/channel.h"
+#include "records/forward.h"
 
 #include <QStringList>
 

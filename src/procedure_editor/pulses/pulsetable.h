@@ -2,6 +2,7 @@
 
 #include "platform/result.h"
 #include "procedure_editor/pulses/boardspeed.h"
+#include "records/channel.h"
 
 #include <QPointF>
 

@@ -34,7 +34,7 @@ protected:
         save(procedure, "Road.000");
         addBoard(Transport::Udp, 10);
         switchOn();
-        positions[0].Stat = records::ChannelState::Selected;
+        setState(0, records::ChannelState::Selected);
         submit(dialog());
         EXPECT_TRUE(reaches(0, records::ChannelState::Completed));
         return pointsOf(0);

@@ -1,6 +1,7 @@
 #include "procedure_editor/windows/aboutbox.h"
 
 #include "platform/files/files.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/dialog.h"
 

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <array>
 
 // Which auxiliary inputs a channel needs. They count from 1 over all boards.
 namespace records {

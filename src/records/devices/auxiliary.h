@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/fields.h"
 #include "records/status.h"
 
 // Auxiliary inputs: the records of aiData.cfg, and the auxiliary block of a status record.

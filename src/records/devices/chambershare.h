@@ -1,6 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <cstddef>
 
 // What the engine and the chamber controller share. Chamber n has record n - 1 of both blocks. Each field has
 // one writer; `Flags` has two, and changes only by atomic read-modify-write.

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <cstddef>
 
 // What the in-house FRA controller reports, and what the library TvkFRAlib makes of it.
 namespace records {

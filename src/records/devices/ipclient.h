@@ -1,8 +1,10 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
 
 #include <QString>
+#include <array>
+#include <cstddef>
 
 // What the DHCP server TvkIP tells the engine about the devices that it knows.
 namespace records {

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <cstddef>
 
 namespace records {
 

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <cstddef>
 
 // A procedure as a board runs it.
 namespace records {

@@ -5,9 +5,6 @@
 // A procedure step as a fixed row: the record of binary procedure files and of the copy in a data file.
 namespace records {
 
-inline constexpr int maxProcedureSteps = 128;
-inline constexpr int maxProcedureRows = maxProcedureSteps + 1; // row 0 is the header
-
 #pragma pack(push, 1)
 
 struct LimitParam {

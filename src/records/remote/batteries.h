@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/fields.h"
 #include "records/remote/message.h"
 
 // The payloads of group 7: the smart battery of a channel.

@@ -1,9 +1,11 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstddef>
 #include <cstring>
 #include <type_traits>
 

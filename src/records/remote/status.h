@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/fields.h"
 #include "records/remote/message.h"
 
 // The payloads of groups 3 and 4: what a channel can do and what it is doing.

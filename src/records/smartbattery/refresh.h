@@ -1,6 +1,9 @@
 #pragma once
 
-#include "records/fields.h"
+#include "records/numbers.h"
+
+#include <array>
+#include <cstddef>
 
 // The register writes that keep a smart battery awake, as a data file stores them.
 namespace records {

@@ -1,5 +1,10 @@
 #include "platform/bytes.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/initialdata.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/status.h"
 #include "testing/support.h"
 
 #include <random>

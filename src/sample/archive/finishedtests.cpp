@@ -11,6 +11,7 @@
 #include "records/devices/fra.h"
 #include "records/initialdata.h"
 #include "records/layouts.h"
+#include "records/testinfo.h"
 #include "sample/laboratory.h"
 #include "sample/procedures.h"
 #include "simulator/board/channel.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/fra/frafile.h"
-#include "records/devices/ipclient.h"
+#include "records/forward.h"
 #include "simulator/fra/controller.h"
 #include "simulator/mux/muxcontroller.h"
 #include "simulator/potentiostat/potentiostat.h"

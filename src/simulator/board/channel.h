@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/boardmessage.h"
+#include "records/status.h"
 #include "simulator/board/converters.h"
 #include "simulator/board/program.h"
 #include "simulator/board/sampler.h"

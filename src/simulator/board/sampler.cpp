@@ -1,6 +1,8 @@
 #include "simulator/board/sampler.h"
 
 #include "platform/bytes.h"
+#include "records/boardmessage.h"
+#include "records/status.h"
 
 namespace simulator {
 

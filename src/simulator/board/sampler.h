@@ -1,7 +1,7 @@
 #pragma once
 
 #include "records/boardmessage.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 #include <deque>
 #include <optional>

@@ -3,6 +3,9 @@
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
 #include "platform/uithread.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 
 namespace test {
 namespace {

@@ -1,6 +1,9 @@
 #include "testing/bench/frontend.h"
 
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
 #include "simulator/board/board.h"
 
 namespace test {
@@ -71,6 +74,8 @@ FrontEndArrays::FrontEndArrays(const TesterSetup &setup)
     }
 }
 
+FrontEndArrays::~FrontEndArrays() = default;
+
 SharedArrayTable FrontEndArrays::table()
 {
     using enum SharedEntry;
@@ -95,5 +100,15 @@ SharedArrayTable FrontEndArrays::table()
 }
 
 // clang-format on
+
+ChannelState FrontEndArrays::stateOf(int channel) const
+{
+    return positions[channel].Stat;
+}
+
+void FrontEndArrays::setState(int channel, ChannelState state)
+{
+    positions[channel].Stat = state;
+}
 
 } // namespace test

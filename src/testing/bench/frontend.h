@@ -1,9 +1,10 @@
 #pragma once
 
-#include "records/channel.h"
-#include "records/devices/auxiliary.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 #include "records/initialdata.h"
-#include "records/position.h"
+#include "records/numbers.h"
+#include "records/sharedtable.h"
 #include "records/starttest.h"
 #include "records/system.h"
 
@@ -22,8 +23,12 @@ struct TesterSetup {
 struct FrontEndArrays {
     explicit FrontEndArrays(const TesterSetup &setup);
     FrontEndArrays(const FrontEndArrays &) = delete;
+    ~FrontEndArrays();
 
     records::SharedArrayTable table();
+
+    records::ChannelState stateOf(int channel) const;
+    void setState(int channel, records::ChannelState state);
 
     records::TSystemRecord settings{};
     std::vector<records::u16> channelMap;

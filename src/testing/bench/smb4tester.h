@@ -4,6 +4,7 @@
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/library/linkedengine.h"
+#include "records/position.h"
 #include "simulator/smb4/server.h"
 #include "testing/bench/tester.h"
 

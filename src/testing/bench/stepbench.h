@@ -5,6 +5,9 @@
 #include "engine/exec/supervision/executechan.h"
 #include "engine/library/linkedengine.h"
 #include "formats/procedure/reader.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/procedures/stepparam.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 

@@ -2,6 +2,8 @@
 
 #include "formats/datafile/readdatafile.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/starttest.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 
@@ -73,13 +75,13 @@ public:
     {
         putProcedure(procedureFile("Road.000"), "From start to record", steps);
         for (const int channel : channels)
-            positions[channel].Stat = records::ChannelState::Selected;
+            setState(channel, records::ChannelState::Selected);
         submit(dialog());
     }
 
     bool reaches(int channel, records::ChannelState state)
     {
-        return eventually([&] { return positions[channel].Stat == state; }, std::chrono::seconds(60));
+        return eventually([&] { return stateOf(channel) == state; }, std::chrono::seconds(60));
     }
 
     static QString dataFile(int channel)

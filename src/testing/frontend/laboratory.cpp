@@ -8,6 +8,10 @@
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/files/inifile.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
 #include "testing/patience.h"
 
 #include <QDir>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frontend/startup/state/mainwindow.h"
+#include "records/channelstate.h"
 #include "sample/laboratory.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/board/simulatedboard.h"

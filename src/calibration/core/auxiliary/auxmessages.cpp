@@ -1,6 +1,7 @@
 #include "calibration/core/auxiliary/auxmessages.h"
 
 #include "platform/texts/text.h"
+#include "records/boardmessage.h"
 
 namespace calibration {
 

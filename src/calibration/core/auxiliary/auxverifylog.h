@@ -2,6 +2,7 @@
 
 #include "calibration/core/link/commands.h"
 #include "calibration/core/results/verifydata.h"
+#include "records/devices/auxiliary.h"
 
 namespace calibration {
 

@@ -1,6 +1,9 @@
 #include "calibration/core/auxiliary/neededinputs.h"
 
+#include "records/channel.h"
 #include "records/devices/auxassignment.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
 
 #include <map>
 

@@ -6,7 +6,11 @@
 #include "platform/files/inifile.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/position.h"
 #include "records/runningstep.h"
+#include "records/sharedtable.h"
 #include "records/system.h"
 
 namespace calibration {

@@ -3,6 +3,7 @@
 #include "boards/frame.h"
 #include "boards/setup/choices.h"
 #include "platform/files/inichange.h"
+#include "records/combination.h"
 #include "records/holdstest.h"
 #include "records/layouts.h"
 

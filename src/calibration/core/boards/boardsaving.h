@@ -2,6 +2,7 @@
 
 #include "boards/setup/settings.h"
 #include "calibration/core/boards/assignment.h"
+#include "records/channel.h"
 
 // "Save Board": from what the operator has typed to the tester's files.
 namespace calibration {

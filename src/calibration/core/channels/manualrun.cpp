@@ -1,5 +1,7 @@
 #include "calibration/core/channels/manualrun.h"
 
+#include "records/channel.h"
+
 namespace calibration {
 namespace {
 

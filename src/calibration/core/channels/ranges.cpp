@@ -1,6 +1,7 @@
 #include "calibration/core/channels/ranges.h"
 
 #include "platform/oneof.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

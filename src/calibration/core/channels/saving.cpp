@@ -2,6 +2,9 @@
 
 #include "calibration/core/typedlist.h"
 #include "metrology/temperaturesensor.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/combination.h"
 
 namespace calibration {
 namespace {
@@ -35,7 +38,7 @@ Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, Se
         const QString name = QString("Channel %1 ").arg(tester.shownNumber(channel));
         if (!rights.hasController && !rights.isPrivileged)
             return failure(name + "has Status No Controller. Settings not saved.");
-        if (tester.PosData[channel].Stat == records::ChannelState::Blocked && !rights.isPrivileged)
+        if (tester.stateOf(channel) == records::ChannelState::Blocked && !rights.isPrivileged)
             return failure(name + "must be uncombined to set the specs. Settings not saved.");
         if (tester.holdsTest(channel))
             return failure(name + "holds a test, whose records would be wrong. Settings not saved.");

@@ -1,6 +1,7 @@
 #include "calibration/core/channels/setvalue.h"
 
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

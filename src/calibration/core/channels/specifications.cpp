@@ -1,7 +1,9 @@
 #include "calibration/core/channels/specifications.h"
 
+#include "calibration/core/tester/channelrecords.h"
 #include "formats/config/defaults.h"
 #include "platform/oneof.h"
+#include "records/boardmessage.h"
 #include "records/memberaccess.h"
 
 namespace calibration {

@@ -4,7 +4,10 @@
 #include "metrology/calblock.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/memberaccess.h"
+
+#include <QDateTime>
 
 namespace calibration {
 namespace {

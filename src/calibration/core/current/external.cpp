@@ -6,6 +6,7 @@
 #include "metrology/twopoint.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 // The external controllers: ECC charges, ELC is a load. The operator sets their current, or a voltage that
 // stands for it.

@@ -8,6 +8,7 @@
 #include "calibration/core/session.h"
 #include "metrology/twopoint.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

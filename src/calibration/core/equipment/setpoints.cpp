@@ -1,6 +1,7 @@
 #include "calibration/core/equipment/setpoints.h"
 
 #include "calibration/core/channels/ranges.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

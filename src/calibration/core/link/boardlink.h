@@ -2,6 +2,7 @@
 
 #include "boards/wires.h"
 #include "calibration/core/tester/tester.h"
+#include "records/boardmessage.h"
 
 #include <QDeadlineTimer>
 #include <QTimer>

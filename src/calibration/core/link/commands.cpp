@@ -4,6 +4,7 @@
 #include "boards/configuration.h"
 #include "boards/firmware.h"
 #include "calibration/core/auxiliary/auxmessages.h"
+#include "calibration/core/tester/channelrecords.h"
 #include "platform/oneof.h"
 #include "records/layouts.h"
 #include "records/status.h"
@@ -506,7 +507,7 @@ Request Commands::configurationOf(int number) const
     if (type == 5) {
         configuration.type5Options = m_tester.settings.R950Options;
         for (const int channel : channels) {
-            if (m_tester.PosData[channel].Stat != records::ChannelState::NotUsed)
+            if (m_tester.stateOf(channel) != records::ChannelState::NotUsed)
                 configuration.usedPositions |= quint8(1 << (m_tester.ExtParams[channel].BrdPos & 7));
         }
     }

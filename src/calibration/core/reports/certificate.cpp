@@ -3,6 +3,7 @@
 #include "calibration/core/auxiliary/auxverifylog.h"
 #include "calibration/core/reports/consolidatedlog.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/auxiliary.h"
 
 #include <set>
 

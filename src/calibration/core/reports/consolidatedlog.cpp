@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/localdates.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

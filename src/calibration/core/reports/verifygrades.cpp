@@ -3,6 +3,7 @@
 #include "calibration/core/results/slopetable.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

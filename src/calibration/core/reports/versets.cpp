@@ -1,6 +1,7 @@
 #include "calibration/core/reports/versets.h"
 
 #include "platform/bytes.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

@@ -3,6 +3,9 @@
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+
+#include <QDateTime>
 
 namespace calibration {
 namespace {

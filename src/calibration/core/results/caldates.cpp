@@ -2,6 +2,7 @@
 
 #include "calibration/core/settings/dates.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 
 namespace calibration {
 

@@ -3,6 +3,9 @@
 #include "calibration/core/constants/constants.h"
 #include "platform/files/files.h"
 #include "platform/oneof.h"
+#include "records/channel.h"
+
+#include <QDateTime>
 
 namespace calibration {
 namespace {

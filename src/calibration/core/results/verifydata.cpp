@@ -2,6 +2,7 @@
 
 #include "calibration/core/constants/constants.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace calibration {
 

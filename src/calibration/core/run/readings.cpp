@@ -3,6 +3,7 @@
 #include "calibration/core/equipment/typedreading.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace calibration {
 namespace {

@@ -5,6 +5,9 @@
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
 #include "platform/files/paths.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/sharedtable.h"
 #include "records/system.h"
 
 namespace calibration {

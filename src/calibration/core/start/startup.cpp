@@ -6,6 +6,8 @@
 #include "platform/files/paths.h"
 #include "platform/oneof.h"
 #include "platform/processes/programs.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
 
 #include <QFileInfo>
 
@@ -107,7 +109,7 @@ Result<Paths> prepareSystem()
 std::optional<int> firstFreeChannel(const Tester &tester)
 {
     for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        if (tester.PosData[channel].Stat == records::ChannelState::Available)
+        if (tester.stateOf(channel) == records::ChannelState::Available)
             return channel;
     }
     return std::nullopt;

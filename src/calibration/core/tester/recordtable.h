@@ -10,7 +10,7 @@ namespace calibration {
 
 // A file of packed records and its table in memory, which always holds what the file holds. A file that
 // couldn't be read is never written: its records are somebody's calibrations.
-template<platform::Record T>
+template<typename T>
 class RecordTable
 {
 public:

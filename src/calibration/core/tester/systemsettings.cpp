@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
 #include "platform/texts/numbers.h"
+#include "records/sharedtable.h"
 #include "records/system.h"
 
 namespace calibration {

@@ -5,6 +5,9 @@
 #include "formats/config/fileset.h"
 #include "formats/config/places.h"
 #include "platform/oneof.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 #include "records/holdstest.h"
 #include "records/layouts.h"
 
@@ -27,6 +30,9 @@ bool mayRun(const records::PositionData &position)
 }
 
 } // namespace
+
+Tester::Tester() = default;
+Tester::~Tester() = default;
 
 Result<QStringList> Tester::load(const Paths &where)
 {
@@ -123,6 +129,16 @@ QString Tester::shownPlace(int channel) const
     return boards::boardWithAddress(place.BrdNr) + QString(", position %1").arg(place.BrdPos + 1);
 }
 
+int Tester::boardOf(int channel) const
+{
+    return ExtParams[channel].BrdNr;
+}
+
+ChannelState Tester::stateOf(int channel) const
+{
+    return PosData[channel].Stat;
+}
+
 bool Tester::holdsTest(int channel) const
 {
     if (!PosData.canBeWritten())
@@ -145,14 +161,6 @@ bool Tester::mayPoll(int board) const
 {
     return PosData.canBeWritten()
            && std::ranges::none_of(channelsOf(board), [&](int channel) { return mayRun(PosData[channel]); });
-}
-
-ChannelRecords::ChannelRecords(const Tester &tester, int number) : m_systemType(tester.settings.SystemType)
-{
-    ChParmToVB(tester.ChParms[number], channel);
-    ExtParamToVB(tester.ExtParams[number], ext);
-    BrdTypeToVB(tester.boardTypeOf(number), board);
-    PositionDataToVB(tester.PosData[number], m_position);
 }
 
 } // namespace calibration

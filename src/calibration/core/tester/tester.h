@@ -2,10 +2,9 @@
 
 #include "calibration/core/tester/recordtable.h"
 #include "calibration/core/tester/systemsettings.h"
-#include "metrology/calblock.h"
 #include "records/channelnumbers.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 
 // The tester as its files describe it. Channels and boards count from 0 here, and the operator reads the
 // channels' shownNumber(). Tables that programs read have it without the offset.
@@ -22,6 +21,9 @@ struct Paths {
 class Tester
 {
 public:
+    Tester();
+    ~Tester();
+
     // Sizes and reads every table. One sentence for each file that is not as it should be; the others are
     // read all the same. Fails without System.ini.
     Result<QStringList> load(const Paths &where);
@@ -51,13 +53,14 @@ public:
         return int(records::channelOfShown(number, settings.ChannelNumberOffset));
     }
     int positionsPerBoard() const;
-    int boardOf(int channel) const { return ExtParams[channel].BrdNr; }
+    int boardOf(int channel) const;
     // For people. The tab of the boards goes by their addresses, as their switches do.
     QString shownPlace(int channel) const;
     std::vector<int> channelsOf(int board) const;
     std::optional<int> channelAt(int board, int position) const;
     const records::BrdTypeStruct &boardTypeOf(int channel) const;
 
+    records::ChannelState stateOf(int channel) const;
     // Whatever such a channel gets would end or spoil its test, or drive a cell that waits to be taken out.
     // One that is blocked drives the cell of the channel that has taken it over.
     bool holdsTest(int channel) const;
@@ -68,23 +71,6 @@ public:
 private:
     Paths m_paths;
     std::vector<std::optional<int>> m_channelMap;
-};
-
-// What the functions for calibrations take of a channel.
-class ChannelRecords
-{
-public:
-    ChannelRecords(const Tester &tester, int channel);
-
-    metrology::CalibrationSource source() const { return {m_systemType, channel, ext, board, m_position}; }
-
-    records::TVBChParm channel{};
-    records::TVBExtParam ext{};
-    records::TVBBrdTypeStruct board{};
-
-private:
-    int m_systemType;
-    records::VBPositionData m_position{};
 };
 
 } // namespace calibration

@@ -1,5 +1,9 @@
 #include "calibration/core/boards/assignment.h"
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 using namespace calibration;
 using namespace test;
@@ -90,7 +94,7 @@ TEST(TheAssignment, LeavesCombinedChannelsTogether)
     CalibrationBench bench;
     Tester &tester = bench.session->tester;
     must(tester.CombChans.change(0, [](records::StoredCombChan &each) { each.NumBlocked = 1; }));
-    bench.setState(1, records::ChannelState::Blocked);
+    setState(bench, 1, records::ChannelState::Blocked);
     const Assignment stored = storedAssignment(tester);
     for (const auto &[one, other, isSaved] :
          {std::tuple(0, 8, false), {1, 8, false}, {0, 1, false}, {2, 8, true}}) {
@@ -103,7 +107,7 @@ TEST(TheAssignment, LeavesCombinedChannelsTogether)
 TEST(TheAssignment, DoesNotChangeUnderATest)
 {
     CalibrationBench bench;
-    bench.setState(12, records::ChannelState::ShutDown);
+    setState(bench, 12, records::ChannelState::ShutDown);
     EXPECT_FALSE(adjusted(bench.session->tester, 0, 3));
 }
 

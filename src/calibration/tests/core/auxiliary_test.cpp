@@ -1,6 +1,9 @@
 #include "calibration/core/auxiliary/auxrun.h"
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "metrology/auxiliary/inputs.h"
+#include "records/channel.h"
+#include "records/combination.h"
 
 using namespace calibration;
 using namespace test;
@@ -53,7 +56,7 @@ TEST(AuxiliaryInputs, StayAsTheyAreWhileATestNeedsThem)
         inputs.edit({0, 0}).Input[input].Cal.offset += 1;
     inputs.edit({0, 0}).Kind = inputs.edit({0, 1}).Kind = quint16(AuxKind::Pressure);
 
-    bench.setState(2, records::ChannelState::Suspended);
+    setState(bench, 2, records::ChannelState::Suspended);
     for (const char *list : {"1", "2", "3", "1-4"})
         EXPECT_TRUE(isRefused(inputs.save({0, 0}, list))) << list;
     EXPECT_TRUE(isRefused(inputs.saveType({0, 0})));
@@ -64,7 +67,7 @@ TEST(AuxiliaryInputs, StayAsTheyAreWhileATestNeedsThem)
     inputs.discard();
     EXPECT_TRUE(isRefused(begins(AuxRun::Task::Calibrate)));
     EXPECT_TRUE(begins(AuxRun::Task::Verify));
-    bench.setState(2, records::ChannelState::Available);
+    setState(bench, 2, records::ChannelState::Available);
     EXPECT_TRUE(begins(AuxRun::Task::Calibrate));
 }
 

@@ -33,11 +33,6 @@ public:
         std::ignore = session->link.open(session->tester);
     }
 
-    void setState(int channel, records::ChannelState state)
-    {
-        must(
-            session->tester.PosData.change(channel, [&](records::PositionData &each) { each.Stat = state; }));
-    }
     int heard(quint8 command)
     {
         return board->with([&](simulator::Board &each) { return each.heard(command); });

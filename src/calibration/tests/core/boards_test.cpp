@@ -1,6 +1,10 @@
 #include "calibration/core/start/leftovers.h"
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "platform/files/inichange.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 #include <QElapsedTimer>
 
@@ -79,15 +83,15 @@ TEST_P(EverySystem, SwitchesOffWhatWasLeftOnAndSparesATest)
     };
     drive(1);
     drive(3);
-    bench.setState(1, ChannelState::Suspended);
+    setState(bench, 1, ChannelState::Suspended);
     EXPECT_TRUE(startAgain().endsWith("Switched off now: channel 4."));
     EXPECT_FALSE(isOn(3));
     EXPECT_TRUE(isOn(1));
 
     drive(5);
-    bench.setState(6, ChannelState::Active); // its data points would be lost
+    setState(bench, 6, ChannelState::Active); // its data points would be lost
     EXPECT_TRUE(startAgain().startsWith("CHANNEL 6 MAY STILL BE ON. A test may still run on the board"));
-    bench.setState(6, ChannelState::Available);
+    setState(bench, 6, ChannelState::Available);
     bench.board->setFaults({.silent = true});
     EXPECT_TRUE(startAgain().startsWith("CHANNEL 6 MAY STILL BE ON."));
     bench.board->setFaults({});
@@ -101,8 +105,8 @@ TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
         CalibrationBench bench;
         must(bench.session->tester.PosData.change(
             1, [&](records::PositionData &each) { each.Stat = state, each.HdrPtr = 1; }));
-        bench.setState(2, Blocked); // drives the cell of channel 2
-        bench.setState(3, NoController);
+        setState(bench, 2, Blocked); // drives the cell of channel 2
+        setState(bench, 3, NoController);
         EXPECT_FALSE(bench.session->tester.holdsTest(3)) << "a free channel, out of reach with its board";
         Commands &commands = bench.session->commands;
         for (const int channel : {1, 2}) {
@@ -153,7 +157,7 @@ TEST(ABoardWithoutFirmware, GetsItAndIsResetByTheTesterLater)
     putFile("C:\\Trevik\\v5_cntl8.bin", simulator::firmwareImage(50000));
     putFile("C:\\Trevik\\v5_cntl8_nice32.bin", simulator::firmwareImage(50000));
     bench.board->with([](simulator::Board &each) { each.reset(); });
-    bench.setState(1, ChannelState::ShutDown);
+    setState(bench, 1, ChannelState::ShutDown);
     must(obeyed([&](auto done) { bench.session->commands.sendCalibrations({0, 2}, done); }));
 
     EXPECT_FALSE(bench.board->with([](simulator::Board &each) { return each.loader.isActive(); }));

@@ -2,7 +2,10 @@
 #include "calibration/core/channels/saving.h"
 #include "calibration/core/typedlist.h"
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "platform/files/inichange.h"
+#include "records/channel.h"
+#include "records/combination.h"
 
 using namespace calibration;
 using namespace test;
@@ -91,7 +94,7 @@ TEST(Set, ChangesTheChosenChannelsInTheFilesAndTheirBoards)
     EXPECT_EQ(bench.session->tester.ChParms[2].maxV, 4.f);
     EXPECT_EQ(bench.session->tester.ChParms[1].maxV, before);
 
-    bench.setState(2, ChannelState::Suspended);
+    setState(bench, 2, ChannelState::Suspended);
     EXPECT_FALSE(checkSet(bench.session->tester, channels, {.isPrivileged = true}));
     EXPECT_FALSE(checkSet(bench.session->tester, {0}, {.hasController = false}));
 }
@@ -146,7 +149,7 @@ TEST(ChannelNumbers, AreTypedAsTheMainWindowShowsThem)
     }));
     bench.load();
     EXPECT_THAT(must(channelsIn(bench.session->tester, "3,103-104")), testing::ElementsAre(2, 3));
-    bench.setState(2, ChannelState::Suspended);
+    setState(bench, 2, ChannelState::Suspended);
     EXPECT_TRUE(checkSet(bench.session->tester, {2}).error().startsWith("Channel 103 holds a test"));
 }
 
@@ -303,7 +306,7 @@ TEST_F(RunByHand, GoesOnWhenAnEarlierStartFails)
 
 TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
 {
-    bench.setState(5, ChannelState::Completed);
+    setState(bench, 5, ChannelState::Completed);
     bench.board->setFaults({.silent = true});
     run.setReading(true);
     must(run.start({.value = 1}));
@@ -314,7 +317,7 @@ TEST_F(RunByHand, NamesASilentBoardAndLeavesTheStatesAsTheyAre)
 
     bench.board->setFaults({});
     EXPECT_TRUE(eventually([&] { return run.hasController(); }));
-    EXPECT_EQ(bench.session->tester.PosData[5].Stat, ChannelState::Completed);
+    EXPECT_EQ(bench.session->tester.stateOf(5), ChannelState::Completed);
 }
 
 } // namespace

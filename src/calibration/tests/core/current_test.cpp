@@ -3,6 +3,9 @@
 #include "calibration/tests/core/runbench.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 using namespace calibration;
 using namespace std::chrono_literals;

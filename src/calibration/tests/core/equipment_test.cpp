@@ -3,6 +3,9 @@
 #include "calibration/core/equipment/typedreading.h"
 #include "calibration/core/start/leftovers.h"
 #include "calibration/tests/core/bench.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 #include "simulator/calibrators/rig.h"
 #include "simulator/meter/serialmeter.h"
 

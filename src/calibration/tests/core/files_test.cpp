@@ -2,6 +2,9 @@
 #include "calibration/tests/core/bench.h"
 #include "formats/rootconfig.h"
 #include "platform/processes/instancelock.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 using namespace calibration;
 using namespace test;

@@ -7,6 +7,9 @@
 #include "calibration/core/results/verifylogs.h"
 #include "calibration/tests/core/verifications.h"
 #include "platform/files/paths.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 #include <QFile>
 

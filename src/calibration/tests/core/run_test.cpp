@@ -4,8 +4,12 @@
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 #include <filesystem>
 
@@ -172,7 +176,7 @@ TEST_F(CalibrationRunTest, StopsAtOnceAndStoresNothing)
 // The calibration goes on where it can, and what it leaves out is named.
 TEST_F(CalibrationRunTest, LeavesAChannelWithATestAlone)
 {
-    m_bench.setState(1, records::ChannelState::Suspended);
+    setState(m_bench, 1, records::ChannelState::Suspended);
     options().singleChannel = false;
     options().groupChannels = true;
     options().type = int(CalType::Voltage);

@@ -1,6 +1,10 @@
 #include "calibration/core/setup/systemsetup.h"
 #include "calibration/core/start/startup.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
 #include "testing/support.h"
 
 using namespace calibration;

@@ -1,6 +1,9 @@
 #include "calibration/tests/core/runbench.h"
 #include "platform/bytes.h"
 #include "platform/question.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 
 #include <QRegularExpression>
 

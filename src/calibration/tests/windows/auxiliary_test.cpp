@@ -3,6 +3,8 @@
 #include "calibration/windows/main/maincalform.h"
 #include "passwords/passwords.h"
 #include "platform/files/inichange.h"
+#include "records/channel.h"
+#include "records/combination.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/calibrators/rig.h"
 #include "testing/windows/windows.h"

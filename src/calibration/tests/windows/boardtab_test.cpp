@@ -1,7 +1,11 @@
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "calibration/windows/boards/boardtab.h"
 #include "calibration/windows/main/maincalform.h"
 #include "platform/files/inichange.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 #include "testing/windows/lists.h"
 #include "testing/windows/tables.h"
 
@@ -60,14 +64,14 @@ TEST_F(TheBoardTab, GivesABoardFewerChannelsAndBack)
     EXPECT_THAT(user.seen().first(), "Board saved");
     EXPECT_EQ(tester().BrdTypes[0].activeChan, 3);
     EXPECT_EQ(tester().BrdTypes[0].PowerFailFlag & 1, 0);
-    EXPECT_EQ(tester().PosData[4].Stat, ChannelState::NotApplicable);
+    EXPECT_EQ(tester().stateOf(4), ChannelState::NotApplicable);
     EXPECT_EQ(bench->heard(8), 1); // the configuration
     EXPECT_EQ(rowText(*tab, "ChAssignGrid", 4), "5|1|0");
 
     user.willAnswer(Button::Yes); // the second board is not there
     click(*tab, "SaveAssignBtn");
     EXPECT_TRUE(eventually([&] { return tester().channelCount() == 12; }));
-    EXPECT_EQ(tester().PosData[4].Stat, ChannelState::Available);
+    EXPECT_EQ(tester().stateOf(4), ChannelState::Available);
 
     pick(*tab, "ActChansCombo", "8");
     pick(*tab, "RangeCombo", "Normal");
@@ -96,7 +100,7 @@ TEST_F(TheBoardTab, BuildsOnASuggestionThatWaitsToBeSaved)
     click(*tab, "SaveBoardBtn");
     EXPECT_TRUE(eventually([&] { return channels() == 16; }));
     EXPECT_EQ(tester().channelCount(), 16);
-    EXPECT_EQ(tester().PosData[7].Stat, ChannelState::Available);
+    EXPECT_EQ(tester().stateOf(7), ChannelState::Available);
 }
 
 TEST_F(TheBoardTab, LoadsTheOtherFirmwareForASingleChannel)
@@ -117,7 +121,7 @@ TEST_F(TheBoardTab, AsksAboutTestsAndLeavesTheirBoardToTheTester)
     open();
     must(tester().BrdTypes.change(0, [](records::BrdTypeStruct &board) { board.minorTic = tick; }));
     tab->enter();
-    bench->setState(2, ChannelState::Suspended);
+    setState(*bench, 2, ChannelState::Suspended);
     user.willAnswer(Button::No);
     save("Channel 3 is Suspended. All channels must normally have Available status for saving the board. Are "
          "you sure you wish to save the board?");
@@ -137,7 +141,7 @@ TEST_F(TheBoardTab, AsksAboutTestsAndLeavesTheirBoardToTheTester)
     user.willAnswer(Button::Yes);
     pick(*tab, "ActChansCombo", "4");
     save("before the number of channels changes.");
-    bench->setState(3, ChannelState::Active);
+    setState(*bench, 3, ChannelState::Active);
     save("Channel 4 is not available. The settings for board 0 are NOT saved.");
     EXPECT_EQ(tester().BrdTypes[0].activeChan, 7);
 }

@@ -1,5 +1,9 @@
 #include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "calibration/windows/main/maincalform.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 #include "testing/windows/windows.h"
 
 #include <QLabel>
@@ -44,7 +48,7 @@ TEST(TheMainWindow, OffersToSaveWhatAStoppedRunHasMeasured)
     NewConstants &constants = bench.session->newConstants;
     constants = {{{.channel = 0}, {1.01, 5}}, {{.channel = 5}, {1.02, 5}}, {{.channel = 6}, {1.03, 5}}};
     decline(constants, {{.channel = 5}}); // after its run
-    bench.setState(6, records::ChannelState::Suspended);
+    setState(bench, 6, records::ChannelState::Suspended);
     const auto slopes = [&] {
         const auto &channels = bench.session->tester.ChParms;
         return std::tuple(channels[0].chg.Islope3, channels[5].chg.Islope3, channels[6].chg.Islope3);

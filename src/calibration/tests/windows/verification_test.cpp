@@ -1,6 +1,9 @@
 #include "calibration/tests/core/verifications.h"
 #include "calibration/windows/main/maincalform.h"
 #include "platform/files/paths.h"
+#include "records/channel.h"
+#include "records/combination.h"
+#include "records/devices/auxiliary.h"
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>

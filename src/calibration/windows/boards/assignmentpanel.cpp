@@ -3,6 +3,7 @@
 #include "calibration/windows/boards/statequestions.h"
 #include "calibration/windows/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

@@ -3,6 +3,7 @@
 #include "boards/setup/settings.h"
 #include "calibration/windows/messages.h"
 #include "passwords/passwords.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/dialog.h"
 

@@ -2,6 +2,8 @@
 
 #include "calibration/windows/messages.h"
 #include "platform/oneof.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
 
 namespace calibration {
 namespace {
@@ -11,7 +13,7 @@ using records::ChannelState;
 // Nothing when there is nothing to ask.
 std::optional<bool> askAbout(const Tester &tester, int channel, bool isSilent, const StateTexts &texts)
 {
-    const ChannelState state = tester.PosData[channel].Stat;
+    const ChannelState state = tester.stateOf(channel);
     const QString name = QString("Channel %1 ").arg(tester.shownNumber(channel));
     if (isSilent) {
         const records::ExtParam &place = tester.ExtParams[channel];
@@ -35,7 +37,7 @@ bool mayChange(const Tester &tester, const std::vector<int> &channels, const std
     // Nobody can agree to these, so they come before the first question.
     for (const int channel : channels) {
         using enum ChannelState;
-        if (!platform::isOneOf(tester.PosData[channel].Stat, Available, Blocked, NotApplicable, Suspended,
+        if (!platform::isOneOf(tester.stateOf(channel), Available, Blocked, NotApplicable, Suspended,
                                Completed)) {
             warn(QString("Channel %1 is not available. ").arg(tester.shownNumber(channel)) + texts.ofRefusal);
             return false;

@@ -5,6 +5,7 @@
 #include "calibration/core/results/caldates.h"
 #include "calibration/windows/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 
 #include <QAction>

@@ -1,6 +1,7 @@
 #include "calibration/windows/calibrate/optionspanel.h"
 
 #include "calibration/windows/messages.h"
+#include "records/channel.h"
 #include "widgets/fields/radiogroup.h"
 
 #include <QAbstractButton>

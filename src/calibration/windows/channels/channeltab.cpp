@@ -8,6 +8,7 @@
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
 #include "platform/texts/numbers.h"
+#include "records/channelstate.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/windowslot.h"
@@ -138,7 +139,7 @@ void ChannelTab::ChannelNrChange(int number)
     const int wanted = typed >= count ? 0 : typed < 0 ? count - 1 : typed;
     const int step = wanted < session().channel ? -1 : 1;
     int channel = wanted;
-    for (int tried = 0; tried < count && tester().PosData[channel].Stat == ChannelState::Blocked; ++tried)
+    for (int tried = 0; tried < count && tester().stateOf(channel) == ChannelState::Blocked; ++tried)
         channel = (channel + step + count) % count;
     const bool isOther = channel != session().channel && mayDropEntries();
     if (isOther)
@@ -166,7 +167,7 @@ void ChannelTab::showChannel()
 {
     const int channel = session().channel;
     m_place->setText(tester().shownPlace(channel));
-    const bool isInUse = tester().PosData[channel].Stat != ChannelState::Available;
+    const bool isInUse = tester().stateOf(channel) != ChannelState::Available;
     m_channelNr->setStyleSheet(isInUse ? "color: red" : "");
     if (const auto *open = m_EPC.window<TEPCmaintForm>(); open && open->channel() != channel)
         m_EPC.close(); // its "Start" drives the shown channel

@@ -2,6 +2,7 @@
 
 #include "calibration/windows/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/quickclicks.h"

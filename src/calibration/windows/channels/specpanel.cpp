@@ -3,6 +3,7 @@
 #include "calibration/core/settings/settings.h"
 #include "calibration/windows/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/auxiliary.h"
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>

@@ -14,6 +14,7 @@
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
 #include "formats/rootconfig.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"

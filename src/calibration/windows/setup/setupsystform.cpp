@@ -6,6 +6,7 @@
 #include "formats/rootconfig.h"
 #include "platform/files/files.h"
 #include "platform/network/ethernet.h"
+#include "records/sharedtable.h"
 #include "records/system.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

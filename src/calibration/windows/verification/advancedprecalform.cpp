@@ -2,6 +2,7 @@
 
 #include "calibration/core/reports/versets.h"
 #include "calibration/windows/messages.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

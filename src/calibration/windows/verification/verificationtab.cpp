@@ -7,6 +7,7 @@
 #include "calibration/windows/verification/advancedprecalform.h"
 #include "calibration/windows/verification/calreportform.h"
 #include "calibration/windows/verification/verifygrids.h"
+#include "records/channel.h"
 #include "widgets/fields/fieldchecks.h"
 
 #include <QButtonGroup>

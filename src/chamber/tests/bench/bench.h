@@ -1,6 +1,7 @@
 #pragma once
 
 #include "chamber/core/controller.h"
+#include "records/devices/chambershare.h"
 #include "simulator/chamber/chamberunit.h"
 #include "simulator/chamber/modbusunit.h"
 #include "simulator/chamber/serialchamber.h"

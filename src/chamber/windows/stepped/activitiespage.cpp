@@ -4,6 +4,7 @@
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
 
+#include <QDateTime>
 #include <QLocale>
 #include <QVBoxLayout>
 

@@ -8,6 +8,7 @@
 #include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/frame/table/datascopec.h"
 #include "datawindows/massform.h"
+#include "formats/datafile/headerdata.h"
 
 #include <QMenu>
 

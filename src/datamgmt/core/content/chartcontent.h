@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 #include "printing/canvas/style.h"
 
 #include <array>

@@ -1,5 +1,6 @@
 #include "datamgmt/core/content/chartkind.h"
 
+#include "formats/datafile/headerdata.h"
 #include "platform/files/paths.h"
 
 namespace datamgmt {

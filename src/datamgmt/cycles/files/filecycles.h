@@ -2,6 +2,7 @@
 
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/cycles/files/growingfile.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 

@@ -1,11 +1,13 @@
 #include "datamgmt/frame/table/datatable.h"
 
 #include "datamgmt/core/content/charttable.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/files/files.h"
 #include "platform/files/longfile.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "printing/printer/printer.h"
 
 namespace datamgmt {

@@ -1,10 +1,12 @@
 #include "datamgmt/reports/acceptance/acceptancedata.h"
 
 #include "datamgmt/reports/core/reportfile.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/modecodes.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {

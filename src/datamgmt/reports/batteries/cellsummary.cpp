@@ -1,6 +1,7 @@
 #include "datamgmt/reports/batteries/cellsummary.h"
 
 #include "datamgmt/reports/core/reportfile.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/modecodes.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"

@@ -3,6 +3,7 @@
 #include "datamgmt/reports/graph/graph.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {

@@ -2,6 +2,7 @@
 #include "datamgmt/reports/batteries/cellsummary.h"
 #include "datamgmt/reports/paper/fitting.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {

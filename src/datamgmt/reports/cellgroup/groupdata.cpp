@@ -1,6 +1,7 @@
 #include "datamgmt/reports/cellgroup/groupdata.h"
 
 #include "datamgmt/reports/core/reportfile.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 namespace {

@@ -1,6 +1,7 @@
 #include "datamgmt/reports/celltest/testedcells.h"
 
 #include "datamgmt/reports/core/reportfile.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"

@@ -2,7 +2,9 @@
 
 #include "datamgmt/cycles/files/growingfile.h"
 #include "datamgmt/discharge/dischargewalk.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/readdatafile.h"
+#include "records/initialdata.h"
 
 namespace datamgmt {
 

@@ -1,8 +1,10 @@
 #include "datamgmt/reports/discharges/cellheader.h"
 
 #include "datamgmt/reports/core/reportfile.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace datamgmt {
 namespace {

@@ -4,6 +4,7 @@
 #include "datamgmt/reports/core/reportreading.h"
 #include "datamgmt/reports/discharges/cellheader.h"
 #include "datamgmt/reports/discharges/summarypage.h"
+#include "formats/datafile/headerdata.h"
 
 namespace datamgmt {
 

@@ -1,5 +1,6 @@
 #include "datamgmt/reports/discharges/cells.h"
 #include "datamgmt/reports/discharges/dischargereports.h"
+#include "platform/time/datetime.h"
 
 namespace datamgmt {
 namespace {

@@ -3,6 +3,7 @@
 #include "datamgmt/reports/endoftest/endoftestreport.h"
 #include "datamgmt/reports/endoftest/page.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"

@@ -3,6 +3,7 @@
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/logo.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 
 namespace datamgmt {
 

@@ -3,6 +3,7 @@
 #include "datamgmt/discharge/filedischarge.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "datamgmt/reports/endoftest/cellname.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 

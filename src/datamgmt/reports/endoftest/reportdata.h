@@ -1,7 +1,7 @@
 #pragma once
 
 #include "datamgmt/reports/core/reportreading.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 namespace datamgmt {
 

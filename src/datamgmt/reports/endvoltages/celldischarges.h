@@ -2,7 +2,7 @@
 
 #include "datamgmt/reports/core/reportreading.h"
 #include "datamgmt/reports/graph/curve.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 namespace datamgmt {
 

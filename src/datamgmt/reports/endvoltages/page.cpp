@@ -6,6 +6,7 @@
 #include "datamgmt/reports/paper/logo.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {

@@ -2,6 +2,7 @@
 
 #include "datamgmt/cycles/catalogue/cyclecurves.h"
 #include "datamgmt/reports/core/reportfile.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/modecodes.h"
 
 namespace datamgmt {

@@ -3,7 +3,7 @@
 #include "datamgmt/reports/celltest/cutoffwalk.h"
 #include "datamgmt/reports/core/reportreading.h"
 #include "datamgmt/reports/graph/curve.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 namespace datamgmt {
 

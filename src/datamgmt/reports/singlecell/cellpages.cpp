@@ -4,6 +4,7 @@
 #include "datamgmt/reports/paper/fitting.h"
 #include "datamgmt/reports/paper/markup.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 namespace datamgmt {

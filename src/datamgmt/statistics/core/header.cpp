@@ -1,5 +1,7 @@
 #include "datamgmt/statistics/core/header.h"
 
+#include "formats/datafile/headerdata.h"
+
 namespace datamgmt {
 
 void StatisticsHeader::take(const formats::THeaderData &header)

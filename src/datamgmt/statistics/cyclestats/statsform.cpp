@@ -3,6 +3,7 @@
 #include "datamgmt/statistics/cyclestats/cyclegrid.h"
 #include "datamgmt/statistics/cyclestats/cyclespart.h"
 #include "platform/files/paths.h"
+#include "platform/time/datetime.h"
 
 namespace datamgmt {
 namespace {

@@ -5,8 +5,10 @@
 #include "datamgmt/statistics/frame/options/endvoltagepart.h"
 #include "datastore/locate.h"
 #include "datawindows/procform.h"
+#include "formats/datafile/headerdata.h"
 #include "fralib/files/datafile.h"
 #include "platform/files/paths.h"
+#include "platform/time/datetime.h"
 
 #include <QMenu>
 

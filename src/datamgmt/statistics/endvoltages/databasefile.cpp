@@ -1,5 +1,6 @@
 #include "datamgmt/statistics/endvoltages/databasefile.h"
 
+#include "formats/datafile/headerdata.h"
 #include "fralib/files/datafile.h"
 
 namespace datamgmt {

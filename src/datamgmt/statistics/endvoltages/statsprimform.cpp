@@ -2,6 +2,7 @@
 
 #include "datamgmt/statistics/endvoltages/endvoltagegrid.h"
 #include "datamgmt/statistics/frame/options/endvoltagepart.h"
+#include "platform/time/datetime.h"
 
 namespace datamgmt {
 namespace {

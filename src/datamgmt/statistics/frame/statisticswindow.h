@@ -5,7 +5,7 @@
 #include "datamgmt/statistics/core/grid.h"
 #include "datamgmt/statistics/core/header.h"
 #include "datamgmt/statistics/core/keptfiles.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <set>
 

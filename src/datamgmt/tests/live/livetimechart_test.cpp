@@ -2,6 +2,7 @@
 #include "datamgmt/program/windowkinds.h"
 #include "datamgmt/timechart/catalogue/timecurves.h"
 #include "datamgmt/timechart/timechart.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

@@ -55,7 +55,7 @@ public:
     }
 
 protected:
-    CurvePoints m_points;
+    PlacedPoints m_points;
 };
 
 // Against the programmed cycle the current has a point for every record beside that of the cycle.

@@ -30,7 +30,7 @@ private:
 };
 
 // The points of a series that has its own places on X.
-struct CurvePoints {
+struct PlacedPoints {
     GrowingNumbers<double> x;
     CurveValues y;
     GrowingNumbers<quint32> records;

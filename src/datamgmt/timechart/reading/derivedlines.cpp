@@ -79,7 +79,7 @@ private:
     struct Part {
         bool hasLast = false;
         double lastCapacity = 0, lastPotential = 0;
-        CurvePoints points;
+        PlacedPoints points;
         GrowingNumbers<double> potentials;
 
         void add(double X, double value, double potential, quint32 RecNum)
@@ -136,7 +136,7 @@ public:
 
 protected:
     const LineOptions m_options;
-    CurvePoints m_points;
+    PlacedPoints m_points;
 };
 
 // From the end of a pulse's first level to that of its second.

@@ -2,6 +2,7 @@
 
 #include "datamgmt/timechart/reading/curvevalues.h"
 #include "datamgmt/timechart/reading/pulselines.h"
+#include "formats/datafile/headerdata.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 

@@ -50,7 +50,7 @@ public:
     std::vector<Series> series(const CommonPoints &, const CurveScale &scale) override
     {
         std::vector<Series> all{m_main.soFar(scale)};
-        const auto add = [&](CurvePoints &points) {
+        const auto add = [&](PlacedPoints &points) {
             if (points.x.size() == 0)
                 return;
             all.push_back(points.soFar(scale));
@@ -123,7 +123,7 @@ private:
         using namespace formats;
         const quint32 RecNum = at.record->RecNum;
         const int EndCode = at.record->EndCode;
-        const auto add = [&](CurvePoints &line, bool isShown) {
+        const auto add = [&](PlacedPoints &line, bool isShown) {
             if (isShown)
                 line.add(at.X, Y, RecNum);
             else
@@ -139,7 +139,7 @@ private:
     void addToLevel(const PlacedRecord &at, double Y, int level, bool endsStep)
     {
         const quint32 RecNum = at.record->RecNum;
-        CurvePoints &line = m_levels[size_t(level - 1)];
+        PlacedPoints &line = m_levels[size_t(level - 1)];
         if (!m_begun[size_t(level - 1)])
             line.addGap(at.X, RecNum);
         if (!m_options.levels.LastDPonly || endsStep) {
@@ -175,8 +175,8 @@ private:
     std::vector<double> m_values;
     CommonValues m_all;
 
-    CurvePoints m_main, m_first;
-    std::array<CurvePoints, mostLevels> m_levels;
+    PlacedPoints m_main, m_first;
+    std::array<PlacedPoints, mostLevels> m_levels;
     bool m_hasTwoLevels = false; // since the first record of such a pulse
     // Of the levels that follow each other.
     bool m_isInRun = false, m_isFirst = false;

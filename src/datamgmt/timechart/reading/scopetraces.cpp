@@ -50,7 +50,7 @@ double valueOf(TimeCurve curve, const TScopeTrace::Sample &sample, const PlacedR
 }
 
 // They fill the millisecond before their record, and end with its own point.
-void addTrace(CurvePoints &points, TimeCurve curve, const TScopeTrace &trace, const PlacedRecord &at,
+void addTrace(PlacedPoints &points, TimeCurve curve, const TScopeTrace &trace, const PlacedRecord &at,
               const RecordOptions &options)
 {
     constexpr double duration = 1e-3; // s
@@ -72,7 +72,7 @@ ScopeTraces readScopeTraces(const datastore::StoreFiller &filler, const StepLog 
                             const std::function<bool()> &goOn)
 {
     ScopeTraces traces;
-    std::vector<CurvePoints> lines(curves.size());
+    std::vector<PlacedPoints> lines(curves.size());
     formats::TReadDataFile reader(filler.plan().FileName);
     std::optional<quint32> position; // of the reader, in the store
     for (const PlacedRecord &at : recordsIn(part, filler.store(), steps, records)) {
@@ -111,7 +111,7 @@ void makeRoomFor(const ScopeTraces &traces, std::vector<Series> &curves)
         };
         if (!curve.records || std::ranges::none_of(traces.lines, isOfIt))
             continue;
-        CurvePoints points;
+        PlacedPoints points;
         for (size_t i = 0; i < curve.x->size(); ++i) {
             const quint32 RecNum = (*curve.records)[i];
             if (traces.records.contains(RecNum))

@@ -11,6 +11,7 @@
 #include "records/channel.h"
 #include "records/channelnumbers.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 
 #include <QLoggingCategory>
 

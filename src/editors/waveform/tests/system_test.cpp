@@ -6,6 +6,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "testing/support.h"
 
 namespace waveform {

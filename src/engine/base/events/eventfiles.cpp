@@ -8,7 +8,10 @@
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "platform/uithread.h"
+#include "records/position.h"
+#include "records/sysevent.h"
 
 namespace engine::base {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/sysevent.h"
+#include "records/forward.h"
 
 // The files of the system event log. None stays open: other programs read, move and delete them.
 namespace engine::base {

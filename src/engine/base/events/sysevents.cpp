@@ -8,6 +8,10 @@
 #include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/sysevent.h"
+#include "records/system.h"
 
 #include <deque>
 #include <map>

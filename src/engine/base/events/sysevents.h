@@ -2,6 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <QString>
 

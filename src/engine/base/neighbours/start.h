@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/base/neighbours/startrequest.h"
-#include "records/position.h"
 
 #include <functional>
 
@@ -10,10 +9,7 @@ namespace engine::neighbours {
 // After a reload the channel waits for its start command.
 enum class ForceMode { StepChange = 0, AfterReload = 1, NextStepAfterReload };
 
-struct StoppedTest {
-    records::VBPositionData position;
-    records::VBPositionDataExt extension;
-};
+struct StoppedTest;
 
 // Of a test whose board was reset.
 enum class ReloadOutcome { Failed, Done, WasInterrupted };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/starttest.h"
+#include "records/startkind.h"
 
 #include <QString>
 

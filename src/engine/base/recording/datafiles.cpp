@@ -18,7 +18,11 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::base {
 namespace {

@@ -5,6 +5,7 @@
 #include "engine/base/recording/datarecords.h"
 #include "engine/base/unit.h"
 #include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 // Appends data points to the files of running tests; it never creates a file or touches a header.
 // An outage is reported as one system event for all channels; if it lasts, a further one a minute names those

@@ -5,6 +5,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/system.h"
 
 #include <QSet>
 

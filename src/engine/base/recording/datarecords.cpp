@@ -2,6 +2,7 @@
 
 #include "formats/datafile/legacy/section.h"
 #include "records/dataheader.h"
+#include "records/status.h"
 
 #include <QVarLengthArray>
 

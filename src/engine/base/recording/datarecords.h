@@ -1,7 +1,8 @@
 #pragma once
 
 #include "platform/files/file.h"
-#include "records/status.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 
 #include <vector>
 

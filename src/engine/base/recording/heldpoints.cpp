@@ -1,5 +1,7 @@
 #include "engine/base/recording/heldpoints.h"
 
+#include "records/status.h"
+
 namespace engine::base {
 namespace {
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/recording/datarecords.h"
+#include "records/numbers.h"
 
 #include <deque>
 

@@ -2,6 +2,7 @@
 
 #include "formats/filenames.h"
 #include "platform/texts/text.h"
+#include "records/dataheader.h"
 #include "records/position.h"
 
 namespace engine::base {

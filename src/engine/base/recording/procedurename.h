@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/files/file.h"
-#include "records/dataheader.h"
+#include "records/forward.h"
 
 namespace engine::base {
 

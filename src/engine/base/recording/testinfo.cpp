@@ -11,6 +11,12 @@
 #include "platform/network/ethernet.h"
 #include "platform/processes/programs.h"
 #include "platform/processes/programversion.h"
+#include "platform/time/datetime.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/system.h"
+#include "records/testinfo.h"
 
 using records::TBinFooter;
 using records::TDebugData;

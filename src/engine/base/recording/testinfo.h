@@ -1,7 +1,8 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "records/testinfo.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 
 #include <QString>
 

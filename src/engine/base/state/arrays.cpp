@@ -1,6 +1,12 @@
 #include "engine/base/state/arrays.h"
 
 #include "engine/base/state/shared.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/initialdata.h"
+#include "records/smartbattery/scans.h"
+#include "records/system.h"
 
 namespace engine::base {
 namespace {

@@ -4,11 +4,7 @@
 #include "engine/base/unit.h"
 #include "formats/canprofile.h"
 #include "platform/network/udpsocket.h"
-#include "records/boardmessage.h"
-#include "records/channel.h"
-#include "records/devices/auxiliary.h"
-#include "records/initialdata.h"
-#include "records/smartbattery/scans.h"
+#include "records/forward.h"
 
 #include <QString>
 

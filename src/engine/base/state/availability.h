@@ -1,18 +1,12 @@
 #pragma once
 
-#include "engine/base/state/shared.h"
+#include "records/channelstate.h"
 
 namespace engine::base {
 
-inline records::ChannelState stateOf(int channel)
-{
-    return shared().positions[channel].Stat;
-}
+records::ChannelState stateOf(int channel);
 
 // It has no test, not even a selected or a finished one, and could take one.
-inline bool isAvailable(int channel)
-{
-    return stateOf(channel) == records::ChannelState::Available;
-}
+bool isAvailable(int channel);
 
 } // namespace engine::base

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "records/channelnumbers.h"
+#include "records/system.h"
 
 namespace engine::base {
 

@@ -5,6 +5,7 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/positions.h"
+#include "records/position.h"
 
 namespace engine::base {
 namespace {

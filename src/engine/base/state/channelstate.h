@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/position.h"
+#include "records/channelstate.h"
 
 namespace engine::base {
 

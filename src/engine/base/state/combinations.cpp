@@ -1,7 +1,9 @@
 #include "engine/base/state/combinations.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/stores/recordfiles.h"
+#include "records/channel.h"
 #include "records/combination.h"
 
 namespace engine::base {
@@ -46,7 +48,7 @@ void splitChannels(int master)
         return;
     const int last = std::min(master + group.NumBlocked, channelCount() - 1);
     for (int follower = master + 1; follower <= last; ++follower) {
-        if (shared().positions[follower].Stat == ChannelState::Blocked)
+        if (stateOf(follower) == ChannelState::Blocked)
             publishState(follower, ChannelState::Available, Stored::Later);
     }
     group.NumBlocked = 0;

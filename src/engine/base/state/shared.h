@@ -2,13 +2,9 @@
 
 #include "engine/base/state/checked.h"
 #include "engine/base/unit.h"
-#include "platform/time/datetime.h"
-#include "records/channel.h"
-#include "records/devices/auxiliary.h"
-#include "records/initialdata.h"
-#include "records/position.h"
-#include "records/starttest.h"
-#include "records/system.h"
+#include "platform/time/moment.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 
 #include <QString>
 

@@ -3,6 +3,8 @@
 #include "engine/base/stores/configstores.h"
 #include "platform/files/files.h"
 #include "records/devices/auxassignment.h"
+#include "records/devices/auxiliary.h"
+#include "records/status.h"
 
 #include <numeric>
 

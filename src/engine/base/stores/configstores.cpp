@@ -4,7 +4,11 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "records/layouts.h"
+#include "records/system.h"
 
 namespace engine::base {
 namespace {

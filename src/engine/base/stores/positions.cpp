@@ -3,6 +3,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/base/neighbours/stoppedtest.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
@@ -15,6 +16,8 @@
 #include "platform/time/clock.h"
 #include "records/dataheader.h"
 #include "records/layouts.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 
 #include <set>
 

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "platform/files/inifile.h"
+#include "records/channel.h"
 
 namespace engine::base {
 namespace {

@@ -4,6 +4,7 @@
 #include "engine/base/stores/procstore.h"
 #include "formats/procedure/reader.h"
 #include "records/dataheader.h"
+#include "records/position.h"
 
 namespace engine::base {
 namespace {

@@ -3,6 +3,8 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
 #include "records/layouts.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/stepparam.h"
 
 namespace engine::base {
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/base/unit.h"
 #include "formats/procedure/steprows.h"
 #include "platform/result.h"
-#include "records/procedures/stepparam.h"
+#include "records/forward.h"
 
 // Each channel's procedure as its data file holds it, so that a step can be looked up without asking the
 // board. A Get returns 0 when it found the item; otherwise 1, and zeros in the destination. A Put grows the

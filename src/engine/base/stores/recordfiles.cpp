@@ -3,6 +3,7 @@
 #include "engine/base/stores/disksync.h"
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 
 #include <set>
 

@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/library/linkedengine.h"
+#include "records/channel.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

@@ -4,6 +4,10 @@
 #include "engine/base/tests/storefixture.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/smartbattery/scans.h"
 
 #include <QDir>
 

@@ -6,6 +6,9 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "testing/fulldisk.h"
 
 #include <QFile>

@@ -3,6 +3,7 @@
 #include "engine/base/stores/remoteusers.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/files/paths.h"
+#include "records/channel.h"
 
 #include <QFile>
 

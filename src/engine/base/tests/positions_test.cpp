@@ -3,6 +3,8 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/tests/storefixture.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "testing/fulldisk.h"
 
 using namespace engine::base;

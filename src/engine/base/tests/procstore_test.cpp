@@ -2,6 +2,8 @@
 
 #include "engine/base/tests/storefixture.h"
 #include "formats/procedure/writer.h"
+#include "records/position.h"
+#include "records/procedures/stepparam.h"
 
 using namespace engine::base;
 using namespace records;

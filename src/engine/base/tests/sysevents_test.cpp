@@ -5,6 +5,8 @@
 #include "platform/processes/broadcast.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "records/sysevent.h"
 #include "testing/fulldisk.h"
 

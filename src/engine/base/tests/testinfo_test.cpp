@@ -4,6 +4,9 @@
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
 #include "platform/processes/programversion.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/testinfo.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

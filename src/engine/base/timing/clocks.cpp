@@ -2,6 +2,8 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
+#include "platform/time/datetime.h"
+#include "records/system.h"
 
 namespace engine::base {
 namespace {

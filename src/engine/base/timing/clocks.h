@@ -3,7 +3,7 @@
 #include "engine/api/base.h"
 #include "engine/base/unit.h"
 #include "platform/time/clock.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 // Any thread may read the clocks. GetTickDiff, an export, compares 32-bit ticks.
 namespace engine::base {

@@ -6,6 +6,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 
 namespace engine::base {
 namespace {

@@ -6,6 +6,9 @@
 #include "platform/files/file.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
+
+#include <QDateTime>
 
 namespace engine::base {
 namespace {

@@ -1,5 +1,6 @@
 #include "engine/calibration/channel/recordchange.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
@@ -8,6 +9,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/calibration.h"
+#include "records/channel.h"
 
 namespace engine::calibration {
 namespace {
@@ -20,7 +22,7 @@ struct Records {
           parameters(shared().chParms[index]),
           extension(shared().extParams[index]),
           combination(shared().combinedChannels[index]),
-          state(shared().positions[index].Stat)
+          state(base::stateOf(index))
     {}
 
     void putBack() const

@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
@@ -121,7 +122,7 @@ Result<std::vector<int>> UncombineChannels(int master, Sequence &steps)
     std::vector members{master};
     for (int member = master + 1; member <= master + followersOf(master) && shared().positions.has(member);
          ++member) {
-        if (shared().positions[member].Stat == ChannelState::Blocked)
+        if (base::stateOf(member) == ChannelState::Blocked)
             members.push_back(member);
     }
     return checkCanTake(master)

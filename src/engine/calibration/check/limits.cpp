@@ -11,7 +11,10 @@
 #include "engine/start/preparation/voltagedivider.h"
 #include "metrology/temperaturesensor.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "records/holdstest.h"
+#include "records/system.h"
 #include "widgets/fields/form.h"
 
 namespace engine::calibration {

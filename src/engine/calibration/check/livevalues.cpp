@@ -1,6 +1,7 @@
 #include "engine/calibration/check/livevalues.h"
 
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/boardkinds.h"
 #include "engine/link/readings/conversions.h"
@@ -8,6 +9,8 @@
 #include "metrology/twopoint.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/channelstate.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <bit>
@@ -39,7 +42,7 @@ std::optional<Quantity> culpritOf(int channel)
     using enum Quantity;
     constexpr std::array ofBitPair{Voltage, Current, Power, BridgePower, BridgePower};
     const quint8 reason = shared().status[channel].RF2;
-    if (shared().positions[channel].Stat != records::ChannelState::Problem)
+    if (base::stateOf(channel) != records::ChannelState::Problem)
         return std::nullopt;
     if (reason == currentFault || reason == records::StopReason::LostCurrentControl)
         return Current;

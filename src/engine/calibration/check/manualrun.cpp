@@ -2,6 +2,7 @@
 
 #include "boards/naming.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/boardkinds.h"
@@ -12,6 +13,7 @@
 #include "engine/start/board/calibration.h"
 #include "metrology/twopoint.h"
 #include "platform/texts/numbers.h"
+#include "records/channelstate.h"
 
 namespace engine::calibration {
 namespace {
@@ -112,7 +114,7 @@ Result<void> checkStart(const ManualSetting &setting)
 {
     const int next = setting.channel + 1;
     if (shared().combinedChannels[setting.channel].NumBlocked != 0
-        || (shared().positions.has(next) && shared().positions[next].Stat == records::ChannelState::Blocked))
+        || (shared().positions.has(next) && base::stateOf(next) == records::ChannelState::Blocked))
         return failure("This channel is combined with others. It must be uncombined to run in this mode.");
     if (setting.mode == ControlMode::Voltage && link::boardOf(setting.channel).SpecialRange == HyperSwitch)
         return failure("Voltage Discharge not allowed in Rivevozuvir");
@@ -135,8 +137,7 @@ Result<void> drive(const ManualSetting &setting, const SetValue &value)
 
 bool isAvailable(int channel)
 {
-    return shared().positions[channel].Stat == records::ChannelState::Available
-           || base::isUnderMaintenance(channel);
+    return base::stateOf(channel) == records::ChannelState::Available || base::isUnderMaintenance(channel);
 }
 
 int searchUpwards(int channel)

@@ -7,6 +7,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/system.h"
 
 namespace engine::calibration {
 namespace {

@@ -8,6 +8,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/status.h"
 
 #include <utility>
 

@@ -10,6 +10,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/localdates.h"
+#include "records/system.h"
 #include "widgets/fields/form.h"
 
 namespace engine::calibration {

@@ -14,6 +14,8 @@
 #include "formats/procedure/writer.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
 
 namespace engine::calibration {
 namespace {

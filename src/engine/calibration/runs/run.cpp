@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/calibration/places.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace engine::calibration {
 

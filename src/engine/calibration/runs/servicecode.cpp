@@ -4,6 +4,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/prompts/passworddlg.h"
 #include "formats/config/testerid.h"
+#include "records/system.h"
 
 #include <QDate>
 

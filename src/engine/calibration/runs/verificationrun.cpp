@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "metrology/twopoint.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace engine::calibration {
 namespace {

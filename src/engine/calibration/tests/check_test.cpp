@@ -5,6 +5,7 @@
 #include "engine/start/remote/remotecheck.h"
 #include "engine/watchdogs/audit/safeties.h"
 #include "platform/files/files.h"
+#include "records/position.h"
 
 namespace engine::calibration {
 namespace {

@@ -4,6 +4,8 @@
 #include "engine/base/timing/sequence.h"
 #include "engine/library/linkedengine.h"
 #include "platform/bytes.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
 #include "records/rights.h"
 #include "simulator/meter/meter.h"
 #include "testing/bench/tester.h"
@@ -124,8 +126,7 @@ public:
     bool comesToRest(int channel = 0)
     {
         return eventually([&] { return !engine::base::isUnderMaintenance(channel); })
-               && positions[channel].Stat == ChannelState::Available
-               && simulatedBoards[0]->status(channel).RF1 == 0;
+               && stateOf(channel) == ChannelState::Available && simulatedBoards[0]->status(channel).RF1 == 0;
     }
 
     void startLongTest(int channel)

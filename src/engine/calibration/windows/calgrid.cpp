@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>

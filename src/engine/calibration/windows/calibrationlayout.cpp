@@ -7,6 +7,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
 #include "platform/oneof.h"
+#include "records/devices/auxiliary.h"
+#include "records/system.h"
 
 // The controls of the calibration window, and what they show.
 namespace engine::calibration {

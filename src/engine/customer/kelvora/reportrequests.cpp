@@ -11,6 +11,9 @@
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/sharedtable.h"
 
 #include <map>
 #include <set>

@@ -13,6 +13,11 @@
 #include "formats/datafile/readdatafile.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/procedures/rows.h"
+#include "records/procedures/stepparam.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

@@ -3,7 +3,6 @@
 #include "engine/library/linkedengine.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 #include "widgets/views/tilegrid.h"

@@ -4,6 +4,8 @@
 #include "engine/start/channel/underway.h"
 #include "passwords/passwords.h"
 #include "platform/files/inifile.h"
+#include "records/position.h"
+#include "records/vocabulary.h"
 #include "testing/windows/scan.h"
 
 #include <QLabel>

@@ -1,6 +1,7 @@
 #include "engine/customer/kelvora/reportrequests.h"
 #include "engine/customer/tests/customerbench.h"
 #include "platform/processes/instancelock.h"
+#include "records/position.h"
 
 using namespace engine;
 using namespace test;

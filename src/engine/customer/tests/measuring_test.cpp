@@ -4,6 +4,7 @@
 #include "engine/customer/vesk/measuring.h"
 #include "engine/customer/vesk/results.h"
 #include "engine/link/readings/conversions.h"
+#include "records/procedures/stepparam.h"
 
 using namespace engine;
 using namespace engine::customer::vesk;
@@ -32,7 +33,7 @@ struct Measuring : testing::Test {
     Measuring()
     {
         bench.initialize();
-        bench.positions[0].Stat = records::ChannelState::Active;
+        bench.setState(0, records::ChannelState::Active);
     }
 
     // Ten seconds of discharge with 1 A, from 4 V to 2 V, on a cell whose capacitances add up to 4 F.

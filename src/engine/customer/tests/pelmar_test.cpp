@@ -4,6 +4,7 @@
 #include "engine/customer/tests/customerbench.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/vocabulary.h"
+#include "records/position.h"
 
 #include <QLineEdit>
 #include <QTableView>

@@ -2,6 +2,8 @@
 #include "engine/customer/thermocouples/report.h"
 #include "engine/customer/thermocouples/verifyform.h"
 #include "printing/printer/printer.h"
+#include "records/devices/auxiliary.h"
+#include "records/vocabulary.h"
 
 #include <QLabel>
 #include <QProcess>

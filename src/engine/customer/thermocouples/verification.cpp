@@ -5,6 +5,7 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
+#include "records/system.h"
 
 #include <numeric>
 

@@ -8,6 +8,8 @@
 #include "platform/messages.h"
 #include "platform/texts/text.h"
 #include "printing/printer/printer.h"
+#include "records/sharedtable.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"

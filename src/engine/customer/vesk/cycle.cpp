@@ -18,6 +18,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 #include <QScopedValueRollback>
 #include <QTime>

@@ -14,6 +14,10 @@
 #include "formats/datafile/readdatafile.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+#include "records/channel.h"
+#include "records/procedures/stepparam.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QRegularExpression>

@@ -10,6 +10,7 @@
 #include "engine/customer/vesk/testconfig.h"
 #include "engine/customer/vesk/windows/veskform.h"
 #include "engine/watchdogs/events.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::customer::vesk {

@@ -4,6 +4,8 @@
 #include "engine/link/readings/conversions.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
+#include "records/position.h"
 
 namespace engine::customer::vesk {
 

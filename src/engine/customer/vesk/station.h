@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/time/datetime.h"
-#include "records/position.h"
+#include "platform/time/moment.h"
+#include "records/channelstate.h"
 #include "records/status.h"
 
 #include <QString>

@@ -1,9 +1,11 @@
 #include "engine/devices/balancer/balancedetails.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/cellbalance.h"
 #include "platform/files/files.h"
 #include "platform/processes/programs.h"
+#include "records/channelstate.h"
 
 namespace engine::devices {
 namespace {
@@ -93,7 +95,7 @@ QStringList balancerTexts(const TBalancerBoard &board)
 
 bool mayClearBalancerErrors(int channel)
 {
-    return firstBoardOf(channel) && base::shared().positions[channel].Stat != records::ChannelState::Active;
+    return firstBoardOf(channel) && base::stateOf(channel) != records::ChannelState::Active;
 }
 
 void clearBalancerErrors(int channel)
@@ -119,8 +121,8 @@ Result<void> startBalancerChart(int channel)
     const QString program = chartProgram();
     const QString record = first ? FindActiveBalancerTest(first->IPAddress) : QString();
     if (record.isEmpty() || !platform::fileExists(record))
-        return failure(
-            "The balancers record nothing at the moment. Start a test with a balancing step on this channel.");
+        return failure("The balancers record nothing at the moment. Start a test with a balancing step on "
+                       "this channel.");
     return platform::startProgram(program, {record}).map([](qint64) {});
 }
 

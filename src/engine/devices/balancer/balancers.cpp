@@ -7,6 +7,8 @@
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "records/procedures/stepkind.h"
 
 namespace engine::devices {

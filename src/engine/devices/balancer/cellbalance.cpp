@@ -12,6 +12,9 @@
 #include "net/udp.h"
 #include "platform/oneof.h"
 #include "platform/time/clock.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

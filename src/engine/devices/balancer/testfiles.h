@@ -2,7 +2,7 @@
 
 #include "engine/devices/balancer/boards.h"
 #include "platform/result.h"
-#include "records/fields.h"
+#include "records/numbers.h"
 
 #include <QStringList>
 #include <QThreadPool>

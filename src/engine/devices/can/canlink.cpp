@@ -14,6 +14,9 @@
 #include "engine/watchdogs/events.h"
 #include "platform/oneof.h"
 #include "platform/time/clock.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

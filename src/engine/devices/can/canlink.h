@@ -2,7 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "engine/devices/can/gateways.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 // The link to the CAN gateways. Each is a position, counted from 0; a channel's `CANpos` counts from 1.
 namespace engine::devices {

@@ -15,6 +15,8 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 
 namespace engine::devices {
 namespace {

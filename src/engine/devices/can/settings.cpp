@@ -6,6 +6,7 @@
 #include "platform/files/inichange.h"
 #include "platform/network/socket.h"
 #include "platform/texts/numbers.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::devices {

@@ -6,6 +6,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

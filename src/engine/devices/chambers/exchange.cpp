@@ -16,6 +16,10 @@
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "platform/time/clock.h"
+#include "platform/time/datetime.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QTimer>

@@ -4,6 +4,7 @@
 #include "engine/devices/eda/calibration.h"
 #include "engine/devices/eda/edastat.h"
 #include "engine/link/wire/transport.h"
+#include "records/devices/fra.h"
 #include "widgets/windows/windowslot.h"
 
 namespace engine::devices::eda {

@@ -3,6 +3,7 @@
 #include "engine/devices/fra/analyzerwindow.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/fra.h"
 #include "widgets/fields/controls.h"
 
 namespace engine::devices::eda {

@@ -2,7 +2,7 @@
 
 #include "engine/devices/eda/wire.h"
 #include "engine/devices/fra/status.h"
-#include "records/devices/fra.h"
+#include "records/forward.h"
 
 namespace engine::devices::fra {
 class AnalyzerWindow;

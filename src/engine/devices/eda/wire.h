@@ -2,6 +2,7 @@
 
 #include "formats/fra/binaryfiles.h"
 #include "records/boardmessage.h"
+#include "records/numbers.h"
 
 // What the EDA board is told, and what it answers.
 namespace engine::devices::eda {

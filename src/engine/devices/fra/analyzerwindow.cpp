@@ -2,6 +2,7 @@
 
 #include "engine/devices/fra/datapoint.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/fra.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/devices/fra.h"
+#include "records/forward.h"
 #include "widgets/windows/dialog.h"
 
 class QLabel;

@@ -4,6 +4,9 @@
 #include "engine/base/state/shared.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/devices/fra.h"
+#include "records/status.h"
 
 #include <numbers>
 

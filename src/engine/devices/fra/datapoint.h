@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/devices/fra.h"
+#include "records/forward.h"
 
 // The points of every analyzer.
 namespace engine::devices::fra {

@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "platform/network/exchange.h"
 #include "platform/time/clock.h"
+#include "records/devices/r950.h"
 
 #include <QDeadlineTimer>
 

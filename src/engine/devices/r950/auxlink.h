@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/network/udpsocket.h"
-#include "records/devices/r950.h"
+#include "records/forward.h"
 
 #include <functional>
 #include <mutex>

@@ -20,6 +20,8 @@
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
 #include "records/devices/auxiliary.h"
+#include "records/devices/r950.h"
+#include "records/system.h"
 
 #include <QObject>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "records/devices/r950.h"
+#include "records/forward.h"
 
 // The auxiliary processor boards of the R950 system. `BoardNum` is the number of a channel's board.
 // On another system, and before the first ProgramAuxBoards, nothing is done and the answer is false.

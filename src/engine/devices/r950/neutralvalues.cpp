@@ -7,6 +7,7 @@
 #include "engine/devices/r950/events.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "records/devices/r950.h"
 
 #include <QObject>
 #include <set>

@@ -2,7 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "platform/result.h"
-#include "records/devices/r950.h"
+#include "records/forward.h"
 
 // A calibration makes an auxiliary processor's voltage sense neutral for its time. What the processor held
 // before is on the disk until it has it back, so that a calibration which was cut off is undone at the next

@@ -24,6 +24,9 @@
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/devices/refresh/settings.h"
+#include "records/smartbattery/refresh.h"
 
 namespace engine::devices::refresh {
 

@@ -13,6 +13,10 @@
 #include "engine/link/supervision/lostboards.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::devices::smb4 {

@@ -16,6 +16,7 @@
 #include "engine/devices/smb4/setup/assignment.h"
 #include "engine/devices/smb4/windows/setupwindow.h"
 #include "platform/files/inichange.h"
+#include "records/system.h"
 #include "widgets/windows/windowslot.h"
 
 namespace engine::devices::smb4 {

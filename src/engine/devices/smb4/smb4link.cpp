@@ -5,6 +5,7 @@
 #include "engine/devices/smb4/link/linkstate.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {

@@ -3,6 +3,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/devices/smbdetails/clientstates.h"
 #include "engine/devices/smbsetup/assignment.h"
+#include "records/position.h"
 
 #include <QHeaderView>
 #include <QPainter>

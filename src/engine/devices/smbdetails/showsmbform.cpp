@@ -3,6 +3,7 @@
 #include "engine/api/devices.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/devices/smbdetails/clientstates.h"
@@ -10,6 +11,7 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/smartbattery/scanning.h"
+#include "records/channelstate.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QProgressBar>
@@ -110,8 +112,7 @@ void TShowSMBForm::showPosition()
 
     const std::optional<int> channel = firstChannelOn(place());
     const bool hasFields = channel && link::smbSetupOf(board, position).num_of_fields > 0;
-    GetHeaderBtn->setEnabled(hasFields
-                             && shared().positions[*channel].Stat == records::ChannelState::Available);
+    GetHeaderBtn->setEnabled(hasFields && base::stateOf(*channel) == records::ChannelState::Available);
     showBusType(hasFields ? link::smbSetupOf(board, position).bus_type : +SmbAndI2c);
     m_client->setRowVisible(ProgressBar,
                             hasFields && generation > 1 && programmingProgress(statusOf(place())));

@@ -10,6 +10,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::devices {
 namespace {

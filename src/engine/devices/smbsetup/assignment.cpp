@@ -5,6 +5,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/positions.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 #include <QRegularExpression>
 

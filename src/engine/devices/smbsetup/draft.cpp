@@ -4,6 +4,7 @@
 #include "platform/texts/hexdigits.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::devices::smb {
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/smartbattery/units.h"
 
 #include <QStringList>
 

@@ -8,11 +8,14 @@
 #include "engine/start/files/channelfiles.h"
 #include "platform/messages.h"
 #include "platform/oneof.h"
+#include "platform/time/datetime.h"
+#include "records/system.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/longwork.h"
 #include "widgets/windows/windowslot.h"
 
+#include <QDateTime>
 #include <QHeaderView>
 #include <QSet>
 #include <QTimer>

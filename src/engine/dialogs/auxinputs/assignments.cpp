@@ -6,6 +6,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/link/readings/auxinput.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/devices/auxassignment.h"
 #include "records/holdstest.h"
 

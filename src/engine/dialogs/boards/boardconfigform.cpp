@@ -7,6 +7,7 @@
 #include "engine/dialogs/windowunit.h"
 #include "engine/prompts/editpermission.h"
 #include "formats/rootconfig.h"
+#include "records/system.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"

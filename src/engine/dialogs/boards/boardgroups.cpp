@@ -1,10 +1,12 @@
 #include "engine/dialogs/boards/boardgroups.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/combinations.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/channel.h"
 
 #include <ranges>
 
@@ -33,7 +35,7 @@ int followersOf(int channel, int groupSize)
 std::optional<int> busyChannelOf(int board)
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        const ChannelState state = shared().positions[channel].Stat;
+        const ChannelState state = base::stateOf(channel);
         if ((link::boardNumberOf(channel) == board || channel / channelsPerBoard == board)
             && state != ChannelState::Available && state != ChannelState::Blocked)
             return channel;

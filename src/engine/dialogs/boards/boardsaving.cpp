@@ -14,6 +14,7 @@
 #include "engine/link/wire/frame.h"
 #include "engine/prompts/passworddlg.h"
 #include "platform/oneof.h"
+#include "records/channel.h"
 
 namespace engine::dialogs {
 namespace {
@@ -95,7 +96,7 @@ Result<void> checkBoardIsIdle(int board)
 {
     using enum ChannelState;
     for (const int channel : link::channelsOf(board)) {
-        if (!platform::isOneOf(shared().positions[channel].Stat, Available, Blocked, NotApplicable)) {
+        if (!platform::isOneOf(base::stateOf(channel), Available, Blocked, NotApplicable)) {
             return failure(QString("Channel %1 is not available. The settings for board %2 are NOT saved.")
                                .arg(base::shownNumber(channel))
                                .arg(board));

@@ -6,6 +6,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/dialogs/boards/boardsaving.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/system.h"
 #include "widgets/fields/controls.h"
 
 #include <QPointer>

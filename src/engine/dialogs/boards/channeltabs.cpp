@@ -7,6 +7,7 @@
 #include "engine/link/wire/frame.h"
 #include "engine/prompts/rights.h"
 #include "formats/config/defaults.h"
+#include "records/channel.h"
 #include "widgets/fields/celllists.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

@@ -6,6 +6,7 @@
 #include "engine/link/wire/frame.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/boardmessage.h"
 
 namespace engine::dialogs {
 namespace {

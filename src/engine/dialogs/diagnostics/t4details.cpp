@@ -12,6 +12,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/devices/auxiliary.h"
 
 #include <QTimer>
 

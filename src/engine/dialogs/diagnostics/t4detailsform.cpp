@@ -2,6 +2,7 @@
 
 #include "engine/api/dialogs.h"
 #include "engine/api/link.h"
+#include "engine/base/state/availability.h"
 #include "engine/dialogs/channelbox.h"
 #include "engine/dialogs/diagnostics/t4details.h"
 #include "engine/dialogs/places.h"
@@ -11,6 +12,9 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/devices/auxiliary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/coloredlog.h"
@@ -181,7 +185,7 @@ void TT4DetailsForm::showVoltages(int channel)
         gauge.setMaximum(volts ? std::max(whole(shared().chParms[channel].maxV), 1) : 1);
         gauge.setValue(std::clamp(whole(volts.value_or(0)), 0, gauge.maximum()));
     };
-    const ChannelState state = shared().positions[channel].Stat;
+    const ChannelState state = base::stateOf(channel);
     const bool isConnected = state == ChannelState::Active || state == ChannelState::Suspended;
     show(*VoltLabel, *ChanVoltProgressBar, "Channel",
          isConnected ? std::optional(link::ChannelVoltage(channel, shared().status[channel])) : std::nullopt);

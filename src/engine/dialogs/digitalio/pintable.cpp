@@ -6,6 +6,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/polling/auxreplies.h"
+#include "records/channel.h"
 #include "records/vocabulary.h"
 
 namespace engine::dialogs {

@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/stores/disksync.h"
+#include "records/dataheader.h"
 #include "records/vocabulary.h"
 
 namespace engine::dialogs::firing {

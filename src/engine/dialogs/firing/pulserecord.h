@@ -2,7 +2,7 @@
 
 #include "engine/dialogs/firing/controller.h"
 #include "engine/dialogs/firing/settings.h"
-#include "records/dataheader.h"
+#include "records/forward.h"
 
 // What a data file keeps of its test's firing pulse.
 namespace engine::dialogs::firing {

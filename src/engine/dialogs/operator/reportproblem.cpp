@@ -9,6 +9,7 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "platform/time/datetime.h"
 #include "records/problemreport.h"
 #include "records/vocabulary.h"
 

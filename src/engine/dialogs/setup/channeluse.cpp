@@ -1,6 +1,7 @@
 #include "engine/dialogs/setup/channeluse.h"
 
 #include "engine/api/link.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
@@ -16,7 +17,7 @@ using records::ChannelState;
 
 bool isIdle(int channel)
 {
-    return shared().positions[channel].Stat == ChannelState::Available || isOutOfUse(channel);
+    return base::stateOf(channel) == ChannelState::Available || isOutOfUse(channel);
 }
 
 std::vector<int> boardMatesOf(int channel)
@@ -28,7 +29,7 @@ std::vector<int> boardMatesOf(int channel)
 
 bool isOutOfUse(int channel)
 {
-    return shared().positions[channel].Stat == ChannelState::NotUsed;
+    return base::stateOf(channel) == ChannelState::NotUsed;
 }
 
 bool mayChangeUse(int channel)

@@ -10,6 +10,8 @@
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/smartbattery/scans.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::dialogs {
 namespace {

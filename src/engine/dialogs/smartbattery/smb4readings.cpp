@@ -10,6 +10,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/smartbattery/smb4fields.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::dialogs {
 namespace {

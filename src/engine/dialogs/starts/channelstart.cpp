@@ -1,5 +1,6 @@
 #include "engine/dialogs/starts/channelstart.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 
@@ -10,7 +11,7 @@ using enum records::ChannelState;
 void startOneChannel(int channel, const StartRequest &request)
 {
     base::deselectChannels();
-    if (base::shared().positions[channel].Stat == Available)
+    if (base::stateOf(channel) == Available)
         base::publishState(channel, Selected);
     start::StartTestOnChannels(request);
     base::deselectChannels();

@@ -8,6 +8,8 @@
 #include "platform/messages.h"
 #include "platform/texts/text.h"
 #include "platform/time/localdates.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/program.h"

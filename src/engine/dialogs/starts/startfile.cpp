@@ -13,6 +13,7 @@
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 #include "widgets/fields/form.h"
 
 #include <QRegularExpression>

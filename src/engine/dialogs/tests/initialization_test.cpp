@@ -1,6 +1,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/library/linkedengine.h"
 #include "platform/files/files.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

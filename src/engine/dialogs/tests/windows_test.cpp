@@ -5,6 +5,8 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "records/problemreport.h"
 #include "testing/bench/bench.h"
 #include "testing/windows/windows.h"

@@ -7,8 +7,10 @@
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/supervision/procdata.h"
 #include "platform/texts/numbers.h"
+#include "records/position.h"
 #include "records/procedures/stepkind.h"
 #include "records/procedures/userdll.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::dialogs {

@@ -10,6 +10,8 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/smartbattery/boards.h"
+#include "records/position.h"
+#include "records/system.h"
 
 namespace engine::exec {
 namespace {

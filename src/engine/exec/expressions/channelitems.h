@@ -1,8 +1,8 @@
 #pragma once
 
 #include "formats/expression/expression.h"
+#include "records/forward.h"
 #include "records/readings.h"
-#include "records/status.h"
 
 namespace engine::exec {
 

@@ -9,6 +9,8 @@
 #include "engine/exec/expressions/librarysetpoints.h"
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/supervision/chambers.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::exec {
 namespace {

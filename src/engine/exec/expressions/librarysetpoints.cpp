@@ -12,6 +12,7 @@
 #include "platform/texts/hexdigits.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::exec {
 namespace {

@@ -8,6 +8,8 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
+#include "records/system.h"
 
 namespace engine::exec {
 namespace {

@@ -7,6 +7,9 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/smartbattery/requests.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/system.h"
 
 #include <QTimer>
 

@@ -11,6 +11,7 @@
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::exec {
 namespace {

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/supervision/procdata.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/waveform/waveformdata.h"
 

@@ -9,10 +9,12 @@
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
+#include "records/system.h"
 
 namespace engine::exec {
 namespace {

@@ -6,6 +6,7 @@
 #include "engine/link/commands/outputs.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/vocabulary.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/preparation/channeltarget.h"

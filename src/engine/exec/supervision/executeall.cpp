@@ -8,6 +8,8 @@
 #include "engine/start/channel/latetests.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 #include "formats/config/defaults.h"
 #include <QScopedValueRollback>

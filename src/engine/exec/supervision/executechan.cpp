@@ -19,6 +19,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 #include "records/readings.h"
 #include "records/vocabulary.h"
 

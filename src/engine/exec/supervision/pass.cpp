@@ -4,6 +4,9 @@
 #include "engine/base/stores/runningsteps.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::exec {
 
@@ -21,6 +24,11 @@ Pass::Pass(int number, bool fromStatus, bool isDataPoint)
       WaveStep(status.Step == position.WFReturnStep ? -1 : status.Step),
       DataPoint(isDataPoint)
 {}
+
+bool Pass::runsWaveform() const
+{
+    return position.Flags & records::waveformRunsFlag;
+}
 
 qint32 Pass::cycle() const
 {

@@ -4,9 +4,9 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/vocabulary.h"
-#include "records/channel.h"
-#include "records/position.h"
-#include "records/runningstep.h"
+#include "records/forward.h"
+#include "records/status.h"
+#include "records/vocabulary.h"
 
 namespace engine::exec {
 
@@ -56,7 +56,7 @@ struct Pass {
         return hasBegunEarlier || changes == LeftSuspension || changes == LeftProblem;
     }
     qint32 cycle() const;
-    bool runsWaveform() const { return position.Flags & records::waveformRunsFlag; }
+    bool runsWaveform() const;
     qint64 ticksSinceLoad() const { return status.test_time - data.LoadProcTEST_TIME; }
     // Readings of the step's first ticks may still be those of the step before.
     bool hasSettled() const { return ticksSinceLoad() > 10; }

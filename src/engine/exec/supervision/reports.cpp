@@ -9,8 +9,10 @@
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::exec {
 namespace {

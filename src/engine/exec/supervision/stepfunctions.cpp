@@ -18,6 +18,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/setpoints.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/system.h"
 
 namespace engine::exec {
 namespace {

@@ -22,6 +22,8 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::exec {
 namespace {

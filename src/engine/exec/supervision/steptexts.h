@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/procedures/stepparam.h"
+#include "records/fields.h"
 
 #include <QStringView>
 

@@ -12,6 +12,8 @@
 #include "engine/link/readings/channelreadings.h"
 #include "engine/link/readings/userdllinfo.h"
 #include "platform/texts/text.h"
+#include "records/procedures/userdll.h"
+#include "records/readings.h"
 
 namespace engine::exec {
 namespace {

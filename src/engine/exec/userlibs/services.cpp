@@ -13,6 +13,11 @@
 #include "engine/link/readings/userdllinfo.h"
 #include "engine/start/events.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/procedures/userdll.h"
+#include "records/status.h"
+#include "records/system.h"
 
 namespace engine::exec {
 namespace {

@@ -9,6 +9,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/status.h"
 
 namespace engine::exec {
 namespace {

@@ -1,17 +1,18 @@
 #include "engine/instruments/mux/assignmentdraft.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/instruments/mux/multiplexer.h"
 #include "engine/instruments/scheduler/scheduler.h"
+#include "records/channelstate.h"
 
 namespace engine::instruments {
 namespace {
 
 bool hasTest(int channel)
 {
-    return channel != notAssigned
-           && base::shared().positions[channel].Stat != records::ChannelState::Available;
+    return channel != notAssigned && base::stateOf(channel) != records::ChannelState::Available;
 }
 
 bool isInQueue(int channel)

@@ -7,6 +7,7 @@
 #include "platform/oneof.h"
 #include "platform/processes/requests.h"
 #include "platform/texts/text.h"
+#include "records/fields.h"
 
 #include <QDeadlineTimer>
 #include <QJsonDocument>

@@ -7,6 +7,7 @@
 #include "platform/files/inifile.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "records/system.h"
 
 #include <condition_variable>
 #include <deque>

@@ -1,5 +1,8 @@
 #include "engine/api/instruments.h"
 #include "engine/api/link.h"
+#include "engine/base/state/availability.h"
+#include "records/channelstate.h"
+#include "records/system.h"
 
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/instruments.h"
@@ -90,8 +93,7 @@ extern "C" qint16 HasUnassignedFRA(const char *const *ProcName)
         if (base::settings().SystemType == systemWithoutAnalyzers)
             return noChannel;
         for (qint16 channel = 0; channel < base::channelCount(); ++channel) {
-            if (base::shared().positions[channel].Stat == records::ChannelState::Selected
-                && !placeOf(channel))
+            if (base::stateOf(channel) == records::ChannelState::Selected && !placeOf(channel))
                 return start::hasAnalyzerStep(platform::trim(platform::fromAnsi(base::required(ProcName))))
                     .map([&](bool has) { return has ? channel : qint16(noChannel); });
         }

@@ -1,6 +1,7 @@
 #include "engine/instruments/scheduler/fraunit.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/devices/fra/datapoint.h"
 #include "engine/link/commands/commands.h"
@@ -8,6 +9,8 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/oneof.h"
+#include "records/channelstate.h"
+#include "records/devices/fra.h"
 
 namespace engine::instruments {
 namespace {
@@ -26,7 +29,7 @@ bool connectChannel(const TFRAQueue &entry, bool connected)
 // Not while its board is out of reach: that could neither open the relay nor tell of the cell.
 bool awaitsAnalyzer(int channel)
 {
-    return base::shared().positions[channel].Stat == records::ChannelState::EDA;
+    return base::stateOf(channel) == records::ChannelState::EDA;
 }
 
 // Readers take the first record of the step for no point of the spectrum, and skip this one if it is another.

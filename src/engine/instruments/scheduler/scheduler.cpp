@@ -3,6 +3,7 @@
 #include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
@@ -146,7 +147,7 @@ void TFRAForm::IntializeSuspendStatus()
         if (!place || place.unit->holds(place.MuxChan))
             continue;
         const bool standsAtStep =
-            base::shared().positions[channel].Stat != records::ChannelState::Available
+            base::stateOf(channel) != records::ChannelState::Available
             && platform::isOneOf(platform::trim(link::currentStepRow(channel).SType), u"FRA", u"EDA");
         place.unit->restore(place.MuxChan, standsAtStep ? QueueStatus::Suspended : QueueStatus::Idle);
     }

@@ -6,6 +6,7 @@
 #include "platform/files/inifile.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/system.h"
 
 namespace engine::instruments {
 namespace {

@@ -1,5 +1,6 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "platform/bytes.h"
+#include "records/forward.h"
+#include "records/position.h"
 #include "records/smartbattery/scans.h"
 #include "simulator/r950/processor.h"
 #include "testing/bench/tester.h"

@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files/files.h"
+#include "records/position.h"
 #include "testing/bench/waveform.h"
 
 #include <thread>

@@ -1,5 +1,9 @@
 #include "engine/library/tests/journey.h"
 #include "platform/bytes.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 #include <numeric>
 

@@ -1,3 +1,4 @@
+#include "records/position.h"
 #include "testing/bench/tester.h"
 
 using namespace test;

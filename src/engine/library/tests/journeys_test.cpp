@@ -1,5 +1,8 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/screens.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
 #include "testing/fulldisk.h"

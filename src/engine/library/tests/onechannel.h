@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/library/tests/journey.h"
+#include "records/channelstate.h"
 
 namespace test {
 
@@ -31,8 +32,8 @@ protected:
 
     std::vector<formats::TTimeData> pointsAtEnd()
     {
-        EXPECT_TRUE(eventually([&] { return positions[channel].Stat == records::ChannelState::Completed; }))
-            << int(positions[channel].Stat) << user.seen().join(u'\n').toStdString();
+        EXPECT_TRUE(eventually([&] { return stateOf(channel) == records::ChannelState::Completed; }))
+            << int(stateOf(channel)) << user.seen().join(u'\n').toStdString();
         return pointsOf(channel);
     }
 };

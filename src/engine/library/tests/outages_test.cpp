@@ -1,6 +1,9 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
 

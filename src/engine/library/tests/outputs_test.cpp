@@ -1,5 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 // Contactors, heaters and the like, which the steps of a test switch.

@@ -1,4 +1,6 @@
 #include "engine/library/tests/journey.h"
+#include "records/channel.h"
+#include "records/position.h"
 
 using namespace test;
 using enum records::ChannelState;

@@ -1,5 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "platform/bytes.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
 #include "testing/bench/waveform.h"
 
 #include <random>

@@ -1,3 +1,6 @@
+#include "formats/datafile/headerdata.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 
 using namespace test;

@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "records/channel.h"
 
 // What reaches the cell is compared with what a formula says, on boards that run a step in another range than
 // its procedure names.
@@ -87,15 +88,14 @@ protected:
     {
         const auto begin = status[channel].test_time;
         EXPECT_TRUE(eventually(
-            [&] { return positions[channel].Stat != Active || status[channel].test_time > begin + 300; }));
-        EXPECT_EQ(positions[channel].Stat, Active) << user.seen().join(" | ").toStdString();
+            [&] { return stateOf(channel) != Active || status[channel].test_time > begin + 300; }));
+        EXPECT_EQ(stateOf(channel), Active) << user.seen().join(" | ").toStdString();
     }
 
     void expectStep(int index)
     {
-        ASSERT_TRUE(eventually([&] {
-            return positions[channel].Stat == Active && status[channel].Step == index;
-        })) << user.seen().join(" | ").toStdString();
+        ASSERT_TRUE(eventually([&] { return stateOf(channel) == Active && status[channel].Step == index; }))
+            << user.seen().join(" | ").toStdString();
     }
 
     void forceStep()

@@ -3,6 +3,8 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/uithread.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 // Stops that meet a channel while the PC is about to start it again.

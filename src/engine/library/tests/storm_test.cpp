@@ -3,6 +3,8 @@
 #include "engine/library/tests/journey.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "testing/bench/programkiller.h"
 #include "testing/bench/waveform.h"

@@ -1,5 +1,8 @@
 #include "formats/waveform/zeropoint.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "simulator/common/loader.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"

@@ -4,9 +4,13 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {
@@ -36,7 +40,7 @@ void enterType5Fields(Configuration &configuration, int board)
     configuration.type5Options = platform::valueAt<decltype(configuration.type5Options)>(
         platform::bytesOf(base::settings()), offsetof(records::TSystemRecord, RTG_DAC_hold_ticks));
     for (const int channel : channelsOf(board)) {
-        if (shared().positions[channel].Stat != records::ChannelState::NotUsed)
+        if (base::stateOf(channel) != records::ChannelState::NotUsed)
             configuration.usedPositions |= quint8(1 << (shared().extParams[channel].BrdPos & 7));
     }
 }

@@ -26,6 +26,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 
 namespace engine::link {
 namespace {
@@ -145,7 +147,7 @@ quint8 rangeCode(int range)
 void followRemoteOutput(const MsgType &message)
 {
     for (const int channel : channelsOf(addresseeOf(message).number)) {
-        if (base::shared().positions[channel].Stat == ChannelState::RemoteMaintenance
+        if (base::stateOf(channel) == ChannelState::RemoteMaintenance
             && isCommandTo(channel, ChannelCommand::Maintenance, message)) {
             concludePendingStop(channel);
             letRun(channel);

@@ -21,6 +21,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 
 namespace engine::link {
 namespace {

@@ -8,6 +8,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/channel.h"
 
 namespace engine::link {
 namespace {

@@ -12,6 +12,8 @@
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 #include <set>
 

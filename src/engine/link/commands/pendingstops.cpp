@@ -13,6 +13,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/channel.h"
 
 #include <map>
 #include <set>

@@ -2,7 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "engine/link/wire/frame.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // Replies carry no number, so no answer proves that a stop has arrived. It stays pending, and is sent again,
 // until the channel's own status shows that it has stopped.

@@ -7,6 +7,9 @@
 #include "engine/link/wire/requests.h"
 #include "memshare/memshare.h"
 #include "platform/oneof.h"
+#include "records/channel.h"
+#include "records/status.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/status.h"
+#include "records/forward.h"
 
 // What the formation shell sees and sets in the shared block, where it outlasts the tester program.
 namespace engine::link {

@@ -21,6 +21,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
+#include "records/system.h"
 
 #include <QScopedValueRollback>
 

@@ -12,6 +12,9 @@
 #include "engine/link/firmware/libraries.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/files/files.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 #include <QLocale>
 

@@ -8,6 +8,7 @@
 #include "memshare/memshare.h"
 #include "platform/processes/library.h"
 #include "platform/texts/text.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

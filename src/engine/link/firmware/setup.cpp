@@ -29,6 +29,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
 
 namespace engine::link {
 namespace {

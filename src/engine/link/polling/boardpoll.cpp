@@ -14,6 +14,8 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

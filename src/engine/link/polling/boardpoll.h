@@ -2,6 +2,7 @@
 
 #include "engine/link/polling/decoding.h"
 #include "engine/link/wire/transport.h"
+#include "records/boardmessage.h"
 
 namespace engine::link {
 

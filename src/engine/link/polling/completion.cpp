@@ -11,6 +11,12 @@
 #include "engine/link/wire/boardtable.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/stepparam.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

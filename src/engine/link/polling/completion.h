@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/status.h"
+#include "records/forward.h"
 
 // What belongs to a channel's record but isn't known to its board.
 namespace engine::link {

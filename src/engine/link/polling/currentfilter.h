@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // On system type 5 a channel's current is a running mean, which begins anew with each step.
 namespace engine::link {

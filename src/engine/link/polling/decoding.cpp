@@ -32,7 +32,12 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <bitset>

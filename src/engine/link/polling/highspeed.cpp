@@ -7,13 +7,16 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
+#include "engine/link/endnames.h"
 #include "engine/link/polling/decoding.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/layouts.h"
+#include "records/procedures/stepparam.h"
 
 #include <map>
 

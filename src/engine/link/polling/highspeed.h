@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // In a step that reports at "Max Rate" the board sends blocks of samples in place of data points. They wait
 // until the data point that begins their step has been recorded; then each sample becomes a record.

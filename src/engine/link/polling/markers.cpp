@@ -6,6 +6,9 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 #include <map>
 

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/channel.h"
 
 #include <map>
 

@@ -26,6 +26,9 @@
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
 #include "platform/uithread.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

@@ -8,6 +8,9 @@
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "platform/time/datetime.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -9,6 +9,9 @@
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "formats/datafile/input.h"
 #include "platform/bytes.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <map>

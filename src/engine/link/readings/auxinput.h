@@ -1,6 +1,8 @@
 #pragma once
 
 #include "engine/base/state/shared.h"
+#include "records/devices/auxiliary.h"
+#include "records/system.h"
 
 // Where an auxiliary input lies.
 namespace engine::link::auxinput {

@@ -7,6 +7,11 @@
 #include "engine/link/readings/measurements.h"
 #include "engine/link/wire/frame.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/readings.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -7,6 +7,8 @@
 #include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -6,7 +6,11 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/frame.h"
 #include "formats/waveform/zeropoint.h"
+#include "records/channel.h"
 #include "records/countedmodes.h"
+#include "records/readings.h"
+#include "records/status.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "records/readings.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 namespace engine::link {
 

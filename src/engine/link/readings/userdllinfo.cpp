@@ -3,6 +3,11 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+#include "records/fields.h"
+#include "records/position.h"
+#include "records/procedures/stepparam.h"
+#include "records/procedures/userdll.h"
 
 namespace engine::link {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/procedures/userdll.h"
+#include "records/forward.h"
 
 // `step` counts from 0; a negative one has no listing. The head's description stays as the caller has it.
 namespace engine::link {

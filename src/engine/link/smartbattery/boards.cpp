@@ -2,6 +2,8 @@
 
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "records/position.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/numbers.h"
 #include "records/smartbattery/scans.h"
 
 #include <optional>

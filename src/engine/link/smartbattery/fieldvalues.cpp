@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/smartbattery/boards.h"
 #include "platform/bytes.h"
+#include "records/position.h"
 
 #include <QtEndian>
 

@@ -12,6 +12,7 @@
 #include "engine/link/smartbattery/modules.h"
 #include "engine/link/smartbattery/scanning.h"
 #include "engine/link/wire/requests.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "records/smartbattery/scans.h"
+#include "records/forward.h"
 
 #include <QByteArray>
 

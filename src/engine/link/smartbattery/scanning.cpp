@@ -6,6 +6,8 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 
 #include <deque>
 #include <map>

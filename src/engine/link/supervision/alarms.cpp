@@ -20,7 +20,9 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/position.h"
 #include "records/sysevent.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

@@ -15,6 +15,10 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <set>

@@ -31,6 +31,9 @@
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
 #include "records/devices/fra.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <map>
@@ -317,6 +320,16 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
 }
 
 } // namespace
+
+bool mustLoad(const records::VBPositionData &position)
+{
+    return position.PendingFlags & records::mustLoadFlag;
+}
+
+bool isLineDue(const records::VBPositionData &position)
+{
+    return position.PendingFlags & records::lineIsDueFlag;
+}
 
 Unit &channelStateUnit()
 {

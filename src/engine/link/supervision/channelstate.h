@@ -2,7 +2,8 @@
 
 #include "engine/base/unit.h"
 #include "engine/link/vocabulary.h"
-#include "records/position.h"
+#include "records/forward.h"
+#include "records/vocabulary.h"
 
 #include <functional>
 
@@ -11,15 +12,8 @@ namespace engine::link {
 
 Unit &channelStateUnit();
 
-constexpr bool mustLoad(const records::VBPositionData &position)
-{
-    return position.PendingFlags & records::mustLoadFlag;
-}
-
-constexpr bool isLineDue(const records::VBPositionData &position)
-{
-    return position.PendingFlags & records::lineIsDueFlag;
-}
+bool mustLoad(const records::VBPositionData &position);
+bool isLineDue(const records::VBPositionData &position);
 
 void beginPassOverChannels();
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.

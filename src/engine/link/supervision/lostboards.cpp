@@ -19,6 +19,7 @@
 #include "engine/link/supervision/otherboards.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/position.h"
 
 namespace engine::link {
 namespace {

@@ -9,6 +9,10 @@
 #include "engine/link/vocabulary.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/procedures/stepparam.h"
+#include "records/system.h"
 
 #include <map>
 

@@ -2,7 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "formats/waveform/zeropoint.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // The charge and energy that a resistor across the cell has taken, which no board can measure.
 namespace engine::link {

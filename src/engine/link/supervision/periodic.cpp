@@ -18,6 +18,8 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::link {

@@ -7,6 +7,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/messages.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 namespace engine::link {

@@ -21,6 +21,8 @@
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

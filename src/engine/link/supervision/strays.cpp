@@ -10,6 +10,7 @@
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/position.h"
 
 namespace engine::link {
 namespace {

@@ -4,6 +4,8 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 
 using namespace engine;
 using namespace engine::link;

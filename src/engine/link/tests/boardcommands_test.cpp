@@ -7,6 +7,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "platform/time/datetime.h"
+#include "records/channel.h"
 
 using namespace engine;
 using namespace engine::link;
@@ -40,7 +41,7 @@ TEST_F(BoardCommands, DescribeTheBoardAsItsSystemTypeNeeds)
         .brdType = 3, .brkType = 9, .activeChan = 1, .minorTic = 0x102, .ad_speed = 5, .SpecialRange = 4};
     platform::setField(special.SpecialDevice, u"2", 0);
     bench.settings.RTG_voltage_Avg_shifts = 6;
-    bench.positions[1].Stat = records::ChannelState(17);
+    bench.setState(1, records::ChannelState(17));
     struct Case {
         qint16 systemType;
         TVBBrdTypeStruct board;

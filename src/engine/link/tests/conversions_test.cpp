@@ -1,9 +1,16 @@
 #include "engine/base/state/arrays.h"
+#include "engine/link/endnames.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/vocabulary.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/readings.h"
+#include "records/vocabulary.h"
 
 using namespace engine;
 using namespace engine::link;

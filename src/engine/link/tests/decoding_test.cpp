@@ -6,6 +6,11 @@
 #include "engine/link/polling/markers.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/procedures/stepparam.h"
 
 using namespace engine;
 using namespace test;

@@ -3,6 +3,7 @@
 #include "engine/link/commands/memory.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
+#include "records/channel.h"
 #include "testing/mutation.h"
 
 using namespace engine::link;

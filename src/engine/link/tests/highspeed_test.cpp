@@ -3,6 +3,8 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/procedures/stepparam.h"
 
 using namespace engine;
 using namespace test;

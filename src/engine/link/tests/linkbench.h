@@ -122,7 +122,7 @@ public:
         return numbers;
     }
 
-    int stat(int channel) const { return int(positions[channel].Stat); }
+    int stat(int channel) const { return int(stateOf(channel)); }
 
 private:
     static QString dataFile(int channel)

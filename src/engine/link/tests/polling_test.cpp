@@ -10,6 +10,8 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "platform/uithread.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/mutation.h"
 
 using namespace engine;

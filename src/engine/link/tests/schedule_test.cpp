@@ -10,7 +10,9 @@
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "platform/time/datetime.h"
 #include "platform/uithread.h"
+#include "records/channel.h"
 
 using namespace engine;
 using namespace engine::link;

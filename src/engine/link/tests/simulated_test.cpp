@@ -6,6 +6,9 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 
 using namespace engine;
 using namespace engine::link;

@@ -8,6 +8,7 @@
 #include "engine/link/smartbattery/scanning.h"
 #include "engine/link/tests/linkbench.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 
 using namespace engine;
 using namespace engine::link;

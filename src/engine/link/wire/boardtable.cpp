@@ -11,6 +11,8 @@
 #include "formats/config/defaults.h"
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

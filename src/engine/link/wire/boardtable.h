@@ -4,7 +4,7 @@
 #include "engine/link/wire/frame.h"
 #include "platform/network/socket.h"
 #include "platform/result.h"
-#include "records/channel.h"
+#include "records/forward.h"
 
 #include <optional>
 

@@ -1,6 +1,9 @@
 #include "engine/link/wire/frame.h"
 
 #include "engine/base/state/shared.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

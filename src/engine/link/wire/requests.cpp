@@ -14,6 +14,8 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/texts/text.h"
+#include "records/status.h"
+#include "records/system.h"
 
 namespace engine::link {
 namespace {

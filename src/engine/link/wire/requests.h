@@ -1,7 +1,8 @@
 #pragma once
 
 #include "engine/link/wire/transport.h"
-#include "records/status.h"
+#include "records/boardmessage.h"
+#include "records/forward.h"
 
 // Talking to a board: send a request, then read its reply at once, since the next transaction replaces it.
 namespace engine::link {

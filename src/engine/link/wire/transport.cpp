@@ -6,6 +6,7 @@
 #include "engine/base/timing/clocks.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/system.h"
 
 #include <thread>
 

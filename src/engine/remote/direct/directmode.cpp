@@ -22,6 +22,12 @@
 #include "engine/start/preparation/channeltarget.h"
 #include "platform/bytes.h"
 #include "platform/oneof.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/procedures/compiled.h"
+#include "records/remote/commands.h"
+#include "records/runningstep.h"
+#include "records/status.h"
 
 #include <QScopedValueRollback>
 

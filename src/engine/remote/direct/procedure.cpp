@@ -8,6 +8,7 @@
 #include "formats/procedure/writer.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
+#include "records/remote/commands.h"
 
 namespace engine::remote {
 namespace {

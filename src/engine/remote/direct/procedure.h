@@ -2,8 +2,7 @@
 
 #include "engine/start/compiler/target.h"
 #include "platform/result.h"
-#include "records/procedures/compiled.h"
-#include "records/remote/commands.h"
+#include "records/forward.h"
 
 // The procedure behind the direct mode: a rest, a charge and a discharge step for each range, another rest
 // and the end. Steps count from 1.

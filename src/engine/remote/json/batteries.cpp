@@ -7,7 +7,9 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/remote/json/translation.h"
 #include "platform/texts/text.h"
+#include "records/remote/payload.h"
 #include "records/smartbattery/smb4fields.h"
+#include "records/system.h"
 
 // The smart battery of a channel.
 namespace engine::remote::json {

@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/remote/json/translation.h"
+#include "records/remote/payload.h"
 #include "records/remote/status.h"
 
 // Selecting, stopping and resetting channels, their variables and limits, and the direct mode.

@@ -4,6 +4,7 @@
 #include "engine/remote/json/translation.h"
 #include "engine/remote/server/log.h"
 #include "platform/oneof.h"
+#include "records/remote/payload.h"
 
 #include <QRegularExpression>
 

@@ -5,6 +5,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/remote/commands.h"
+#include "records/remote/payload.h"
 
 // Starts, their check, restarts, and what is left for the next start.
 namespace engine::remote::json {

@@ -5,6 +5,7 @@
 #include "engine/remote/json/translation.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 // What a channel can do, and what it is doing.
 namespace engine::remote::json {

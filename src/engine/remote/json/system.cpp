@@ -4,6 +4,7 @@
 #include "engine/base/values/numbertexts.h"
 #include "engine/remote/json/translation.h"
 #include "platform/texts/text.h"
+#include "records/remote/payload.h"
 
 // The tester and its files, the global flags, and logging in.
 namespace engine::remote::json {

@@ -2,7 +2,7 @@
 
 #include "engine/remote/json/params.h"
 #include "engine/remote/requests/commands/startdata.h"
-#include "records/remote/payload.h"
+#include "records/remote/message.h"
 
 #include <span>
 

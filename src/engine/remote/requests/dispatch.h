@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/remote/users/sessions.h"
+#include "records/remote/message.h"
 
 // The one door for requests, whichever port they came through.
 namespace engine::remote {

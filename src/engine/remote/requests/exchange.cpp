@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/remote/direct/directmode.h"
 #include "platform/texts/text.h"
+#include "records/remote/payload.h"
 
 namespace engine::remote {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/remote/requests/dispatch.h"
-#include "records/remote/payload.h"
+#include "records/remote/message.h"
 
 namespace engine::remote {
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/remote/requests/exchange.h"
+#include "records/remote/message.h"
 
 #include <span>
 

@@ -7,6 +7,11 @@
 #include "engine/remote/events.h"
 #include "engine/remote/requests/handlers.h"
 #include "platform/texts/text.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/remote/payload.h"
+#include "records/testinfo.h"
 
 namespace engine::remote {
 namespace {

@@ -1,6 +1,7 @@
 #include "engine/remote/server/turns.h"
 
 #include "engine/base/state/availability.h"
+#include "engine/base/state/shared.h"
 #include "engine/link/polling/polling.h"
 #include "engine/start/channel/underway.h"
 #include "records/suspending.h"

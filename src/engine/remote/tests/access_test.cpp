@@ -1,5 +1,7 @@
 #include "engine/base/stores/remoteusers.h"
 #include "engine/remote/requests/commands/startdata.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/bench/remotetester.h"
 
 using namespace test;

@@ -1,3 +1,4 @@
+#include "records/position.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/smb4tester.h"
 

@@ -4,6 +4,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "records/remote/payload.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/waveform.h"

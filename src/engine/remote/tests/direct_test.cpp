@@ -1,6 +1,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/remote/direct/procedure.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "records/remote/commands.h"
 #include "simulator/common/loader.h"
 #include "testing/bench/remotetester.h"
 
@@ -173,7 +174,7 @@ TEST_F(Direct, ASilentClientsChannelIsStoppedAlsoAfterASecondStart)
     switchOn();
     ASSERT_EQ(result(startDirect(0, 1)), 0);
     ASSERT_TRUE(eventually([&] { return client.ask(Packet(4, 9, 0, 1)).at<float>(8) > 12; }));
-    EXPECT_TRUE(positions[0].Stat == Active);
+    EXPECT_TRUE(stateOf(0) == Active);
     EXPECT_EQ(result(startDirect(0, 2)), 2);
     EXPECT_TRUE(reaches(0, Suspended) && flows(0, 0));
     EXPECT_EQ(countEvents(7, 2), 1);

@@ -1,5 +1,6 @@
 #include "engine/base/stores/runningsteps.h"
 #include "engine/devices/can/canlink.h"
+#include "records/position.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/waveform.h"

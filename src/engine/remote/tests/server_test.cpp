@@ -7,6 +7,7 @@
 #include "engine/remote/server/turns.h"
 #include "engine/start/channel/underway.h"
 #include "platform/files/files.h"
+#include "records/position.h"
 #include "testing/bench/remotetester.h"
 #include "testing/eventlog.h"
 #include "testing/mutation.h"

@@ -71,7 +71,7 @@ TEST_F(SetupForm, GivesTwoUsersTheirChannels)
     ASSERT_TRUE(anna.logIn("anna", "secret"));
     for (const quint16 channel : {1, 511})
         anna.ask(Packet(6, 1, channel));
-    EXPECT_EQ(std::pair(int(positions[1].Stat), int(positions[511].Stat)), std::pair(0, 1));
+    EXPECT_EQ(std::pair(int(stateOf(1)), int(stateOf(511))), std::pair(0, 1));
     list("UserLB").setCurrentRow(0);
     click("ChangePWBtn", {"other"});
     EXPECT_EQ(anna.ask(Packet(1, 1)).at<quint16>(2), 0xFFFF);

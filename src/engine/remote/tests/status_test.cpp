@@ -1,4 +1,6 @@
 #include "engine/base/state/arrays.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "testing/bench/remotetester.h"
 
 using namespace test;
@@ -18,7 +20,7 @@ TEST(RemoteStartUp, NoRequestIsServedBeforeItsEnd)
     RemoteClient client;
     client.send(Packet(6, 1).bytes);
     processEventsFor(std::chrono::milliseconds(200));
-    EXPECT_EQ(tester.positions[0].Stat, records::ChannelState::Available);
+    EXPECT_EQ(tester.stateOf(0), records::ChannelState::Available);
 }
 
 TEST_F(Status, TellsOfTheSystem)
@@ -59,7 +61,7 @@ TEST_F(Status, GivesTheLastChannelsValues)
                    .voltage = 0xCCCC,
                    .test_time = 250,
                    .loopcount = {1, 2, 3, 4}};
-    positions[199].Stat = records::ChannelState::Active;
+    setState(199, records::ChannelState::Active);
     chParms[199].dis.Imax = 4;
     chParms[199].dis.Vsafe = 2.5;
     client.ask(Packet(5, 1).put(8, 0x80000001u));

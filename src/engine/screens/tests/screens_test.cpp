@@ -3,6 +3,9 @@
 #include "engine/library/linkedengine.h"
 #include "engine/screens/screentexts.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
 #include "testing/bench/bench.h"
 
 using namespace engine::base;

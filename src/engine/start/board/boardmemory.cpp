@@ -10,6 +10,8 @@
 #include "engine/start/board/dumps.h"
 #include "engine/start/events.h"
 #include "platform/texts/hexdigits.h"
+#include "records/channel.h"
+#include "records/status.h"
 
 namespace engine::start {
 namespace {

@@ -9,6 +9,9 @@
 #include "engine/link/wire/requests.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/events.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

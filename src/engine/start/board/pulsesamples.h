@@ -2,6 +2,7 @@
 
 #include "engine/start/pulses/emlpprofile.h"
 #include "platform/result.h"
+#include "records/numbers.h"
 #include "records/status.h"
 
 // During a multi-level pulse a board only samples the voltage. The data records are made afterwards, from the

@@ -16,7 +16,9 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
 #include "records/devices/fra.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

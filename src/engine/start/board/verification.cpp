@@ -14,6 +14,8 @@
 #include "formats/waveform/zeropoint.h"
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/rows.h"
 #include "records/procedures/stepparam.h"
 
 namespace engine::start {

@@ -17,7 +17,10 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
 #include "records/layouts.h"
+#include "records/procedures/compiled.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QScopeGuard>

@@ -11,6 +11,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/channel/takeup.h"
 #include "engine/start/events.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

@@ -32,6 +32,8 @@
 #include "formats/datafile/modecodes.h"
 #include "records/devices/fra.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 #include <QScopedValueRollback>
 

@@ -20,6 +20,7 @@
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 // A test whose board has lost its memory.

@@ -29,6 +29,9 @@
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/preparation/voltagedivider.h"
 #include "engine/start/request/pendingstart.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/system.h"
 
 namespace engine::start {
 namespace {

@@ -33,6 +33,8 @@
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "records/channel.h"
+#include "records/procedures/compiled.h"
 #include "records/suspending.h"
 
 namespace engine::start {

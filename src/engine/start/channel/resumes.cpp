@@ -2,6 +2,7 @@
 
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
@@ -52,8 +53,7 @@ private:
 
 bool isCalledOff(int channel, const Resume &resume)
 {
-    return link::standstillWishes(channel) != resume.wishesToStand
-           || !isInterrupted(shared().positions[channel].Stat);
+    return link::standstillWishes(channel) != resume.wishesToStand || !isInterrupted(base::stateOf(channel));
 }
 
 void noteResume(int channel)

@@ -2,8 +2,8 @@
 
 #include "engine/base/unit.h"
 #include "engine/link/commands/boardwork.h"
-#include "records/position.h"
-#include "records/status.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 
 // Resuming many channels: they are all loaded first, and then start together. While a channel is being loaded
 // or waits for that, its resume is due: whoever stops all that run stops it too.

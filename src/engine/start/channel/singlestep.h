@@ -1,7 +1,7 @@
 #pragma once
 
-#include "records/procedures/compiled.h"
-#include "records/status.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 
 #include <array>
 #include <bitset>

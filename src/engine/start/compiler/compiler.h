@@ -1,8 +1,10 @@
 #pragma once
 
 #include "engine/start/compiler/target.h"
+#include "records/forward.h"
+#include "records/numbers.h"
 #include "records/procedures/compiled.h"
-#include "records/procedures/stepparam.h"
+#include "records/procedures/stepkind.h"
 
 #include <QByteArray>
 

@@ -1,6 +1,8 @@
 #include "engine/start/compiler/kinds.h"
 
+#include "engine/link/endnames.h"
 #include "engine/link/vocabulary.h"
+#include "engine/start/compiler/endkinds.h"
 #include "platform/texts/text.h"
 
 namespace engine::start {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/procedure/steprows.h"
-#include "records/procedures/stepparam.h"
+#include "records/forward.h"
 
 namespace engine::start {
 

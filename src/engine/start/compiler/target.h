@@ -2,6 +2,7 @@
 
 #include "engine/start/compiler/steptext.h"
 #include "records/channel.h"
+#include "records/numbers.h"
 #include "records/system.h"
 
 namespace engine::start {

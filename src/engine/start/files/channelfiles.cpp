@@ -11,6 +11,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/system.h"
 
 namespace engine::start {
 namespace {

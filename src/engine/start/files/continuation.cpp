@@ -5,6 +5,8 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/start/files/datafile.h"
 #include "platform/files/files.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::start {
 namespace {

@@ -5,6 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "formats/datafile/lastflow.h"
 #include "platform/bytes.h"
+#include "records/position.h"
 
 namespace engine::start {
 

@@ -2,6 +2,7 @@
 
 #include "platform/files/file.h"
 #include "records/dataheader.h"
+#include "records/numbers.h"
 #include "records/status.h"
 #include "records/vocabulary.h"
 

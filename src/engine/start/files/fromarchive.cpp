@@ -12,6 +12,7 @@
 #include "engine/start/files/datafile.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 #include <set>
 

@@ -6,6 +6,8 @@
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/section/initialdata.h"
 #include "platform/texts/text.h"
+#include "records/initialdata.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // What the engine fetches back from a channel's active data file.
 namespace engine::start {

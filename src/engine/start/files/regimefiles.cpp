@@ -10,6 +10,7 @@
 #include "engine/start/request/pendingstart.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

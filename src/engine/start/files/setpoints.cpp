@@ -6,6 +6,7 @@
 #include "engine/start/events.h"
 #include "engine/start/request/startflags.h"
 #include "platform/bytes.h"
+#include "records/procedures/compiled.h"
 
 namespace engine::start {
 namespace {

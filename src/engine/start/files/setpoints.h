@@ -1,7 +1,8 @@
 #pragma once
 
 #include "engine/start/files/storedprocedure.h"
-#include "records/position.h"
+#include "records/forward.h"
+#include "records/positionflags.h"
 #include "records/runningstep.h"
 
 // What the formula of a step has set for another one. A board forgets it when it gets its procedure anew, so

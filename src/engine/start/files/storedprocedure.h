@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/start/files/datafile.h"
-#include "records/procedures/compiled.h"
 
 #include <QByteArray>
 

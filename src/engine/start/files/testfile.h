@@ -2,7 +2,7 @@
 
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/procedures/calltree.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // A channel's data file is the one source of what its board runs: written here, and downloaded from here.
 namespace engine::start {

@@ -40,6 +40,7 @@
 #include "engine/start/request/confirmation.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "engine/start/request/stoppedtest.h"
 #include "platform/texts/namedbynumber.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"

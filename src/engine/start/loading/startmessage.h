@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // NewSentStartMsg, an export, turns channels in state Start into running tests, a few a call. The front end
 // calls it again and again while the start-confirmation word is set, and does all its other work in between.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/start/compiler/compiler.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 namespace engine::start {
 

@@ -4,6 +4,8 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/position.h"
+#include "records/status.h"
 
 namespace engine::start {
 

@@ -1,6 +1,7 @@
 #include "engine/start/preparation/startchecks.h"
 
 #include "engine/base/recording/datapaths.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
@@ -31,8 +32,8 @@ Result<QStringList> pulseOnTimes(const ProcedureFile &procedure)
 bool isBusy(int channel)
 {
     using enum ChannelState;
-    return !isOneOf(ChannelState(shared().positions[channel].Stat), Available, Selected, Completed,
-                    NotAvailable, Blocked, NotApplicable);
+    return !isOneOf(ChannelState(base::stateOf(channel)), Available, Selected, Completed, NotAvailable,
+                    Blocked, NotApplicable);
 }
 
 } // namespace
@@ -87,7 +88,7 @@ bool CheckSystemType5DataRate(int channel, float RecordRate, float LevelRate)
         return true;
     double rate = double(RecordRate) + LevelRate;
     for (int other = 0; other < base::channelCount(); ++other) {
-        if (other == channel || shared().positions[other].Stat == ChannelState::Completed)
+        if (other == channel || base::stateOf(other) == ChannelState::Completed)
             continue;
         const QString path = base::findActiveDataFile(other);
         if (path.isEmpty())

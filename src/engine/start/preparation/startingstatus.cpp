@@ -19,6 +19,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "records/layouts.h"
 
 namespace engine::start {

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/procedures/stepparam.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 #include <span>
 

@@ -5,6 +5,8 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/waveform/counters.h"
 #include "platform/texts/numbers.h"
+#include "records/starttest.h"
+#include "records/status.h"
 
 namespace engine::start {
 namespace {

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "engine/start/compiler/target.h"
-#include "records/starttest.h"
-#include "records/status.h"
+#include "records/forward.h"
 #include "records/vocabulary.h"
 
 // The states in which a board takes up a test, each made from an earlier one.

@@ -2,6 +2,8 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
+#include "records/channel.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

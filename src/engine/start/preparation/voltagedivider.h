@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/channel.h"
+#include "records/forward.h"
 
 // A test behind a voltage divider runs with the channel's voltages and powers scaled up; the channel's own
 // values wait in a file until it is over.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/start/procedures/stepformulas.h"
+#include "records/procedures/stepparam.h"
 
 #include <functional>
 #include <optional>

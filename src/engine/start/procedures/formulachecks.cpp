@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/events.h"
+#include "records/system.h"
 
 namespace engine::start {
 namespace {

@@ -3,6 +3,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/link/wire/frame.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/events.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/events.h"

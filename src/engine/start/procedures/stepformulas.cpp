@@ -1,5 +1,6 @@
 #include "engine/start/procedures/stepformulas.h"
 
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/waveform/livelimits.h"
 #include "formats/expression/firstpass.h"
 #include "formats/expression/statements.h"

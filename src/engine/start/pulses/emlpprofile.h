@@ -1,6 +1,8 @@
 #pragma once
 
 #include "engine/start/compiler/target.h"
+#include "records/channel.h"
+#include "records/numbers.h"
 
 #include <QStringList>
 

@@ -1,6 +1,8 @@
 #include "engine/start/pulses/emlpsteps.h"
 
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/pulses/emlpprofile.h"
+#include "records/procedures/stepparam.h"
 
 namespace engine::start {
 namespace {

@@ -1,6 +1,8 @@
 #include "engine/start/pulses/pulsesteps.h"
 
 #include "engine/link/vocabulary.h"
+#include "engine/start/compiler/endkinds.h"
+#include "records/procedures/rows.h"
 
 #include <bitset>
 

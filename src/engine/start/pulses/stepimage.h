@@ -4,6 +4,7 @@
 #include "engine/start/request/refusal.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/stepparam.h"
 
 namespace engine::start {
 

@@ -13,6 +13,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

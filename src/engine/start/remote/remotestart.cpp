@@ -17,6 +17,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/starttest.h"
 
 namespace engine::start {
 namespace {

@@ -5,6 +5,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/chambers.h"
 #include "platform/files/inifile.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 namespace engine::start {

@@ -11,6 +11,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 #include <QRegularExpression>
 

@@ -2,6 +2,10 @@
 
 #include "engine/base/state/shared.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/starttest.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::start {

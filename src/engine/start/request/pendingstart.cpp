@@ -2,6 +2,7 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/request/stoppedtest.h"
 
 #include <map>
 

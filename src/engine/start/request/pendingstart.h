@@ -13,11 +13,7 @@
 
 namespace engine::start {
 
-struct StoppedTest : neighbours::StoppedTest {
-    explicit StoppedTest(int channel);
-
-    QByteArray procedureCopy;
-};
+struct StoppedTest;
 
 // What a request leaves for the download beyond the channel's position record, which follows seconds later.
 struct PendingStart {

@@ -17,6 +17,7 @@
 #include "engine/start/request/selectedchannels.h"
 #include "engine/start/request/singlechannel.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

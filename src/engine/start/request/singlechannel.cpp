@@ -30,6 +30,7 @@
 #include "engine/start/request/options.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "engine/start/request/stoppedtest.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/procedure/reader.h"
 #include "platform/files/files.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/start/request/objection.h"
+#include "records/starttest.h"
 
 // The starts that address one channel. After an objection the channel and its files are as they were.
 namespace engine::start {

@@ -2,6 +2,7 @@
 
 #include "engine/link/supervision/channelstate.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 
 // How a channel's position record tells the download what kind of start it waits for.
 namespace engine::start {

@@ -14,6 +14,8 @@
 #include "platform/time/datetime.h"
 #include "records/dataheader.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/readings.h"
 #include "testing/bench/bench.h"
 
 namespace engine::start {

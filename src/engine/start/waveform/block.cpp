@@ -1,6 +1,7 @@
 #include "engine/start/waveform/block.h"
 
 #include "engine/start/compiler/compiler.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/waveform/levelstep.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/bytes.h"

@@ -2,6 +2,7 @@
 
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/procedures/compiled.h"
 
 // One half of the ring on its way to a board.
 namespace engine::start {

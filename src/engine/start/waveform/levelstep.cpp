@@ -1,5 +1,6 @@
 #include "engine/start/waveform/levelstep.h"
 
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"

@@ -3,6 +3,7 @@
 #include "engine/start/compiler/compiler.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "formats/waveform/levelline.h"
+#include "records/numbers.h"
 
 // A level of a waveform, written as the procedure step that the compiler takes.
 namespace engine::start {

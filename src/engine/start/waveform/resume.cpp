@@ -16,6 +16,7 @@
 #include "engine/start/waveform/waveformfile.h"
 #include "formats/waveform/levelline.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::start {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 namespace engine::start {
 

@@ -19,6 +19,8 @@
 #include "engine/start/waveform/halftransfer.h"
 #include "engine/start/waveform/livelimits.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/status.h"
 
 namespace engine::start {
 namespace {

@@ -3,6 +3,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/wire/frame.h"
 #include "platform/texts/numbers.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 
 #include <cmath>

@@ -2,6 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "formats/waveform/zeropoint.h"
+#include "records/numbers.h"
 #include "records/procedures/compiled.h"
 
 // A board plays a waveform from a ring of 120 steps, in place of the channel's procedure. While it plays one

@@ -29,6 +29,8 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::start {
 namespace {

@@ -1,5 +1,6 @@
 #include "engine/watchdogs/alarms/stacklight.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
@@ -7,6 +8,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/alarms/windows.h"
 #include "engine/watchdogs/events.h"
+#include "records/channelstate.h"
 #include "records/vocabulary.h"
 #include "widgets/windows/windowslot.h"
 
@@ -38,7 +40,7 @@ constinit UnitOf<StackLight> state;
 
 const char *troubleOf(int channel)
 {
-    switch (base::shared().positions[channel].Stat) {
+    switch (base::stateOf(channel)) {
     case records::ChannelState::Problem:
         return "Problem";
     case records::ChannelState::PowerFail:

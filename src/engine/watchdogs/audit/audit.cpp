@@ -8,6 +8,7 @@
 #include "engine/watchdogs/audit/channelaudit.h"
 #include "engine/watchdogs/audit/safeties.h"
 #include "engine/watchdogs/events.h"
+#include "records/system.h"
 
 #include <QTimer>
 

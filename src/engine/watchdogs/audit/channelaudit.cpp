@@ -13,6 +13,9 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 namespace engine::watchdogs {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/base/state/checked.h"
-#include "records/position.h"
+#include "records/channelstate.h"
 
 namespace engine::watchdogs {
 

@@ -12,7 +12,9 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/vocabulary.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/endedstep.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 #include <map>

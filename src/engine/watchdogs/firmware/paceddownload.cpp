@@ -17,6 +17,9 @@
 #include "engine/watchdogs/events.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 
 #include <QTimer>

@@ -15,6 +15,10 @@
 #include "engine/start/channel/resume.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/watchdogs/events.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/system.h"
 
 #include <QScopedValueRollback>
 

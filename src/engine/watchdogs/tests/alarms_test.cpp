@@ -3,6 +3,7 @@
 #include "engine/watchdogs/alarms/interlock.h"
 #include "engine/watchdogs/alarms/stacklight.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 #include "simulator/auxboard/auxboard.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"

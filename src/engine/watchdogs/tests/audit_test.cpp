@@ -6,6 +6,8 @@
 #include "metrology/auxiliary/inputs.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "testing/bench/fratester.h"
 #include "testing/bench/stepbench.h"
 
@@ -117,7 +119,8 @@ TEST_P(SafeVoltage, MayBeThatOfAStep)
 
 INSTANTIATE_TEST_SUITE_P(, SafeVoltage, testing::Values(1, 3, 7));
 
-// The boards of system type 1 look at the voltage twice a second: the record that ends the step lies below it.
+// The boards of system type 1 look at the voltage twice a second: the record that ends the step lies below
+// it.
 TEST(Safeties, AStepMayEndAtTheSafeVoltage)
 {
     StepBench bench({.systemType = 1});

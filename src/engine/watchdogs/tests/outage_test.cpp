@@ -3,6 +3,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
+#include "records/channel.h"
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 
@@ -192,7 +193,7 @@ TEST_F(Outage, ATestWithASensorGoesOnWithIt)
     setSupplyFails(0, false);
     trustMains();
     processEventsFor(1s);
-    EXPECT_EQ(positions[near].Stat, PowerFail);
+    EXPECT_EQ(stateOf(near), PowerFail);
     aux->setFaults({});
     ASSERT_TRUE(reaches(near, Active));
     EXPECT_EQ(countEvents(1, 541), 0);
@@ -211,10 +212,10 @@ TEST_F(Outage, ATestWhoseSensorsBoardDiesFirstGoesOnBehindIt)
         }
         aux->setFaults({.silent = true});
         ASSERT_TRUE(reaches(near, isUnnoticed ? Problem : PowerFail))
-            << isUnnoticed << ": state " << int(positions[near].Stat);
+            << isUnnoticed << ": state " << int(stateOf(near));
         setSupplyFails(0, true);
         ASSERT_TRUE(reaches(far, PowerFail));
-        EXPECT_EQ(positions[near].Stat, PowerFail);
+        EXPECT_EQ(stateOf(near), PowerFail);
         EXPECT_EQ(countEvents(1, 541), isUnnoticed);
         setSupplyFails(0, false);
         aux->setFaults({});
@@ -231,7 +232,7 @@ TEST_F(Outage, ACellOfAPartnerProgramThatLostItsSensorIsNotResumed)
     const auto isDriven = [this] {
         return simulatedBoards[0]->with([](Board &each) { return each.channel(near).isRunning(); });
     };
-    positions[near].Stat = RemoteMaintenance;
+    setState(near, RemoteMaintenance);
     engine->ChMaint_GO(near, 4, -1, 0, 13107);
     ASSERT_TRUE(eventually(isDriven));
     aux->setFaults({.silent = true});
@@ -242,7 +243,7 @@ TEST_F(Outage, ACellOfAPartnerProgramThatLostItsSensorIsNotResumed)
     aux->setFaults({});
     trustMains();
     ASSERT_TRUE(eventually([this] { return countEvents(0, 74) == 1; }));
-    EXPECT_EQ(positions[near].Stat, RemoteMaintenance);
+    EXPECT_EQ(stateOf(near), RemoteMaintenance);
     EXPECT_FALSE(isDriven());
 }
 
@@ -256,7 +257,7 @@ TEST_F(Outage, AShortOneIsOverAlsoForTheTestThatLostItsSensor)
     ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
     aux->setFaults({.silent = true});
     ASSERT_TRUE(reaches(near, PowerFail));
-    EXPECT_EQ(positions[far].Stat, Active);
+    EXPECT_EQ(stateOf(far), Active);
     setSupplyFails(0, false);
     aux->setFaults({});
     trustMains();
@@ -275,7 +276,7 @@ TEST_F(Outage, OfTheNetworkStopsNoTestWhoseSensorIsBackBehindItsBoard)
     processEventsFor(1s);
     aux->setFaults({});
     ASSERT_TRUE(eventually([this] { return countEvents(1, 32) == 2; }, 20s));
-    EXPECT_EQ(positions[near].Stat, Active);
+    EXPECT_EQ(stateOf(near), Active);
 
     aux->setFaults({.silent = true});
     EXPECT_TRUE(reaches(near, Problem));
@@ -312,7 +313,7 @@ TEST_F(Outage, TestsWithASensorAreRestartedWithItUnlessSomebodyStopsThem)
     engine->ChStopDLL(stopped, records::wordTrue, 0);
     ASSERT_TRUE(reaches(near, Active));
     processEventsFor(1s);
-    EXPECT_EQ(std::pair(positions[near].Stat, positions[stopped].Stat), std::pair(Active, Problem));
+    EXPECT_EQ(std::pair(stateOf(near), stateOf(stopped)), std::pair(Active, Problem));
     EXPECT_EQ(countEvents(1, 541), 0);
 }
 

@@ -3,6 +3,8 @@
 #include "engine/watchdogs/firmware/paceddownload.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
+#include "platform/time/datetime.h"
+#include "records/channel.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 
@@ -90,12 +92,12 @@ TEST_F(PowerFailure, AFlickerOnlyShowsTheWindowEvenWithoutARestartTime)
 TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
 {
     begin(0, 60, GetParam());
-    tester.positions[2].Stat = PowerFail;         // left by an earlier shutdown
-    tester.positions[3].Stat = RemoteMaintenance; // a partner program drives it
+    tester.setState(2, PowerFail);         // left by an earlier shutdown
+    tester.setState(3, RemoteMaintenance); // a partner program drives it
     tester.engine->ChMaint_GO(3, 4, -1, 0, 13107);
     ASSERT_TRUE(eventually([&] { return runs(3); }));
     supply(true);
-    EXPECT_EQ(std::tuple(tester.positions[5].Stat, runs(0), runs(5)), std::tuple(PowerFail, false, false));
+    EXPECT_EQ(std::tuple(tester.stateOf(5), runs(0), runs(5)), std::tuple(PowerFail, false, false));
     ASSERT_TRUE(eventually([&] { return !runs(3); }));
     ASSERT_TRUE(
         eventually([&] { return tester.status[0].RF2 == Stopped && tester.status[5].RF2 == Stopped; }));
@@ -106,7 +108,7 @@ TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
     ASSERT_TRUE(eventually([&] { return tester.countEvents(0, AllResumed) == 1; }));
     EXPECT_TRUE(runs(0) && runs(5) && !runs(3));
     EXPECT_FALSE(board->with([](Board &each) { return each.loader.image().isEmpty(); }));
-    EXPECT_EQ(tester.positions[2].Stat, PowerFail);
+    EXPECT_EQ(tester.stateOf(2), PowerFail);
     EXPECT_EQ(tester.countEvents(0, AllSuspended), 1);
     finishWithoutGaps();
 }
@@ -144,10 +146,10 @@ INSTANTIATE_TEST_SUITE_P(, PowerFailure, testing::Values(Bench::Transport::Udp, 
 TEST_F(PowerFailure, BeyondTheLimitNothingIsResumedAndALateStarterIsSuspendedToo)
 {
     begin(1, 3);
-    tester.positions[5].Stat = Blocked; // stands for any state that the first sweep passes over
+    tester.setState(5, Blocked); // stands for any state that the first sweep passes over
     supply(true);
     tickUntil(PowerState::ShutDown);
-    tester.positions[5].Stat = Active;
+    tester.setState(5, Active);
     powerFailTick();
     EXPECT_FALSE(runs(0) || runs(5));
 
@@ -159,8 +161,7 @@ TEST_F(PowerFailure, BeyondTheLimitNothingIsResumedAndALateStarterIsSuspendedToo
     supply(false);
     tickUntil(PowerState::Idle);
     powerResumeTick();
-    EXPECT_EQ(std::tuple(tester.positions[0].Stat, tester.positions[5].Stat),
-              std::tuple(PowerFail, PowerFail));
+    EXPECT_EQ(std::tuple(tester.stateOf(0), tester.stateOf(5)), std::tuple(PowerFail, PowerFail));
     EXPECT_EQ(std::tuple(tester.countEvents(0, AllSuspended), tester.countEvents(0, AllResumed),
                          tester.countEvents(0, SystemShutDown)),
               std::tuple(1, 0, 1));
@@ -179,7 +180,7 @@ TEST_F(PowerFailure, ATestThatCannotBeReloadedStaysSuspended)
     board->setFaults({.corruptedBlocks = 1000});
     ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 149) == 6; }));
     processEventsFor(std::chrono::milliseconds(300));
-    EXPECT_EQ(std::tuple(tester.positions[5].Stat, runs(0), runs(5)), std::tuple(PowerFail, false, false));
+    EXPECT_EQ(std::tuple(tester.stateOf(5), runs(0), runs(5)), std::tuple(PowerFail, false, false));
     EXPECT_EQ(tester.countEvents(0, AllResumed), 0);
     EXPECT_TRUE(eventually([&] { return tester.user.seen().join(u' ').contains("not resumed: 1, 6."); }));
 }
@@ -211,8 +212,8 @@ TEST_F(PowerFailure, ATestThatWaitsForItsResumeBehindAResetCanBeStopped)
     tester.settings.AutoResumeAfterBoardReset = 1;
     begin(0, 60, Bench::Transport::Ethernet);
     board->with([](Board &each) { each.reset(); });
-    ASSERT_TRUE(eventually(
-        [&] { return tester.positions[5].Stat == Problem && engine::link::goesOnUnlessStopped(5); }));
+    ASSERT_TRUE(
+        eventually([&] { return tester.stateOf(5) == Problem && engine::link::goesOnUnlessStopped(5); }));
     tester.engine->ChStopDLL(5, records::wordTrue, 0);
     EXPECT_FALSE(engine::link::goesOnUnlessStopped(5));
     ASSERT_TRUE(tester.reaches(0, Active));

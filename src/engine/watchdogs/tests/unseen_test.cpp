@@ -1,6 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/frame.h"
+#include "records/channel.h"
 #include "testing/bench/remotetester.h"
 
 #include <set>
@@ -28,7 +29,7 @@ protected:
         boards.front().PowerFailFlag |= 1; // senses outages
         engine->SetUpdateMsGrdCallBack([](qint32 which) {
             if (which == channel && current->onRedrawn)
-                current->onRedrawn(current->positions[channel].Stat);
+                current->onRedrawn(current->stateOf(channel));
         });
     }
 
@@ -52,8 +53,7 @@ protected:
         restart();
         setSupplyFails(false);
         board->setFaults({});
-        EXPECT_TRUE(eventually([this] { return amperes(channel) == 0; }, 20s))
-            << int(positions[channel].Stat);
+        EXPECT_TRUE(eventually([this] { return amperes(channel) == 0; }, 20s)) << int(stateOf(channel));
         EXPECT_TRUE(eventually([&] { return !user.seen().filter(told).isEmpty(); }, 20s));
     }
 
@@ -74,7 +74,7 @@ TEST_F(Unseen, AnOutageWhoseStopWasLostIsMadeUpForInTheNextRun)
     setSupplyFails(true);
     ASSERT_TRUE(reaches(channel, PowerFail));
     expectStopInTheNextRun("Channel 2 went on through a power failure");
-    EXPECT_EQ(positions[channel].Stat, PowerFail) << "it waits for the operator";
+    EXPECT_EQ(stateOf(channel), PowerFail) << "it waits for the operator";
 }
 
 TEST_F(Unseen, AResetOutOfReachIsMadeUpForInTheNextRun)
@@ -129,7 +129,7 @@ TEST_F(Unseen, APartnerProgramCanDriveItsChannelAgainInTheNextRun)
     restart();
     ASSERT_TRUE(eventually(stands));
     processEventsFor(100ms);
-    EXPECT_EQ(positions[channel].Stat, Available);
+    EXPECT_EQ(stateOf(channel), Available);
 }
 
 // A remote start would archive it and take its place.

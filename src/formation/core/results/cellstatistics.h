@@ -2,6 +2,7 @@
 
 #include "formats/datafile/cycles/countersum.h"
 #include "formats/formation/formationfile.h"
+#include "records/numbers.h"
 
 namespace formation {
 

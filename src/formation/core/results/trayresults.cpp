@@ -2,6 +2,7 @@
 
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/results/cellstatistics.h"
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/modecodes.h"
 #include "formats/datafile/readdatafile.h"
 #include "formats/formation/traylayout.h"

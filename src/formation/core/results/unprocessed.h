@@ -3,7 +3,7 @@
 #include "formation/core/settings.h"
 #include "formation/core/threads/networkwork.h"
 #include "formats/formation/formationfile.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <atomic>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formation/core/settings.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 namespace formation {
 

@@ -1,5 +1,7 @@
 #include "formation/core/supervision/checks.h"
 
+#include "records/status.h"
+
 namespace formation {
 namespace {
 

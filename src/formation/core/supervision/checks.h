@@ -3,7 +3,8 @@
 #include "formation/core/model.h"
 #include "formation/core/settings.h"
 #include "formation/core/testerconfig.h"
-#include "records/status.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 
 namespace formation {
 

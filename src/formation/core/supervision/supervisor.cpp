@@ -4,6 +4,7 @@
 #include "formation/core/supervision/layouts.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
+#include "records/status.h"
 
 namespace formation {
 namespace {

@@ -7,6 +7,7 @@
 #include "formation/core/supervision/outputs.h"
 #include "formation/core/supervision/testerlink.h"
 #include "formats/formation/formationfile.h"
+#include "records/channelstate.h"
 
 #include <chrono>
 #include <list>

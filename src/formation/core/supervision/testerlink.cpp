@@ -1,5 +1,7 @@
 #include "formation/core/supervision/testerlink.h"
 
+#include "records/status.h"
+
 namespace formation {
 
 using namespace memshare;

@@ -3,6 +3,7 @@
 #include "formation/core/model.h"
 #include "memshare/memshare.h"
 #include "platform/result.h"
+#include "records/channelstate.h"
 
 #include <chrono>
 #include <memory>

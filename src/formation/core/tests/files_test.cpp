@@ -6,6 +6,7 @@
 #include "platform/processes/instancelock.h"
 #include "records/combination.h"
 
+#include <QDateTime>
 #include <QFile>
 
 namespace formation {

@@ -4,7 +4,10 @@
 #include "formats/formation/formationfile.h"
 #include "formats/formation/traylayout.h"
 #include "platform/files/files.h"
-#include "records/position.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/procedures/stepparam.h"
+#include "records/status.h"
 #include "testing/support.h"
 
 namespace formation {

@@ -1,5 +1,6 @@
 #include "formation/core/cellreading.h"
 #include "formats/waveform/zeropoint.h"
+#include "records/status.h"
 
 #include <gtest/gtest.h>
 

@@ -5,6 +5,7 @@
 #include "formation/windows/detail/chanmarkform.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "records/status.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -5,6 +5,7 @@
 #include "formats/procedure/reader.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scaninput.h"
 

@@ -7,6 +7,8 @@
 #include "widgets/fields/fieldchecks.h"
 #include "widgets/fields/form.h"
 
+#include <QDateTime>
+
 class QDateEdit;
 class QLineEdit;
 class QTimeEdit;

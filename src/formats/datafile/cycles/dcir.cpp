@@ -1,5 +1,6 @@
 #include "formats/datafile/cycles/dcir.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/stepvalue.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"

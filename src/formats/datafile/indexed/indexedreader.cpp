@@ -1,8 +1,10 @@
 #include "formats/datafile/indexed/indexedreader.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/procedure/reader.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
+#include "records/initialdata.h"
 #include "records/vocabulary.h"
 
 namespace formats {

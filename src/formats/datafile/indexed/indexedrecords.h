@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/fields.h"
+#include "records/numbers.h"
 
 #include <QtGlobal>
 

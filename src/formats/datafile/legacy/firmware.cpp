@@ -2,6 +2,7 @@
 
 #include "formats/datafile/legacy/firmwareends.h"
 #include "formats/datafile/modecodes.h"
+#include "records/procedures/stepparam.h"
 
 namespace formats {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "formats/datafile/legacy/section.h"
-#include "records/procedures/stepparam.h"
+#include "records/forward.h"
 
 namespace formats {
 

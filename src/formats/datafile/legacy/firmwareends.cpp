@@ -3,6 +3,7 @@
 #include "formats/datafile/modecodes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/stepparam.h"
 
 namespace formats::firmware {
 

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "formats/datafile/legacy/section.h"
-#include "records/procedures/stepparam.h"
+#include "records/forward.h"
+#include "records/procedures/compiled.h"
 
 // Inside DecodeFWProcedure: the end and report conditions of one compiled step.
 namespace formats::firmware {

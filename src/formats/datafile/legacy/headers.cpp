@@ -1,9 +1,12 @@
 #include "formats/datafile/legacy/legacyreader.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/legacy/firmware.h"
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+#include "records/devices/auxiliary.h"
 #include "records/vocabulary.h"
 
 namespace formats {

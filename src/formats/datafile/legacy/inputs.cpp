@@ -3,6 +3,8 @@
 #include "formats/sensortables.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/devices/auxiliary.h"
+#include "records/initialdata.h"
 
 // Auxiliary inputs, smart-battery fields and CAN signals of the current data point.
 namespace formats {

@@ -5,7 +5,10 @@
 #include "formats/datafile/legacy/pulselevels.h"
 #include "formats/datafile/legacy/recordwalk.h"
 #include "formats/datafile/legacy/storedprocedure.h"
-#include "records/devices/auxiliary.h"
+#include "records/dataheader.h"
+#include "records/forward.h"
+#include "records/numbers.h"
+#include "records/status.h"
 #include "records/testinfo.h"
 
 namespace formats {

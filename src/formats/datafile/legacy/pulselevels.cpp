@@ -1,6 +1,7 @@
 #include "formats/datafile/legacy/pulselevels.h"
 
 #include "formats/datafile/modecodes.h"
+#include "records/status.h"
 
 namespace formats {
 

@@ -2,7 +2,7 @@
 
 #include "formats/datafile/legacy/section.h"
 #include "formats/datafile/readdata.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 namespace formats {
 

@@ -3,6 +3,7 @@
 #include "formats/datafile/input.h"
 #include "records/channel.h"
 #include "records/dataheader.h"
+#include "records/numbers.h"
 #include "records/procedures/compiled.h"
 
 namespace formats {

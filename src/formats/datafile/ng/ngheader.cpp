@@ -1,3 +1,4 @@
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/ng/ngreader.h"
 #include "formats/procedure/ngreader.h"
 #include "platform/texts/text.h"

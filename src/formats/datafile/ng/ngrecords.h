@@ -2,6 +2,7 @@
 
 #include "formats/wideint.h"
 #include "records/fields.h"
+#include "records/numbers.h"
 
 #include <string_view>
 

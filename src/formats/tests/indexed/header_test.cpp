@@ -1,4 +1,6 @@
+#include "formats/datafile/headerdata.h"
 #include "formats/tests/indexed/indexedfile.h"
+#include "records/initialdata.h"
 
 using namespace formats;
 using namespace test;

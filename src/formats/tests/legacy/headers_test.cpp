@@ -1,6 +1,8 @@
+#include "formats/datafile/headerdata.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/testinfo.h"
 
 using namespace formats;
 using namespace test::legacy;

@@ -1,4 +1,5 @@
 #include "formats/datafile/lastflow.h"
+#include "records/dataheader.h"
 #include "testing/support.h"
 
 namespace {

@@ -1,5 +1,7 @@
 #include "formats/tests/legacy/legacyfile.h"
 
+#include "formats/datafile/headerdata.h"
+
 namespace test::legacy {
 
 namespace {

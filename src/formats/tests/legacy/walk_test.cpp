@@ -1,3 +1,4 @@
+#include "formats/datafile/headerdata.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "platform/files/file.h"
 #include "testing/mutation.h"

@@ -1,3 +1,5 @@
+#include "formats/datafile/headerdata.h"
+#include "formats/datafile/ng/ngrecords.h"
 #include "formats/tests/ng/ngfile.h"
 
 using namespace formats;

@@ -7,6 +7,8 @@
 #include "frontend/startup/state/state.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/datetime.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

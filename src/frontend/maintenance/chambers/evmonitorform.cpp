@@ -6,6 +6,8 @@
 #include "platform/texts/numbers.h"
 #include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
+#include "records/position.h"
+#include "records/system.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

@@ -12,6 +12,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "printing/printer/printer.h"
+#include "records/channel.h"
 #include "records/holdstest.h"
 
 namespace frontend {

@@ -2,6 +2,7 @@
 
 #include "controls/floatedit.h"
 #include "frontend/startup/state/state.h"
+#include "records/channel.h"
 #include "widgets/fields/controls.h"
 
 #include <QGridLayout>

@@ -9,6 +9,9 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "printing/tests/support/pdf.h"
+#include "records/channel.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

@@ -4,7 +4,7 @@
 #include "controls/spinedit.h"
 #include "frontend/start/rules/entries.h"
 #include "frontend/startup/files/restartpoint.h"
-#include "records/starttest.h"
+#include "records/forward.h"
 
 class QGridLayout;
 

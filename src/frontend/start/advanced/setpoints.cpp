@@ -2,6 +2,7 @@
 
 #include "frontend/start/rules/fieldtexts.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 #include "records/procedures/stepparam.h"
 
 namespace frontend::start {

@@ -3,6 +3,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/procedures/stepkind.h"
+#include "records/starttest.h"
 #include "records/vocabulary.h"
 
 namespace frontend::start {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frontend/start/advanced/steptable.h"
-#include "records/starttest.h"
+#include "records/forward.h"
 
 namespace frontend::start {
 

@@ -1,6 +1,7 @@
 #include "frontend/start/advanced/stepmodel.h"
 
 #include "frontend/startup/state/state.h"
+#include "records/channel.h"
 #include "widgets/views/table.h"
 
 #include <QApplication>

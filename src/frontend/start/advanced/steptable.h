@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "records/channel.h"
+#include "records/forward.h"
 #include "records/procedures/stepparam.h"
 
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "frontend/startup/files/restartpoint.h"
-#include "records/starttest.h"
+#include "records/forward.h"
 
 #include <QWidget>
 

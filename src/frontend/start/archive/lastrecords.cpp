@@ -2,6 +2,7 @@
 
 #include "formats/datafile/lastflow.h"
 #include "frontend/startup/values/conversions.h"
+#include "records/dataheader.h"
 #include "records/vocabulary.h"
 
 #include <deque>

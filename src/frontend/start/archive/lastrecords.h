@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frontend/startup/files/restartpoint.h"
+#include "records/numbers.h"
 
 namespace frontend::start {
 

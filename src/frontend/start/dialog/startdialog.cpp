@@ -15,6 +15,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/longwork.h"
 

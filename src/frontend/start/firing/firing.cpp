@@ -5,6 +5,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/texts/numbers.h"
+#include "records/vocabulary.h"
 
 namespace frontend::start {
 namespace {

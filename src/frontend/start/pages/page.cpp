@@ -5,6 +5,7 @@
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/state/state.h"
 #include "platform/time/datetime.h"
+#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 
 #include <QApplication>

@@ -11,6 +11,9 @@
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/status.h"
 
 namespace frontend::start {
 namespace {

@@ -4,6 +4,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
+#include "records/position.h"
 
 namespace frontend::start {
 namespace {

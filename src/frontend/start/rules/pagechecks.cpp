@@ -6,6 +6,8 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace frontend::start {
 namespace {

@@ -4,6 +4,7 @@
 #include "frontend/start/rules/pagechecks.h"
 #include "frontend/startup/state/state.h"
 #include "platform/texts/numbers.h"
+#include "records/position.h"
 
 namespace frontend::start {
 

@@ -1,5 +1,6 @@
 #include "frontend/start/tests/desk.h"
 
+#include "records/position.h"
 #include "testing/windows/scan.h"
 
 #include <QTest>

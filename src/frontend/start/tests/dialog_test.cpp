@@ -3,6 +3,7 @@
 #include "platform/processes/instancelock.h"
 #include "platform/texts/text.h"
 #include "records/devices/chambershare.h"
+#include "records/position.h"
 #include "testing/windows/scan.h"
 
 #include <QTest>

@@ -3,6 +3,8 @@
 #include "frontend/startup/files/activefiles.h"
 #include "platform/bytes.h"
 #include "platform/files/paths.h"
+#include "records/position.h"
+#include "records/vocabulary.h"
 #include "simulator/firing/firingcontroller.h"
 
 #include <QComboBox>

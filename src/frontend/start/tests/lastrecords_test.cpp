@@ -1,5 +1,6 @@
 #include "frontend/start/archive/lastrecords.h"
 #include "frontend/start/tests/desk.h"
+#include "records/dataheader.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/dataheader.h"
+#include "records/position.h"
 
 #include <QTest>
 

@@ -7,6 +7,9 @@
 #include "frontend/start/tests/desk.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace {
 

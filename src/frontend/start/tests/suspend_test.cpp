@@ -3,6 +3,9 @@
 #include "frontend/start/suspend/commands.h"
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/engine/channelcommands.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/vocabulary.h"
 
 namespace {
 

@@ -8,6 +8,8 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/oneof.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
 
 namespace frontend {
 namespace {

@@ -10,6 +10,8 @@
 #include "platform/bytes.h"
 #include "platform/time/clock.h"
 #include "platform/time/datetime.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 
 namespace frontend {

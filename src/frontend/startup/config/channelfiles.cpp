@@ -6,8 +6,11 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
 #include "records/combination.h"
+#include "records/devices/auxiliary.h"
 #include "records/layouts.h"
+#include "records/sharedtable.h"
 
 namespace frontend {
 namespace {

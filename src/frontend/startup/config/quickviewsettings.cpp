@@ -5,6 +5,7 @@
 #include "frontend/startup/values/conversions.h"
 #include "frontend/startup/values/leadingnumber.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 namespace frontend {
 namespace {

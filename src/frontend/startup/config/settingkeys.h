@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/files/inifile.h"
-#include "records/fields.h"
+#include "records/numbers.h"
 
 #include <functional>
 #include <utility>

@@ -6,6 +6,8 @@
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
 #include "platform/time/sequence.h"
+#include "records/devices/auxiliary.h"
+#include "records/vocabulary.h"
 
 namespace frontend {
 namespace {

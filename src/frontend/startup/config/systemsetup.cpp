@@ -18,6 +18,11 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
+#include "records/sharedtable.h"
 
 #include <QDir>
 

@@ -3,6 +3,7 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
 #include "platform/time/datetime.h"
+#include "records/channel.h"
 
 namespace frontend {
 namespace {

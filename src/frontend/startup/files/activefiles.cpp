@@ -3,6 +3,7 @@
 #include "formats/config/activefolder.h"
 #include "frontend/startup/state/state.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace frontend {
 namespace {

@@ -8,6 +8,8 @@
 #include "frontend/startup/values/conversions.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/dataheader.h"
+#include "records/position.h"
 
 namespace frontend {
 namespace {

@@ -2,8 +2,7 @@
 
 #include "platform/files/file.h"
 #include "records/channel.h"
-#include "records/dataheader.h"
-#include "records/status.h"
+#include "records/forward.h"
 #include "records/vocabulary.h"
 
 // What a test that is continued needs to know from its data file.

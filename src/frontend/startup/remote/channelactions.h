@@ -1,7 +1,6 @@
 #pragma once
 
 #include "frontend/startup/engine/channelcommands.h"
-#include "records/position.h"
 
 // What programs beside the tester do to a channel.
 namespace frontend {

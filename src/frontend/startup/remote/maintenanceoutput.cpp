@@ -6,6 +6,7 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
 
 #include <QtEndian>
 

@@ -12,6 +12,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/localtext.h"
 #include "platform/texts/numbers.h"
+#include "records/position.h"
 #include "widgets/fields/form.h"
 
 #include <QScopeGuard>

@@ -3,6 +3,7 @@
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/remote/shellrequests.h"
 #include "frontend/startup/state/state.h"
+#include "records/status.h"
 
 #include <future>
 

@@ -2,6 +2,7 @@
 
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/mainwindow.h"
+#include "records/position.h"
 
 namespace frontend {
 namespace {

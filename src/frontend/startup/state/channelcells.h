@@ -1,6 +1,9 @@
 #pragma once
 
 #include "frontend/startup/state/state.h"
+#include "records/channelstate.h"
+#include "records/numbers.h"
+#include "records/vocabulary.h"
 
 // The names and colours of the channel states, and the cells of the status grid that are made of them.
 namespace frontend {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 #include <QString>
 

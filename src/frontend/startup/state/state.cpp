@@ -1,6 +1,11 @@
 #include "frontend/startup/state/state.h"
 
+#include "records/channel.h"
 #include "records/channelnumbers.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
+#include "records/status.h"
 
 namespace frontend {
 

@@ -2,13 +2,12 @@
 
 #include "frontend/startup/state/settings.h"
 #include "platform/checked.h"
-#include "records/channel.h"
-#include "records/devices/auxiliary.h"
-#include "records/devices/type18chamber.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 #include "records/initialdata.h"
-#include "records/position.h"
-#include "records/screens.h"
+#include "records/numbers.h"
 #include "records/starttest.h"
+#include "records/system.h"
 
 #include <QHash>
 

@@ -2,6 +2,7 @@
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/boards/type18.h"
 #include "platform/bytes.h"
+#include "records/position.h"
 #include "simulator/chamberboard/chamberboard.h"
 #include "testing/frontend/laboratory.h"
 

@@ -6,6 +6,8 @@
 #include "platform/files/paths.h"
 #include "platform/messages.h"
 #include "platform/time/sequence.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "records/rights.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"

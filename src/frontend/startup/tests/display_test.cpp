@@ -2,6 +2,10 @@
 #include "frontend/startup/operator/prompt.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/values/conversions.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

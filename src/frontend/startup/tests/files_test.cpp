@@ -1,6 +1,7 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/files/restartpoint.h"
+#include "records/dataheader.h"
 #include "testing/frontend/laboratory.h"
 
 namespace {

@@ -6,6 +6,8 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/programs.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 
 #include <QDir>

@@ -2,6 +2,8 @@
 
 #include "frontend/startup/state/state.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/status.h"
 
 namespace frontend {
 namespace {

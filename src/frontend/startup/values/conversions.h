@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/channel.h"
+#include "records/forward.h"
 
 #include <QString>
 

@@ -7,6 +7,7 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace frontend {
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "records/position.h"
-
 #include <span>
 
 // A channel is selected while its state is Selected; only an available one can become so.

@@ -3,6 +3,8 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/status/values/peek.h"
+#include "records/status.h"
+#include "records/vocabulary.h"
 
 namespace frontend {
 namespace {

@@ -14,6 +14,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "records/holdstest.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 #include "widgets/windows/busycursor.h"
 

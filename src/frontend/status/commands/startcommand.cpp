@@ -13,6 +13,7 @@
 #include "platform/files/files.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 #include "widgets/windows/longwork.h"
 
 namespace frontend {

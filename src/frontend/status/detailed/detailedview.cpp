@@ -8,6 +8,7 @@
 #include "frontend/status/detailed/readings.h"
 #include "frontend/status/detailed/stepgrid.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

@@ -3,6 +3,8 @@
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "platform/texts/text.h"
+#include "records/fields.h"
+#include "records/procedures/stepparam.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

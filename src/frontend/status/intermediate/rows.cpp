@@ -6,6 +6,8 @@
 #include "frontend/status/values/peek.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "widgets/fields/controls.h"
 
 namespace frontend {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "frontend/startup/state/state.h"
+#include "records/numbers.h"
 
 #include <QPolygon>
 

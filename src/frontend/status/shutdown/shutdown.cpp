@@ -13,6 +13,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/namedbynumber.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 #include "widgets/windows/busycursor.h"
 
 namespace frontend {

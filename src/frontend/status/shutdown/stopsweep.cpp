@@ -4,6 +4,7 @@
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/oneof.h"
+#include "records/channel.h"
 #include "records/holdstest.h"
 
 #include <numeric>

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "records/position.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 
 #include <functional>
 #include <vector>

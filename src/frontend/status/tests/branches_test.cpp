@@ -4,6 +4,7 @@
 #include "frontend/status/timers/autotestcommands.h"
 #include "frontend/status/timers/combinedchannels.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/sysevent.h"
 
 #include <QProgressBar>

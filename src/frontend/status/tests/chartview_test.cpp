@@ -2,6 +2,8 @@
 
 #include "frontend/status/tests/livechannels.h"
 #include "platform/texts/text.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
 
 #include <QListWidget>
 

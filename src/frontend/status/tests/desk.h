@@ -2,6 +2,8 @@
 
 #include "frontend/status/channels/channelgrid.h"
 #include "frontend/status/window/mainstatus.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

@@ -1,6 +1,11 @@
 #pragma once
 
 #include "frontend/startup/state/state.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/status.h"
+#include "records/vocabulary.h"
 #include "testing/frontend/standin.h"
 #include "testing/windows/windows.h"
 

@@ -5,6 +5,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "printing/printer/printer.h"
+#include "records/channel.h"
 
 #include <QProcess>
 

@@ -4,6 +4,7 @@
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/status/channels/selection.h"
+#include "records/channel.h"
 
 #include <stdexcept>
 

@@ -5,7 +5,9 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/conversions.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/countedmodes.h"
+#include "records/devices/auxiliary.h"
 
 namespace frontend {
 namespace {

@@ -6,6 +6,7 @@
 #include "platform/files/paths.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 #include <map>
 

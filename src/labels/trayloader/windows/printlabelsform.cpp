@@ -2,6 +2,7 @@
 
 #include "labels/sheets/labelrun.h"
 #include "labels/vocabulary/labeltexts.h"
+#include "platform/time/datetime.h"
 
 namespace trayloader {
 

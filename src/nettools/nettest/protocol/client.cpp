@@ -5,6 +5,7 @@
 #include "platform/messages.h"
 #include "platform/oneof.h"
 #include "platform/time/clock.h"
+#include "records/remote/payload.h"
 
 #include <QEventLoop>
 #include <QTimer>

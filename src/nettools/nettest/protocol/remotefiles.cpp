@@ -6,6 +6,7 @@
 #include "platform/messages.h"
 #include "platform/texts/lowbytes.h"
 #include "platform/texts/text.h"
+#include "records/remote/payload.h"
 
 namespace nettest {
 namespace {

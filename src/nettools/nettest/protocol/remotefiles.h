@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/files/file.h"
+#include "records/remote/message.h"
 #include "records/remote/system.h"
 
 #include <QString>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nettools/installation/systemmode.h"
-#include "records/remote/message.h"
+#include "records/forward.h"
 
 #include <QStringList>
 

@@ -3,6 +3,8 @@
 #include "platform/texts/lowbytes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/remote/commands.h"
+#include "records/remote/payload.h"
 
 namespace nettest {
 

@@ -2,8 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/result.h"
-#include "records/remote/commands.h"
-#include "records/remote/payload.h"
+#include "records/remote/message.h"
 
 // Requests as they go on the wire. Their size is not always that of the header and `Len` bytes.
 namespace nettest {

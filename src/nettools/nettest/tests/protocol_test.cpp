@@ -5,6 +5,7 @@
 #include "nettools/tests/scriptedtester.h"
 #include "platform/files/file.h"
 #include "platform/files/files.h"
+#include "records/remote/payload.h"
 #include "testing/fulldisk.h"
 #include "testing/mutation.h"
 

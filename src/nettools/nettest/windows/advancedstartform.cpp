@@ -3,6 +3,7 @@
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/nettest/windows/prompts.h"
 #include "platform/files/paths.h"
+#include "records/remote/commands.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

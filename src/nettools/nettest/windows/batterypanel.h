@@ -2,6 +2,7 @@
 
 #include "nettools/nettest/protocol/batteryreplies.h"
 #include "nettools/nettest/windows/requestbuttons.h"
+#include "records/remote/message.h"
 
 #include <QGroupBox>
 

@@ -2,6 +2,7 @@
 
 #include "nettools/nettest/protocol/requests.h"
 #include "platform/messages.h"
+#include "records/remote/commands.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 

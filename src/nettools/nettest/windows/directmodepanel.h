@@ -1,7 +1,7 @@
 #pragma once
 
 #include "nettools/nettest/windows/requestbuttons.h"
-#include "records/remote/commands.h"
+#include "records/forward.h"
 
 #include <QGroupBox>
 

@@ -5,6 +5,7 @@
 #include "platform/messages.h"
 #include "platform/texts/lowbytes.h"
 #include "platform/texts/numbers.h"
+#include "records/remote/commands.h"
 #include "records/remote/status.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/filedialogs.h"

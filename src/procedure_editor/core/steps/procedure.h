@@ -2,6 +2,7 @@
 
 #include "platform/result.h"
 #include "procedure_editor/core/steps/stepinfo.h"
+#include "records/procedures/rows.h"
 
 // A procedure under edit, and what concerns its steps as a list. Steps count from 0.
 namespace editor {

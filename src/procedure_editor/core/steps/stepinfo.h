@@ -1,7 +1,8 @@
 #pragma once
 
 #include "procedure_editor/core/vocabulary/codes.h"
-#include "records/procedures/stepparam.h"
+#include "records/forward.h"
+#include "records/procedures/rows.h"
 
 #include <QString>
 

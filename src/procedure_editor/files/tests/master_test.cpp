@@ -2,8 +2,10 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/time/datetime.h"
 #include "testing/support.h"
 
+#include <QDateTime>
 #include <QFile>
 
 using namespace editor;

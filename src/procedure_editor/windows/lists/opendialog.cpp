@@ -1,5 +1,6 @@
 #include "procedure_editor/windows/lists/opendialog.h"
 
+#include "platform/time/datetime.h"
 #include "printing/printer/printer.h"
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/systemsettings.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/network/udpsocket.h"
-#include "records/position.h"
-#include "records/remote/message.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 #include "testing/soak/laboratory/workload.h"
 
 #include <QRandomGenerator>

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/devices/ipclient.h"
 #include "utilities/dhcp/core/clienttable.h"
 
 #include <functional>

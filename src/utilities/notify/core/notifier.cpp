@@ -1,6 +1,7 @@
 #include "utilities/notify/core/notifier.h"
 
 #include "platform/processes/programversion.h"
+#include "platform/time/datetime.h"
 #include "platform/uithread.h"
 #include "utilities/sysevents/core/eventlog.h"
 

@@ -2,6 +2,7 @@
 
 #include "events/eventtext.h"
 #include "platform/files/files.h"
+#include "platform/time/datetime.h"
 #include "utilities/sysevents/core/eventlog.h"
 
 namespace notify {

@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/time/datetime.h"
 
 #include <QFile>
 

@@ -4,6 +4,7 @@
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "utilities/problemreport/core/archive.h"
 #include "utilities/problemreport/core/secrets.h"
 

@@ -1,6 +1,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "testing/fulldisk.h"
 #include "testing/programs.h"
 #include "testing/windows/tables.h"

@@ -1,6 +1,7 @@
 #include "formats/formation/traylayout.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "utilities/statustray/core/trayresult.h"
 
 #include <QXmlStreamReader>

@@ -11,12 +11,14 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 #include "utilities/statustray/windows/statustrayform.h"
 #include "widgets/program.h"
 #include "widgets/views/tilegrid.h"
 
+#include <QDateTime>
 #include <QTableView>
 
 using namespace statustray;

@@ -3,6 +3,7 @@
 #include "platform/files/paths.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scaninput.h"
 #include "widgets/views/table.h"

@@ -5,6 +5,7 @@
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 
 namespace sysevents {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 #include "records/sysevent.h"
 
 #include <map>

@@ -4,6 +4,7 @@
 #include "formats/rangelist.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace sysevents {
 namespace {

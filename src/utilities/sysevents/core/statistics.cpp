@@ -2,6 +2,7 @@
 
 #include "events/eventtext.h"
 #include "formats/rangelist.h"
+#include "platform/time/datetime.h"
 
 #include <QLocale>
 

@@ -3,6 +3,7 @@
 #include "platform/bytes.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 #include "records/sysevent.h"
 #include "testing/support.h"
 

@@ -3,6 +3,7 @@
 #include "events/eventtext.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"

@@ -1,5 +1,6 @@
 #include "viewer/core/checks/recordchecks.h"
 
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/modecodes.h"
 
 namespace viewer {

@@ -3,6 +3,9 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
+#include "records/initialdata.h"
+#include "records/testinfo.h"
 #include "records/vocabulary.h"
 #include "viewer/core/store.h"
 

@@ -1,5 +1,6 @@
 #include "viewer/core/grid/datetexts.h"
 
+#include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 
 namespace viewer {

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
+
+#include <QDateTime>
 
 #include <vector>
 

@@ -1,6 +1,7 @@
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "formats/tests/ng/ngfile.h"
+#include "platform/time/datetime.h"
 #include "testing/mutation.h"
 #include "viewer/tests/gridtexts.h"
 

@@ -1,6 +1,7 @@
 #include "viewer/windows/dialogs/aboutbox.h"
 
 #include "platform/files/files.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 
 #include <QApplication>

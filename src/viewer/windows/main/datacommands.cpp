@@ -3,6 +3,7 @@
 #include "datawindows/massform.h"
 #include "datawindows/pickerdialog.h"
 #include "datawindows/procform.h"
+#include "formats/datafile/headerdata.h"
 #include "viewer/windows/boxes.h"
 #include "viewer/windows/dialogs/filterform.h"
 #include "viewer/windows/dialogs/findform.h"

@@ -1,5 +1,6 @@
 #include "viewer/windows/main/mainwindow.h"
 
+#include "formats/datafile/headerdata.h"
 #include "platform/files/paths.h"
 #include "viewer/core/store.h"
 #include "viewer/windows/boxes.h"

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/datafile/headerdata.h"
 #include "viewer/core/loading/loadthread.h"
 #include "viewer/core/settings/settingsfile.h"
 #include "viewer/core/store.h"

@@ -1,6 +1,8 @@
 #include "viewer/windows/printing/recordreport.h"
 
+#include "formats/datafile/headerdata.h"
 #include "platform/messages.h"
+#include "platform/time/datetime.h"
 #include "printing/printobject.h"
 #include "viewer/core/files/textfile.h"
 #include "viewer/core/grid/celltexts.h"

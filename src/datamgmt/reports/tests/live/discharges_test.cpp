@@ -1,4 +1,5 @@
 #include "datamgmt/reports/tests/live/livereports.h"
+#include "records/position.h"
 
 using namespace test;
 using testing::ElementsAre;

@@ -3,6 +3,8 @@
 #include "datamgmt/program/windowkinds.h"
 #include "printing/tests/support/pdf.h"
 #include "printing/tests/support/privatespooler.h"
+#include "records/channelstate.h"
+#include "records/status.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 
@@ -31,8 +33,7 @@ protected:
                test::discharge("2").end("Voltage ", "<= ", "3.4", "003").report("StepTime", "0:0:10"),
                minuteOfRest("004"), endStep()});
         using enum records::ChannelState;
-        ASSERT_TRUE(
-            eventually([&] { return tester.positions[0].Stat == Active && tester.status[0].Step == 1; }));
+        ASSERT_TRUE(eventually([&] { return tester.stateOf(0) == Active && tester.status[0].Step == 1; }));
         tester.engine->ChStopDLL(0, records::wordTrue, 0);
         ASSERT_TRUE(tester.reaches(0, Suspended));
         tester.engine->ResumePosDLL(0, 0);

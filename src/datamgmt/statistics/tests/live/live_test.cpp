@@ -104,7 +104,7 @@ TEST_F(LiveStatistics, CountEachSecondUnderLoadOnceUpToTheEndVoltage)
                  {0});
     client.emplace(windowKinds());
     client->start({});
-    ASSERT_TRUE(eventually([&] { return tester.positions[0].Stat == Active && tester.status[0].Step == 1; }));
+    ASSERT_TRUE(eventually([&] { return tester.stateOf(0) == Active && tester.status[0].Step == 1; }));
     const auto showEndVoltage = [&](StatisticsWindow &window) {
         onceOpen("StatsOptionsForm", [](QWidget &dialog) {
             type(dialog, "HiVEEdit", "3.4");

@@ -11,6 +11,8 @@
 #include "engine/prompts/rights.h"
 #include "formats/config/combinedsupplies.h"
 #include "platform/messages.h"
+#include "records/channel.h"
+#include "records/system.h"
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>

@@ -8,6 +8,8 @@
 #include "platform/files/inifile.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 #include <QGridLayout>
 #include <QPointer>

@@ -7,6 +7,7 @@
 #include "engine/link/vocabulary.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/stepparam.h"
 
 namespace engine::customer::vesk {
 namespace {

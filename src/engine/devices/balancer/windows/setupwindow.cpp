@@ -1,8 +1,10 @@
 #include "engine/devices/balancer/windows/setupwindow.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "platform/messages.h"
+#include "records/channelstate.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
@@ -30,7 +32,7 @@ QStringList freeChannels(int)
 
 bool isFreeForBalancers(int channel)
 {
-    return channel < 0 || base::shared().positions[channel].Stat == records::ChannelState::Available;
+    return channel < 0 || base::stateOf(channel) == records::ChannelState::Available;
 }
 
 BalancerSetupWindow::BalancerSetupWindow(const BalancerSetup &setup, Save save)

@@ -1,6 +1,7 @@
 #include "engine/devices/smb4/firmware/frames.h"
 
 #include "platform/oneof.h"
+#include "platform/time/datetime.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -2,6 +2,7 @@
 
 #include "engine/base/timing/clocks.h"
 #include "engine/devices/smb4/smb4link.h"
+#include "records/smartbattery/scans.h"
 
 #include <mutex>
 

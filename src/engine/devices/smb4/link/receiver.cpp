@@ -2,6 +2,7 @@
 
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "platform/bytes.h"
+#include "platform/time/datetime.h"
 
 namespace engine::devices::smb4 {
 

@@ -2,7 +2,7 @@
 
 #include "engine/devices/smb4/link/positionstore.h"
 #include "engine/devices/smb4/setup/addressfile.h"
-#include "platform/time/datetime.h"
+#include "platform/time/moment.h"
 
 #include <atomic>
 #include <deque>

@@ -4,6 +4,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace engine::devices::smb4 {
 

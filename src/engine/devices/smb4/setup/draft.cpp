@@ -5,7 +5,9 @@
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/smartbattery/scans.h"
 #include "records/smartbattery/smb4fields.h"
+#include "records/smartbattery/units.h"
 
 namespace engine::devices::smb4 {
 namespace {

@@ -5,6 +5,7 @@
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"

@@ -7,6 +7,8 @@
 #include "engine/start/request/chamber.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
+#include "platform/time/datetime.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "simulator/chamber/modbuschamber.h"
 #include "testing/bench/tester.h"

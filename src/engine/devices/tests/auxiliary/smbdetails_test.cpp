@@ -2,6 +2,7 @@
 #include "engine/library/linkedengine.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/modules.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

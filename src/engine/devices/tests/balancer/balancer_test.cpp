@@ -99,7 +99,7 @@ struct BalancerStates : testing::Test {
 
     void enterStep(int channel, int cells)
     {
-        bench.positions[channel].Stat = ChannelState::Active;
+        bench.setState(channel, ChannelState::Active);
         exec::procData(channel).ActiveStep.StepType = records::StepKind::CellBalance;
         exec::procData(channel).CellBalanceData = {.Cells = cells};
         EXPECT_EQ(balancers->GetBalancingStatus(channel), 1);
@@ -154,7 +154,7 @@ TEST_F(BalancerStates, ASilentBoardOfAStoppedChannelIsToldToStopButNotCleared)
     balancers->PollBalancers();
     EXPECT_EQ(updated(0), CommError);
 
-    bench.positions[0].Stat = ChannelState::Problem;
+    bench.setState(0, ChannelState::Problem);
     sent.clear();
     EXPECT_EQ(updated(0), CommError);
     EXPECT_THAT(sent, ElementsAre("0:1/2", "0:0/5"));
@@ -170,7 +170,7 @@ TEST_F(BalancerStates, ASilentBoardOfAStoppedChannelIsToldToStopButNotCleared)
 TEST_F(BalancerStates, ABoardGoesOnWhenTheProgramWasRestarted)
 {
     restart();
-    bench.positions[0].Stat = ChannelState::Active;
+    bench.setState(0, ChannelState::Active);
     balancers->PollBalancers();
     EXPECT_EQ(std::pair(updated(0), balancers->GetBalancingStatus(0)), std::pair(Available, 0));
     sent.clear();
@@ -227,7 +227,7 @@ TEST(BalancerSetup, TakesDefaultsForBadValuesAndChangesOnlyFreeChannels)
     EXPECT_THAT((std::array{summary(0), summary(1), summary(2)}),
                 ElementsAre("192.168.127.12 0 1", "192.168.127.2 0 0", "192.168.127.3 -1 -1"));
 
-    bench.positions[0].Stat = ChannelState::Active;
+    bench.setState(0, ChannelState::Active);
     bench.engine->SetupCellBalancer();
     QWidget &window = *openWindow("CellBalanceForm");
     lookAt(window);
@@ -328,7 +328,7 @@ TEST_F(BalancerRoad, AMembersErrorStopsTheChannelAndTheOtherBoards)
     };
     // A start that wasn't acknowledged in time is repeated.
     ASSERT_TRUE(eventually([&] { return orders().endsWith("25"); })) << orders().toStdString();
-    EXPECT_NE(tester.positions[4].Stat, ChannelState::Active);
+    EXPECT_NE(tester.stateOf(4), ChannelState::Active);
 }
 
 } // namespace

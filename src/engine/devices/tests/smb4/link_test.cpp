@@ -3,6 +3,7 @@
 #include "engine/devices/smb4/communication.h"
 #include "engine/link/smartbattery/boards.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"
 

@@ -4,6 +4,8 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"

@@ -6,7 +6,9 @@
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "platform/bytes.h"
+#include "records/channel.h"
 #include "records/dataheader.h"
+#include "records/position.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"
 

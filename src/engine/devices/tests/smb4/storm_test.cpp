@@ -41,7 +41,7 @@ protected:
     void note(const QString &what) { m_acts << QString("%1 ms: %2").arg(m_clock.elapsed()).arg(what); }
     void fail(int channel, const QString &what)
     {
-        ADD_FAILURE() << "channel " << channel << ", state " << int(positions[channel].Stat) << ": "
+        ADD_FAILURE() << "channel " << channel << ", state " << int(stateOf(channel)) << ": "
                       << what.toStdString() << '\n'
                       << m_acts.join(u'\n').toStdString();
     }
@@ -97,16 +97,16 @@ protected:
         }
         for (int channel = 0; channel < channelCount; ++channel) {
             const auto runs = [&] {
-                if (positions[channel].Stat == Suspended || positions[channel].Stat == Problem)
+                if (stateOf(channel) == Suspended || stateOf(channel) == Problem)
                     engine->ResumePosDLL(channel, 0);
-                return positions[channel].Stat == Active && isDriven(channel);
+                return stateOf(channel) == Active && isDriven(channel);
             };
             if (!eventually(runs, std::chrono::seconds(60)))
                 fail(channel, "its test doesn't go on");
         }
         processEventsFor(std::chrono::seconds(8));
         for (int channel = 0; channel < channelCount; ++channel) {
-            if (positions[channel].Stat != Active)
+            if (stateOf(channel) != Active)
                 fail(channel, "it was stopped though its battery is read");
         }
     }

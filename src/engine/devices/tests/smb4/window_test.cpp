@@ -1,4 +1,5 @@
 #include "platform/files/paths.h"
+#include "records/position.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/windows.h"
 

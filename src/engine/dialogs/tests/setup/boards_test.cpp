@@ -4,6 +4,7 @@
 #include "engine/dialogs/tests/setup/setupbench.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
 #include "records/rights.h"
 
 #include <QLineEdit>

@@ -8,6 +8,7 @@
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/frame.h"
 #include "platform/files/files.h"
+#include "records/devices/auxiliary.h"
 #include "records/procedures/stepkind.h"
 
 #include <QClipboard>

@@ -6,6 +6,8 @@
 #include "engine/link/wire/requests.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/devices/auxiliary.h"
 #include "records/rights.h"
 
 #include <QTabWidget>

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "engine/library/linkedengine.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/lists.h"
 

@@ -1,6 +1,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/fieldvalues.h"
+#include "records/position.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/windows/tables.h"
 #include "testing/windows/windows.h"

@@ -1,5 +1,6 @@
 #include "engine/dialogs/starts/startfile.h"
 #include "engine/library/linkedengine.h"
+#include "records/position.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
 

@@ -3,7 +3,8 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/commands/memory.h"
 #include "platform/bytes.h"
-#include "records/channel.h"
+#include "records/forward.h"
+#include "records/procedures/compiled.h"
 
 namespace engine::exec {
 

@@ -5,6 +5,8 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/readback.h"
+#include "records/channel.h"
+#include "records/system.h"
 
 // A channel's AC resistance: the jump of its voltage at the start of a current pulse, over that current.
 namespace engine::exec {

@@ -12,6 +12,7 @@
 #include "engine/start/pulses/channelprofile.h"
 #include "engine/start/pulses/stepimage.h"
 #include "engine/start/waveform/counters.h"
+#include "records/position.h"
 
 namespace engine::exec {
 namespace {

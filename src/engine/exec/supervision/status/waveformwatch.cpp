@@ -20,6 +20,8 @@
 #include "engine/start/waveform/counters.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "engine/start/waveform/waveformstep.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::exec {
 namespace {

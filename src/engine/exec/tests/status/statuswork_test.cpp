@@ -16,6 +16,8 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/bytes.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "testing/bench/bench.h"
 
 namespace engine::exec {

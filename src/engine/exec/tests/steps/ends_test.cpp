@@ -4,6 +4,9 @@
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/channel.h"
+#include "records/positionflags.h"
+#include "records/readings.h"
 
 using namespace test;
 using namespace engine;

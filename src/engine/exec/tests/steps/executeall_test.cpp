@@ -2,6 +2,7 @@
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
 
 using namespace test;
 using namespace engine::exec;

@@ -2,6 +2,8 @@
 
 #include "engine/base/neighbours/dialogs.h"
 #include "platform/bytes.h"
+#include "records/boardmessage.h"
+#include "records/devices/auxiliary.h"
 #include "testing/bench/stepbench.h"
 
 #include <gmock/gmock.h>

@@ -7,6 +7,8 @@
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/link/commands/memory.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/channel.h"
+#include "records/positionflags.h"
 
 using namespace test;
 using namespace engine;

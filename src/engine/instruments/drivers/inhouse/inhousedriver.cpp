@@ -12,6 +12,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/devices/fra.h"
 
 #include <future>
 

@@ -2,6 +2,8 @@
 
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/fra.h"
+#include "records/devices/fraunit.h"
 #include "widgets/fields/controls.h"
 
 namespace engine::instruments {

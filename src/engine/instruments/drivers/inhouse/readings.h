@@ -2,7 +2,7 @@
 
 #include "engine/devices/fra/analyzerwindow.h"
 #include "engine/devices/fra/status.h"
-#include "records/devices/fraunit.h"
+#include "records/forward.h"
 
 // What the FRA library's status means to the scheduler, the data file and the operator.
 namespace engine::instruments {

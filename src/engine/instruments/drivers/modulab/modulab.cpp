@@ -9,6 +9,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
 
 namespace engine::instruments {
 namespace {

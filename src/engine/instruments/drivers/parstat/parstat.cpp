@@ -6,6 +6,7 @@
 #include "engine/instruments/drivers/parstat/events.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/time/datetime.h"
 #include "records/devices/versastatapi.h"
 
 namespace engine::instruments {

@@ -92,7 +92,7 @@ struct AnalyzerStand {
     {
         ASSERT_TRUE(eventually(
             [&] {
-                return tester.positions[channel].Stat == records::ChannelState::Completed
+                return tester.stateOf(channel) == records::ChannelState::Completed
                        || tester.engine->FRATestChanStat(channel) == FraWaiting;
             },
             std::chrono::seconds(40)))

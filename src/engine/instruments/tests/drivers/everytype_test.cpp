@@ -84,7 +84,7 @@ void jumpToDischarge(FraTester &tester)
 void restartProgram(FraTester &tester)
 {
     engine::neighbours::instruments().InitFRA();
-    tester.positions[channel].Stat = Active;
+    tester.setState(channel, Active);
     tester.engine->InitChanStatDLL();
     EXPECT_TRUE(tester.reaches(channel, EDA));
 }
@@ -217,9 +217,9 @@ TEST(InHouseBoard, ATestWhoseBoardIsResetRightAfterAForcedStepCanBeResumed)
     ASSERT_TRUE(eventually([&] { return board.status(channel).Step >= 2; }));
     board.with([](simulator::Board &device) { device.reset(); });
     EXPECT_TRUE(eventually([&] {
-        if (tester.positions[channel].Stat == Suspended)
+        if (tester.stateOf(channel) == Suspended)
             tester.engine->ResumePosDLL(channel, 0);
-        return tester.positions[channel].Stat == Completed;
+        return tester.stateOf(channel) == Completed;
     }));
 }
 

@@ -4,6 +4,7 @@
 #include "formats/rootconfig.h"
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
+#include "records/position.h"
 #include "simulator/addresses/addressseeker.h"
 #include "simulator/addresses/addressserver.h"
 #include "simulator/mux/muxcontroller.h"

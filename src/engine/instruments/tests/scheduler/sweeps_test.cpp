@@ -2,6 +2,8 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/stores/debugsettings.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
+#include "records/position.h"
 #include "testing/bench/fratester.h"
 #include "testing/bench/remoteclient.h"
 

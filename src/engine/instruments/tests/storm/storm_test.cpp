@@ -138,7 +138,7 @@ protected:
         m_killer->pause(1000);
         for (int channel = 0; channel < channelCount; ++channel) {
             const auto isSettled = [&] {
-                const auto state = m_tester->positions[channel].Stat;
+                const auto state = m_tester->stateOf(channel);
                 const bool isPassing =
                     state == Start || state == Starting || state == Reset || state == NoController;
                 return !isPassing && (!isDriven(channel) || (state == Active && isWanted(channel)))
@@ -154,7 +154,7 @@ protected:
     void finishTests()
     {
         const auto isOver = [&](int channel) {
-            const auto state = m_tester->positions[channel].Stat;
+            const auto state = m_tester->stateOf(channel);
             return m_journals[channel].wish == Wish::None || state == Completed || state == Available
                    || (m_journals[channel].isReset && state == Suspended);
         };
@@ -165,7 +165,7 @@ protected:
             bool areAllOver = true;
             for (int channel = 0; channel < channelCount; ++channel) {
                 areAllOver &= isOver(channel);
-                const auto state = m_tester->positions[channel].Stat;
+                const auto state = m_tester->stateOf(channel);
                 const bool standsAtAnalyzer =
                     state == EDA && (entryOf(channel) == FraSuspended || entryOf(channel) == FraWaiting);
                 if (!isOver(channel)
@@ -179,7 +179,7 @@ protected:
         for (int channel = 0; channel < channelCount; ++channel) {
             if (!isOver(channel))
                 fail(channel, "its test doesn't come to its end");
-            else if (m_journals[channel].wish != Wish::None && m_tester->positions[channel].Stat == Completed)
+            else if (m_journals[channel].wish != Wish::None && m_tester->stateOf(channel) == Completed)
                 audit(channel);
             m_journals[channel].wish = Wish::None;
             m_tester->engine->ResetChan(channel);
@@ -230,11 +230,10 @@ private:
     {
         const auto onBoard = board(channel).status(channel % perUnit);
         ADD_FAILURE() << "channel " << channel << " at an analyzer of type " << int(unitOf(channel).type)
-                      << ", state " << int(m_tester->positions[channel].Stat) << ", entry "
-                      << entryOf(channel) << ", problem " << m_tester->engine->FRATestChanProblem(channel)
-                      << ": " << what.toStdString() << "\nmode " << int(m_tester->status[channel].RF1)
-                      << ", reason " << int(m_tester->status[channel].RF2) << ", on the board "
-                      << int(onBoard.RF1) << '\n'
+                      << ", state " << int(m_tester->stateOf(channel)) << ", entry " << entryOf(channel)
+                      << ", problem " << m_tester->engine->FRATestChanProblem(channel) << ": "
+                      << what.toStdString() << "\nmode " << int(m_tester->status[channel].RF1) << ", reason "
+                      << int(m_tester->status[channel].RF2) << ", on the board " << int(onBoard.RF1) << '\n'
                       << m_journals[channel].acts.join(u'\n').toStdString() << "\nlast told: "
                       << m_tester->user.seen().mid(m_tester->user.seen().size() - 3).join('|').toStdString();
     }
@@ -295,7 +294,7 @@ private:
     {
         for (int channel = 0; channel < channelCount; ++channel) {
             Journal &journal = m_journals[channel];
-            const auto state = m_tester->positions[channel].Stat;
+            const auto state = m_tester->stateOf(channel);
             if (std::exchange(journal.lastState, state) != state)
                 note(QString("state %1").arg(int(state)), channel);
             const int entry = m_killer->isKilled() ? journal.lastEntry : entryOf(channel);
@@ -333,7 +332,7 @@ private:
 
     void beginTest(int channel)
     {
-        if (m_tester->positions[channel].Stat != Available)
+        if (m_tester->stateOf(channel) != Available)
             return;
         const QString name = QString("Test %1").arg(++m_names);
         std::vector<Step> steps;
@@ -356,7 +355,7 @@ private:
         platform::setField(params.PName, QString(name + ".000"));
         platform::setField(params.TName, name);
         note("start", channel);
-        m_tester->positions[channel].Stat = Selected;
+        m_tester->setState(channel, Selected);
         m_tester->engine->StartTestDLL(&params);
         if (!m_killer->isKilled())
             journal.wish = Wish::Runs;
@@ -367,7 +366,7 @@ private:
     {
         Journal &journal = m_journals[channel];
         engine::EngineLibrary &engine = *m_tester->engine;
-        const auto state = m_tester->positions[channel].Stat;
+        const auto state = m_tester->stateOf(channel);
         const int choice = pick(12);
         if (choice < 4) {
             note("stop", channel);

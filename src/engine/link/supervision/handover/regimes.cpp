@@ -23,6 +23,10 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/startkind.h"
+#include "records/starttest.h"
 
 namespace engine::link {
 namespace {

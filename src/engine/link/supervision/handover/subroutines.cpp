@@ -18,6 +18,8 @@
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "records/dataheader.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::link {
 namespace {

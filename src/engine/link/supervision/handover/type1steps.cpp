@@ -18,6 +18,10 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/procedures/compiled.h"
 
 #include <map>
 

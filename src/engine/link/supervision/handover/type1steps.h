@@ -2,7 +2,7 @@
 
 #include "engine/base/unit.h"
 #include "engine/link/wire/frame.h"
-#include "records/status.h"
+#include "records/forward.h"
 
 // The boards of system type 1 hold one step at a time: at its end they stop and ask the PC for the next.
 namespace engine::link {

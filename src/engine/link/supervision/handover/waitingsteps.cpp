@@ -25,6 +25,8 @@
 #include "platform/texts/text.h"
 #include "records/devices/fra.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/system.h"
 
 #include <map>
 #include <set>

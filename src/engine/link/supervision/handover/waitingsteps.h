@@ -2,8 +2,8 @@
 
 #include "engine/base/unit.h"
 #include "formats/procedure/steprows.h"
-#include "records/position.h"
-#include "records/status.h"
+#include "records/channelstate.h"
+#include "records/forward.h"
 
 // While a channel waits for a chamber or an analyzer its board stands still, and the PC keeps its clocks and
 // takes its data points.

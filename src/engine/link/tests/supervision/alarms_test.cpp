@@ -11,6 +11,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
 #include "records/sysevent.h"
 
 using namespace engine;

@@ -7,6 +7,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
+#include "platform/time/datetime.h"
 #include "testing/bench/procedure.h"
 
 using namespace engine;

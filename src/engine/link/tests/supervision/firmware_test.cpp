@@ -12,6 +12,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files/paths.h"
 #include "platform/processes/library.h"
+#include "records/channel.h"
 
 using namespace engine;
 using simulator::firmwareImage;

@@ -7,6 +7,7 @@
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
 
 using namespace engine;
 using namespace engine::link;

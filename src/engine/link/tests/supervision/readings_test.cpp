@@ -10,6 +10,9 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/devices/auxiliary.h"
+#include "records/procedures/userdll.h"
+#include "records/readings.h"
 
 #include <QDateTime>
 #include <QFile>

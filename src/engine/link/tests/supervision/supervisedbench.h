@@ -4,6 +4,8 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 
 namespace test {
 

@@ -6,6 +6,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
 #include "records/dataheader.h"
 
 using namespace engine;

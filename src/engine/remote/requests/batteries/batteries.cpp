@@ -1,3 +1,5 @@
+#include "records/remote/batteries.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/procdata.h"
@@ -6,6 +8,8 @@
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/remote/payload.h"
 #include "records/smartbattery/scans.h"
 #include "records/smartbattery/units.h"
 
@@ -41,9 +45,7 @@ void withModule(Exchange &exchange)
 {
     const int channel = exchange.channel();
     const auto module = exec::hasSmb4Boards() ? smb4ModuleOf(channel) : olderModuleOf(channel);
-    if (module
-        && (!onlyWhileAvailable
-            || base::shared().positions[channel].Stat == records::ChannelState::Available))
+    if (module && (!onlyWhileAvailable || base::stateOf(channel) == records::ChannelState::Available))
         serve(exchange, *module);
     else
         refuse(exchange);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/remote/batteries.h"
+#include "records/forward.h"
 
 #include <QByteArray>
 

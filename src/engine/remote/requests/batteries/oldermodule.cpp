@@ -8,6 +8,9 @@
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
 #include "platform/time/clock.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/remote/batteries.h"
 #include "records/smartbattery/units.h"
 
 namespace engine::remote {

@@ -1,6 +1,8 @@
 #include "engine/remote/requests/commands/choice.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
+#include "records/channelstate.h"
 
 #include <set>
 
@@ -38,9 +40,8 @@ void dropChoice(int channel)
 
 void endChoice()
 {
-    std::erase_if(choice->channels, [](int channel) {
-        return base::shared().positions[channel].Stat != records::ChannelState::Selected;
-    });
+    std::erase_if(choice->channels,
+                  [](int channel) { return base::stateOf(channel) != records::ChannelState::Selected; });
     choice->isMade = !choice->channels.empty();
 }
 

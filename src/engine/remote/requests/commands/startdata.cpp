@@ -1,5 +1,6 @@
 #include "engine/remote/requests/commands/startdata.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/vocabulary.h"
@@ -12,6 +13,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/remote/commands.h"
+#include "records/remote/payload.h"
 
 namespace engine::remote {
 namespace {
@@ -55,7 +57,7 @@ StartDataResult store(const TUDPData &request)
     const auto data = request.get<TAsChannelStartData>();
     Entry &entry =
         state->ChannelStartData[request.Chan] = {.isOwn = true, .values = valuesIn(request, request.Chan)};
-    if (shared().positions[request.Chan].Stat != Selected)
+    if (base::stateOf(request.Chan) != Selected)
         return NotSelected;
     if (data.TestNameLen > longestName)
         return NameTooLong;
@@ -111,7 +113,7 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
         beginChoice();
     for (const TestName &name : names) {
         if (!shared().positions.has(name.Chan) || !isTheClients(name)
-            || !link::isOneOf(shared().positions[name.Chan].Stat, Available, Selected))
+            || !link::isOneOf(base::stateOf(name.Chan), Available, Selected))
             continue;
         Entry &entry = state->ChannelStartData[name.Chan];
         entry.Active = true;

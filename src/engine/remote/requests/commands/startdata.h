@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/unit.h"
 #include "engine/remote/requests/dispatch.h"
+#include "records/remote/message.h"
 
 // What clients leave for the next start of a channel: its cycles, rate, name and comment.
 namespace engine::remote {

@@ -7,6 +7,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/remote/commands.h"
+#include "records/remote/payload.h"
 
 namespace engine::remote {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "engine/base/neighbours/startrequest.h"
 #include "engine/start/remote/remotestart.h"
-#include "records/remote/message.h"
+#include "records/forward.h"
 
 #include <optional>
 

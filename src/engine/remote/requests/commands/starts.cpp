@@ -1,4 +1,5 @@
 #include "engine/api/start.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/remote/direct/directmode.h"
@@ -7,6 +8,7 @@
 #include "engine/remote/requests/commands/startscope.h"
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/remote/remotecheck.h"
+#include "records/remote/commands.h"
 
 namespace engine::remote {
 namespace {
@@ -23,7 +25,7 @@ StartResult startOneChannel(Exchange &exchange, const StartRequest &request)
     if (!exchange.mayChange(channel))
         exchange.reply.verdict = Verdict::ReadOnly;
     if (!exchange.mayChange(channel) || !shared().positions.has(channel)
-        || shared().positions[channel].Stat != Available)
+        || base::stateOf(channel) != Available)
         return StartResult::NoChannels;
     const std::vector<int> selection = setSelectionAside();
     const StartResult result = startAlone(channel, request, exchange.client);
@@ -51,7 +53,7 @@ void startTest(Exchange &exchange)
     if (!isOneOf(form, Selection, Single, LongNames, SelectionMass))
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (shared().positions[channel].Stat == Selected)
+        if (base::stateOf(channel) == Selected)
             TouchDirectMode(channel);
     }
     StartResult result = StartResult::InvalidName;

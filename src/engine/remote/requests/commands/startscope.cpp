@@ -1,5 +1,6 @@
 #include "engine/remote/requests/commands/startscope.h"
 
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/link/polling/waiting.h"
@@ -36,7 +37,7 @@ void tellWhatIsLeftOut(StartResult result, const Client &client)
 {
     QStringList numbers;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (shared().positions[channel].Stat == Selected && !isChosen(channel) && mayStart(channel, client))
+        if (base::stateOf(channel) == Selected && !isChosen(channel) && mayStart(channel, client))
             numbers << QString::number(base::shownNumber(channel));
     }
     if (!numbers.isEmpty() && link::isOneOf(result, StartResult::Accepted, StartResult::NoChannels))
@@ -75,7 +76,7 @@ std::vector<int> setSelectionAside(int spared)
 {
     std::vector<int> channels;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (channel != spared && shared().positions[channel].Stat == Selected) {
+        if (channel != spared && base::stateOf(channel) == Selected) {
             base::publishState(channel, Available, base::Stored::Later);
             channels.push_back(channel);
         }
@@ -86,7 +87,7 @@ std::vector<int> setSelectionAside(int spared)
 void restoreSelection(const std::vector<int> &channels, const std::function<bool(int)> &isKept)
 {
     for (const int channel : channels) {
-        if (shared().positions[channel].Stat == Available)
+        if (base::stateOf(channel) == Available)
             base::publishState(channel, isKept(channel) ? Selected : Available);
     }
 }
@@ -95,7 +96,7 @@ StartResult startAlone(int channel, const StartRequest &request, const Client &c
 {
     base::publishState(channel, Selected);
     const StartResult result = startFor(client, Takes::Selected, request);
-    if (shared().positions[channel].Stat == Selected)
+    if (base::stateOf(channel) == Selected)
         base::publishState(channel, Available);
     return result;
 }

@@ -10,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
+#include "records/remote/payload.h"
 
 namespace engine::remote {
 namespace {

@@ -10,6 +10,7 @@
 #include "engine/remote/requests/handlers.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "records/remote/payload.h"
 
 namespace engine::remote {
 namespace {

@@ -4,6 +4,8 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
+#include "records/remote/message.h"
+#include "records/remote/status.h"
 
 namespace engine::remote {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/remote/status.h"
+#include "records/forward.h"
 
 #include <QString>
 

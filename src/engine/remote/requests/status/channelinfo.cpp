@@ -4,6 +4,7 @@
 #include "engine/remote/requests/handlers.h"
 #include "engine/remote/requests/status/caldates.h"
 #include "engine/start/compiler/target.h"
+#include "records/remote/status.h"
 
 namespace engine::remote {
 namespace {

@@ -12,6 +12,12 @@
 #include "engine/remote/requests/handlers.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/readings.h"
+#include "records/remote/payload.h"
+#include "records/status.h"
 
 namespace engine::remote {
 namespace {

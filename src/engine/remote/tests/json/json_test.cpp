@@ -1,6 +1,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/remote/json/jsonrpc.h"
 #include "engine/remote/tests/json/jsonclient.h"
+#include "records/position.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/mutation.h"

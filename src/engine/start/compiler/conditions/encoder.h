@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/context.h"
 
 namespace engine::start {

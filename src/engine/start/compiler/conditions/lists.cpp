@@ -4,6 +4,7 @@
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "platform/texts/numbers.h"
+#include "records/procedures/rows.h"
 
 namespace engine::start {
 namespace {

@@ -5,6 +5,9 @@
 #include "engine/start/compiler/events.h"
 #include "platform/bytes.h"
 #include "platform/texts/text.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/stepkind.h"
+#include "records/procedures/stepparam.h"
 
 namespace engine::start {
 

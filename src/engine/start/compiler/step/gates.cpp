@@ -1,5 +1,8 @@
 #include "engine/start/compiler/step/gates.h"
 
+#include "engine/start/compiler/endkinds.h"
+#include "records/channel.h"
+
 namespace engine::start {
 namespace {
 

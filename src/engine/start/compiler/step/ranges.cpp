@@ -1,5 +1,6 @@
 #include "engine/start/compiler/step/ranges.h"
 
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/codes.h"
 #include "platform/texts/numbers.h"
 

@@ -1,5 +1,6 @@
 #include "engine/start/compiler/step/rewrites.h"
 
+#include "engine/start/compiler/endkinds.h"
 #include "platform/texts/numbers.h"
 
 namespace engine::start {

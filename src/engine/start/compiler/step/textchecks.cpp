@@ -1,5 +1,9 @@
 #include "engine/start/compiler/step/textchecks.h"
 
+#include "engine/start/compiler/endkinds.h"
+#include "records/procedures/stepkind.h"
+#include "records/remote/message.h"
+
 namespace engine::start {
 namespace {
 

@@ -1,9 +1,12 @@
 #include "engine/start/compiler/table/passes.h"
 
 #include "engine/start/compiler/conditions/pulse.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "engine/start/compiler/step/setpoints.h"
+#include "records/procedures/compiled.h"
+#include "records/procedures/rows.h"
 #include "records/status.h"
 
 namespace engine::start {

@@ -9,6 +9,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
+#include "records/position.h"
 #include "records/smartbattery/refresh.h"
 
 namespace engine::start {

@@ -8,6 +8,8 @@
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/auxiliary.h"
+#include "records/initialdata.h"
 #include "records/layouts.h"
 
 #include <numeric>

@@ -10,7 +10,11 @@
 #include "engine/start/files/storedprocedure.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
+#include "records/devices/auxiliary.h"
 #include "records/layouts.h"
+#include "records/position.h"
+#include "records/positionflags.h"
+#include "records/testinfo.h"
 #include "records/vocabulary.h"
 
 namespace engine::start {

@@ -4,7 +4,7 @@
 #include "engine/start/procedures/calltree.h"
 #include "platform/bytes.h"
 #include "records/dataheader.h"
-#include "records/status.h"
+#include "records/numbers.h"
 
 namespace engine::start {
 

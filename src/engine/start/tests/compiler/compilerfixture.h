@@ -3,6 +3,8 @@
 #include "engine/start/compiler/compiler.h"
 #include "formats/procedure/fixedrows.h"
 #include "platform/bytes.h"
+#include "records/channel.h"
+#include "records/procedures/stepparam.h"
 #include "testing/bench/procedure.h"
 
 namespace engine::start {

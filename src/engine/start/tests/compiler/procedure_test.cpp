@@ -1,5 +1,6 @@
 #include "engine/start/tests/compiler/compilerfixture.h"
 
+#include "engine/link/endnames.h"
 #include "engine/link/vocabulary.h"
 
 #include <random>

@@ -1,6 +1,8 @@
 #include "engine/start/board/calibration.h"
 
 #include "engine/link/tests/linkbench.h"
+#include "records/channel.h"
+#include "records/position.h"
 
 using namespace test;
 

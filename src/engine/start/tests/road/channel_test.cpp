@@ -19,6 +19,8 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/time/clock.h"
+#include "records/channelstate.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 

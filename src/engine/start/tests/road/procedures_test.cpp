@@ -6,6 +6,7 @@
 #include "engine/start/remote/remotestart.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/files/paths.h"
+#include "records/position.h"
 
 #include <filesystem>
 #include <set>

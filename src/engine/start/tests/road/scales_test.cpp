@@ -3,8 +3,10 @@
 #include "engine/link/readings/measurements.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "records/channel.h"
 #include "records/dataheader.h"
 #include "records/layouts.h"
+#include "records/readings.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
 

@@ -8,6 +8,10 @@
 #include "engine/start/files/testfile.h"
 #include "formats/datafile/readdatafile.h"
 #include "platform/files/file.h"
+#include "platform/time/datetime.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
+#include "records/smartbattery/scans.h"
 #include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 

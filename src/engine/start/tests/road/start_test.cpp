@@ -7,6 +7,9 @@
 #include "engine/base/stores/disksync.h"
 #include "engine/link/polling/waiting.h"
 #include "platform/time/clock.h"
+#include "records/channelstate.h"
+#include "records/devices/auxiliary.h"
+#include "records/position.h"
 #include "testing/bench/waveform.h"
 
 namespace engine::start {

@@ -6,6 +6,8 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/channel.h"
+#include "records/channelstate.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 
@@ -47,7 +49,7 @@ protected:
     StartResult request(std::initializer_list<int> channels)
     {
         for (const int channel : channels)
-            bench.positions[channel].Stat = Selected;
+            bench.setState(channel, Selected);
         return StartTestOnChannels(ordinary);
     }
 
@@ -72,7 +74,7 @@ protected:
     void expectAbandoned(int channel)
     {
         EXPECT_EQ(startsHeard(channel), 0);
-        EXPECT_EQ(bench.positions[channel].Stat, Available);
+        EXPECT_EQ(bench.stateOf(channel), Available);
         EXPECT_EQ(bench.startPending, 0);
         EXPECT_THAT(findFiles(activeFolder, QString("*.00%1").arg(channel + 1)), ElementsAre());
         EXPECT_THAT(findFiles(activeFolder + "\\TestPro", QString("*.50%1").arg(channel + 1)), ElementsAre());

@@ -11,6 +11,9 @@
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/channelstate.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "testing/bench/waveform.h"
 
 namespace engine::start {

@@ -6,6 +6,7 @@
 #include "formats/formation/trayxml.h"
 #include "formats/tests/legacy/legacyfile.h"
 #include "platform/texts/text.h"
+#include "platform/time/datetime.h"
 
 namespace formation {
 namespace {

@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/processes/programs.h"
 #include "platform/processes/programversion.h"
+#include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 
 #include <QApplication>

@@ -1,8 +1,10 @@
 #include "formats/formation/trayxml.h"
+#include "platform/time/datetime.h"
 #include "testing/mutation.h"
 #include "testing/support.h"
 #include "utilities/statustray/core/trayresult.h"
 
+#include <QDateTime>
 #include <QtEndian>
 
 using namespace statustray;

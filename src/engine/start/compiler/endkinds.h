@@ -1,0 +1,63 @@
+#pragma once
+
+namespace engine::start {
+
+// The places in link::endTypeNames, for ends and reports alike.
+namespace EndKind {
+enum : int {
+    Unknown = -1,
+    None,
+    StepTime,
+    TestTime,
+    CycleNumber,
+    Current,
+    Voltage,
+    Power,
+    Resistance,
+    AmpHours,
+    WattHours,
+    HalfCycleAmpHours,
+    HalfCycleWattHours,
+    PreviousAmpHours,
+    PreviousWattHours,
+    FirstHalfCycleAmpHours,
+    FirstHalfCycleWattHours,
+    LastHalfCycleAmpHours,
+    LastHalfCycleWattHours,
+    External,
+    LoopCount,
+    NoReport,
+    PulseLow,
+    VoltsPerHour,
+    AmpHoursPrevious,
+    HalfCycleTime = 25,
+    MilliampsPerHour = 28,
+    AuxVoltage,
+    Thermocouple,
+    Thermistor,
+    Pressure,
+    SmbTemperature,
+    ThermocoupleT,
+    DigitalInput = 37,
+    AutoRangeCurrent,
+    Repetitions,
+    SmbValue,
+    Impedance,
+    Can,
+    UserDefined,
+    SetVariable,
+    SendCan = 46,
+    MaxRate,
+    SendMail,
+    ChamberOutput,
+    ChamberProcedure,
+    SetSmb,
+    SmbExtended,
+    SampleTime,
+    FinishTime,
+    Tolerance,
+    SetChamberTemperature,
+};
+}
+
+} // namespace engine::start
