@@ -1,6 +1,7 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // Where a procedure goes: its loops and its GOTOs.
 namespace editor {

@@ -2,6 +2,7 @@
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // An EMLP or AMLP step plays levels from a file. It stands between a pre step and a post step, and each of
 // its voltage ends leads to a voltage post step.

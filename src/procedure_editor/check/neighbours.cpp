@@ -1,5 +1,6 @@
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // What sub-routines, waveforms and devices need of the steps around them.
 namespace editor {

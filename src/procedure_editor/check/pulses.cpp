@@ -2,6 +2,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/steps/levelrules.h"
 #include "procedure_editor/core/steps/pulseslots.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // What pulses need of their levels and of the steps around them.
 namespace editor {

@@ -1,5 +1,6 @@
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // What a tester refuses on whatever channel the procedure is started.
 namespace editor {

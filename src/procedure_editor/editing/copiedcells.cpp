@@ -2,6 +2,7 @@
 
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/steps/pulseslots.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
 

@@ -3,6 +3,7 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/editing/celleditor.h"
 #include "procedure_editor/editing/steptype.h"

@@ -6,6 +6,7 @@
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 namespace editor {
 namespace {

@@ -1,5 +1,6 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/pulses/pulsesteps.h"
 
 namespace editor {

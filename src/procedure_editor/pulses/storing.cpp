@@ -1,6 +1,7 @@
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/pulses/pulsesteps.h"
 
 namespace editor {

@@ -1,5 +1,6 @@
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/tests/typedstep.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 namespace editor {
 namespace {

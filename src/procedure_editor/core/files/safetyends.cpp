@@ -3,6 +3,7 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/core/files/steprows.h"
 #include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 namespace editor {
 namespace {

@@ -6,6 +6,7 @@
 #include "procedure_editor/core/files/pulserows.h"
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 using formats::StepParamStr;

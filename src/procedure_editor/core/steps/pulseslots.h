@@ -1,6 +1,7 @@
 #pragma once
 
 #include "procedure_editor/core/steps/stepinfo.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // What the slots of a pulse step mean.
 namespace editor::pulse {

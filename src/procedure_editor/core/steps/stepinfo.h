@@ -43,7 +43,7 @@ struct LimitSlot {
 };
 
 struct EndSlot {
-    EndKind EndType = EndKind::None;
+    EndKind EndType = noEnd;
     QString EndTypeStr; // the signal of a CAN end
     Oper EndOp = Oper::None;
     TValue EndValue;

@@ -5,6 +5,7 @@
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/installation.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "testing/support.h"
 
 using test::must;

@@ -4,6 +4,7 @@
 #include "procedure_editor/core/files/filelists.h"
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "testing/bench/procedure.h"
 
 using test::must;

@@ -2,6 +2,7 @@
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 namespace editor {

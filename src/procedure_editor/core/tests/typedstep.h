@@ -3,6 +3,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/files/procedurefile.h"
 #include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "testing/support.h"
 
 namespace editor {

@@ -2,6 +2,7 @@
 #include "procedure_editor/core/values/cells.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 #include <QLocale>
 

@@ -3,6 +3,7 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 namespace editor {

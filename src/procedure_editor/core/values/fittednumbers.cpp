@@ -1,6 +1,7 @@
 #include "procedure_editor/core/values/fittednumbers.h"
 
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 namespace editor {
 namespace {

@@ -2,6 +2,7 @@
 
 #include "procedure_editor/core/steps/stepinfo.h"
 #include "procedure_editor/core/values/numbertexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // A number with all that belongs to it, in as many characters as the engine reads of its field.
 namespace editor {

@@ -6,6 +6,7 @@
 #include "procedure_editor/core/steps/procedure.h"
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 using platform::trim;
 

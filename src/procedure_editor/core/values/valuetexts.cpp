@@ -9,6 +9,7 @@
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 using platform::trim;
 

@@ -1,6 +1,7 @@
 #include "procedure_editor/core/config/chambers.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 namespace editor {
 namespace {

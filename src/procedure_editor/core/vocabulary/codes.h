@@ -34,15 +34,8 @@ enum class LimitKind : qint8 {
     CurrentLow, PowerLow, RepeatCount, SuppressionCount, SmbVolt,
 };
 
-enum class EndKind : qint8 {
-    None = -1,
-    StepTime, Current, Voltage, Power, AmpHour, WattHour, HcAhr, HcWhr, HcTime, LhcAhr, LhcWhr, LhcTime,
-    AuxVolt, Thermocouple, ThermocoupleT, Thermistor, Pressure, IoIn, PRate, DegreesC, LoopCount, TestTime,
-    TimeHigh, TimeLow, Phase, Joule, PulseOn, RptStep, SmbVal, Imp, SmbThermistor, CellVoltage, CellCurrent,
-    Can, Function, Humidity, DigitalOut, Proceed, RampRate, SampleTime, FinishTime, Tolerance, TempNtc, TempPtc,
-    InitAddress, InitValue, Validate, PeriodicAddress, PeriodicValues, Period, FirstSend, InitI2cOption,
-    PeriodicI2cOption,
-};
+enum class EndKind : qint8; // of endkinds.h
+inline constexpr EndKind noEnd{-1};
 
 enum class Oper : qint8 {
     None = -1,
@@ -139,14 +132,9 @@ inline constexpr auto stepsWithoutOptions =
 inline constexpr LimitKinds hiddenLimits{LimitKind::PulseMode, LimitKind::MinorTick, LimitKind::BoardSpeed};
 
 // Their value begins with the number of an auxiliary input.
-inline constexpr EndKinds auxiliaryEnds{EndKind::AuxVolt,  EndKind::Thermocouple, EndKind::Thermistor,
-                                        EndKind::Pressure, EndKind::TempNtc,      EndKind::TempPtc};
 inline constexpr ReportKinds auxiliaryReports{ReportKind::AuxVolt,    ReportKind::Thermocouple,
                                               ReportKind::Thermistor, ReportKind::Pressure,
                                               ReportKind::TempNtc,    ReportKind::TempPtc};
-// The ends that take room in a board's table.
-inline constexpr auto boardEnds =
-    EndKinds::range(EndKind::StepTime, EndKind::LhcTime) | EndKinds{EndKind::LoopCount, EndKind::TestTime};
 // Their value is a text: a formula or what to send.
 inline constexpr ReportKinds textReports{ReportKind::SetVariable, ReportKind::SendCan, ReportKind::SetSmb,
                                          ReportKind::SetSmbExt, ReportKind::SetEvTemp};

@@ -2,6 +2,7 @@
 
 #include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 
 namespace editor {
 namespace {

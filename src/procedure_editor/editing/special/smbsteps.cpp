@@ -5,6 +5,7 @@
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/special/cellbalance.h"
 
 namespace editor {

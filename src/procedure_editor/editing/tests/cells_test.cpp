@@ -1,5 +1,6 @@
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/tests/typedstep.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/copiedcells.h"
 #include "procedure_editor/editing/formation.h"
 #include "procedure_editor/editing/steptype.h"

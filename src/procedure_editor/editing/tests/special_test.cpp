@@ -1,3 +1,4 @@
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/special/auxinput.h"
 #include "procedure_editor/editing/special/cellbalance.h"
 #include "procedure_editor/editing/special/options.h"

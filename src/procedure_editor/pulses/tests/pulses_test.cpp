@@ -1,6 +1,7 @@
 #include "platform/bytes.h"
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/core/values/valuetexts.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/pulses/dialog/pulsedialog.h"
 #include "procedure_editor/pulses/pulsesteps.h"
