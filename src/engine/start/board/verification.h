@@ -2,6 +2,7 @@
 
 #include "engine/link/commands/boardwork.h"
 #include "engine/start/files/storedprocedure.h"
+#include "records/forward.h"
 
 // Sending to a board and reading it back. The boards of system types 1 to 4 are taken at their word.
 namespace engine::start {
