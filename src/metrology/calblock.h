@@ -3,6 +3,8 @@
 #include "records/forward.h"
 #include "records/numbers.h"
 
+#include <array>
+
 // A channel's calibration and safety values in the units of its board.
 namespace metrology {
 

@@ -4,9 +4,6 @@
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
 #include "calibration/windows/verification/certificateprint.h"
-#include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 #include <QApplication>
 #include <QLineEdit>

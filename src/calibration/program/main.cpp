@@ -3,10 +3,6 @@
 #include "calibration/windows/messages.h"
 #include "calibration/windows/setup/setupsystform.h"
 #include "platform/messages.h"
-#include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
-#include "records/position.h"
 #include "widgets/program.h"
 
 #include <QApplication>

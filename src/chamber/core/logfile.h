@@ -2,7 +2,6 @@
 
 #include "platform/files/files.h"
 #include "platform/time/datetime.h"
-#include "platform/time/moment.h"
 
 #include <mutex>
 

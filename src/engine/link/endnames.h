@@ -6,7 +6,7 @@
 
 namespace engine::link {
 
-// By the type code of an end or report condition.
+// By the type code of an end or report condition. Blanks are part of a name.
 inline constexpr std::array<QStringView, 57> endTypeNames = {
     u"  None  ", u"StepTime", u"TestTime", u"CycleNum", u"Current ", u"Voltage ", u" Power  ", u" Resist ",
     u"Amp Hour", u"Watt Hr ", u" HC AHr ", u" HC WHr ", u"Prev Ahr", u"Prev Whr", u"HC1 AHr ", u"HC1 WHr ",

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "formats/config/defaults.h"
-#include "records/channel.h"
 #include "records/numbers.h"
 
 #include <set>

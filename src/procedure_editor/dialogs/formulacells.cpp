@@ -7,6 +7,7 @@
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/dialogs/smb/smbdialogs.h"
+#include "records/procedures/rows.h"
 #include "records/procedures/stepparam.h"
 
 using formulas::editFormula;

@@ -2,7 +2,6 @@
 
 #include "calibration/core/link/commands.h"
 #include "records/devices/auxiliary.h"
-#include "records/remote/message.h"
 
 // The auxiliary inputs as they are calibrated and edited. Boards, panels and inputs count from 0, and the
 // operator reads them from 1.

@@ -3,7 +3,6 @@
 #include "calibration/tests/core/states.h"
 #include "records/channel.h"
 #include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 using namespace calibration;
 using namespace test;

@@ -3,7 +3,6 @@
 #include "calibration/tests/core/states.h"
 #include "metrology/auxiliary/inputs.h"
 #include "records/channel.h"
-#include "records/combination.h"
 
 using namespace calibration;
 using namespace test;

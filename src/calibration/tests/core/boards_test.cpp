@@ -3,8 +3,6 @@
 #include "calibration/tests/core/states.h"
 #include "platform/files/inichange.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 #include <QElapsedTimer>
 

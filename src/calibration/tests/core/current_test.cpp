@@ -4,8 +4,6 @@
 #include "platform/bytes.h"
 #include "platform/texts/numbers.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 using namespace calibration;
 using namespace std::chrono_literals;

@@ -4,8 +4,6 @@
 #include "calibration/core/start/leftovers.h"
 #include "calibration/tests/core/bench.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 #include "simulator/calibrators/rig.h"
 #include "simulator/meter/serialmeter.h"
 

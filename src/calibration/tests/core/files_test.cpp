@@ -3,8 +3,6 @@
 #include "formats/rootconfig.h"
 #include "platform/processes/instancelock.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 using namespace calibration;
 using namespace test;

@@ -8,7 +8,6 @@
 #include "calibration/tests/core/verifications.h"
 #include "platform/files/paths.h"
 #include "records/channel.h"
-#include "records/combination.h"
 #include "records/devices/auxiliary.h"
 
 #include <QFile>

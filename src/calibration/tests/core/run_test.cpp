@@ -8,8 +8,6 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 #include <filesystem>
 

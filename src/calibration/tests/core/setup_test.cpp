@@ -2,9 +2,6 @@
 #include "calibration/core/start/startup.h"
 #include "platform/files/files.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
-#include "records/position.h"
 #include "testing/support.h"
 
 using namespace calibration;

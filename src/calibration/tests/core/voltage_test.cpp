@@ -2,8 +2,6 @@
 #include "platform/bytes.h"
 #include "platform/question.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 
 #include <QRegularExpression>
 

@@ -6,8 +6,6 @@
 #include "formats/datafile/readdatafile.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 #include "testing/frontend/laboratory.h"
 
 // From an empty disk to the first records, through the calibration program and the tester.

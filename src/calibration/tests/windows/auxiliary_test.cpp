@@ -4,7 +4,6 @@
 #include "passwords/passwords.h"
 #include "platform/files/inichange.h"
 #include "records/channel.h"
-#include "records/combination.h"
 #include "simulator/auxboard/auxboard.h"
 #include "simulator/calibrators/rig.h"
 #include "testing/windows/windows.h"

@@ -3,8 +3,6 @@
 #include "calibration/windows/boards/combinedlimitspanel.h"
 #include "formats/config/combinedsupplies.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 #include "testing/windows/tables.h"
 
 using namespace calibration;

@@ -2,8 +2,6 @@
 #include "calibration/windows/main/maincalform.h"
 #include "platform/files/inichange.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 #include "testing/windows/windows.h"
 
 #include <QAbstractButton>

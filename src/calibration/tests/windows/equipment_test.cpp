@@ -1,8 +1,6 @@
 #include "calibration/tests/core/bench.h"
 #include "calibration/windows/main/maincalform.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 #include "simulator/calibrators/rig.h"
 #include "testing/windows/windows.h"
 

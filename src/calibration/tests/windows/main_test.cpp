@@ -2,8 +2,6 @@
 #include "calibration/tests/core/states.h"
 #include "calibration/windows/main/maincalform.h"
 #include "records/channel.h"
-#include "records/combination.h"
-#include "records/devices/auxiliary.h"
 #include "testing/windows/windows.h"
 
 #include <QLabel>

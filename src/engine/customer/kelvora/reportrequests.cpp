@@ -13,7 +13,6 @@
 #include "platform/texts/text.h"
 #include "records/channelstate.h"
 #include "records/position.h"
-#include "records/sharedtable.h"
 
 #include <map>
 #include <set>

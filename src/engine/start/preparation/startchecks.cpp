@@ -32,8 +32,8 @@ Result<QStringList> pulseOnTimes(const ProcedureFile &procedure)
 bool isBusy(int channel)
 {
     using enum ChannelState;
-    return !isOneOf(ChannelState(base::stateOf(channel)), Available, Selected, Completed, NotAvailable,
-                    Blocked, NotApplicable);
+    return !isOneOf(base::stateOf(channel), Available, Selected, Completed, NotAvailable, Blocked,
+                    NotApplicable);
 }
 
 } // namespace

@@ -2,8 +2,6 @@
 
 #include "frontend/status/tests/livechannels.h"
 #include "platform/texts/text.h"
-#include "records/devices/auxiliary.h"
-#include "records/devices/type18chamber.h"
 
 #include <QListWidget>
 

@@ -3,6 +3,8 @@
 #include "frontend/startup/state/state.h"
 #include "records/channel.h"
 #include "records/channelstate.h"
+#include "records/devices/auxiliary.h"
+#include "records/devices/type18chamber.h"
 #include "records/position.h"
 #include "records/status.h"
 #include "records/vocabulary.h"

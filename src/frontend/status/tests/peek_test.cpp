@@ -1,8 +1,6 @@
 #include "frontend/status/values/peek.h"
 
 #include "frontend/status/tests/livechannels.h"
-#include "records/devices/auxiliary.h"
-#include "records/devices/type18chamber.h"
 
 namespace frontend {
 namespace {

@@ -3,8 +3,6 @@
 #include "frontend/startup/config/quickviewsettings.h"
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/tests/livechannels.h"
-#include "records/devices/auxiliary.h"
-#include "records/devices/type18chamber.h"
 
 #include <QScrollBar>
 #include <QTest>

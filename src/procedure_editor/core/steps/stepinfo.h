@@ -1,8 +1,6 @@
 #pragma once
 
 #include "procedure_editor/core/vocabulary/codes.h"
-#include "records/forward.h"
-#include "records/procedures/rows.h"
 
 #include <QString>
 

@@ -9,7 +9,6 @@
 #include "platform/bytes.h"
 #include "platform/time/clock.h"
 #include "records/position.h"
-#include "records/positionflags.h"
 #include "records/remote/batteries.h"
 #include "records/smartbattery/units.h"
 

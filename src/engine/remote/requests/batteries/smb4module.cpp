@@ -2,7 +2,6 @@
 #include "engine/devices/smb4/smb4link.h"
 #include "engine/remote/requests/batteries/module.h"
 #include "platform/bytes.h"
-#include "records/positionflags.h"
 #include "records/remote/batteries.h"
 #include "records/smartbattery/scans.h"
 #include "records/smartbattery/smb4fields.h"

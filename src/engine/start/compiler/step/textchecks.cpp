@@ -2,7 +2,6 @@
 
 #include "engine/start/compiler/endkinds.h"
 #include "records/procedures/stepkind.h"
-#include "records/remote/message.h"
 
 namespace engine::start {
 namespace {
