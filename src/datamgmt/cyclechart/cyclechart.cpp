@@ -9,12 +9,12 @@ namespace {
 
 bool isVariable(const TCurveSettings &curve)
 {
-    return typeOf(curve) == CycleCurve::VARiable;
+    return cycleCurveOf(curve) == CycleCurve::VARiable;
 }
 
 bool isAuxInput(const TCurveSettings &curve)
 {
-    return typeOf(curve) > CycleCurve::VARiable;
+    return cycleCurveOf(curve) > CycleCurve::VARiable;
 }
 
 std::vector<TCurveSettings> curvesOf(const QStringList &auxUnits)
@@ -45,7 +45,7 @@ void inherit(std::vector<TCurveSettings> &curves, const std::vector<TCurveSettin
 
 QString legendOf(const TCurveSettings &curve, const QString &label)
 {
-    const QString prefix = infoOf(typeOf(curve)).prefix;
+    const QString prefix = infoOf(cycleCurveOf(curve)).prefix;
     if (isVariable(curve))
         return QString("%1%2 of %3").arg(prefix).arg(curve.Number).arg(label);
     return isAuxInput(curve) ? QString("AUX%1%2%3").arg(curve.Number).arg(prefix, label) : prefix + label;
@@ -69,8 +69,9 @@ bool isDivided(CycleXQuantity quantity)
 bool plotsDCResistance(const ChartContent &content)
 {
     return std::ranges::any_of(content.files, [](const TDataFileRec &file) {
-        return std::ranges::any_of(
-            file.curves, [](const TCurveSettings &c) { return c.Plotted && typeOf(c) == CycleCurve::DCRES; });
+        return std::ranges::any_of(file.curves, [](const TCurveSettings &c) {
+            return c.Plotted && cycleCurveOf(c) == CycleCurve::DCRES;
+        });
     });
 }
 
@@ -148,14 +149,14 @@ void CycleChartKind::makeCurves(TDataFileRec &file, formats::TReadDataFile &read
 
 bool CycleChartKind::fits(const TCurveSettings &curve, int YData) const
 {
-    const CycleQuantity quantity = infoOf(typeOf(curve)).quantity;
+    const CycleQuantity quantity = infoOf(cycleCurveOf(curve)).quantity;
     return size_t(YData) < cycleYChoices().size() && cycleYChoices()[size_t(YData)].quantity == quantity;
 }
 
 QString CycleChartKind::listText(const TDataFileRec &file, size_t index) const
 {
     const TCurveSettings &curve = file.curves.at(index);
-    const QString name = infoOf(typeOf(curve)).name;
+    const QString name = infoOf(cycleCurveOf(curve)).name;
     return curve.Number > 0 ? name + QString::number(curve.Number) : name;
 }
 

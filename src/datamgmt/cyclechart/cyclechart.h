@@ -5,7 +5,7 @@
 
 namespace datamgmt {
 
-inline CycleCurve typeOf(const TCurveSettings &curve)
+inline CycleCurve cycleCurveOf(const TCurveSettings &curve)
 {
     return CycleCurve(curve.CurveType);
 }

@@ -17,7 +17,7 @@ std::pair<QString, QString> headOf(const TCurveSettings &curve, const CycleYChoi
                                    const TChartSettings &settings)
 {
     const QString unit = unitOf(choice);
-    const CycleCurveInfo &info = infoOf(typeOf(curve));
+    const CycleCurveInfo &info = infoOf(cycleCurveOf(curve));
     if (!settings.PlotSpecific || !info.specificHeading) {
         const QString heading = info.heading;
         return {curve.Number > 0 ? heading + QString::number(curve.Number) : heading, unit};

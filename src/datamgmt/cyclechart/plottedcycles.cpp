@@ -10,7 +10,7 @@ namespace {
 
 bool isResistance(const TCurveSettings &curve)
 {
-    return curve.Plotted && typeOf(curve) == CycleCurve::DCRES;
+    return curve.Plotted && cycleCurveOf(curve) == CycleCurve::DCRES;
 }
 
 // What the user has set for the file, else what its header says.
@@ -51,10 +51,10 @@ public:
     {
         for (size_t i = 0; i < file.curves.size(); ++i) {
             const TCurveSettings &curve = file.curves[i];
-            const bool isAbsent = typeOf(curve) == CycleCurve::VARiable && curve.Number > file.NumOfVar;
+            const bool isAbsent = cycleCurveOf(curve) == CycleCurve::VARiable && curve.Number > file.NumOfVar;
             if (curve.Plotted && !isAbsent)
                 lines.push_back({.curve = i,
-                                 .type = typeOf(curve),
+                                 .type = cycleCurveOf(curve),
                                  .number = curve.Number,
                                  .unit = cycleYChoices()[settings.Y.at(curve.Yaxis).Data]});
         }

@@ -50,7 +50,7 @@ void writeCurve(SectionWriter &writer, const TCurveSettings &curve, const QStrin
 {
     const CycleYChoice unit = unitOf(settings, curve);
     if (prefix.isEmpty() || mode == SaveMode::Chart)
-        writer.key(prefix.isEmpty() ? "DataType" : prefix + "Type", number, infoOf(typeOf(curve)).code);
+        writer.key(prefix.isEmpty() ? "DataType" : prefix + "Type", number, infoOf(cycleCurveOf(curve)).code);
     curveKeys(mode, false).write(writer, curve, prefix, number);
     writer.key(prefix + "YScale", number, textOf(unit.YScale));
     writer.key(prefix + "YOffset", number, textOf(unit.YOffset));

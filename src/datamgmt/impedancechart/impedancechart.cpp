@@ -84,14 +84,14 @@ bool ImpedanceChartKind::fits(const TCurveSettings &curve, int YData) const
     if (size_t(YData) >= impedanceYChoices().size())
         return false;
     const ImpedanceYChoice &choice = impedanceYChoices()[size_t(YData)];
-    return typeOf(curve) >= choice.firstCurve && typeOf(curve) <= choice.lastCurve;
+    return impedanceCurveOf(curve) >= choice.firstCurve && impedanceCurveOf(curve) <= choice.lastCurve;
 }
 
 QString ImpedanceChartKind::listText(const TDataFileRec &file, size_t curve) const
 {
     static constexpr const char *names[] = {"Zreal",       "Zimag",       "Magnitude",
                                             "Phase angle", "Capacitance", "Inductance"};
-    return names[size_t(typeOf(file.curves.at(curve)))];
+    return names[size_t(impedanceCurveOf(file.curves.at(curve)))];
 }
 
 std::unique_ptr<ChartReader> ImpedanceChartKind::makeReader() const

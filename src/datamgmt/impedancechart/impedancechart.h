@@ -5,7 +5,7 @@
 
 namespace datamgmt {
 
-inline ImpedanceCurve typeOf(const TCurveSettings &curve)
+inline ImpedanceCurve impedanceCurveOf(const TCurveSettings &curve)
 {
     return ImpedanceCurve(curve.CurveType);
 }

@@ -66,7 +66,7 @@ ChartTable ImpedanceChartKind::tableOf(const ChartContent &content, const PlotPt
             continue;
         if (std::exchange(curve, series.curve) != series.curve) {
             const ImpedanceYChoice &choice = impedanceYChoices()[settings.Y[look->axis].Data];
-            table.names << headOf(typeOf(file.curves[series.curve]));
+            table.names << headOf(impedanceCurveOf(file.curves[series.curve]));
             table.units << unitOf(choice);
             // A plot turns the imaginary part over, a table doesn't.
             columns.push_back({{}, choice.YScale < 0 ? -1.0 : 1.0});

@@ -72,7 +72,7 @@ public:
             m_run.x.push_back(valueOf(m_X.quantity, spectrum, point) * m_XScale);
             m_run.records.push_back(spectrum.RecNum);
             for (size_t i = 0; i < m_curves.size(); ++i)
-                m_run.y[i].push_back(valueOf(typeOf(curve(i)), point) * m_scales[i]);
+                m_run.y[i].push_back(valueOf(impedanceCurveOf(curve(i)), point) * m_scales[i]);
         }
         // A sweep is a line of its own.
         m_isApart |= spectrum.FRARec.size() > 1;
