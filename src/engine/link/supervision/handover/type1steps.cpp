@@ -58,10 +58,10 @@ bool isOlder(const VBchInfoType &record, const VBchInfoType &other)
     return record.test_time < other.test_time || record.Rec_Number < other.Rec_Number;
 }
 
-// A channel that is driven without a test has its raw readings in place of the test time.
-bool hasTestTime(int channel)
+// Without a test. It has its raw readings in place of the test time.
+bool isDrivenByHand(int channel)
 {
-    return !base::isUnderMaintenance(channel) && base::stateOf(channel) != ChannelState::RemoteMaintenance;
+    return base::isUnderMaintenance(channel) || base::stateOf(channel) == ChannelState::RemoteMaintenance;
 }
 
 // A late reply can pass for the answer to a new poll, and the channel would get its last step again. What
@@ -70,7 +70,7 @@ bool isDoubtful(int channel, const VBchInfoType &record)
 {
     const VBchInfoType &known = shared().status[channel];
     const auto doubted = doubtfulStatuses->extract(channel);
-    const bool isBehind = hasTestTime(channel) && isOlder(record, known);
+    const bool isBehind = !isDrivenByHand(channel) && isOlder(record, known);
     const bool isSaidAgain =
         doubted && modeOf(doubted.mapped()) == modeOf(record) && !isOlder(record, doubted.mapped());
     if (isSaidAgain || !(isBehind || (asksForStep(record) && asksForStep(known))))
@@ -224,6 +224,8 @@ Unit &type1StepsUnit()
 void StoreType1Status(int channel, VBchInfoType record, Outcome kind)
 {
     if (boardOf(channel).ACimpInProgress != 0 || (kind == Outcome::Status && isDoubtful(channel, record)))
+        return;
+    if (asksForStep(record) && isDrivenByHand(channel)) // a late reply, of a test that has ended
         return;
     const bool isPoint = kind == Outcome::DataPoint && record.Step == 0;
     if (asksForStep(record))

@@ -191,7 +191,7 @@ TEST_F(Type1, ALateReplyDoesNotSendTheNextStepAgain)
     EXPECT_THAT(asked, ElementsAre("5", "5"));
 }
 
-TEST_F(Type1, AChannelInMaintenanceShowsLowerReadingsAtOnce)
+TEST_F(Type1, AChannelInMaintenanceShowsLowerReadingsAtOnceAndGetsNoStep)
 {
     const auto shows = [&](quint16 word) {
         StoreType1Status(channel, {.RF1 = 1, .voltage = word, .test_time = word}, Outcome::Status);
@@ -199,6 +199,8 @@ TEST_F(Type1, AChannelInMaintenanceShowsLowerReadingsAtOnce)
     };
     base::arrays().underMaintenance.insert(channel);
     EXPECT_TRUE(shows(5) && shows(4) && shows(3));
+    StoreType1Status(channel, endOfPulse(), Outcome::Status); // of a test before
+    EXPECT_THAT(asked, testing::IsEmpty());
     base::arrays().underMaintenance.clear();
     bench.positions[channel].Stat = RemoteMaintenance;
     EXPECT_TRUE(shows(2));
