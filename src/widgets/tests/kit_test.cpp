@@ -223,6 +223,22 @@ TEST(AlarmWindow, TakesClicksBesideAModalWindow)
     }
 }
 
+TEST(AlarmWindow, IsAnsweredByNoKeyThatWasMeantForAnotherWindow)
+{
+    int clicks = 0;
+    Dialog alarm("alarm", "Alarm");
+    alarm.addButton("MuteBtn", "Mute", [&] { ++clicks; });
+    makeAlarmWindow(alarm);
+    alarm.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&alarm));
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return})
+        test::press(alarm, key);
+    EXPECT_EQ(clicks, 0);
+    test::press(alarm, Qt::Key_Tab);
+    test::press(alarm, Qt::Key_Space);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST(WindowSlot, OpensOneWindowAndTellsWhenItIsClosed)
 {
     int made = 0;

@@ -152,6 +152,8 @@ void makeAlarmWindow(QWidget &window)
 {
     window.setWindowFlag(Qt::WindowStaysOnTopHint);
     window.setAttribute(Qt::WA_QuitOnClose, false);
+    window.setFocusPolicy(Qt::ClickFocus);
+    window.setFocus(); // not its first button: it may take the keyboard from somebody who is typing
     (new AlarmGuard(window))->setObjectName("alarmGuard");
 }
 
