@@ -24,18 +24,20 @@ bool isAutomatic(char range)
 }
 
 // The boards of system type 5 have one range.
-StepOptions defaultOptions()
+StepOptions defaultOptions(StepKind type)
 {
     StepOptions options = gridSettings().Options;
     if (systemSettings().SystemType == systems::type5)
         options.StepRange = '4';
+    if (type == ExternalPulseCharge && options.StepRange != '2')
+        options.StepRange = '1';
     return options;
 }
 
 TStepInfo restStep(int index, QStringView duration)
 {
     constexpr QStringView oneMinute = u":1:"; // the least that a formation system takes
-    TStepInfo step{.StepType = Rest, .Options = defaultOptions()};
+    TStepInfo step{.StepType = Rest, .Options = defaultOptions(Rest)};
     step.Ends[0] = {.EndType = EndKind::StepTime, .EndOp = Oper::Equal, .EndGoto = index + 1};
     step.Reports[0].RptType = ReportKind::StepTime;
     ParseEndValue(isFormationSystem() ? oneMinute : duration, step, 0);
@@ -131,9 +133,7 @@ StepOptions optionsFor(const Steps &steps, int index)
         return {};
     StepOptions options = steps[index].Options;
     if (options.StepRange <= ' ') {
-        options = defaultOptions();
-        if (type == ExternalPulseCharge && options.StepRange != '2')
-            options.StepRange = '1';
+        options = defaultOptions(type);
         if (levelSteps.contains(type) && index > 0 && steps[index - 1].Options.StepRange != 'A')
             options = steps[index - 1].Options;
     }
@@ -167,6 +167,9 @@ Result<void> setStepType(Procedure &procedure, int index, StepKind type)
         }
     }
     TStepInfo &step = procedure.StepInfo[index];
+    // The step may have come to it by its type of a moment ago.
+    if (step.Options.StepRange == '4' && fixedRangeSteps.contains(before) && !fixedRangeSteps.contains(type))
+        step.Options.StepRange = defaultOptions(type).StepRange;
     step.Options = optionsFor(procedure.StepInfo, index);
     setDefaults(step, procedure.StepError[index], index);
     dropWhatIsNotAllowed(step, procedure.StepError[index], index);

@@ -181,6 +181,10 @@ QString stepTypeTip(StepKind type)
     case StepKind::AcImp:
     case StepKind::AcImpC:
         return "Step used to calculate the 1 kHz impedance of the Device Under Test";
+    case StepKind::ChgFunc:
+    case StepKind::DisFunc:
+    case StepKind::Scan:
+        return "Runs in range 4, the largest, unless Options name a smaller one.";
     default:
         return {};
     }

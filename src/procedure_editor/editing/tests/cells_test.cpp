@@ -78,6 +78,25 @@ TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
     EXPECT_EQ(procedure.StepInfo[3].Options.text(), "4NNN");
 }
 
+TEST_F(Cells, AStepThatIsNoFunctionAnyMoreHasTheUsualRangeAgain)
+{
+    struct Case {
+        int system;
+        const char *options, *next, *expected;
+    };
+    for (const Case &c : {Case{systems::standard, "4YNN", "Charge", "AYNN"},
+                          {systems::standard, "2NNN", "Charge", "2NNN"},
+                          {systems::standard, "4NNN", "Scan", "4NNN"},
+                          {systems::standard, "4NNN", "External Pulse Charge", "1NNN"},
+                          {systems::type5, "4NNN", "Charge", "4NNN"}}) {
+        installSystem(c.system);
+        enter(procedure, 4, "Chg Func");
+        procedure.StepInfo[3].Options = StepOptions::fromText(QString(c.options));
+        enter(procedure, 4, c.next);
+        EXPECT_EQ(procedure.StepInfo[3].Options.text(), c.expected) << c.next;
+    }
+}
+
 TEST_F(Cells, EveryEndAndReportOnOfferHasAWayToItsValueAndNeedsOne)
 {
     const auto expectIncomplete = [](Procedure &changed, Column value, const QString &name) {
