@@ -114,9 +114,10 @@ bool storeOnlyChoice(Procedure &procedure, CellPlace place)
         || editorFor(procedure.StepInfo, place) != CellEditor::List)
         return false;
     const QStringList names = choicesFor(procedure.StepInfo, place);
-    if (names.size() == 1 && names.front() != shownText(procedure.StepInfo, place))
-        return UpdateComboChange(procedure, place, names.front()).has_value();
-    return names.size() == 1;
+    if (names.size() != 1 || names.front() == EndTypeNames(EndKind::Proceed))
+        return false;
+    return names.front() == shownText(procedure.StepInfo, place)
+           || UpdateComboChange(procedure, place, names.front()).has_value();
 }
 
 Result<void> IsValidEntry(Procedure &procedure, CellPlace place, const QString &typed)

@@ -10,6 +10,7 @@ namespace editor {
 Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QString &name);
 
 // Stores the end type, operator or value for which the user has no choice; false when there is one.
+// "Proceed" always is: with it nobody waits for the chamber's temperature.
 bool storeOnlyChoice(Procedure &procedure, CellPlace place);
 
 // A text that is refused stays in its cell, marked. An empty one changes nothing but a note.

@@ -50,7 +50,8 @@ QString endValueTip(EndKind end)
                "note "
                "that the digital output is just set with this instruction.";
     case EndKind::Proceed:
-        return "This will cause the test to proceed as soon as the chamber has been successfully set.";
+        return "The test goes on as soon as the chamber has its set point, and doesn't wait for the "
+               "temperature.";
     case EndKind::RampRate:
         return "Temperature ramp rate in degC/minute.";
     default:

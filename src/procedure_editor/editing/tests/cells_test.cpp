@@ -58,8 +58,11 @@ TEST_F(Cells, ListsOfferOnlyWhatFitsThePlace)
     enter(procedure, 4, "No Report", 0, Column::ReportType);
     EXPECT_THAT(choices(4, 1, Column::ReportType), ElementsAre());
 
+    EXPECT_TRUE(storeOnlyChoice(procedure, {4, 0, Column::EndType}));
     enter(procedure, 6, "E-Chamber");
-    EXPECT_TRUE(storeOnlyChoice(procedure, {5, 1, Column::EndType}));
+    EXPECT_THAT(choices(6, 1, Column::EndType), ElementsAre("Proceed"));
+    EXPECT_FALSE(storeOnlyChoice(procedure, {5, 1, Column::EndType})) << "nobody would wait";
+    enter(procedure, 6, "Proceed", 1, Column::EndType);
     EXPECT_TRUE(storeOnlyChoice(procedure, {5, 1, Column::EndOp}));
     EXPECT_THAT(rowsOf(procedure, 6), ElementsAre("E-Chamber|||||Degrees C|=||007", "|||||Proceed|n/a||007"));
     EXPECT_EQ(procedure.StepInfo[5].Ends[1].EndParam, plainValue);
