@@ -57,7 +57,8 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
         to.EndType = from.EndType;
         to.EndTypeStr = from.EndTypeStr;
     } else if (column == Column::EndOp && from.EndOp != Oper::None) {
-        to.EndOp = from.EndOp;
+        if (std::exchange(to.EndOp, from.EndOp) != from.EndOp)
+            giveSlopeItsSign(to);
     } else if (column == Column::EndValue && from.EndParam != noValue && to.EndType != EndKind::None
                && valueFormOf(from) == before) {
         to.EndValue = from.EndValue;
@@ -65,6 +66,8 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
         to.EndParam = from.EndParam;
         to.EndAuxSMB = from.EndAuxSMB;
         to.EndDtime = from.EndDtime;
+        if (to.EndOp != from.EndOp)
+            giveSlopeItsSign(to);
     } else if (column == Column::Goto && from.EndGoto != noGoto
                && (from.EndGoto < records::maxProcedureSteps || isTrayAction(from.EndGoto))) {
         to.EndGoto = from.EndGoto;

@@ -90,6 +90,7 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
             completeEndType(end);
         } else {
             end.EndOp = EndOperIndex(name);
+            giveSlopeItsSign(end);
         }
         if (end.EndGoto == noGoto)
             end.EndGoto = place.step + 1;

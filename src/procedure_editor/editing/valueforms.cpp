@@ -24,4 +24,11 @@ ValueForm valueFormOf(const ReportSlot &report)
                                                                          : ValueForm::Bits;
 }
 
+void giveSlopeItsSign(EndSlot &end)
+{
+    const float size = std::abs(end.EndValue.Value);
+    if (derivativeOpers.contains(end.EndOp) && end.EndDtime != 0)
+        end.EndValue.Value = end.EndOp == Oper::BelowD1 ? 0 - size : size;
+}
+
 } // namespace editor

@@ -11,4 +11,7 @@ enum class ValueForm { None, RegisterNumber, RegisterBits, Time, Number, Text, B
 ValueForm valueFormOf(const EndSlot &end);
 ValueForm valueFormOf(const ReportSlot &report);
 
+// For a value that was entered beside another operator: "<d1" waits for a fall, the others for a size.
+void giveSlopeItsSign(EndSlot &end);
+
 } // namespace editor

@@ -60,6 +60,8 @@ TEST(EndValues, AreReadAsTheirTypeAndOperatorDemand)
         {StepTime, Oper::Equal, "::0.00001", refused},
         {Voltage, Oper::AtMost, "2.5V", refused},
         {Current, Oper::AtMost, "0.05C", "0.05C"},
+        {Voltage, Oper::BelowPeak, "0.01", "0.01"},
+        {Voltage, Oper::BelowPeak, "-0.01", refused},
         {Voltage, Oper::MinusD1, "0.005/2", "0.005 / 2.0", "0.005/2.0"},
         {Thermocouple, Oper::PlusD1, "12 / 0.123456 / 10.125", "12 / 0.1235 / 10.125", "12/0.1235/10.125"},
         {Thermocouple, Oper::AtLeast, "45", refused},

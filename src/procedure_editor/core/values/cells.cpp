@@ -28,9 +28,16 @@ QString endTypeText(const EndSlot &end)
     return signal.isEmpty() ? EndTypeNames(end.EndType) : signal;
 }
 
-QString endValueTip(EndKind end)
+QString endValueTip(const EndSlot &end)
 {
-    switch (end) {
+    const bool isVoltage = end.EndType == EndKind::Voltage;
+    if (end.EndOp == Oper::BelowPeak) {
+        const QString fall = "Enter the fall below the highest value of the step";
+        return isVoltage ? fall + ", such as 0.01 for 10 mV" : fall;
+    }
+    if ((isVoltage || end.EndType == EndKind::Current) && Opers{Oper::Plus, Oper::Minus}.contains(end.EndOp))
+        return "Enter the change since the step began";
+    switch (end.EndType) {
     case EndKind::Voltage:
         return "Enter the termination Voltage for the step";
     case EndKind::PRate:
@@ -201,7 +208,7 @@ QString FieldTip(const TStepInfo &step, Column column, int Row)
     case Column::ModeValue:
         return step.StepMode == ModeKind::Bits ? bitsTip : "";
     case Column::EndValue:
-        return Row >= 0 && Row < endSlots ? endValueTip(step.Ends[Row].EndType) : QString();
+        return Row >= 0 && Row < endSlots ? endValueTip(step.Ends[Row]) : QString();
     default:
         return {};
     }

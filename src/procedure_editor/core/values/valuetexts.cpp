@@ -187,8 +187,10 @@ bool IsEndValueValid(const TStepInfo &step, int slot)
     const auto readsAgain = [slot](TStepInfo copy) {
         return ParseEndValue(EndValueText(copy, slot), copy, slot);
     };
-    const ValueMarker marker = step.Ends[slot].EndParam;
-    return isValid(marker, u" CHLPVcpv", endNumber(step, slot)) && fitsItsType(marker, step, readsAgain);
+    const EndSlot &end = step.Ends[slot];
+    const bool comesAtOnce = end.EndOp == Oper::BelowPeak && end.EndValue.Value < 0;
+    return !comesAtOnce && isValid(end.EndParam, u" CHLPVcpv", endNumber(step, slot))
+           && fitsItsType(end.EndParam, step, readsAgain);
 }
 
 bool IsReportValueValid(const TStepInfo &step, int slot)

@@ -153,6 +153,25 @@ TEST_F(Cells, AValueOfAnotherFormIsNotMisread)
     EXPECT_EQ(end.EndParam, noValue);
 }
 
+TEST_F(Cells, OnlyASlopeTurnsWithItsOperator)
+{
+    const auto value = [&] { return procedure.StepInfo[3].Ends[0].EndValue.Value; };
+    const auto valueAfter = [&](const char *oper) {
+        enter(procedure, 4, oper, 0, Column::EndOp);
+        return value();
+    };
+    enter(procedure, 4, "+d1|0.01 / 5", 0, Column::EndOp);
+    EXPECT_EQ(valueAfter("<d1"), -0.01f);
+    const CellPlace cell{3, 0, Column::EndValue};
+    const CopiedCells fall = copy(cell, cell);
+    EXPECT_EQ(valueAfter("-d1"), 0.01f);
+    must(PasteGrid(procedure, cell, fall));
+    EXPECT_EQ(value(), 0.01f);
+
+    enter(procedure, 4, ">=|4.2", 0, Column::EndOp);
+    EXPECT_EQ(valueAfter("<d1"), 4.2f) << "a voltage";
+}
+
 TEST_F(Cells, APastedPulseKeepsWhatHasNoCell)
 {
     TStepInfo &pulse = procedure.StepInfo[3] = {.StepType = StepKind::PulseCharge, .ManPulseMode = true};
