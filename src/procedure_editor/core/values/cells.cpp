@@ -10,7 +10,8 @@ namespace editor {
 namespace {
 
 constexpr char bitsTip[] =
-    "Enter 8 characters, no spaces, for value.  Acceptable characters are 1, 0, or X (for example, 1001X11X)";
+    "Enter 8 characters, no spaces, for value.  Acceptable characters are 1, 0, or X (for example, "
+    "1001X11X). The first one is Chan bit 8, the last one Chan bit 1.";
 
 // How many rows of a step the column fills.
 int rowsOf(Column column)
@@ -50,6 +51,8 @@ QString endValueTip(const EndSlot &end)
         return "Enter the Pulse Width in 1 mS integer increments";
     case EndKind::RptStep:
         return "Enter the report interval as an integer.";
+    case EndKind::IoIn:
+        return bitsTip;
     case EndKind::DigitalOut:
         return "Enter 16 characters, no spaces, for value.  Acceptable characters are 1, 0, or X (for "
                "example, "
