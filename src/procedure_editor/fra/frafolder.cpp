@@ -6,6 +6,8 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/fra/frasetup.h"
 
+#include <QFileInfo>
+
 using namespace formats;
 
 namespace editor {
@@ -49,6 +51,17 @@ Result<FraType> firstUnitType()
         const auto [unused, type] = platform::valueAt<std::array<quint8, 2>>(content, firstRecord);
         return platform::valueAt<qint16>(content) > 0 && unused == 0 ? typeOf(type) : FraType::None;
     });
+}
+
+Result<void> checkIsInFraFolder(const QString &path)
+{
+    const QString folder = systemSettings().FRAProcPath;
+    const auto placeOf = [](const QString &each) { return QFileInfo(platform::nativePath(each)); };
+    if (placeOf(platform::folderOf(path)) == placeOf(folder))
+        return {};
+    return failure(QString("The tester would not use \"%1\": it looks for \"%2\" in the folder \"%3\". Save "
+                           "the setup there.")
+                       .arg(path, platform::fileNameOf(path), folder));
 }
 
 Result<FraFile> readFraFile(const QString &path)

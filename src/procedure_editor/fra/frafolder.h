@@ -13,6 +13,9 @@ std::optional<formats::FraType> systemFraType();
 // Of an NG system's first analyzer, from FRASettings.cfg; `None` on any other system.
 Result<formats::FraType> firstUnitType();
 
+// A step names its file without the folder, and the tester looks in this one alone.
+Result<void> checkIsInFraFolder(const QString &path);
+
 Result<formats::FraFile> readFraFile(const QString &path);
 
 struct FraListEntry {

@@ -149,13 +149,23 @@ private:
         m_setup.moduLab.isAdvanced = usesAdvancedSettings(m_setup.moduLab);
         showSetup();
         m_savedContent = contentOf(m_setup);
-        if (m_setup.imported)
+        if (m_setup.imported && stepsFindFile())
             accept();
+    }
+
+    bool stepsFindFile()
+    {
+        const Result<void> found = checkIsInFraFolder(FRAProcName);
+        if (!found)
+            complain(found.error());
+        return found.has_value();
     }
 
     void insertFile()
     {
         const bool exists = platform::fileExists(FRAProcName);
+        if (exists && !stepsFindFile())
+            return;
         const QString consequence =
             exists ? "The test will use what the file holds.\n"
                      "Do you want to insert the file without the changes?"

@@ -1,3 +1,4 @@
+#include "formats/fra/frafile.h"
 #include "platform/files/files.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/values/valuetexts.h"
@@ -330,6 +331,30 @@ TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
     EXPECT_EQ(text(2, Column::ModeValue), "ref");
     EXPECT_EQ(contentOf("C:\\Trevik\\FRA\\ref.modulab"),
               "ModuLab Import\r\nD:\\Project\\cell.info\r\nTBD\r\n");
+}
+
+// Its step would keep the name alone, and measure with a file of that name in "FRA".
+TEST_F(StepDialogs, AnImpedanceExperimentOfAnotherFolderIsNotInserted)
+{
+    editor::systemSettings().FRAType = int(formats::FraType::ModuLab);
+    fill(2, "FRA");
+    putFile("C:\\Trevik\\FRA\\Ben\\readme.txt", "");
+    putFile("D:\\Project\\cell.info", "");
+    const FileAnswers answers(
+        {"C:\\Trevik\\FRA\\Ben\\eis", "D:\\Project", "C:\\Trevik\\FRA\\Ben\\ref", "c:\\trevik\\fra\\ref"});
+    onceOpen("FRASetupFrm", [&](QWidget &dialog) {
+        click(dialog, "SaveBtn");
+        click(dialog, "InsertBtn");
+        click(dialog, "ImportBtn");
+        click(dialog, "SaveBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        click(dialog, "SaveBtn");
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    clickCell(2, Column::ModeValue);
+    EXPECT_EQ(text(2, Column::ModeValue), "ref");
+    ASSERT_EQ(user.seen().size(), 2);
+    EXPECT_TRUE(user.seen()[0].contains("in the folder \"C:\\Trevik\\FRA\"")) << user.seen()[0].toStdString();
 }
 
 } // namespace
