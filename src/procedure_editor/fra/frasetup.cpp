@@ -1,5 +1,6 @@
 #include "procedure_editor/fra/frasetup.h"
 
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "procedure_editor/core/values/numbertexts.h"
@@ -98,6 +99,24 @@ Result<void> checkNumbers(const FraSetup &setup)
             return failure(QString("The %1 \"%2\" is not a number.").arg(name, text));
     }
     return setup.checkDcLevel();
+}
+
+// The tester finds out only when a cell has come to its step, and others wait behind it.
+Result<void> checkSweep(const FraSetup &setup)
+{
+    using enum FraType;
+    constexpr float highest = 100'000; // Hz
+    const float first = numberIn(setup.initFreq), last = numberIn(setup.finalFreq);
+    const bool hasAmplitude = setup.type == ModuLab || numberIn(setup.amplitude) > 0;
+    if (!hasAmplitude || first <= 0 || last <= 0)
+        return failure("The amplitude and both frequencies must be above 0.");
+    if (platform::isOneOf(setup.type, Eda, InHouse) && (first > highest || first <= last))
+        return failure("This analyzer only measures downwards. Enter an initial frequency of at most "
+                       "100000 Hz, and a final one below it.");
+    if (platform::isOneOf(setup.type, Solartron1260, Solartron1470) && first < last)
+        return failure("This analyzer only measures downwards. Enter a final frequency that is not above the "
+                       "initial one.");
+    return {};
 }
 
 } // namespace
@@ -201,7 +220,7 @@ FraSetup setupFrom(const FraFile &file, std::optional<FraType> systemType)
     return setup;
 }
 
-Result<FraFile> fileFrom(const FraSetup &setup)
+Result<FraFile> draftFrom(const FraSetup &setup)
 {
     if (setup.imported)
         return *setup.imported;
@@ -222,6 +241,13 @@ Result<FraFile> fileFrom(const FraSetup &setup)
     if (setup.type == FraType::ModuLab)
         return experimentOf(setup);
     return textOf(setup);
+}
+
+Result<FraFile> fileFrom(const FraSetup &setup)
+{
+    const Result<void> sweep = setup.imported ? Result<void>() : checkSweep(setup);
+    const Result<FraFile> draft = draftFrom(setup);
+    return draft && !sweep ? failure(sweep.error()) : draft;
 }
 
 } // namespace editor

@@ -61,7 +61,9 @@ struct FraSetup {
 
 // `systemType` wins over the type that a text file names; without one the file decides.
 FraSetup setupFrom(const formats::FraFile &file, std::optional<FraType> systemType);
-// Fails with what the user must correct.
+// Fails with what the user must correct. A draft may have a sweep that its analyzer can't measure, as older
+// files do.
 Result<formats::FraFile> fileFrom(const FraSetup &setup);
+Result<formats::FraFile> draftFrom(const FraSetup &setup);
 
 } // namespace editor

@@ -42,7 +42,7 @@ std::optional<QString> pickFraFile(QWidget *parent)
 
 QByteArray contentOf(const FraSetup &setup)
 {
-    const Result<formats::FraFile> file = fileFrom(setup);
+    const Result<formats::FraFile> file = draftFrom(setup);
     return file ? formats::fraFileContent(*file) : QByteArray();
 }
 

@@ -87,6 +87,32 @@ TEST(FraFiles, TheTextFormHasTheKeysOfItsAnalyzer)
     }
 }
 
+TEST(FraFiles, ASweepThatItsAnalyzerCannotMeasureIsRefused)
+{
+    using enum FraType;
+    struct Case {
+        std::vector<FraType> types;
+        const char *first, *last;
+        bool isMeasured;
+    };
+    for (const Case &c :
+         {Case{{Eda, InHouse}, "100000", "0,01", true},
+          {{Eda, InHouse}, "100001", "1", false},
+          {{Eda, InHouse, Solartron1260, Solartron1470}, "1", "1000", false},
+          {{Eda, InHouse}, "1000", "1000", false},
+          {{Solartron1260, Solartron1470}, "1000", "1000", true},
+          {{ParStat, ModuLab}, "1", "1000", true},
+          {{Eda, InHouse, ParStat, Solartron1260, Solartron1470, ModuLab}, "1000", "0", false}}) {
+        for (const FraType type : c.types) {
+            FraSetup setup = setupOf(type);
+            setup.initFreq = c.first;
+            setup.finalFreq = c.last;
+            EXPECT_EQ(fileFrom(setup).has_value(), c.isMeasured) << int(type) << ": " << c.first;
+            EXPECT_TRUE(draftFrom(setup));
+        }
+    }
+}
+
 TEST(FraFiles, AnExperimentIsScaledForItsBoosterAndKeepsTheSignOfItsLevel)
 {
     FraSetup setup = setupOf(FraType::ModuLab);
