@@ -21,6 +21,14 @@ void setEnds(Levels &levels, const EndSide &charge, const EndSide &discharge)
     }
 }
 
+std::size_t countLosses(const Levels &before, const Levels &after, char TQWFStep::*setting)
+{
+    std::size_t losses = 0;
+    for (std::size_t index = 0; index < before.size(); ++index)
+        losses += before[index].*setting && !(after[index].*setting) ? 1 : 0;
+    return losses;
+}
+
 void setReports(Levels &levels, char report, float value)
 {
     for (TQWFStep &level : levels) {

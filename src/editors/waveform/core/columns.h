@@ -19,6 +19,9 @@ struct EndSide {
 };
 void setEnds(Levels &levels, const EndSide &charge, const EndSide &discharge);
 
+// How many levels have the setting before, and none of the kind after.
+std::size_t countLosses(const Levels &before, const Levels &after, char TQWFStep::*setting);
+
 void setReports(Levels &levels, char report, float value);
 void setRanges(Levels &levels, quint8 range);
 void selectAllRanges(Levels &levels, const TChanSpec &spec);

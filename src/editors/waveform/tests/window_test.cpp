@@ -194,6 +194,36 @@ TEST_F(WaveformEditor, SetsWholeColumns)
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|D|V|2|||1|I|>=|0.1|T|0.5|A");
 }
 
+TEST_F(WaveformEditor, AsksBeforeItTakesLimitsOrEndsThatOnlyOneSideWasToLose)
+{
+    const char *charge = "1|C|I|1|V|4.2|1|V|>=|4.1|||4";
+    open(test::putWaveform("Drive", test::levels(charge + 2) + test::levels("D|I|1|||1||||||4")));
+    test::onceOpen("SetLimitsDialog", [&](QWidget &dialog) {
+        click(dialog, "DischargeLimit1");
+        type(dialog, "DischargeValue", "2.8");
+        person.willAnswer(platform::Button::No);
+        click(dialog, "ApplyBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        EXPECT_TRUE(person.seen().last().contains("limit from 1 of the 2 levels"));
+        click(dialog, "ChargeLimit1");
+        type(dialog, "ChargeValue", "4.2");
+        click(dialog, "ApplyBtn");
+    });
+    clickHeader(4);
+    test::onceOpen("SetEndsDialog", [&](QWidget &dialog) {
+        pick(dialog, "DischargeMode", "Voltage");
+        type(dialog, "DischargeValue", "3");
+        person.willAnswer(platform::Button::No);
+        click(dialog, "ApplyBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        click(dialog, "CancelBtn");
+    });
+    clickHeader(7);
+    EXPECT_EQ(person.seen().size(), 2);
+    EXPECT_EQ(rowText(*window, "WFGrid", 0), charge);
+    EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|D|I|1|V|2.8|1||||||4");
+}
+
 TEST_F(WaveformEditor, ImportsSamples)
 {
     const test::FileAnswers file({test::putFile("C:\\Samples.csv", "0,0\n1,5\n2,5\n3,-2\n")});

@@ -46,7 +46,21 @@ bool ColumnDialog::checkNumber(QLineEdit &field)
     return numberIn(field.text()) || refuse(field, field.text() + " is not a valid number");
 }
 
-TSetLimitsDialog::TSetLimitsDialog(QWidget *parent) : ColumnDialog("SetLimitsDialog", "Set Limits", parent)
+bool ColumnDialog::mayTake(char TQWFStep::*setting, const QString &name, const Levels &levels) const
+{
+    Levels changed = levels;
+    applyTo(changed);
+    const std::size_t losses = countLosses(levels, changed, setting);
+    return losses == 0
+           || platform::confirmCarefully(
+               QString("This takes the %1 from %2 of the %3 levels. Do you want to continue?")
+                   .arg(name)
+                   .arg(losses)
+                   .arg(levels.size()));
+}
+
+TSetLimitsDialog::TSetLimitsDialog(QWidget *parent, const Levels &levels)
+    : ColumnDialog("SetLimitsDialog", "Set Limits", parent), m_levels(levels)
 {
     std::array<QWidget *, 2> columns{};
     for (std::size_t side = 0; side < m_sides.size(); ++side) {
@@ -76,7 +90,7 @@ bool TSetLimitsDialog::check()
         if (side.limit->current() != None && !checkNumber(*side.value))
             return false;
     }
-    return true;
+    return mayTake(&TQWFStep::Limit, "limit", m_levels);
 }
 
 void TSetLimitsDialog::applyTo(Levels &levels) const
@@ -84,7 +98,8 @@ void TSetLimitsDialog::applyTo(Levels &levels) const
     setLimits(levels, m_sides[0].limitSide(), m_sides[1].limitSide());
 }
 
-TSetEndsDialog::TSetEndsDialog(QWidget *parent) : ColumnDialog("SetEndsDialog", "Set Ends", parent)
+TSetEndsDialog::TSetEndsDialog(QWidget *parent, const Levels &levels)
+    : ColumnDialog("SetEndsDialog", "Set Ends", parent), m_levels(levels)
 {
     std::array<QWidget *, 2> boxes{};
     for (std::size_t side = 0; side < m_sides.size(); ++side) {
@@ -107,7 +122,7 @@ EndSide TSetEndsDialog::Side::endSide() const
 
 bool TSetEndsDialog::check()
 {
-    return std::ranges::all_of(m_sides, [](const Side &side) {
+    const bool isValid = std::ranges::all_of(m_sides, [](const Side &side) {
         const EndSide end = side.endSide();
         if (!end.type)
             return true;
@@ -115,6 +130,7 @@ bool TSetEndsDialog::check()
             return false;
         return end.type != 'I' || end.value >= 0 || refuse(*side.value, "Negative current is not allowed");
     });
+    return isValid && mayTake(&TQWFStep::EndType, "end", m_levels);
 }
 
 void TSetEndsDialog::applyTo(Levels &levels) const

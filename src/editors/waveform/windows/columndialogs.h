@@ -29,6 +29,8 @@ protected:
     // Tells the sentence and leads to the field.
     static bool refuse(QWidget &field, const QString &sentence);
     static bool checkNumber(QLineEdit &field);
+    // Asks when the choice would take the setting from some of the levels.
+    bool mayTake(char TQWFStep::*setting, const QString &name, const Levels &levels) const;
 };
 
 class TSetLimitsDialog : public ColumnDialog
@@ -36,7 +38,7 @@ class TSetLimitsDialog : public ColumnDialog
     Q_OBJECT
 
 public:
-    explicit TSetLimitsDialog(QWidget *parent);
+    TSetLimitsDialog(QWidget *parent, const Levels &levels);
     void applyTo(Levels &levels) const override;
 
 private:
@@ -47,6 +49,7 @@ private:
     };
     bool check() override;
 
+    const Levels &m_levels;
     std::array<Side, 2> m_sides; // charge, discharge
 };
 
@@ -55,7 +58,7 @@ class TSetEndsDialog : public ColumnDialog
     Q_OBJECT
 
 public:
-    explicit TSetEndsDialog(QWidget *parent);
+    TSetEndsDialog(QWidget *parent, const Levels &levels);
     void applyTo(Levels &levels) const override;
 
 private:
@@ -66,6 +69,7 @@ private:
     };
     bool check() override;
 
+    const Levels &m_levels;
     std::array<Side, 2> m_sides;
 };
 

@@ -220,10 +220,10 @@ void TMainForm::setWhole(LevelTable::Setting setting)
     std::unique_ptr<ColumnDialog> dialog;
     switch (setting) {
     case LevelTable::Setting::Limit:
-        dialog = std::make_unique<TSetLimitsDialog>(this);
+        dialog = std::make_unique<TSetLimitsDialog>(this, m_loaded);
         break;
     case LevelTable::Setting::End:
-        dialog = std::make_unique<TSetEndsDialog>(this);
+        dialog = std::make_unique<TSetEndsDialog>(this, m_loaded);
         break;
     case LevelTable::Setting::Report:
         dialog = std::make_unique<TSetReportsDialog>(this, isVeruZuv());
