@@ -116,6 +116,22 @@ Result<LevelBlock> selectLevelsForMode(const SelectionTexts &texts, std::size_t 
     return LevelBlock{std::size_t(from) - 1, std::size_t(to)};
 }
 
+Result<void> checkWholeRows(LevelBlock block, const ProcessedLevels &shown, std::size_t count)
+{
+    const std::vector<int> &firsts = shown.numbers;
+    for (const std::size_t edge : {block.begin, block.end}) {
+        const int behind = int(edge) + 1;
+        const auto next = std::ranges::lower_bound(firsts, behind);
+        if (firsts.empty() || edge == count || (next != firsts.end() && *next == behind))
+            continue;
+        return failure(QString("The levels %1 to %2 are merged into one row. Enter these numbers to change "
+                               "each of them, or choose \"No compression\" to change only some.")
+                           .arg(*std::prev(next))
+                           .arg(next == firsts.end() ? int(count) : *next - 1));
+    }
+    return {};
+}
+
 Result<void> applyNumber(Levels &levels, const QString &number)
 {
     const std::optional<int> count = platform::parseInt(number);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "editors/waveform/core/chanspec.h"
+#include "editors/waveform/core/compression.h"
 
 // What the user does to a block of levels. The texts come as they were typed; a failure is what to tell, and
 // has changed nothing unless it says so.
@@ -17,6 +17,10 @@ struct LevelBlock {
 Result<LevelBlock> selectLevels(const SelectionTexts &texts, std::size_t count);
 // The same for the command that sets modes, which words its refusals otherwise.
 Result<LevelBlock> selectLevelsForMode(const SelectionTexts &texts, std::size_t count);
+
+// Fails for a block that begins or ends within a row of merged levels: the rest of them would stay unchanged,
+// and be a new row. `count` is that of the levels behind the rows.
+Result<void> checkWholeRows(LevelBlock block, const ProcessedLevels &shown, std::size_t count);
 
 Result<void> applyNumber(Levels &levels, const QString &number);
 

@@ -256,6 +256,22 @@ TEST(Editing, ChangesTheChosenLevelsOnly)
     EXPECT_THAT(reported({.report = 'N', .everySeconds = true, .interval = "1"}), ElementsAre(1));
 }
 
+TEST(Editing, ChangesNoRowOfMergedLevelsInPart)
+{
+    const Levels levels = charges({2, 2, 2, 1, 3, 3});
+    const ProcessedLevels merged = Compress(levels, defaultSpec, Merging::Identical, ValueRule::First);
+    const auto problem = [&](const LevelBlock &block) {
+        const Result<void> checked = checkWholeRows(block, merged, levels.size());
+        return checked ? QString() : checked.error().section(" are", 0, 0);
+    };
+    for (const LevelBlock &whole : {LevelBlock{0, 0}, {0, 3}, {3, 4}, {3, 6}, {0, 6}})
+        EXPECT_EQ(problem(whole), "") << whole.begin << " to " << whole.end;
+    for (const LevelBlock &part : {LevelBlock{0, 1}, {1, 3}, {2, 6}, {1, 2}})
+        EXPECT_EQ(problem(part), "The levels 1 to 3") << part.begin << " to " << part.end;
+    EXPECT_EQ(problem({0, 5}), "The levels 5 to 6");
+    EXPECT_TRUE(checkWholeRows({1, 2}, {levels, {}}, levels.size())) << "nothing is merged";
+}
+
 TEST(Editing, RefusesLevelsThatAreNotThere)
 {
     for (const SelectionTexts &texts : {SelectionTexts{false, "1", "5"},

@@ -117,6 +117,14 @@ TEST_F(WaveformEditor, EditsTheLevelsThatItsRowsName)
     type(*window, "DurEdit", "9");
     click(*window, "ApplyDurBtn");
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "4|C|I|2|||9||||||4");
+    type(*window, "FromEdit", "1");
+    pick(*window, "ModeSelect", "Current");
+    type(*window, "MValEdit", "4");
+    for (const char *command : {"ApplyModeBtn", "ApplyDurBtn"}) {
+        click(*window, command);
+        EXPECT_TRUE(person.seen().last().startsWith("The levels 1 to 3 are merged")) << command;
+    }
+    EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|C|I|1|||3||||||4");
     pick(*window, "ViewCB", "Time");
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "4|3|C|I|2||||||||4");
 

@@ -170,28 +170,26 @@ QWidget *EditPanel::rangeBox()
                                                  })}));
 }
 
-SelectionTexts EditPanel::selection() const
-{
-    return {m_single->isChecked(), m_from->text(), m_to->text()};
-}
-
-void EditPanel::changeBlock(const BlockChange &change)
+void EditPanel::changeBlock(const BlockChange &change, Selection &select)
 {
     m_editor.change([&](Levels &levels) {
-        return selectLevels(selection(), levels.size()).and_then([&](LevelBlock block) {
-            return change(levels, block);
+        const SelectionTexts texts{m_single->isChecked(), m_from->text(), m_to->text()};
+        return select(texts, levels.size()).and_then([&](LevelBlock block) {
+            return checkWholeRows(block, m_editor.shownLevels(), levels.size()).and_then([&] {
+                return change(levels, block);
+            });
         });
     });
 }
 
 void EditPanel::applyMode(char mode, const QString &value, const QString &increment)
 {
-    m_editor.change([&](Levels &levels) {
-        return selectLevelsForMode(selection(), levels.size()).and_then([&](LevelBlock block) {
-            const SpecTexts *limits = m_editor.isVeruZuv() ? &m_editor.specTexts() : nullptr;
+    const SpecTexts *limits = m_editor.isVeruZuv() ? &m_editor.specTexts() : nullptr;
+    changeBlock(
+        [&](Levels &levels, LevelBlock block) {
             return waveform::applyMode(levels, block, {mode, value, increment, limits});
-        });
-    });
+        },
+        selectLevelsForMode);
 }
 
 void EditPanel::applyRange(const QString &choice)

@@ -19,6 +19,7 @@ public:
     // Tells the failure, and shows whatever has changed.
     virtual void change(const Change &change) = 0;
     virtual void changeNumber(const QString &number) = 0; // of levels, all of which are shown then
+    virtual const ProcessedLevels &shownLevels() const = 0;
     virtual const SpecTexts &specTexts() const = 0;
     virtual const TChanSpec &spec() const = 0;
     virtual bool askChannel() = 0; // whose specification is shown then
@@ -38,6 +39,7 @@ public:
 
 private:
     using BlockChange = std::function<Result<void>(Levels &, LevelBlock)>;
+    using Selection = Result<LevelBlock>(const SelectionTexts &texts, std::size_t count);
 
     QWidget *numberBox();
     QWidget *blockBox();
@@ -49,8 +51,7 @@ private:
     QWidget *reportBox();
     QWidget *rangeBox();
 
-    SelectionTexts selection() const;
-    void changeBlock(const BlockChange &change);
+    void changeBlock(const BlockChange &change, Selection &select = selectLevels);
     void applyMode(char mode, const QString &value, const QString &increment);
     void applyRange(const QString &choice);
 

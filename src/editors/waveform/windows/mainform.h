@@ -43,6 +43,7 @@ private:
     // LevelEditor
     void change(const Change &change) override;
     void changeNumber(const QString &number) override;
+    const ProcessedLevels &shownLevels() const override { return m_processed; }
     const SpecTexts &specTexts() const override { return m_specTexts; }
     const TChanSpec &spec() const override { return m_spec; }
     bool askChannel() override;
