@@ -234,7 +234,7 @@ TEST_F(WaveformEditor, AsksBeforeItTakesLimitsOrEndsThatOnlyOneSideWasToLose)
 
 TEST_F(WaveformEditor, ImportsSamples)
 {
-    const test::FileAnswers file({test::putFile("C:\\Samples.csv", "0,0\n1,5\n2,5\n3,-2\n")});
+    test::FileAnswers file({test::putFile("D:\\Stick\\Samples.csv", "0,0\n1,5\n2,5\n3,-2\n")});
     test::onceOpen("ImportForm", [](QWidget &dialog) {
         test::lookAt(dialog);
         click(dialog, "ImportBtn");
@@ -242,6 +242,8 @@ TEST_F(WaveformEditor, ImportsSamples)
     click(*window, "ImportWFBtn");
     EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|C|I|5|||2||||||4");
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "3|D|I|2|||1||||||4");
+    click(*window, "SaveWFBtn");
+    EXPECT_EQ(file.requests.back().start, "C:\\Trevik\\Waveforms\\Samples.QWF") << "where the tester looks";
     person.willAnswer(platform::Button::No);
     EXPECT_FALSE(window->close()) << "never saved";
 }

@@ -152,9 +152,12 @@ void TMainForm::importSamples()
         platform::tell(levels.error().text);
         return fail(levels.error().line);
     }
-    takeLevels(*std::move(levels), *path, isVeruZuv() ? Merging::None : Merging::Identical);
+    const QString name = platform::fileNameOf(*path);
+    // The tester plays only what lies in its own folder.
+    const QString target = m_system.QWFFolder.isEmpty() ? *path : m_system.QWFFolder + u'\\' + name;
+    takeLevels(*std::move(levels), target, isVeruZuv() ? Merging::None : Merging::Identical);
     m_modified = !m_loaded.empty();
-    showName(platform::fileNameOf(*path));
+    showName(name);
     tellProblems();
 }
 

@@ -71,7 +71,7 @@ private:
     TChanSpec m_spec;            // in force
     Levels m_loaded;             // what the commands work on
     ProcessedLevels m_processed; // what is shown and saved
-    QString m_path;
+    QString m_path;              // where to save them, whatever its ending
     widgets::OpenedFile m_opened;
     bool m_modified = false;
 
