@@ -235,8 +235,15 @@ TEST_F(WaveformEditor, AsksBeforeItTakesLimitsOrEndsThatOnlyOneSideWasToLose)
 TEST_F(WaveformEditor, ImportsSamples)
 {
     test::FileAnswers file({test::putFile("D:\\Stick\\Samples.csv", "0,0\n1,5\n2,5\n3,-2\n")});
-    test::onceOpen("ImportForm", [](QWidget &dialog) {
+    test::onceOpen("ImportForm", [this](QWidget &dialog) {
         test::lookAt(dialog);
+        for (const char *scale : {"-1", "0"}) {
+            type(dialog, "ScaleEdit", scale);
+            click(dialog, "ImportBtn");
+            ASSERT_TRUE(dialog.isVisible()) << scale;
+            EXPECT_TRUE(person.seen().last().contains("\"Sign\"")) << scale;
+        }
+        type(dialog, "ScaleEdit", "1");
         click(dialog, "ImportBtn");
     });
     click(*window, "ImportWFBtn");

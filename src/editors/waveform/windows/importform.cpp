@@ -12,6 +12,10 @@ TImportForm::TImportForm(QWidget *parent) : Dialog("ImportForm", "Import setting
     m_sign = form->add("Sign", widgets::choice("SignCB", {"Negative = Charge", "Negative = Discharge"}, 1));
     m_mode = form->add("Mode", widgets::choice("ModeCB", {"Current", "Voltage", "Power", "Resistance"}));
     m_scale = form->add("Value scale", widgets::textField("ScaleEdit", "1"));
+    auto *reading =
+        add(widgets::label("ReadingLabel", "Each line of the file begins with the time in seconds and the "
+                                           "value. The scale makes A, V, W or ohms of it."));
+    reading->setWordWrap(true);
     setEnterButton(addButton(
         "ImportBtn", "Import", [this] { import(); }, QDialogButtonBox::AcceptRole));
     setEscapeButton(addButton(
@@ -20,9 +24,12 @@ TImportForm::TImportForm(QWidget *parent) : Dialog("ImportForm", "Import setting
 
 void TImportForm::import()
 {
-    if (numberIn(m_scale->text()))
+    const std::optional<double> scale = numberIn(m_scale->text());
+    if (scale && *scale > 0)
         return accept();
-    platform::ask({.text = m_scale->text() + " is not a valid number"});
+    platform::ask(
+        {.text = scale ? "The scale must be above 0. To turn the drive round, choose the other \"Sign\"."
+                       : m_scale->text() + " is not a valid number"});
     m_scale->setFocus();
 }
 
