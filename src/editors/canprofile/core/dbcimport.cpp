@@ -4,6 +4,7 @@
 #include "platform/texts/text.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <algorithm>
 
@@ -144,12 +145,29 @@ QString keyOf(const QString &identifier, const QString &name)
     return identifier + u' ' + trim(name).toUpper();
 }
 
+// Of words that begin with the message's identifier and the signal's name.
+QString keyIn(const QString &words)
+{
+    const auto message = identifier(firstWord(words));
+    return keyOf(QString::number(message.value_or(-1)), firstWord(words.section(u' ', 1)));
+}
+
+// From a line such as "SIG_VALTYPE_ 256 CellMin : 1;". The last number is 1 or 2 for a floating-point signal
+// of 32 or 64 bits, and 0 for a whole number.
+std::optional<QString> floatingPointKey(const QString &line)
+{
+    const QString words = QString(line).replace(u':', u' ').remove(u';').simplified();
+    const QString type = words.section(u' ', 3, 3);
+    return type == u"1" || type == u"2" ? std::optional(keyIn(words.section(u' ', 1))) : std::nullopt;
+}
+
 } // namespace
 
-SignalRows ImportDBC(const QStringList &lines)
+DbcSignals ImportDBC(const QStringList &lines)
 {
     SignalRows rows;
     QHash<QString, size_t> places;
+    QSet<QString> floatingPoint;
     std::optional<qint64> message;
     bool isBehindNodes = false;
     for (const QString &each : lines) {
@@ -171,14 +189,23 @@ SignalRows ImportDBC(const QStringList &lines)
         } else if (key.startsWith(u"CM_SG_")) {
             const QString words =
                 trim(QStringView(line).sliced(line.indexOf(u"SG_", 0, Qt::CaseInsensitive) + 3));
-            const auto of = identifier(firstWord(words));
-            const QString name = firstWord(words.section(u' ', 1));
-            const auto place = places.constFind(keyOf(QString::number(of.value_or(-1)), name));
+            const auto place = places.constFind(keyIn(words));
             if (place != places.cend())
                 rows[*place][Comment] = trim(line.section(u'"', 1, 1));
+        } else if (key.startsWith(u"SIG_VALTYPE_")) {
+            if (const auto found = floatingPointKey(line))
+                floatingPoint.insert(*found);
         }
     }
-    return rows;
+
+    DbcSignals found;
+    for (SignalRow &row : rows) {
+        if (floatingPoint.contains(keyOf(row[ID], row[Signal])))
+            found.leftOut << row[Signal];
+        else
+            found.rows.push_back(std::move(row));
+    }
+    return found;
 }
 
 } // namespace canedit

@@ -6,8 +6,13 @@
 
 namespace canedit {
 
+struct DbcSignals {
+    SignalRows rows;
+    QStringList leftOut; // floating-point numbers, which the tester would take for whole ones
+};
+
 // The signals of a DBC file, the common text description of the messages on a CAN bus. Multiplexed signals
 // become plain ones.
-SignalRows ImportDBC(const QStringList &lines);
+DbcSignals ImportDBC(const QStringList &lines);
 
 } // namespace canedit

@@ -11,7 +11,7 @@ const QStringList dbcHead = {"VERSION \"\"", "NS_ :", "    SG_MUL_VAL_", "BS_:",
 
 SignalRow imported(const QString &signal)
 {
-    return ImportDBC(dbcHead + QStringList{"BO_ 2147483848 Cells: 8 Pack", signal}).front();
+    return ImportDBC(dbcHead + QStringList{"BO_ 2147483848 Cells: 8 Pack", signal}).rows.front();
 }
 
 bool goOn(double)
@@ -93,7 +93,8 @@ TEST(DbcImport, ReadsNamesUnitsAndComments)
                                           "SG_MUL_VAL_ 300 A B 1-1;",
                                           "CM_ SG_ 2147483848 temp \"Of the hottest cell\";",
                                           "CM_ SG_ 300 Volt \"Of another message\";",
-                                      });
+                                      })
+                                .rows;
     ASSERT_EQ(rows.size(), 2u);
     EXPECT_EQ(rows[0],
               (SignalRow{"200", "Volt", "1", "4", "4", littleEndian, isUnsigned, "X", "[V]", "", ""}));
@@ -101,7 +102,23 @@ TEST(DbcImport, ReadsNamesUnitsAndComments)
                                   "Of the hottest cell", ""}));
     const SignalRow beyond = imported("SG_ S : 4000|2147483647@0- (x,) [");
     EXPECT_TRUE(faultOf({beyond}).startsWith("0,2: ByteNum"));
-    EXPECT_TRUE(ImportDBC({"BO_ 1 NoNodes: 8 Pack", "SG_ S : 0|8@1+ (1,0) [0|5] \"\" Tester"}).empty());
+    EXPECT_TRUE(ImportDBC({"BO_ 1 NoNodes: 8 Pack", "SG_ S : 0|8@1+ (1,0) [0|5] \"\" Tester"}).rows.empty());
+}
+
+// The tester would take 2.8 V for 1,077,097,267.
+TEST(DbcImport, LeavesOutFloatingPointNumbers)
+{
+    QStringList lines = dbcHead + QStringList{"BO_ 2147483848 Cells: 8 Pack"};
+    for (const char *name : {"Whole", "Single", "Plain", "Double", "Tight"})
+        lines << QString(" SG_ %1 : 0|32@1- (1,0) [0|5] \"V\" Tester").arg(name);
+    const DbcSignals found =
+        ImportDBC(lines
+                  + QStringList{"SIG_VALTYPE_ 2147483848 Whole : 0;", "SIG_VALTYPE_ 2147483848 Single : 1;",
+                                "SIG_VALTYPE_ 300 Plain : 1;", "SIG_VALTYPE_ 2147483848 Double :2;",
+                                "SIG_VALTYPE_ 2147483848 Tight:1;"});
+    EXPECT_EQ(found.leftOut, (QStringList{"Single", "Double", "Tight"}));
+    ASSERT_EQ(found.rows.size(), 2u);
+    EXPECT_EQ(found.rows[0][Signal] + found.rows[1][Signal], "WholePlain");
 }
 
 TEST(CanProfileFile, KeepsTheValuesThatTheTesterTakes)

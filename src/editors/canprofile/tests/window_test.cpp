@@ -130,12 +130,14 @@ TEST_F(CanProfileEditor, TakesAnImportForUnsaved)
     QByteArray dbc = "BU_: A\r\nBO_ 200 Cells: 8 A\r\n";
     for (int n = 0; n < 12; ++n)
         dbc += "SG_ S" + QByteArray::number(n) + " : 0|8@1+ (1,0) [0|0] \"\" A\r\n";
+    dbc += "SG_ F : 0|32@1- (1,0) [0|0] \"\" A\r\nSIG_VALTYPE_ 200 F : 1;\r\n";
     const QString path = test::putFile("C:\\Pack.v2.dbc", dbc);
     TTvkCANEditForm window;
     window.show();
     test::FileAnswers files({path});
     click(window, "ImportBtn");
-    ASSERT_EQ(person.seen().size(), 1);
+    ASSERT_EQ(person.seen().size(), 2);
+    EXPECT_TRUE(person.seen().first().endsWith("floating-point numbers: F."));
     EXPECT_TRUE(person.seen().last().startsWith("The Pack.v2.dbc file has 12 signals."));
     EXPECT_EQ(test::child<QLineEdit>(window, "ProfileEdit").text(), "Pack.v2");
     person.willAnswer(platform::Button::No);

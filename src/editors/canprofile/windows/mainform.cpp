@@ -169,10 +169,15 @@ void TTvkCANEditForm::importDBC()
         return platform::warn(lines.error());
     const QString name = fileNameOf(*path);
     m_name->setText(name.contains(u'.') ? name.section(u'.', 0, -2) : name);
-    showRows(ImportDBC(*lines));
-    Modified = !m_rows.front()[ID].isEmpty();
-    if (!Modified)
-        return platform::warn(name + " has no signals.");
+    DbcSignals found = ImportDBC(*lines);
+    Modified = !found.rows.empty();
+    showRows(std::move(found.rows));
+    if (!found.leftOut.isEmpty())
+        platform::warn(QString("These signals are left out, since the tester can't read floating-point "
+                               "numbers: %1.")
+                           .arg(found.leftOut.join(", ")));
+    else if (!Modified)
+        platform::warn(name + " has no signals.");
     constexpr size_t many = 10;
     if (m_rows.size() >= many)
         platform::warn(
