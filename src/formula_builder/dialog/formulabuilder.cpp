@@ -80,6 +80,7 @@ private:
     void showExternal(bool external);
     bool eventFilter(QObject *watched, QEvent *event) override;
 
+    std::optional<int> differentStep() const;
     bool checkInitialValue();
     bool checkFormula();
     bool checkAll();
@@ -248,14 +249,27 @@ bool TFunctionForm::checkAll()
     return false;
 }
 
+std::optional<int> TFunctionForm::differentStep() const
+{
+    return m_differentStep && m_differentStep->isEnabled() ? std::optional(m_differentStep->value())
+                                                           : std::nullopt;
+}
+
 EditedFormula TFunctionForm::edited() const
 {
-    const QString formula = storedForm(m_formula->text());
-    return {.formula = m_setVariable ? m_setVariable->assignment(formula).text() : formula,
-            .initialValue = m_initialValue ? m_initialValue->text().trimmed() : QString(),
-            .differentStep = m_differentStep && m_differentStep->isEnabled()
-                                 ? std::optional(m_differentStep->value())
-                                 : std::nullopt};
+    EditedFormula edited{.formula = storedForm(m_formula->text()), .differentStep = differentStep()};
+    if (m_setVariable)
+        edited.formula = m_setVariable->assignment(edited.formula).text();
+    if (!m_initialValue)
+        return edited;
+    edited.initialValue = m_initialValue->text().trimmed();
+    // The tester goes by the one at first, and then by the other.
+    const bool isOneNumber = typedNumber(edited.formula) && !edited.differentStep;
+    if (isOneNumber && edited.formula != m_request.formula)
+        edited.initialValue = m_formula->text().trimmed();
+    else if (isOneNumber && edited.initialValue != m_request.initialValue)
+        edited.formula = storedForm(edited.initialValue);
+    return edited;
 }
 
 } // namespace

@@ -18,14 +18,19 @@ bool passes(const QString &formula, const FormulaRequest &request = {})
     return CheckFunction(formula, request);
 }
 
-QString edited(const FormulaRequest &request, const std::function<void(QWidget &)> &act)
+std::optional<EditedFormula> outcome(const FormulaRequest &request, const std::function<void(QWidget &)> &act)
 {
     onceOpen("FunctionForm", [&](QWidget &form) {
         act(form);
         click(form, "OKBtn");
         form.close();
     });
-    const std::optional<EditedFormula> result = editFormula(nullptr, request);
+    return editFormula(nullptr, request);
+}
+
+QString edited(const FormulaRequest &request, const std::function<void(QWidget &)> &act)
+{
+    const std::optional<EditedFormula> result = outcome(request, act);
     return !result                 ? "refused"
            : result->differentStep ? result->formula + QString("|%1").arg(*result->differentStep)
                                    : result->formula;
@@ -92,6 +97,25 @@ TEST(FormulaBuilder, AddsWordsAtTheCaret)
 
     EXPECT_EQ(edited({.type = Limit}, [](QWidget &form) { click(form, "ExternalCB"); }), "EXTERNAL");
     EXPECT_EQ(edited(request, [](QWidget &form) { type(form, "InitValEdit", "half"); }), "refused");
+}
+
+// A cell would be charged to the one that was left as it was.
+TEST(FormulaBuilder, TakesANumberForTheBeginOfTheStepAndForAllThatFollows)
+{
+    FormulaRequest request{.type = SetPoint,
+                           .tester = {.AllowFuncSetDifStep = true},
+                           .formula = "4.2",
+                           .initialValue = "4.2",
+                           .ThisStepNum = 2};
+    const auto typed = [&](const char *field, const char *text) {
+        const auto result = outcome(request, [&](QWidget &form) { type(form, field, text); });
+        return result ? result->initialValue + u' ' + result->formula : "refused";
+    };
+    EXPECT_EQ(typed("FunctionEdit", "4.1"), "4.1 4.1");
+    EXPECT_EQ(typed("InitValEdit", "4.1"), "4.1 4.1");
+    EXPECT_EQ(typed("FunctionEdit", "IF(STIME<60,4,4.1)"), "4.2 IF(STIME<60,4,4.1)");
+    request.differentStep = 7;
+    EXPECT_EQ(typed("FunctionEdit", "4.1"), "4.2 4.1");
 }
 
 TEST(FormulaBuilder, SetsVariablesAndFlags)

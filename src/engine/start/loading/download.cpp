@@ -144,6 +144,7 @@ Refusable<void> checkNewTexts(int channel, const ProcedureFile &procedure)
     return checkLostParts(procedure)
         .and_then([&] { return checkFormulas(procedure); })
         .and_then([&] { return checkPulseFormulas(procedure); })
+        .and_then([&] { return checkFunctions(procedure); })
         .and_then([&] { return checkSetPointValues(channel, procedure); })
         .and_then([&] { return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal); });
 }

@@ -91,4 +91,16 @@ Refusable<void> checkPulseFormulas(const ProcedureFile &procedure)
     });
 }
 
+Refusable<void> checkFunctions(const ProcedureFile &procedure)
+{
+    if (base::settings().SystemType != 5)
+        return {};
+    return checkTree(procedure, [](const records::StepParam &, const StepFormula &formula) {
+        return formula.setsMoreThanCurrent
+                   ? QString("On this tester only a current can follow a function, but not all of \"%1\" in "
+                             "%2. Enter a number for the rest, and the same one as its initial value.")
+                   : QString();
+    });
+}
+
 } // namespace engine::start

@@ -18,6 +18,9 @@ Refusable<void> checkFormulas(const ProcedureFile &procedure);
 // Refuses a formula, also of a called procedure, for a pulse whose levels the boards can't change.
 Refusable<void> checkPulseFormulas(const ProcedureFile &procedure);
 
+// Refuses a function, also of a called procedure, for what the boards keep at its initial value.
+Refusable<void> checkFunctions(const ProcedureFile &procedure);
+
 // Refuses a formula, also of a called procedure, that names a C-rate where none was entered.
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);
 

@@ -47,6 +47,33 @@ QString furtherStatements(const records::StepParam &step, const formats::StepPar
     return statements;
 }
 
+bool isExternal(const QString &text)
+{
+    return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
+}
+
+bool repeatsItsNumber(const QString &value)
+{
+    const QString begin = platform::trim(value.section(u'|', 0, 0)), formula = formulaOf(value);
+    const auto number = platform::parseFloat(begin), computed = platform::parseFloat(formula);
+    return number && computed ? qFuzzyCompare(float(*number), float(*computed))
+                              : formula.isEmpty() || begin.compare(formula, Qt::CaseInsensitive) == 0;
+}
+
+bool setsMoreThanCurrent(const records::StepParam &step, const formats::StepParamStr &texts)
+{
+    if (!isFunction(stepKindOf(step)) || isExternal(formulaOf(texts.Value)))
+        return false;
+    const auto isComputed = [](const records::Text8<8> &mode, const QString &value) {
+        const LimitMode target = LimitModeIndex(mode);
+        return target != LimitMode::None && target != LimitMode::Current && !repeatsItsNumber(value);
+    };
+    bool found = isComputed(step.Mode, texts.Value);
+    for (std::size_t i = 0; i < limitsWithFormulas; ++i)
+        found |= isComputed(step.Limit[i].Mode, texts.Limit[i].Value);
+    return found;
+}
+
 // Only there a value with a bar is computed.
 bool hasSetPointFormula(int kind)
 {
@@ -68,7 +95,8 @@ std::vector<StepFormula> formulasOf(const records::StepParam &step, const format
     std::vector<StepFormula> formulas;
     const auto add = [&](StepFormula::Use use, const QString &text) {
         if (!platform::trim(text).isEmpty())
-            formulas.push_back({use, text});
+            formulas.push_back(
+                {use, text, use == StepFormula::SetPoints && setsMoreThanCurrent(step, texts)});
     };
     if (hasSetPointFormula(stepKindOf(step)))
         add(StepFormula::SetPoints, BuildSetPointText(step, texts, {}));
@@ -123,9 +151,6 @@ std::vector<formats::Item> deviceValuesOf(const records::StepParam &step, const 
 QString BuildSetPointText(const records::StepParam &step, const formats::StepParamStr &texts,
                           const Rates &rates)
 {
-    const auto isExternal = [](const QString &text) {
-        return text.startsWith(formats::externalWord, Qt::CaseInsensitive);
-    };
     const std::optional<ComputedValue> main = computedValueOf(texts.Value);
     const QString tail =
         main && !main->tail.isEmpty() ? formats::setStepTag.toString() + main->tail : QString();

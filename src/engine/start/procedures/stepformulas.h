@@ -12,6 +12,8 @@ struct StepFormula {
 
     Use use;
     QString text; // as written
+    // Also a voltage, power or resistance, and not just to the number with which it begins.
+    bool setsMoreThanCurrent = false;
 };
 
 std::vector<StepFormula> formulasOf(const records::StepParam &step, const formats::StepParamStr &texts);

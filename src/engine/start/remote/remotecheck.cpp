@@ -33,6 +33,7 @@ Refusable<void> checkTextsOf(const ProcedureFile &file, float CRate)
     return checkLostParts(file)
         .and_then([&] { return checkFormulas(file); })
         .and_then([&] { return checkPulseFormulas(file); })
+        .and_then([&] { return checkFunctions(file); })
         .and_then([&] { return checkCRate(file, CRate); });
 }
 

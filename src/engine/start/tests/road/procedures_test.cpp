@@ -164,6 +164,32 @@ TEST_F(CallTree, WithAPulseThatItsBoardLetsNoFormulaChangeIsNotStarted)
     bench.settings.SystemType = 0;
 }
 
+// A voltage limit would stay where the step begins.
+TEST_F(CallTree, WithAFunctionThatItsBoardFollowsOnlyWithTheCurrentIsNotStarted)
+{
+    bench.initialize();
+    const auto function = [](const char *mode, const char *value, const char *voltage = "") {
+        const Step step("Chg Func", mode, value);
+        return *voltage ? Step(step).limit("Voltage ", voltage) : step;
+    };
+    for (const auto &[step, isFollowed] : {std::pair(function("Current ", "1|VAR1", "4.1|4"), false),
+                                           {function("Current ", "1|VAR1", "4.1|IF(STIME<60,4,4.1)"), false},
+                                           {function("Voltage ", "4|VAR1"), false},
+                                           {function("Current ", "1|VAR1", "4.1|4.10"), true},
+                                           {function("Current ", "1|VAR1", "2c|2C"), true},
+                                           {function("Current ", "1|VAR1", "4.1"), true},
+                                           {function("Voltage ", "4|EXTERNAL"), true}}) {
+        put("Called", {step, endStep()});
+        const ProcedureFile caller = must(readProcedureFile(put("Plain", {rest(), call("Called")})));
+        for (const int systemType : {0, 5}) {
+            bench.settings.SystemType = qint16(systemType);
+            EXPECT_EQ(checkFunctions(caller).has_value(), isFollowed || systemType == 0)
+                << step.Value.toStdString() << " " << step.Limit[0].Value.toStdString();
+        }
+    }
+    bench.settings.SystemType = 0;
+}
+
 TEST_F(CallTree, NamesTheValuesThatItsChannelLacks)
 {
     switchOn();
