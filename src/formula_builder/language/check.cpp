@@ -2,6 +2,7 @@
 
 #include "formats/expression/expression.h"
 #include "formats/expression/firstpass.h"
+#include "formula_builder/language/doubts.h"
 #include "formula_builder/language/specialforms.h"
 #include "formula_builder/language/vocabulary.h"
 #include "platform/messages.h"
@@ -150,7 +151,10 @@ bool CheckFunction(const QString &formula, const FormulaRequest &request,
         platform::ask({.text = "Fatal error in the function."});
     const Result<void> passed = text.and_then(
         [&](const QString &plain) { return runTrials(formats::Expression(plain), stillChecking); });
-    return passed || isOverruled(passed.error());
+    QStringList problems = doubtsAbout(formula, request);
+    if (!passed)
+        problems.prepend(passed.error());
+    return problems.isEmpty() || isOverruled(problems.join("\r\n"));
 }
 
 } // namespace formulas

@@ -66,6 +66,26 @@ TEST(FormulaCheck, CanBeOverruledButNotForAnOrInASetPoint)
     EXPECT_TRUE(passes("IF(FLAG1|FLAG2,1,2)", {.type = Limit}));
 }
 
+// A charge that never ends, a variable that is always 0, a moment that nobody sees.
+TEST(FormulaCheck, AsksAboutWhatHardlyMeansWhatItSays)
+{
+    for (const auto &[formula, type] : {std::pair("CAPACITY > 1.1*C", End),
+                                        {"0.5*c", SetPoint},
+                                        {"VAR1 = MAX(VAR1,CAPACITY)", SetVariable},
+                                        {"VAR1[2]=VOLT", SetVariable},
+                                        {"STIME=600", End},
+                                        {"(4.2=V)&(CYCLE>1)", End},
+                                        {"MAXAUXT1:8=45", End}})
+        EXPECT_FALSE(passes(formula, {.type = type})) << formula;
+    for (const auto &[formula, type] : {std::pair("IF(VOLT=4,1,0)", SetVariable),
+                                        {"IF(V>4,I,CAN_C)", Limit},
+                                        {"CYCLE=50", End},
+                                        {"(FLAG1=1)&(VOLT<=3)", End},
+                                        {"TRUNC(STIME)=600", End},
+                                        {"CAN_VOLT=1", End}})
+        EXPECT_TRUE(passes(formula, {.type = type})) << formula;
+}
+
 TEST(FormulaBuilder, AddsWordsAtTheCaret)
 {
     putFile("C:\\Trevik\\CAN\\Pack.can",
