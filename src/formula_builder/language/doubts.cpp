@@ -19,6 +19,9 @@ QString momentOfAReading()
     return reading + "=|(?<![<>])=" + reading;
 }
 
+constexpr char amountAboveAnyButANegativeNumber[] =
+    R"(\b([CE]|CAPACITY|ENERGY)>=?+(?!\(*-\d)|(?<![-.])\b[\w.]+<=?([CE]|CAPACITY|ENERGY)\b)";
+
 struct Doubt {
     bool concernsIt;
     QString pattern, sentence;
@@ -34,6 +37,10 @@ QStringList doubtsAbout(const QString &formula, const FormulaRequest &request)
         {!isEnd, assignment, "This compares, and gives 1 or 0. Write only what stands behind \"=\"."},
         {isEnd, momentOfAReading(),
          "The tester looks some times a second, and would miss the moment. Write \">=\" or \"<=\"."},
+        {request.countsDischargesDown, amountAboveAnyButANegativeNumber,
+         "The discharges of a waveform count down, below 0 too: 2 Ah taken out are \"CAPACITY<=-2\". Or "
+         "choose "
+         "\"Count down\" in the step's options."},
     };
     const QString text = formats::withoutComment(QString(formula).remove(u' ')).toUpper();
     QStringList sentences;

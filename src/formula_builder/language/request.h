@@ -30,6 +30,9 @@ struct FormulaRequest {
     int ThisStepNum = -1;             // from 0; -1 in a pulse
     std::optional<int> differentStep; // from 1: the step that gets the value
     bool isLowPulseLevel = false;
+
+    // Of an end: what its step discharges counts down, below 0 too.
+    bool countsDischargesDown = false;
 };
 
 struct EditedFormula {

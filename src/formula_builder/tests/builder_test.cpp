@@ -86,6 +86,21 @@ TEST(FormulaCheck, AsksAboutWhatHardlyMeansWhatItSays)
         EXPECT_TRUE(passes(formula, {.type = type})) << formula;
 }
 
+TEST(FormulaCheck, AsksAboutAnAmountThatIsToRiseWhereDischargesCountDown)
+{
+    for (const auto &[formula, waits] : {std::pair("CAPACITY>=2", true),
+                                         {"(VOLT<3) | (E>7.4)", true},
+                                         {"2<=CAPACITY", true},
+                                         {"CAPACITY<=-2", false},
+                                         {"-2.5>=CAPACITY", false},
+                                         {"CAPACITY>=-2", false},
+                                         {"ABS(CAPACITY)>=2", false},
+                                         {"CAN_ENERGY>2", false}}) {
+        EXPECT_EQ(passes(formula, {.countsDischargesDown = true}), !waits) << formula;
+        EXPECT_TRUE(passes(formula)) << formula;
+    }
+}
+
 TEST(FormulaBuilder, AddsWordsAtTheCaret)
 {
     putFile("C:\\Trevik\\CAN\\Pack.can",

@@ -103,7 +103,7 @@ ErrorMark *editValue(QWidget *parent, TStepInfo &step, TStepError &errors, CellP
     case CellEditor::CanLimits:
         return markIf(editCanLimitsOf(parent, step.Limits[slot]), errors.LimitValueErr[slot]);
     case CellEditor::EndFormula:
-        return markIf(editEndFormula(parent, step.Ends[slot], index), errors.EndValueErr[slot]);
+        return markIf(editEndFormula(parent, step, slot, index), errors.EndValueErr[slot]);
     case CellEditor::AuxiliaryEnd:
         return markIf(editAs(editAuxInput, parent, step.Ends[slot]), errors.EndValueErr[slot]);
     case CellEditor::SmbEnd:

@@ -93,9 +93,13 @@ bool editLimitFormula(QWidget *parent, LimitSlot &limit, int index)
     return changed;
 }
 
-bool editEndFormula(QWidget *parent, EndSlot &end, int index)
+bool editEndFormula(QWidget *parent, TStepInfo &step, int slot, int index)
 {
-    const auto edited = editFormula(parent, requestFor(FunctionType::End, end.EndValue.StringValue, index));
+    EndSlot &end = step.Ends[slot];
+    auto request = requestFor(FunctionType::End, end.EndValue.StringValue, index);
+    request.countsDischargesDown =
+        step.StepType == StepKind::ZodeZaro && QChar::fromLatin1(step.Options.Option3).toUpper() != u'Y';
+    const auto edited = editFormula(parent, request);
     if (!edited)
         return false;
     end.EndValue = {.StringValue = edited->formula};

@@ -9,7 +9,7 @@ namespace editor {
 
 bool editSetPointFormula(QWidget *parent, TStepInfo &step, int index);
 bool editLimitFormula(QWidget *parent, LimitSlot &limit, int index);
-bool editEndFormula(QWidget *parent, EndSlot &end, int index);
+bool editEndFormula(QWidget *parent, TStepInfo &step, int slot, int index);
 bool editReportFormula(QWidget *parent, ReportKind type, QString &formula, int index);
 
 } // namespace editor
