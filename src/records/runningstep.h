@@ -88,7 +88,8 @@ struct RunningStep {
         i32 givenCycle; // the same with the given step
         // Plus 1, of the step that was looked at or given last; 0: unknown
         std::array<u16, 4> loopCounts;
-        u8 Spare[204];
+        u8 wouldEndAtOnce; // the next visit, with the set points that its board has
+        u8 Spare[203];
     };
     // Until it is suspended.
     struct Run {

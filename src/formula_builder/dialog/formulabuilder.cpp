@@ -31,7 +31,9 @@ constexpr char initialValueHint[] = "This is the initial value and is used befor
                                     "that the step is processed more than "
                                     "once via loop or goto commands, the initial value is automatically set "
                                     "to the level of the last set point "
-                                    "established by the function during  the previous execution of the step.";
+                                    "established by the function during  the previous execution of the step. "
+                                    "Where that level would end the step at once, it begins with the "
+                                    "initial value again.";
 
 QString purposeOf(const FormulaRequest &request)
 {
@@ -83,6 +85,7 @@ private:
     std::optional<int> differentStep() const;
     bool checkInitialValue();
     bool checkFormula();
+    bool checkBegin();
     bool checkAll();
 
     const FormulaRequest &m_request;
@@ -236,11 +239,26 @@ bool TFunctionForm::checkFormula()
     return passed;
 }
 
+bool TFunctionForm::checkBegin()
+{
+    const EditedFormula now = edited();
+    const bool isNewFunction = now.formula != m_request.formula && !typedNumber(now.formula);
+    if (!isNewFunction || m_request.ThisStepNum < 0 || now.differentStep
+        || typedNumber(now.initialValue) != 0.0)
+        return true;
+    if (platform::confirmCarefully("\"Initial Value\" is 0. Without a current, an end such as \"Current <=\" "
+                                   "is met before the tester "
+                                   "has computed the function. Shall the step begin with 0?"))
+        return true;
+    m_initialValue->setFocus();
+    return false;
+}
+
 bool TFunctionForm::checkAll()
 {
     if (m_setVariable && m_setVariable->setsFlag())
         return true;
-    if (!checkInitialValue() || !checkFormula())
+    if (!checkInitialValue() || !checkFormula() || !checkBegin())
         return false;
     if (!m_setVariable || !m_setVariable->assignment({}).variable.isEmpty())
         return true;

@@ -153,6 +153,32 @@ TEST(FormulaBuilder, TakesANumberForTheBeginOfTheStepAndForAllThatFollows)
     EXPECT_EQ(typed("FunctionEdit", "4.1"), "4.2 4.1");
 }
 
+// A board without a current meets an end on a low one at once.
+TEST(FormulaBuilder, AsksBeforeAFunctionBeginsWithZero)
+{
+    const FormulaRequest request{.type = SetPoint,
+                                 .tester = {.AllowFuncSetDifStep = true},
+                                 .formula = "0.5*CRATE",
+                                 .initialValue = "0",
+                                 .ThisStepNum = 2};
+    const auto isAsked = [](const FormulaRequest &about, const char *formula) {
+        Operator user;
+        user.willAnswer(Button::No);
+        const QString result = edited(about, [&](QWidget &form) { type(form, "FunctionEdit", formula); });
+        EXPECT_EQ(result == "refused", !user.seen().isEmpty());
+        return result == "refused";
+    };
+    FormulaRequest ofPulse = request, withInitialValue = request, forAnother = request;
+    ofPulse.ThisStepNum = -1;
+    withInitialValue.initialValue = "1";
+    forAnother.differentStep = 7;
+    EXPECT_TRUE(isAsked(request, "0.2*CRATE"));
+    EXPECT_FALSE(isAsked(request, "0.5*CRATE")) << "as it was stored";
+    EXPECT_FALSE(isAsked(request, "0.5"));
+    for (const FormulaRequest &other : {ofPulse, withInitialValue, forAnother})
+        EXPECT_FALSE(isAsked(other, "0.2*CRATE"));
+}
+
 TEST(FormulaBuilder, SetsVariablesAndFlags)
 {
     Operator user;

@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/remote.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
@@ -13,16 +14,22 @@
 #include "engine/exec/supervision/limits/heldcurrent.h"
 #include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/modules.h"
 #include "engine/start/board/boardmemory.h"
+#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/step/codes.h"
 #include "engine/start/files/setpoints.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "platform/texts/text.h"
 #include "records/system.h"
 
 namespace engine::exec {
 namespace {
 
+namespace EndKind = start::EndKind;
 namespace StepKind = start::StepKind;
 
 enum OperationEvent { ChannelSuspended = 2, FunctionStepEnded = 7 };
@@ -113,6 +120,21 @@ bool isGapTooLong(THandleProcData &data)
            && data.valueGap->lengthMs >= (data.hasHadSetPoints ? longestMs : longestAtStartMs);
 }
 
+// Its board compares codes.
+bool meetsLowEnd(const Pass &pass, const formats::SetPointValues &values, double amperesOfCode)
+{
+    const double volts = link::ChannelVoltage(pass.channel, pass.status);
+    const double amperes = values.I >= 0 ? values.I : std::numeric_limits<double>::infinity();
+    const double least = std::min(amperes, values.P >= 0 ? values.P / volts : amperes) - amperesOfCode;
+    return std::ranges::any_of(pass.data.TestStep.Ends, [&](const records::EndParam &end) {
+        const int kind = start::isCanEnd(end) ? EndKind::Can : start::endKindOf(end.SType);
+        const double limit = start::ParseRateValue(pass.channel, platform::fieldText(end.Value));
+        return start::operatorOf(end) == start::Operator::AtMost
+               && ((kind == EndKind::Current && least <= limit)
+                   || (kind == EndKind::Power && least * volts <= limit));
+    });
+}
+
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)
 {
     LimitWords words(pass.channel);
@@ -125,7 +147,11 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
     } else if (start::isPulse(pass.data.ActiveStep.StepType)) {
         sendPulseLevels(pass);
     } else {
-        sendLimits(pass, words, pass.data.StepFormula.setStep());
+        const int setStep = pass.data.StepFormula.setStep();
+        if (setStep < 1 && values.isComplete())
+            base::runningStep(pass.channel).visit.wouldEndAtOnce =
+                meetsLowEnd(pass, values, words.largestCurrent() / start::largestCode16);
+        sendLimits(pass, words, setStep);
     }
 }
 

@@ -15,6 +15,7 @@
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -83,6 +84,22 @@ void leaveStep(Pass &pass, bool hasEndedUnseen)
         pass.position.StSubFlag &= quint8(~records::leftForCallFlag);
         runLeavingActions(pass);
     }
+}
+
+// Of the step that was left, from 0, if its last set points would end its next visit at once.
+std::optional<int> stepToBeginAnew(const Pass &pass)
+{
+    const records::RunningStep &known = base::runningStep(pass.channel);
+    return known.visit.wouldEndAtOnce && !pass.isResumption() ? std::optional(known.Step) : std::nullopt;
+}
+
+void restoreInitialLimits(Pass &pass, int step)
+{
+    records::dlAlgParam compiled{};
+    if (base::GetCompiledStep(pass.channel, step, compiled) != 0)
+        return;
+    pass.EndFired = pass.OutputsSent = true;
+    writeEntry(pass.channel, start::firstStepAddress, step, compiled);
 }
 
 bool isInProcedure(const Pass &pass)
@@ -244,6 +261,7 @@ void loadStep(Pass &pass)
         last && !base::runningStep(pass.channel).hasYetToBegin && hasBegunBefore(pass, *last);
     if (!pass.isResumption())
         leaveStep(pass, last.has_value());
+    const std::optional<int> toBeginAnew = stepToBeginAnew(pass);
     clearWhatIsOver(pass);
     const bool hadEntries = !data.ActiveRep.empty();
 
@@ -277,6 +295,8 @@ void loadStep(Pass &pass)
                             .LastSetTime = pass.status.test_time,
                             .StartTime = pass.status.test_time};
     SetAdjustTargetCurrent(pass.channel);
+    if (toBeginAnew)
+        restoreInitialLimits(pass, *toBeginAnew);
 }
 
 } // namespace engine::exec

@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "records/channel.h"
+#include "records/position.h"
 
 // What reaches the cell is compared with what a formula says, on boards that run a step in another range than
 // its procedure names.
@@ -127,6 +128,20 @@ TEST_P(SetPoints, AreWhatTheFormulaSays)
     expectCurrent(0.1);
     forceStep();
     expectCurrent(-0.1);
+}
+
+// A board that began with the last one would end the step again before the PC has computed anything.
+TEST_P(SetPoints, RiseAgainInTheNextPassWhereTheLastOneHasEndedTheStep)
+{
+    constexpr int forced = 199;
+    const Step falling("Chg Func", "Current ", "0.05|IF(VAR1=0,0.1,0)", GetParam().range);
+    startWith({Step(falling).end("Current ", "<= ", "0.02", "003"), rest()});
+    expectCurrent(0.1);
+    positionExts[channel].VarF[0] = 1;
+    expectStep(2);
+    positionExts[channel].VarF[0] = 0;
+    engine->ChForceStepFromToDLL(channel, 3, 2, forced, false);
+    expectCurrent(0.1);
 }
 
 TEST_P(SetPoints, AreWhatTheFormulaOfAnotherStepSays)

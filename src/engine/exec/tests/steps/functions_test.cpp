@@ -245,6 +245,40 @@ TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
     EXPECT_EQ(+onBoard<dlAlgParam>(1024).ILim, 0);
 }
 
+// Or else a loop's next pass would be over before the PC has computed anything.
+TEST_F(Functions, BeginWithTheirInitialValueAgainWhereTheLastSetPointMeetsAnEnd)
+{
+    const auto ending = [](Step step) { return step.end("Current ", "<= ", "0.1"); };
+    struct Case {
+        Step step;
+        float last;
+        bool beginsAnew;
+    };
+    for (const bool programStartsAnew : {false, true}) {
+        for (const Case &c : {Case{ending(function("1|VAR1")), 0.05f, true},
+                              {ending(function("1|VAR1")), 0.2f, false},
+                              {function("1|VAR1"), 0, false},
+                              {ending(function("1|VAR1|1")), 0.05f, false},
+                              {ending(Step("Chg Func", " Power  ", "4|VAR1")), 0.2f, true}}) {
+            base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 13107});
+            run({c.step, rest()});
+            setVolts(4);
+            positionExts[0].VarF[0] = c.last;
+            evaluate();
+            const auto sent = onBoard<dlAlgParam>(1024);
+            if (programStartsAnew) {
+                exec::ClearProcData(0);
+                exec::noteTestTakenUp(0);
+            }
+            enter(2);
+            const auto left = onBoard<dlAlgParam>(1024);
+            EXPECT_EQ(std::pair(+left.ILim, +left.PLim),
+                      c.beginsAnew ? std::pair(13107, 0u) : std::pair(+sent.ILim, +sent.PLim))
+                << c.step.Value.toStdString() << " at " << c.last;
+        }
+    }
+}
+
 TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
 {
     chParms[0].dis.IoutOffset4 = 100;
