@@ -1,5 +1,6 @@
 #include "procedure_editor/core/steps/clearing.h"
 
+#include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/steps/pulseslots.h"
 
 namespace editor {
@@ -33,7 +34,7 @@ void removeGaps(const Slots &slots, Code Slot::*type, const auto &remove)
 
 void ClearStep(TStepInfo &step, TStepError &errors)
 {
-    step = {};
+    step = {.StepNote = isFormationSystem() ? step.StepNote : QString()}; // it grades the step before
     errors = {};
 }
 

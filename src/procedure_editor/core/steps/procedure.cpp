@@ -115,7 +115,10 @@ Result<void> InsertStepAt(int Position, Procedure &procedure)
         if (end.EndGoto == Position && !isTrayAction(end.EndGoto))
             ++end.EndGoto;
     }
-    steps.insert(steps.begin() + Position, TStepInfo());
+    TStepInfo added;
+    if (isFormationSystem()) // the note grades the step before
+        added.StepNote.swap(steps[Position].StepNote);
+    steps.insert(steps.begin() + Position, added);
     steps.pop_back();
     procedure.StepError.insert(procedure.StepError.begin() + Position, TStepError());
     procedure.StepError.pop_back();
@@ -124,12 +127,16 @@ Result<void> InsertStepAt(int Position, Procedure &procedure)
 
 void DeleteStepAt(int Position, Procedure &procedure)
 {
-    procedure.StepInfo.erase(procedure.StepInfo.begin() + Position);
-    procedure.StepInfo.emplace_back();
+    Steps &steps = procedure.StepInfo;
+    const QString gradeOfPrevious = steps[Position].StepNote;
+    steps.erase(steps.begin() + Position);
+    steps.emplace_back();
+    if (isFormationSystem())
+        steps[Position].StepNote = gradeOfPrevious;
     procedure.StepError.erase(procedure.StepError.begin() + Position);
     procedure.StepError.emplace_back();
-    moveTargetsBehind(Position, procedure.StepInfo, -1);
-    renumberSetSteps(procedure.StepInfo, [deleted = Position + 1](int number) {
+    moveTargetsBehind(Position, steps, -1);
+    renumberSetSteps(steps, [deleted = Position + 1](int number) {
         return number == deleted ? SetPointFormula::deletedStep : number > deleted ? number - 1 : number;
     });
 }

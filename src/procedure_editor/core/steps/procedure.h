@@ -44,8 +44,8 @@ void EndAsLastStep(Steps &steps);
 inline constexpr int firstTrayAction = 128, lastTrayAction = 159;
 bool isTrayAction(int EndGoto);
 
-// Both renumber the GOTOs behind the position; a step that leads to itself goes on doing so. An insertion
-// that would push out a step is refused.
+// Both renumber the GOTOs behind the position; a step that leads to itself goes on doing so. On a formation
+// system a note stays behind the step that it grades. An insertion that would push out a step is refused.
 Result<void> InsertStepAt(int Position, Procedure &procedure);
 void DeleteStepAt(int Position, Procedure &procedure);
 

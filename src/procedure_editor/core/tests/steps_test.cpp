@@ -45,6 +45,31 @@ TEST(StepList, KeepsAStepThatStopsTheChannelByLeadingToItself)
     EXPECT_EQ(gotosOf(procedure.StepInfo[1]), "002");
 }
 
+TEST(StepList, KeepsANoteBehindTheStepThatItGrades)
+{
+    Procedure procedure = typed({resting(), charging(), resting()});
+    procedure.StepInfo[2].StepNote = "GRADE PROFILE:a.qgf";
+    const auto placeOfNote = [&] {
+        const auto isNoted = [](const TStepInfo &step) { return !step.StepNote.isEmpty(); };
+        return std::ranges::find_if(procedure.StepInfo, isNoted) - procedure.StepInfo.begin();
+    };
+    useSystem(systems::standard);
+    test::must(InsertStepAt(2, procedure));
+    EXPECT_EQ(placeOfNote(), 3) << "A note of the step itself moves along.";
+    DeleteStepAt(2, procedure);
+
+    useSystem(systems::formation);
+    test::must(InsertStepAt(2, procedure));
+    EXPECT_EQ(placeOfNote(), 2);
+    ClearStep(procedure.StepInfo[2], procedure.StepError[2]);
+    DeleteStepAt(2, procedure);
+    EXPECT_EQ(placeOfNote(), 2);
+    DeleteStepAt(0, procedure);
+    EXPECT_EQ(placeOfNote(), 1);
+    DeleteStepAt(0, procedure);
+    EXPECT_EQ(placeOfNote(), std::ssize(procedure.StepInfo)) << "It goes with the graded step.";
+}
+
 TEST(StepList, RefusesAnInsertionThatWouldPushOutAStep)
 {
     useSystem(systems::standard);
