@@ -2,6 +2,7 @@
 
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/steps/pulseslots.h"
+#include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
@@ -104,12 +105,35 @@ void carrySlot(const TStepInfo &from, int fromSlot, TStepInfo &to, int toSlot, C
         carry(from.Reports[fromSlot], to.Reports[toSlot], column);
 }
 
-void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, int columns)
+// For each step of the time of copying, the index that it has now; -1 once it is deleted. In another
+// procedure all numbers stay.
+std::vector<int> presentIndexes(const CopiedCells &copied, const Procedure &procedure)
+{
+    std::vector<int> indexes;
+    for (const QUuid &id : copied.StepIds)
+        indexes.push_back(int(procedure.StepIds.indexOf(id)));
+    if (std::ranges::count(indexes, -1) == std::ssize(indexes))
+        std::iota(indexes.begin(), indexes.end(), 0);
+    return indexes;
+}
+
+// As after any deletion, the next step takes the place of one that is gone.
+int presentTarget(int target, std::span<const int> present)
+{
+    while (target < std::ssize(present) && present[target] < 0)
+        ++target;
+    return target < std::ssize(present) ? present[target] : target;
+}
+
+void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, int columns,
+               std::span<const int> present)
 {
     for (EndSlot &end : entry.Ends) {
+        if (end.EndGoto == noGoto || isTrayAction(end.EndGoto))
+            continue;
         const bool leadsToItselfOrNext = end.EndGoto == source || end.EndGoto == source + 1;
-        if (leadsToItselfOrNext && !isTrayAction(end.EndGoto))
-            end.EndGoto += place.step - source;
+        end.EndGoto =
+            leadsToItselfOrNext ? end.EndGoto + place.step - source : presentTarget(end.EndGoto, present);
     }
     for (int column = int(place.column); column < int(place.column) + columns; ++column) {
         if (carryHead(entry, step, Column(column)))
@@ -121,6 +145,12 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, in
                 && step.Ends[slot].EndGoto == noGoto)
                 step.Ends[slot].EndGoto = place.step + 1;
         }
+    }
+    if (place.column <= Column::ModeValue && int(place.column) + columns > int(Column::ModeValue)) {
+        static_assert(SetPointFormula::deletedStep == -1 + 1);
+        renumberSetStep(step, [&](int number) {
+            return number > 0 && number <= std::ssize(present) ? present[number - 1] + 1 : number;
+        });
     }
     if (step.StepType == StepKind::None || stepsWithoutOptions.contains(step.StepType))
         step.Options = {};
@@ -141,12 +171,15 @@ QString mismatchOf(Column copied, Column active)
 
 } // namespace
 
-CopiedCells CopyGrid(const Steps &steps, QRect block)
+CopiedCells CopyGrid(const Procedure &procedure, QRect block)
 {
+    const Steps &steps = procedure.StepInfo;
     const GridLayout layout(steps);
     const CellPlace first = layout.placeAt(block.top(), Column(block.left()));
-    CopiedCells copied{
-        .CopyColumn = first.column, .CopyColumnCount = block.width(), .CopyStartStep = first.step};
+    CopiedCells copied{.CopyColumn = first.column,
+                       .CopyColumnCount = block.width(),
+                       .CopyStartStep = first.step,
+                       .StepIds = procedure.StepIds};
     for (int row = block.top(); row <= block.bottom(); ++row) {
         QStringList texts;
         for (int column = block.left(); column <= block.right(); ++column) {
@@ -186,11 +219,12 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
 
     const bool withoutOptions = copied.CopyColumn == Column::Type
                                 && int(Column::Type) + copied.CopyColumnCount <= int(Column::Options);
+    const std::vector<int> present = presentIndexes(copied, procedure);
     Steps steps = procedure.StepInfo;
     for (int entry = 0; entry < count; ++entry) {
         const CellPlace target{place.step + entry, entry == 0 ? place.slot : 0, place.column};
         pasteStep(copied.CopyBuffer[entry], copied.CopyStartStep + entry, steps[target.step], target,
-                  copied.CopyColumnCount);
+                  copied.CopyColumnCount, present);
         if (withoutOptions)
             steps[target.step].Options = optionsFor(steps, target.step);
     }

@@ -13,13 +13,14 @@ struct CopiedCells {
     Column CopyColumn = Column::Step;
     int CopyColumnCount = 0;
     int CopyStartStep = -1;
-    QStringList lines; // for other programs: the cells of each row, with tabs between them
+    QList<QUuid> StepIds; // of the procedure, as its steps were numbered then
+    QStringList lines;    // for other programs: the cells of each row, with tabs between them
 
     bool canBePasted() const { return CopyStartStep >= 0; }
 };
 
 // `block` is in columns and rows of the grid.
-CopiedCells CopyGrid(const Steps &steps, QRect block);
+CopiedCells CopyGrid(const Procedure &procedure, QRect block);
 
 // Overwrites the cells from `place` on with those of the block that hold something.
 Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells &copied);

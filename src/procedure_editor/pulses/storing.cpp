@@ -151,6 +151,8 @@ private:
                 StepKind::Loop1; // an empty step could be pushed out unnoticed
             if (const Result<void> inserted = InsertStepAt(last, m_procedure); !inserted)
                 return inserted;
+            if (last == first()) // whoever knows the pulse by its id means its first step
+                m_procedure.StepIds.swapItemsAt(first(), first() + 1);
         }
         return {};
     }
@@ -219,6 +221,7 @@ Result<void> storePulse(const PulseTable &table, Procedure &procedure, int Activ
     return PulseWriter(table, changed, ActiveStep).write().map([&] {
         std::ranges::move(changed.StepInfo, procedure.StepInfo.begin());
         std::ranges::copy(changed.StepError, procedure.StepError.begin());
+        procedure.StepIds = changed.StepIds;
     });
 }
 

@@ -117,7 +117,7 @@ bool TChild::canCopy() const
 void TChild::CopyGrid()
 {
     m_grid->commitEditor();
-    m_copied = editor::CopyGrid(procedure.StepInfo, m_grid->selectedBlock());
+    m_copied = editor::CopyGrid(procedure, m_grid->selectedBlock());
     QApplication::clipboard()->setText(m_copied.lines.join(u'\n'));
     Q_EMIT commandsChanged();
 }

@@ -32,22 +32,20 @@ void moveTargetsBehind(int Position, Steps &steps, int by)
     }
 }
 
-// A function step may hand its set point to another step, which must stay the same step. `moved` gets that
-// step's number, from 1.
 void renumberSetSteps(Steps &steps, const std::function<int(int)> &moved)
 {
-    for (TStepInfo &step : steps) {
-        if (!functionSteps.contains(step.StepType))
-            continue;
-        SetPointFormula setPoint = SetPointFormula::fromText(step.ModeValue.StringValue);
-        if (setPoint.differentStep) {
-            setPoint.differentStep = moved(*setPoint.differentStep);
-            step.ModeValue.StringValue = setPoint.text();
-        }
-    }
+    for (TStepInfo &step : steps)
+        renumberSetStep(step, moved);
 }
 
 } // namespace
+
+QList<QUuid> Procedure::newStepIds()
+{
+    QList<QUuid> ids(records::maxProcedureSteps);
+    std::ranges::generate(ids, &QUuid::createUuid);
+    return ids;
+}
 
 void Procedure::UpdatePrevStepInfo()
 {
@@ -122,6 +120,8 @@ Result<void> InsertStepAt(int Position, Procedure &procedure)
     steps.pop_back();
     procedure.StepError.insert(procedure.StepError.begin() + Position, TStepError());
     procedure.StepError.pop_back();
+    procedure.StepIds.insert(Position, QUuid::createUuid());
+    procedure.StepIds.removeLast();
     return {};
 }
 
@@ -135,10 +135,23 @@ void DeleteStepAt(int Position, Procedure &procedure)
         steps[Position].StepNote = gradeOfPrevious;
     procedure.StepError.erase(procedure.StepError.begin() + Position);
     procedure.StepError.emplace_back();
+    procedure.StepIds.removeAt(Position);
+    procedure.StepIds.append(QUuid::createUuid());
     moveTargetsBehind(Position, steps, -1);
     renumberSetSteps(steps, [deleted = Position + 1](int number) {
         return number == deleted ? SetPointFormula::deletedStep : number > deleted ? number - 1 : number;
     });
+}
+
+void renumberSetStep(TStepInfo &step, const std::function<int(int)> &moved)
+{
+    if (!functionSteps.contains(step.StepType))
+        return;
+    SetPointFormula setPoint = SetPointFormula::fromText(step.ModeValue.StringValue);
+    if (setPoint.differentStep) {
+        setPoint.differentStep = moved(*setPoint.differentStep);
+        step.ModeValue.StringValue = setPoint.text();
+    }
 }
 
 StepKind DoStepForLevel(int level)

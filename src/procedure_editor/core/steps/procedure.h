@@ -4,6 +4,8 @@
 #include "procedure_editor/core/steps/stepinfo.h"
 #include "records/procedures/rows.h"
 
+#include <QUuid>
+
 // A procedure under edit, and what concerns its steps as a list. Steps count from 0.
 namespace editor {
 
@@ -16,6 +18,7 @@ struct TProcErrors {
 struct Procedure {
     Steps StepInfo = Steps(records::maxProcedureSteps);
     StepErrors StepError = StepErrors(records::maxProcedureSteps);
+    QList<QUuid> StepIds = newStepIds(); // find a step again, wherever it has moved
     QString Description;
     QString FileName;           // empty while it is untitled
     bool IsWB000Format = false; // read from a binary file
@@ -26,6 +29,7 @@ struct Procedure {
     QString PrevDescription;
     QByteArray PrevFile; // the bytes of its file
 
+    static QList<QUuid> newStepIds();
     void UpdatePrevStepInfo();
     bool ChangesMade() const;
 };
@@ -48,6 +52,10 @@ bool isTrayAction(int EndGoto);
 // system a note stays behind the step that it grades. An insertion that would push out a step is refused.
 Result<void> InsertStepAt(int Position, Procedure &procedure);
 void DeleteStepAt(int Position, Procedure &procedure);
+
+// A function step may hand its set point to another step. `moved` gets that step's number, from 1, and
+// returns its present one.
+void renumberSetStep(TStepInfo &step, const std::function<int(int)> &moved);
 
 // Levels are 1 to 4.
 StepKind DoStepForLevel(int level);

@@ -1,5 +1,6 @@
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/tests/typedstep.h"
+#include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/copiedcells.h"
 #include "procedure_editor/editing/formation.h"
@@ -22,8 +23,8 @@ struct Cells : testing::Test {
     CopiedCells copy(CellPlace from, CellPlace to) const
     {
         const GridLayout layout(procedure.StepInfo);
-        return CopyGrid(procedure.StepInfo, QRect(QPoint(int(from.column), layout.rowOf(from)),
-                                                  QPoint(int(to.column), layout.rowOf(to))));
+        return CopyGrid(procedure, QRect(QPoint(int(from.column), layout.rowOf(from)),
+                                         QPoint(int(to.column), layout.rowOf(to))));
     }
 
     Procedure procedure;
@@ -263,6 +264,28 @@ TEST_F(Cells, PastedStepsGoOnToTheirOwnNextSteps)
     EXPECT_FALSE(PasteGrid(procedure, {127, 0, Column::Type}, block));
     EXPECT_THAT(PasteGrid(procedure, {6, 0, Column::Mode}, block).error().toStdString(),
                 testing::HasSubstr("starts on the Step Type column"));
+}
+
+TEST_F(Cells, PastedStepsLeadToTheCopiedTargetsWhereverThoseStandNow)
+{
+    procedure.StepInfo[3] = Typed(StepKind::ChgFunc, ModeKind::Current, "1|VAR1|5")
+                                .end(EndKind::Voltage, Oper::AtLeast, "4.2", 5)
+                                .end(EndKind::Voltage, Oper::AtLeast, "4.3", 6)
+                                .end(EndKind::Function, Oper::Colon, "VOLT>4.4", 4);
+    const CopiedCells block = copy({3, 0, Column::Type}, {3, 2, Column::Note});
+    const auto pasteAsFirst = [&](Procedure &into) {
+        must(PasteGrid(into, {0, 0, Column::Type}, block));
+        const TStepInfo &step = into.StepInfo[0];
+        return QString("%1 %2 %3 %4")
+            .arg(step.ModeValue.StringValue, GotoText(step, 0), GotoText(step, 1), GotoText(step, 2))
+            .toStdString();
+    };
+    must(InsertStepAt(0, procedure));
+    EXPECT_EQ(pasteAsFirst(procedure), "VAR1|6 002 007 001");
+    DeleteStepAt(5, procedure);
+    EXPECT_EQ(pasteAsFirst(procedure), "VAR1|0 002 006 001") << "No other step gets the set point.";
+    Procedure other = cycling();
+    EXPECT_EQ(pasteAsFirst(other), "VAR1|5 002 006 001");
 }
 
 TEST_F(Cells, PastedStepsStopWhereTheCopiedOnesDo)

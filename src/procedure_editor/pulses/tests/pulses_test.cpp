@@ -109,7 +109,12 @@ TEST_F(Pulses, TakeTheSpeedOfABoardWithThatManyChannels)
 
 TEST_F(Pulses, GrowAndShrinkWithoutDisturbingOtherSteps)
 {
+    const QUuid begin = procedure.StepIds[1], next = procedure.StepIds[2];
+    const auto beginAndNext = [&] {
+        return std::pair(int(procedure.StepIds.indexOf(begin)), int(procedure.StepIds.indexOf(next)));
+    };
     must(storeLevels("1 2 3"));
+    EXPECT_EQ(beginAndNext(), std::pair(1, 6));
     EXPECT_EQ(
         outline(),
         "Charge 002 007, Do1, Pulse Charge 004, Pulse Charge 005, Pulse Charge 006, Loop1 007, Rest 008");
@@ -123,6 +128,7 @@ TEST_F(Pulses, GrowAndShrinkWithoutDisturbingOtherSteps)
     table.choose(EightChannels);
     must(storePulse(table, procedure, 4));
     EXPECT_EQ(outline(), "Charge 002 003, Pulse Charge 003 003, Rest 004");
+    EXPECT_EQ(beginAndNext(), std::pair(1, 2));
 }
 
 TEST_F(Pulses, ThatBreakARuleChangeNothing)
