@@ -57,6 +57,7 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
     if (column == Column::EndType && from.EndType != EndKind::None) {
         to.EndType = from.EndType;
         to.EndTypeStr = from.EndTypeStr;
+        to.ChanSafetyEnds = from.ChanSafetyEnds;
     } else if (column == Column::EndOp && from.EndOp != Oper::None) {
         if (std::exchange(to.EndOp, from.EndOp) != from.EndOp)
             giveSlopeItsSign(to);
@@ -155,7 +156,7 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, in
     if (step.StepType == StepKind::None || stepsWithoutOptions.contains(step.StepType))
         step.Options = {};
     for (EndSlot &end : step.Ends)
-        end.ChanSafetyEnds &= step.StepType == StepKind::Rest;
+        end.ChanSafetyEnds &= place.step == 0 && step.StepType == StepKind::Rest;
 }
 
 QString mismatchOf(Column copied, Column active)

@@ -40,6 +40,7 @@ bool isStepCommand(const QKeyEvent &key)
 
 TChild::TChild(Procedure opened, CopiedCells &copied)
     : procedure(std::move(opened)),
+      m_shown(procedure),
       m_copied(copied),
       m_grid(new ProcedureGrid(procedure)),
       m_messages(new MessagePanel),
@@ -69,6 +70,7 @@ TChild::TChild(Procedure opened, CopiedCells &copied)
     connect(m_grid, &ProcedureGrid::entryRefused, this,
             [this](const QString &text) { m_messages->addNote(text, Qt::red); });
     connect(m_grid, &ProcedureGrid::blockChanged, this, &TChild::commandsChanged);
+    connect(m_grid, &ProcedureGrid::updated, this, &TChild::tellWhatAnEditHasCost);
     connect(m_grid, &ProcedureGrid::updated, this, &TChild::showStatus);
     connect(m_grid, &ProcedureGrid::updated, this, &TChild::showGrading);
     connect(m_grid, &ProcedureGrid::activeCellChanged, this, [this] {
@@ -253,6 +255,7 @@ void TChild::toggleChannelSafety()
         return;
     bool &isSafety = procedure.StepInfo[0].Ends[cell.slot].ChanSafetyEnds;
     isSafety = !isSafety;
+    m_shown = procedure; // on purpose
     m_grid->UpdateGrid();
     if (isSafety)
         inform(channelSafetyNotice);
@@ -264,16 +267,20 @@ void TChild::changeActiveStep(const std::function<Result<void>(CellPlace)> &chan
     const CellPlace cell = m_grid->activeCell();
     if (!cell.isInStep())
         return;
-    const auto safetyEnds = [this] {
-        return std::ranges::count(procedure.StepInfo[0].Ends, true, &EndSlot::ChanSafetyEnds);
-    };
-    const auto before = safetyEnds();
     if (const Result<void> changed = change(cell); !changed)
         warn(changed.error());
     m_grid->UpdateGrid();
-    if (safetyEnds() < before) // also by a new step in front
+}
+
+void TChild::tellWhatAnEditHasCost()
+{
+    const auto safetyEnds = [](const Procedure &each) {
+        return std::ranges::count(each.StepInfo[0].Ends, true, &EndSlot::ChanSafetyEnds);
+    };
+    if (safetyEnds(procedure) < safetyEnds(m_shown)) // also by another type, or by a new step in front
         m_messages->addNote(
             "Step 1 has lost channel safety end conditions. The other steps no longer end on them.", Qt::red);
+    m_shown = procedure;
 }
 
 void TChild::showGrading()

@@ -59,8 +59,10 @@ private:
     void showPopup(const QPoint &place);
     void toggleChannelSafety();
     void changeActiveStep(const std::function<Result<void>(CellPlace)> &change);
+    void tellWhatAnEditHasCost();
     void showGrading();
 
+    Procedure m_shown; // as the grid was last updated
     CopiedCells &m_copied;
     ProcedureGrid *m_grid;
     MessagePanel *m_messages;

@@ -298,6 +298,23 @@ TEST_F(Cells, PastedStepsStopWhereTheCopiedOnesDo)
                 ElementsAre("|||||Function||VOLT>4.3|007", "|||||Voltage|>=|4.3|152"));
 }
 
+TEST_F(Cells, PastedSafetyEndsGuardTheChannelOnlyFromARestInStep1)
+{
+    procedure.StepInfo[0].Ends[0].ChanSafetyEnds = true;
+    const auto pasteAt = [&](int step, CellPlace from, Column last) {
+        must(PasteGrid(procedure, {step, 0, from.column}, copy(from, {from.step, 0, last})));
+        return procedure.StepInfo[step].Ends[0].ChanSafetyEnds;
+    };
+    const CopiedCells rest = copy({0, 0, Column::Type}, {0, 0, Column::Note});
+    Procedure other;
+    must(PasteGrid(other, {0, 0, Column::Type}, rest));
+    EXPECT_TRUE(other.StepInfo[0].Ends[0].ChanSafetyEnds);
+    EXPECT_FALSE(pasteAt(6, {0, 0, Column::Type}, Column::Note)) << "a Rest, but another step";
+    EXPECT_FALSE(pasteAt(0, {6, 0, Column::EndType}, Column::Goto)) << "a plain end in its place";
+    must(PasteGrid(procedure, {0, 0, Column::Type}, rest));
+    EXPECT_FALSE(pasteAt(0, {2, 0, Column::Type}, Column::Type)) << "no longer a Rest";
+}
+
 TEST_F(Cells, APasteLeavesNoGapAndTakesTheFileNameAlong)
 {
     must(PasteGrid(procedure, {3, 2, Column::EndType}, copy({2, 1, Column::EndType}, {2, 1, Column::Goto})));

@@ -158,10 +158,22 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     Q_EMIT grid().customContextMenuRequested({});
     click(*form->activeChild(), "PopupChannelSafety");
     EXPECT_EQ(grid().currentIndex().data(Qt::BackgroundRole), QColor(Qt::cyan));
+    const auto tellsOfALoss = [&] {
+        auto &panel = child<QTextEdit>(*form->activeChild(), "MessageCtr");
+        const bool tells = panel.toPlainText().contains("has lost channel safety");
+        panel.clear();
+        return tells;
+    };
+    click(*form->activeChild(), "PopupChannelSafety");
+    click(*form->activeChild(), "PopupChannelSafety");
+    EXPECT_FALSE(tellsOfALoss()) << "It was taken off on purpose.";
+    fill(1, "Charge");
+    EXPECT_TRUE(tellsOfALoss());
+    fill(1, "Rest");
+    clickCell(1, Column::Goto);
+    click(*form->activeChild(), "PopupChannelSafety");
     click(*form, "InsertStep");
-    EXPECT_TRUE(child<QTextEdit>(*form->activeChild(), "MessageCtr")
-                    .toPlainText()
-                    .contains("has lost channel safety"));
+    EXPECT_TRUE(tellsOfALoss());
 }
 
 TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
