@@ -61,7 +61,7 @@ inline constexpr ErrorMark Missing = 1, WithoutOper = 2, Illegal = 3, ChambersTo
 namespace jump {
 inline constexpr ErrorMark Missing = 1, ToItself = 2, OutOfRange = 3, ToEmptyStep = 4, IntoLoop = 5,
                            MustBeNext = 6, ToPulse = 7, AfterLoop = 8, IntoWaveform = 9, ProfileToItself = 23,
-                           PreStepMissesProfile = 26, ToProfile = 59;
+                           PreStepMissesProfile = 26, ToProfile = 59, Moved = 70;
 }
 
 namespace report {

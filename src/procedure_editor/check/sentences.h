@@ -146,6 +146,7 @@ inline constexpr Sentence jumpSentences[] = {
     {mark::jump::ProfileToItself, "EMLP cannot go to itself"},
     {mark::jump::PreStepMissesProfile, "EMLP pre step does not GOTO EMLP step"},
     {mark::jump::ToProfile, "No other steps can GOTO EMLP step"},
+    {mark::jump::Moved, "GOTO no longer leads to the step that it did"},
 };
 
 inline constexpr Sentence reportSentences[] = {

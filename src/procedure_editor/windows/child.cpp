@@ -6,6 +6,7 @@
 #include "procedure_editor/dialogs/formation.h"
 #include "procedure_editor/editing/celleditor.h"
 #include "procedure_editor/editing/entries.h"
+#include "procedure_editor/editing/movedgotos.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/windows/descriptionedit.h"
 #include "procedure_editor/windows/grid/proceduregrid.h"
@@ -267,6 +268,7 @@ void TChild::changeActiveStep(const std::function<Result<void>(CellPlace)> &chan
     const CellPlace cell = m_grid->activeCell();
     if (!cell.isInStep())
         return;
+    m_shown = procedure;
     if (const Result<void> changed = change(cell); !changed)
         warn(changed.error());
     m_grid->UpdateGrid();
@@ -277,6 +279,11 @@ void TChild::tellWhatAnEditHasCost()
     const auto safetyEnds = [](const Procedure &each) {
         return std::ranges::count(each.StepInfo[0].Ends, true, &EndSlot::ChanSafetyEnds);
     };
+    const QStringList moved = markMovedGotos(m_shown, procedure);
+    if (!moved.isEmpty())
+        m_messages->addNote("Check these GOTOs, which no longer lead to the step that they did: "
+                                + moved.join("; "),
+                            Qt::red);
     if (safetyEnds(procedure) < safetyEnds(m_shown)) // also by another type, or by a new step in front
         m_messages->addNote(
             "Step 1 has lost channel safety end conditions. The other steps no longer end on them.", Qt::red);

@@ -62,7 +62,7 @@ private:
     void tellWhatAnEditHasCost();
     void showGrading();
 
-    Procedure m_shown; // as the grid was last updated
+    Procedure m_shown; // as it was before the present edit
     CopiedCells &m_copied;
     ProcedureGrid *m_grid;
     MessagePanel *m_messages;

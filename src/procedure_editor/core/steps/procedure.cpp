@@ -21,6 +21,22 @@ TStepInfo comparable(TStepInfo step)
     return step;
 }
 
+// When a step is inserted, the GOTOs to its position lead to it. These stay with the step that moves on: its
+// own, and the jumps to an "End". Only the step directly before that goes on to the new one, but not by a
+// safety end, which is that of all steps.
+void keepTargetsAt(int Position, Steps &steps)
+{
+    const bool isEnd = steps[Position].StepType == StepKind::End;
+    for (int index = 0; TStepInfo & step : steps) {
+        for (EndSlot &end : step.Ends) {
+            const bool stays = index == Position || (isEnd && (index != Position - 1 || end.ChanSafetyEnds));
+            if (stays && end.EndGoto == Position && !isTrayAction(end.EndGoto))
+                ++end.EndGoto;
+        }
+        ++index;
+    }
+}
+
 // Tray actions and numbers beyond the last step stay as they are.
 void moveTargetsBehind(int Position, Steps &steps, int by)
 {
@@ -108,11 +124,9 @@ Result<void> InsertStepAt(int Position, Procedure &procedure)
     }
     moveTargetsBehind(Position, steps, 1);
     renumberSetSteps(steps, [Position](int number) { return number > Position ? number + 1 : number; });
-    for (EndSlot &end : steps[Position].Ends) {
+    keepTargetsAt(Position, steps);
+    for (EndSlot &end : steps[Position].Ends)
         end.ChanSafetyEnds = false;
-        if (end.EndGoto == Position && !isTrayAction(end.EndGoto))
-            ++end.EndGoto;
-    }
     TStepInfo added;
     if (isFormationSystem()) // the note grades the step before
         added.StepNote.swap(steps[Position].StepNote);

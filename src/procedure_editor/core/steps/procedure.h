@@ -48,8 +48,9 @@ void EndAsLastStep(Steps &steps);
 inline constexpr int firstTrayAction = 128, lastTrayAction = 159;
 bool isTrayAction(int EndGoto);
 
-// Both renumber the GOTOs behind the position; a step that leads to itself goes on doing so. On a formation
-// system a note stays behind the step that it grades. An insertion that would push out a step is refused.
+// Both renumber the GOTOs behind the position. A step that leads to itself goes on doing so, and in front of
+// an "End" only the step directly before leads to the inserted one. On a formation system a note stays behind
+// the step that it grades. An insertion that would push out a step is refused.
 Result<void> InsertStepAt(int Position, Procedure &procedure);
 void DeleteStepAt(int Position, Procedure &procedure);
 

@@ -45,6 +45,21 @@ TEST(StepList, KeepsAStepThatStopsTheChannelByLeadingToItself)
     EXPECT_EQ(gotosOf(procedure.StepInfo[1]), "002");
 }
 
+TEST(StepList, KeepsTheJumpsToTheEndWhereAStepIsInsertedInFrontOfIt)
+{
+    useSystem(systems::standard);
+    Procedure procedure =
+        typed({resting().after("1::", 4).asSafetyEnd(), charging().after("1::", 4), charging().after("1::")});
+    test::must(InsertStepAt(3, procedure));
+    EXPECT_EQ(gotosOf(procedure.StepInfo[0]), "002 005");
+    EXPECT_EQ(gotosOf(procedure.StepInfo[1]), "005");
+    EXPECT_EQ(gotosOf(procedure.StepInfo[2]), "004") << "The step directly before leads to the new one.";
+
+    procedure = typed({resting().after("1::").asSafetyEnd()});
+    test::must(InsertStepAt(1, procedure));
+    EXPECT_EQ(gotosOf(procedure.StepInfo[0]), "002 003") << "A safety end is that of all steps.";
+}
+
 TEST(StepList, KeepsANoteBehindTheStepThatItGrades)
 {
     Procedure procedure = typed({resting(), charging(), resting()});

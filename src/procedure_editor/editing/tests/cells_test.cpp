@@ -1,9 +1,11 @@
+#include "procedure_editor/check/marks.h"
 #include "procedure_editor/check/syntaxcheck.h"
 #include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/copiedcells.h"
 #include "procedure_editor/editing/formation.h"
+#include "procedure_editor/editing/movedgotos.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/tests/typist.h"
 
@@ -251,6 +253,42 @@ TEST_F(Cells, ClearingAnEntryMovesTheNextOneUp)
     EXPECT_THAT(rowsOf(procedure, 3),
                 ElementsAre("Charge|Current|0.5C|Voltage||Step Time|=|03:00:00|006|Voltage|0.01|ANNN|CC-CV"));
     EXPECT_FALSE(ClearCell(procedure, {2, 0, Column::Step}));
+}
+
+TEST_F(Cells, AGotoThatNoLongerLeadsToItsStepIsNamed)
+{
+    const auto movedBy = [&](const std::function<void(Procedure &)> &edit) {
+        const Procedure before = procedure;
+        edit(procedure);
+        const QStringList moved = markMovedGotos(before, procedure);
+        EXPECT_EQ(procedure.StepError[2].GotoErr[1], moved.isEmpty() ? 0 : mark::jump::Moved);
+        procedure = before;
+        return moved;
+    };
+    const auto inserting = [](int step) { return [step](Procedure &p) { must(InsertStepAt(step - 1, p)); }; };
+    const auto deleting = [](int step) { return [step](Procedure &p) { DeleteStepAt(step - 1, p); }; };
+    const auto typing = [](int step, const char *cells) {
+        return [=](Procedure &p) { enter(p, step, cells); };
+    };
+    enter(procedure, 3, "4", 1, Column::Goto);
+    EXPECT_THAT(movedBy(inserting(2)), ElementsAre());
+    EXPECT_THAT(movedBy(inserting(4)), ElementsAre()) << "The step directly before just goes on.";
+    enter(procedure, 3, "5", 1, Column::Goto);
+    EXPECT_THAT(movedBy(inserting(5)), ElementsAre("Step 3, Row 2 (now to step 5)"));
+    EXPECT_THAT(movedBy(deleting(5)), ElementsAre("Step 3, Row 2 (now to step 5)"));
+    EXPECT_THAT(movedBy(typing(5, "Charge")), ElementsAre());
+
+    enter(procedure, 3, "6", 1, Column::Goto);
+    EXPECT_THAT(movedBy(inserting(6)), ElementsAre()) << "It still ends the test.";
+    EXPECT_THAT(movedBy(typing(6, "Charge")), ElementsAre("Step 3, Row 2 (now to step 6)"));
+    EXPECT_THAT(movedBy([](Procedure &p) { must(setStepType(p, 4, StepKind::SubRoutine)); }), ElementsAre())
+        << "The Rest that comes behind it goes in front of the end.";
+    EXPECT_THAT(movedBy([](Procedure &p) { enter(p, 3, "5", 1, Column::Goto); }), ElementsAre());
+
+    enter(procedure, 4, "End"); // behind two ways to it
+    enter(procedure, 3, "4", 1, Column::Goto);
+    EXPECT_THAT(movedBy(inserting(4)),
+                ElementsAre("Step 3, Row 1 (now to step 4)", "Step 3, Row 2 (now to step 4)"));
 }
 
 TEST_F(Cells, PastedStepsGoOnToTheirOwnNextSteps)

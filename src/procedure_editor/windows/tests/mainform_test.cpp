@@ -176,6 +176,20 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     EXPECT_TRUE(tellsOfALoss());
 }
 
+TEST_F(Editor, AGotoThatLeadsElsewhereIsNamedAtOnce)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    auto &panel = child<QTextEdit>(*form->activeChild(), "MessageCtr");
+    fill(6, "Charge"); // in place of "End"
+    EXPECT_TRUE(panel.toPlainText().contains("Step 3, Row 2 (now to step 6)"));
+    panel.clear();
+    fill(6, "End");
+    clickCell(6, Column::Type);
+    click(*form, "DeleteStep");
+    EXPECT_TRUE(panel.toPlainText().contains("Step 3, Row 2 (now to step 6)"));
+}
+
 TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
 {
     start();
