@@ -170,6 +170,16 @@ QString mismatchOf(Column copied, Column active)
         .arg(copied == Column::Mode ? "Mide" : names.value(int(copied)), names.value(int(active)));
 }
 
+bool hasHeadColumn(const CopiedCells &copied)
+{
+    TStepInfo from, to;
+    for (int column = 0; column < copied.CopyColumnCount; ++column) {
+        if (carryHead(from, to, Column(int(copied.CopyColumn) + column)))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 CopiedCells CopyGrid(const Procedure &procedure, QRect block)
@@ -214,6 +224,12 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
         return {};
     if (place.column != copied.CopyColumn)
         return failure(mismatchOf(copied.CopyColumn, place.column));
+    if (procedure.StepInfo[place.step].StepType == StepKind::None)
+        place.slot = 0;
+    if (place.slot > 0 && hasHeadColumn(copied)) {
+        return failure("Type, mode, value, options and note of a step stand in its first line. Paste them "
+                       "there, or into an empty step.");
+    }
     const int count = int(copied.CopyBuffer.size());
     if (place.step + count > MaxStepIndex(procedure.StepInfo) + 1)
         return failure("The copied steps reach beyond the last step that a procedure can have.");

@@ -127,6 +127,11 @@ void TChild::CopyGrid()
 
 void TChild::PasteGrid()
 {
+    m_grid->commitEditor();
+    const QRect block = m_grid->selectedBlock();
+    if (block.isEmpty())
+        return;
+    m_grid->markOnly(block.topLeft());
     changeActiveStep([this](CellPlace cell) { return editor::PasteGrid(procedure, cell, m_copied); });
 }
 
@@ -137,6 +142,15 @@ void TChild::InsertStep()
 
 void TChild::DeleteStep()
 {
+    m_grid->commitEditor();
+    const QRect block = m_grid->selectedBlock();
+    const GridLayout layout(procedure.StepInfo);
+    const auto stepAt = [&](int row) { return layout.placeAt(row, Column::Step).step; };
+    if (block.isEmpty())
+        return;
+    if (stepAt(block.top()) != stepAt(block.bottom()))
+        return warn("Several steps are marked. Click the one that you want to delete.");
+    m_grid->markOnly(block.topLeft()); // the next step moves into the other lines
     changeActiveStep([this](CellPlace cell) {
         DeleteStepAt(cell.step, procedure);
         return Result<void>();

@@ -353,6 +353,21 @@ TEST_F(Cells, PastedSafetyEndsGuardTheChannelOnlyFromARestInStep1)
     EXPECT_FALSE(pasteAt(0, {2, 0, Column::Type}, Column::Type)) << "no longer a Rest";
 }
 
+TEST_F(Cells, APasteBelowAStepLeavesItsFirstLineAlone)
+{
+    const Steps before = procedure.StepInfo;
+    for (const Column column : {Column::Type, Column::ModeValue, Column::Limit, Column::Note}) {
+        const CopiedCells block = copy({2, 0, column}, {2, 0, std::max(column, Column::Options)});
+        EXPECT_FALSE(PasteGrid(procedure, {3, 1, column}, block)) << int(column);
+    }
+    EXPECT_TRUE(procedure.StepInfo == before);
+    must(PasteGrid(procedure, {3, 1, Column::Limit},
+                   copy({2, 0, Column::Limit}, {2, 0, Column::ReportValue})));
+    EXPECT_EQ(rowsOf(procedure, 4).value(1), "|||||Current|<=|0.05|005|Step Time|00:01:00");
+    must(PasteGrid(procedure, {6, 1, Column::Type}, copy({0, 0, Column::Type}, {0, 0, Column::ReportValue})));
+    EXPECT_EQ(rowsOf(procedure, 7), rowsOf(procedure, 1).replaceInStrings("002", "008"));
+}
+
 TEST_F(Cells, APasteLeavesNoGapAndTakesTheFileNameAlong)
 {
     must(PasteGrid(procedure, {3, 2, Column::EndType}, copy({2, 1, Column::EndType}, {2, 1, Column::Goto})));

@@ -57,12 +57,19 @@ QRect ProcedureGrid::selectedBlock() const
     return block;
 }
 
+// Whatever keys are held down: Ctrl would extend the marking.
+void ProcedureGrid::markOnly(QPoint cell)
+{
+    selectionModel()->setCurrentIndex(m_model->index(cell.y(), cell.x()),
+                                      QItemSelectionModel::ClearAndSelect);
+}
+
 void ProcedureGrid::UpdateGrid()
 {
     const CellPlace active = activeCell();
     m_model->UpdateGrid();
     if (active.isInStep() && activeCell() != active)
-        setActiveCell(active);
+        markOnly({int(active.column), m_model->layout().rowOf(active)});
     widenVisibleColumns();
     Q_EMIT updated();
 }

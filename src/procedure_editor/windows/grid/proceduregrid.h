@@ -19,8 +19,8 @@ public:
     explicit ProcedureGrid(Procedure &procedure);
 
     CellPlace activeCell() const { return m_model->placeOf(currentIndex()); }
-    void setActiveCell(CellPlace place) { setCurrentIndex(m_model->indexOf(place)); }
     QRect selectedBlock() const; // in columns and rows
+    void markOnly(QPoint cell);  // and makes it the active one
 
     void UpdateGrid();
     void applySettings();

@@ -176,6 +176,33 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     EXPECT_TRUE(tellsOfALoss());
 }
 
+TEST_F(Editor, PasteBeginsWithTheFirstMarkedCellAndDeleteTakesOnlyOneStep)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    const auto mark = [&](int first, int last, Column column) {
+        for (const int step : {first, last}) {
+            clickCell(step, column, 0, step == first ? Qt::NoModifier : Qt::ShiftModifier);
+            press(*form, Qt::Key_Escape);
+        }
+    };
+    mark(4, 4, Column::ModeValue);
+    click(*form, "Copy");
+    mark(3, 4, Column::ModeValue);
+    click(*form, "Paste");
+    EXPECT_EQ(shownText(procedure().StepInfo, {2, 0, Column::ModeValue}), "1.0");
+
+    mark(3, 4, Column::Type);
+    press(*form, Qt::Key_D, Qt::ControlModifier);
+    EXPECT_EQ(rows(5), rowsOf(cycling(), 5));
+    EXPECT_TRUE(user.seen().last().contains("Several steps are marked"));
+    clickCell(3, Column::EndType);
+    clickCell(3, Column::EndType, 2, Qt::ShiftModifier);
+    press(*form, Qt::Key_D, Qt::ControlModifier);
+    EXPECT_EQ(grid().selectedBlock().size(), QSize(1, 1)) << "The next steps have moved there.";
+    EXPECT_TRUE(rows(3)[0].startsWith("Discharge"));
+}
+
 TEST_F(Editor, AGotoThatLeadsElsewhereIsNamedAtOnce)
 {
     start();
