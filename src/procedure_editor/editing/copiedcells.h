@@ -15,6 +15,7 @@ struct CopiedCells {
     int CopyStartStep = -1;
     QList<QUuid> StepIds; // of the procedure, as its steps were numbered then
     QStringList lines;    // for other programs: the cells of each row, with tabs between them
+    QString passedOver;   // a text that was copied later, in place of which the user wants these cells
 
     bool canBePasted() const { return CopyStartStep >= 0; }
 };

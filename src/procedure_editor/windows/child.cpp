@@ -129,10 +129,28 @@ void TChild::PasteGrid()
 {
     m_grid->commitEditor();
     const QRect block = m_grid->selectedBlock();
-    if (block.isEmpty())
+    if (block.isEmpty() || !m_copied.canBePasted() || !meansTheCopiedCells())
         return;
     m_grid->markOnly(block.topLeft());
     changeActiveStep([this](CellPlace cell) { return editor::PasteGrid(procedure, cell, m_copied); });
+}
+
+// Whoever has copied something else since may want that.
+bool TChild::meansTheCopiedCells()
+{
+    const auto withoutBlanks = [](QString text) {
+        return text.removeIf([](QChar each) { return each.isSpace(); });
+    };
+    const QString present = withoutBlanks(QApplication::clipboard()->text());
+    if (present.isEmpty() || present == withoutBlanks(m_copied.lines.join(u' '))
+        || present == m_copied.passedOver)
+        return true;
+    if (!confirmCarefully(
+            "Something else has been copied since. Do you want to paste the cells that were copied "
+            "before it?\n\nTo enter a copied text into a cell, click that cell again and paste it then."))
+        return false;
+    m_copied.passedOver = present;
+    return true;
 }
 
 void TChild::InsertStep()

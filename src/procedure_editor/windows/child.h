@@ -55,6 +55,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    bool meansTheCopiedCells();
     void makePopup();
     void showPopup(const QPoint &place);
     void toggleChannelSafety();

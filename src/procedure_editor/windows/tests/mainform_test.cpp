@@ -203,6 +203,31 @@ TEST_F(Editor, PasteBeginsWithTheFirstMarkedCellAndDeleteTakesOnlyOneStep)
     EXPECT_TRUE(rows(3)[0].startsWith("Discharge"));
 }
 
+TEST_F(Editor, OldCellsArePastedOnlyAfterAQuestionOnceSomethingElseWasCopied)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(4, Column::Type);
+    clickCell(4, Column::ModeValue, 0, Qt::ShiftModifier);
+    click(*form, "Copy");
+    clickCell(3, Column::Type);
+    const auto asksBeside = [&](const QString &text) {
+        QApplication::clipboard()->setText(text);
+        const qsizetype before = user.seen().size();
+        click(*form, "Paste");
+        return user.seen().size() > before;
+    };
+    user.willAnswer(Button::No);
+    EXPECT_TRUE(asksBeside("0.5"));
+    EXPECT_TRUE(rows(3)[0].startsWith("Charge"));
+    user.willAnswer(Button::Yes);
+    EXPECT_TRUE(asksBeside("0.5"));
+    EXPECT_TRUE(rows(3)[0].startsWith("Discharge"));
+    for (const char *known : {"0.5", "Discharge Current\t1.0\r\n", ""})
+        EXPECT_FALSE(asksBeside(known)) << known;
+    EXPECT_TRUE(asksBeside("0.7"));
+}
+
 TEST_F(Editor, AGotoThatLeadsElsewhereIsNamedAtOnce)
 {
     start();
