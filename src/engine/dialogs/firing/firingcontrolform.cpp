@@ -39,12 +39,19 @@ bool agrees(const QString &question, Button yes, Button no)
            == yes;
 }
 
+// Behind a question. A closed window lives on for a moment, but what it works on may be gone.
+bool isOpen(const QPointer<TFiringControlForm> &window)
+{
+    return window && window->isVisible();
+}
+
 } // namespace
 
 TFiringControlForm::TFiringControlForm(Firing &firing)
     : Dialog("FiringControlForm", "Firing Control"), m_firing(firing)
 {
-    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowStaysOnTopHint);
+    setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+    makeAlarmWindow(*this); // "Abort" must work at any time
     add(row({group("Input", inputPanel()), group("Status", m_status = new StatusPanel)}), 1);
     VCalBtn = button("VCalBtn", "Cal voltage", [this] { startCalibration(Quantity::Voltage); });
     ICalBtn = button("ICalBtn", "Cal current", [this] { startCalibration(Quantity::Current); });
@@ -72,6 +79,7 @@ TFiringControlForm::TFiringControlForm(Firing &firing)
             window->accept();
     };
     m_firing.changed();
+    PSCombo->setFocus();
 }
 
 QWidget *TFiringControlForm::inputPanel()
@@ -163,6 +171,13 @@ void TFiringControlForm::tryLockString()
     }
 }
 
+void TFiringControlForm::setCalibrating(bool isCalibrating)
+{
+    m_isCalibrating = isCalibrating;
+    enableControls();
+}
+
+// Clicks arrive beside the questions too, and "Abort" closes the window.
 void TFiringControlForm::startCalibration(Quantity quantity)
 {
     const QPointer window(this);
@@ -170,20 +185,22 @@ void TFiringControlForm::startCalibration(Quantity quantity)
         quantity == Quantity::Voltage
             ? "Calibrate firing voltage.\r\nPlease connect I+ to S+ and I- to S- and click OK."
             : "Calibrate firing current.\r\nPlease short I+ and I- and click OK.";
-    if (!agrees(question, Button::Ok, Button::Cancel) || !window)
+    setCalibrating(true);
+    const bool agreed = agrees(question, Button::Ok, Button::Cancel);
+    if (!isOpen(window))
         return;
     const SupplyKind *supply = chosenSupply();
-    if (!supply)
-        return ShowSafeMessage("You must select a power supply");
-    m_isCalibrating = true;
-    enableControls();
+    if (!agreed || !supply) {
+        setCalibrating(false);
+        return agreed ? ShowSafeMessage("You must select a power supply") : void();
+    }
     calibrate(
         m_firing.rig, *supply, quantity, [window, supply, quantity](const Result<SupplyCalibration> &found) {
             // The sequence must not wait for the operator.
             QTimer::singleShot(0, window, [=] {
-                window->m_isCalibrating = false;
-                window->enableControls();
                 found ? window->offerCalibration(*supply, quantity, *found) : ShowSafeMessage(found.error());
+                if (isOpen(window))
+                    window->setCalibrating(false);
             });
         });
 }
@@ -199,7 +216,10 @@ void TFiringControlForm::offerCalibration(const SupplyKind &supply, Quantity qua
     lines << "Do you want to save?";
 
     const QPointer window(this);
-    if (agrees(lines.join("\r\n"), Button::Yes, Button::No) && window) {
+    const bool isToBeSaved = agrees(lines.join("\r\n"), Button::Yes, Button::No);
+    if (!isOpen(window))
+        return isToBeSaved ? ShowSafeMessage("The calibration was aborted. Nothing was saved.") : void();
+    if (isToBeSaved) {
         TSET_TWO_EXT_PS changed = m_firing.rig.settings;
         changed.calibration[supply.index()] = found;
         if (const Result<void> stored = storeCalibration(changed); !stored)

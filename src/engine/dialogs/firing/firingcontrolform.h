@@ -27,6 +27,7 @@ private:
     void startDebugFiring();
     void abort();
     void tryLockString();
+    void setCalibrating(bool isCalibrating);
     void startCalibration(Quantity quantity);
     void offerCalibration(const SupplyKind &supply, Quantity quantity, const SupplyCalibration &found);
 

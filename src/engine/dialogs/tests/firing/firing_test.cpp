@@ -67,6 +67,22 @@ struct FiringControl : testing::Test, Tester {
         }));
     }
 
+    // The button waits for somebody to press it.
+    void arm()
+    {
+        rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
+        fill(tdk);
+        startFiring();
+        ASSERT_TRUE(isIn(WaitingToStart));
+        startTest();
+        ASSERT_TRUE(controllerReaches(Controller::Armed));
+    }
+
+    int polls()
+    {
+        return rig.controller->with([](Controller &inside) { return inside.heard(0); });
+    }
+
     bool isIn(FireState state)
     {
         return eventually(
@@ -185,22 +201,25 @@ TEST_F(FiringControl, AStartThatFailsOrIsAbortedStartsNothingAndLeavesTheSupplyD
 
 TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopsAreLost)
 {
-    rig.controller->with([](Controller &inside) { inside.isButtonPressed = false; });
-    fill(tdk);
-    startFiring();
-    ASSERT_TRUE(isIn(WaitingToStart));
-    startTest();
-    ASSERT_TRUE(controllerReaches(Controller::Armed));
-
+    arm();
     // The answer to a poll that is still on its way seems to be that of the stop.
-    const auto polls = [&] {
-        return rig.controller->with([](Controller &inside) { return inside.heard(0); });
-    };
     const int before = polls();
     rig.controller->setFaults({.lateReplies = 1, .delay = std::chrono::milliseconds(80)});
     ASSERT_TRUE(eventually([&] { return polls() > before; }));
     rig.controller->setFaults({.lostRequests = 2});
     click(*window, "AbortBtn");
+    EXPECT_TRUE(controllerReaches(Controller::Stopped));
+}
+
+TEST_F(FiringControl, IsAbortedWhileAMessageIsOpen)
+{
+    arm();
+    QDialog message;
+    message.setModal(true);
+    message.show();
+    processEventsFor(std::chrono::milliseconds(20));
+    QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {},
+                      child(*window, "AbortBtn").mapTo(window, QPoint(5, 5)));
     EXPECT_TRUE(controllerReaches(Controller::Stopped));
 }
 
@@ -273,6 +292,29 @@ TEST_F(FiringControl, ACalibrationThatFailsChangesNothingAndLeavesTheSupplyDead)
     calibrate("VCalBtn", tdk, 1000, 1);
     EXPECT_TRUE(isTold("No reply from PIC") && isDead(*rig.tdk));
     EXPECT_EQ(key(u"V2Slope"), 1);
+}
+
+TEST_F(FiringControl, ACalibrationEndsWithAnAbortBesideItsQuestions)
+{
+    QString question;
+    const platform::MessageHook answering = platform::setMessageHook({});
+    platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        if (message.text.contains(question)) {
+            EXPECT_FALSE(child(*window, "StartBtn").isEnabled());
+            click(*window, "AbortBtn");
+        }
+        answering(message, answered);
+    });
+    for (const char *each : {"Do you want to save?", "Calibrate firing voltage"}) {
+        question = each;
+        calibrate("VCalBtn", tdk, 1000, 0.8);
+        ASSERT_TRUE(eventually([this] { return !engine->FiringControlVisible(); }));
+        open();
+    }
+    platform::setMessageHook(answering);
+    EXPECT_TRUE(isTold("Nothing was saved"));
+    EXPECT_EQ(key(u"V2Slope"), 1);
+    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.state; }), Controller::Stopped);
 }
 
 } // namespace
