@@ -21,6 +21,7 @@ struct ControllerReply {
     quint32 fire_PW; // 0.1 ms
     quint8 data[41];
 
+    bool hasPulseBegun() const { return (fire_stat & ~ErrorBit) >= PulseStarted; }
     SupplyOutput measured(const SupplyKind &supply) const; // before calibration
     QString errorText() const;                             // empty without an error
 };

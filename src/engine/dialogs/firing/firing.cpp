@@ -29,6 +29,12 @@ bool hasNoTestToRun(int channel)
     return platform::isOneOf(stateOf(channel), Available, Selected, Completed, Problem, Reset);
 }
 
+// A power failure or a board out of reach only interrupts it.
+bool hasStopped(int channel)
+{
+    return stateOf(channel) == records::ChannelState::Suspended || hasNoTestToRun(channel);
+}
+
 Result<float> numberIn(QString text)
 {
     const std::optional<double> number = platform::parseFloat(text.replace(u',', u'.'));
@@ -186,6 +192,9 @@ void Firing::followController()
         rig.supplies.keepOutput();
         rig.controller.SendPICArm(m_pulse);
         next = Armed;
+    } else if (m_state == Armed && rig.controller.wasAnswered() && !rig.controller.reply().hasPulseBegun()
+               && hasStopped(TestChan)) {
+        return callOff("its test has stopped");
     }
     enter(next);
 }

@@ -1,6 +1,7 @@
 #include "engine/dialogs/firing/firing.h"
 #include "engine/library/linkedengine.h"
 #include "platform/files/inifile.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "simulator/firing/firingcontroller.h"
 #include "testing/bench/tester.h"
@@ -221,6 +222,29 @@ TEST_F(FiringControl, IsAbortedWhileAMessageIsOpen)
     QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {},
                       child(*window, "AbortBtn").mapTo(window, QPoint(5, 5)));
     EXPECT_TRUE(controllerReaches(Controller::Stopped));
+}
+
+TEST_F(FiringControl, IsDisarmedWhenItsTestIsOverButNotWhileThatIsInterrupted)
+{
+    using enum records::ChannelState;
+    arm();
+    engine->MainTimerEnabled(0); // the states are those of this test
+    for (const records::ChannelState over : {Suspended, Completed}) {
+        positions[channel].Stat = PowerFail;
+        ASSERT_TRUE(eventually([this, before = polls()] { return polls() > before + 2; }));
+        EXPECT_TRUE(engine->FiringControlVisible());
+        positions[channel].Stat = over;
+        EXPECT_TRUE(controllerReaches(Controller::Stopped));
+        EXPECT_TRUE(isTold("Channel 3 was not fired: its test has stopped."));
+        EXPECT_FALSE(engine->FiringControlVisible());
+
+        open();
+        fill(tdk);
+        startFiring();
+        ASSERT_TRUE(isIn(WaitingToStart));
+        positions[channel].Stat = Active;
+        ASSERT_TRUE(controllerReaches(Controller::Armed));
+    }
 }
 
 TEST_F(FiringControl, FiresForNoStartButItsOwn)
