@@ -54,7 +54,9 @@ void Initialize2::start()
         entered.advanced.AdvStart ? checkStepType(m_panel->table(), entered.advanced.Step) : Result<void>();
     const FiringWaits waits{.pause = [this](std::chrono::milliseconds time) { return pause(time); },
                             .beyondCancel = [this] { m_phase = Phase::BeyondCancel; }};
-    if (stepAllowed && !(prepareFiring(m_general->firingVoltage(), waits) && admitsLatecomers(entered)))
+    // A jump shows no voltage, so it leaves the supply as somebody has set it.
+    const auto isPrepared = [&] { return m_jump || prepareFiring(m_general->firingVoltage(), waits); };
+    if (stepAllowed && !(isPrepared() && admitsLatecomers(entered)))
         return;
 
     storeAndHide();

@@ -188,6 +188,22 @@ TEST_F(FiringRoad, EndsWhenTheSelectionChangesOrTheEngineStartsNothing)
     EXPECT_TRUE(requests.size() == 1 && !dll::FiringControlVisible());
 }
 
+TEST_F(FiringRoad, IsNotThatOfAJump)
+{
+    constexpr int channel = 3;
+    lab.startTest({channel}, "Thermal");
+    ASSERT_TRUE(lab.reaches(channel, records::ChannelState::Active));
+    lab.setKey(u"Misc_Options", u"PSVoltage", "12.000");
+    catchRequests();
+    for (const int supplies : {records::OneFiringSupply, records::TwoFiringSupplies}) {
+        settings().Special_GUI = qint16(supplies);
+        requests.clear();
+        openWith({.channel = channel, .jump = true});
+        click("JumpBtn");
+        EXPECT_EQ(std::pair(requests.size(), told().join(u'|')), std::pair(std::size_t(1), QString()));
+    }
+}
+
 TEST_F(FiringRoad, LeadsFromTheStartDialogToThePulseInTheDataFile)
 {
     startWithFiring();
