@@ -3,11 +3,11 @@
 #include "frontend/startup/boards/autotestlibrary.h"
 #include "frontend/startup/boards/messages.h"
 #include "frontend/startup/engine/dll.h"
-#include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "frontend/status/service/displaytexts.h"
 #include "platform/messages.h"
+#include "platform/processes/plugin.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 
@@ -120,7 +120,7 @@ ServicePanel::ServicePanel()
     QWidgetList all = {button("Command5", "Digital IN", [] { alert("0"); }),
                        button("SetDigOutBtn", "Digital Out", setDigitalOutputs),
                        button("Command6", "Check cal", checkCalibration),
-                       button("Command7", "Crash DLL", [] { trapped(dll::CrashDll); }),
+                       button("Command7", "Crash DLL", [] { platform::callProtected(dll::CrashDll); }),
                        button("Command8", "Iso relay OFF", [] { setIsolationRelay(false); }),
                        button("Command9", "Iso relay ON", [] { setIsolationRelay(true); }),
                        button("Command3", "SafetySuspend"),

@@ -318,6 +318,10 @@ TEST_F(Commands, ServiceButtonsDoNothingWithoutAGoodAnswer)
     click(desk->window, "ShowDispBtn");
     EXPECT_EQ(child<QTableView>(desk->window, "AutoBtnGrid").model()->index(15, 2).data(), "FF");
     lookAt(child(desk->window, "BtnFrame"));
+
+    for (int count = 0; count < 2; ++count)
+        click(desk->window, "Command7"); // crashes the engine
+    EXPECT_TRUE(desk->window.isVisible());
 }
 
 TEST(DisplayTexts, AreSixteenBytesForTheBoardNamed)
