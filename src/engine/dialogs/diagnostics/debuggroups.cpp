@@ -12,6 +12,8 @@
 #include "engine/start/board/calibration.h"
 #include "engine/start/board/channelmemory.h"
 #include "engine/watchdogs/events.h"
+#include "platform/messages.h"
+#include "records/holdstest.h"
 #include "widgets/fields/controls.h"
 
 #include <QGridLayout>
@@ -68,6 +70,15 @@ QWidget *channelCommand(const QString &title, const QString &name, const QString
     auto *channel = new ChannelBox(name + "ChanSE");
     return group(title, row({label(name + "ChanLabel", "Channel"), channel,
                              button(name + "Btn", caption, [=] { send(channel->channel()); })}));
+}
+
+bool mayReset(int channel)
+{
+    return !records::holdsTest(base::shared().positions[channel])
+           || platform::confirmCarefully(
+               QString("There is a test on channel %1. A reset in its board ends it.\n"
+                       "Do you want to reset the channel?")
+                   .arg(base::shownNumber(channel)));
 }
 
 void sendHeld(const std::function<void()> &send)
@@ -130,7 +141,7 @@ QWidget *autoReset()
 QWidget *blankRF1()
 {
     return channelCommand("Blank RF1", "Blank", "Reset Channel in FW",
-                          [](int channel) { ChTerminateDLL(channel, 0, 0); });
+                          [](int channel) { mayReset(channel) ? ChTerminateDLL(channel, 0, 0) : void(); });
 }
 
 QWidget *sendBin()

@@ -1,6 +1,7 @@
 #include "engine/dialogs/diagnostics/debugoperations.h"
 
 #include "engine/api/link.h"
+#include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/timing/maintimer.h"
 #include "engine/base/timing/sequence.h"
@@ -16,6 +17,8 @@
 
 namespace engine::dialogs {
 namespace {
+
+using platform::Button;
 
 constexpr int bytesPerLine = 16;
 
@@ -58,8 +61,8 @@ Result<QStringList> dumpArea(int channel, const QString &subject, quint16 addres
     return dump(channel, subject, address, bytes);
 }
 
-// A box that is forgotten must not leave all tests unwatched.
-void askHeld(const char *text)
+// Whether it was answered with OK. A box that is forgotten must not leave all tests unwatched.
+bool askHeld(const char *text, std::vector<Button> buttons = {Button::Ok})
 {
     constexpr std::chrono::seconds longestHold(10);
     std::optional<base::HeldMainTimer> held(std::in_place);
@@ -67,14 +70,15 @@ void askHeld(const char *text)
     end.setSingleShot(true);
     end.callOnTimeout([&] { held.reset(); });
     end.start(base::paced(longestHold));
-    platform::ask({text});
+    return platform::ask({.text = text, .buttons = std::move(buttons)}) == Button::Ok;
 }
 
 } // namespace
 
 Result<void> runHeld(const std::function<Result<void>()> &operation, const HeldPrompts &prompts)
 {
-    askHeld(prompts.before);
+    if (!askHeld(prompts.before, {Button::Ok, Button::Cancel}))
+        return {};
     const auto runAlone = [&] {
         const base::HeldMainTimer held;
         return operation();
@@ -128,6 +132,11 @@ Result<void> sendTestSegment(int channel, int length, const QString &address, bo
     const std::optional<qint32> number = platform::parseInt(address);
     if (!number || *number != quint16(*number))
         return failure(address + " is not an address from 0 to 0xFFFF.");
+    if (!base::isAvailable(channel)) {
+        return failure(QString("Channel %1 is not available, and may need what the data would overwrite. "
+                               "Nothing was sent. Choose a channel without a test.")
+                           .arg(base::shownNumber(channel)));
+    }
     const QByteArray data = QByteArray("Hello, board!").leftJustified(longestTestSegment - 3, 0) + "XYZ";
     return link::SendChannelDataFast(channel, data.left(length), quint16(*number), pauseUs,
                                      withStatusReply ? link::FastFrame::SubCommand16

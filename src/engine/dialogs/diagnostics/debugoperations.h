@@ -16,8 +16,8 @@ struct HeldPrompts {
 };
 
 // Runs `operation` between two boxes, with the polling and the audit stopped until the second is answered, so
-// that its frames are the only ones on the wire. They go on behind a box that stays open for ten seconds. A
-// failure takes the place of the second box.
+// that its frames are the only ones on the wire. They go on behind a box that stays open for ten seconds. The
+// first can be cancelled; a failure takes the place of the second.
 Result<void> runHeld(const std::function<Result<void>()> &operation, const HeldPrompts &prompts = {});
 
 std::optional<int> channelWithoutCurrentControl(int board);
@@ -33,6 +33,7 @@ Result<QStringList> dumpAllSteps(int channel);
 Result<QStringList> dumpAllEndsAndReports(int channel);
 
 inline constexpr int longestTestSegment = 1000;
+// Refused for a channel that isn't available: its ends may stand there.
 Result<void> sendTestSegment(int channel, int length, const QString &address, bool withStatusReply);
 
 } // namespace engine::dialogs

@@ -22,6 +22,7 @@ using namespace test;
 using namespace engine::dialogs;
 using enum records::ChannelState;
 using engine::base::arrays;
+using platform::Button;
 using testing::ElementsAre;
 
 QString textOf(QWidget &window, const QString &name)
@@ -256,6 +257,32 @@ TEST_F(DebugPanel, EachButtonSendsItsCommand)
     for (const char *forOtherBoards : {"SendPic1Btn", "R950CalBtn", "WriteWordBtn", "WriteGenericBtn"})
         click(window, forOtherBoards);
     EXPECT_EQ(bench.countEvents(0, 102), 0);
+}
+
+TEST_F(DebugPanel, AsksBeforeItEndsATestAndSendsNoTestDataThere)
+{
+    bench.start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {0});
+    ASSERT_TRUE(bench.reaches(0, Active));
+    QWidget &window = opened("TDebugForm");
+    click(window, "FastSendBtn");
+    EXPECT_TRUE(bench.isTold("Channel 1 is not available"));
+
+    const auto commands = [&] {
+        return board->with([](auto &inside) { return inside.heard(64) + inside.heard(17); });
+    };
+    const int before = commands();
+    bench.user.willAnswer(Button::No);
+    click(window, "BlankBtn");
+    EXPECT_TRUE(bench.isTold("There is a test on channel 1."));
+    type(window, "FastChanSE", "2");
+    for (const char *button : {"ForceStepBtn", "JumpBtn", "FastSendBtn"}) {
+        bench.user.willAnswer(Button::Cancel);
+        click(window, button);
+        EXPECT_TRUE(bench.isTold("Click OK to send")) << button;
+    }
+    processEventsFor(std::chrono::milliseconds(50));
+    EXPECT_EQ(commands(), before);
+    EXPECT_EQ(bench.stateOf(0), Active);
 }
 
 TEST_F(DebugPanel, ResetsABoardUntilAChannelLosesCurrentControl)
