@@ -88,13 +88,6 @@ QByteArray startRegime(int channel, const TestNames &names)
     return request(Request::StartTest, channel, bytesOf(start));
 }
 
-QByteArray setSafetyLimits(int channel)
-{
-    constexpr TSafetySpec example{
-        .VSafeMax = 3, .VSafeMin = 0.1f, .ISafeChg = 2, .ISafeDis = 2.7f, .PBatSafeChg = 5, .PBatSafeDis = 4};
-    return request(Request::SetSafetyLimits, channel, bytesOf(example));
-}
-
 Result<QByteArray> setStartData(int channel, const QString &test, const QString &comment,
                                 std::optional<float> cRate)
 {

@@ -32,7 +32,6 @@ struct TestNames {
 QByteArray startTest(Request kind, int channel, const TestNames &names);
 // `procedure` is the regime.
 QByteArray startRegime(int channel, const TestNames &names);
-QByteArray setSafetyLimits(int channel);
 Result<QByteArray> setStartData(int channel, const QString &test, const QString &comment,
                                 std::optional<float> cRate);
 

@@ -104,6 +104,18 @@ TEST_F(Window, SendsEachRequestForTheSelectedChannel)
     EXPECT_EQ(sentBy("EchoBtn"), header(0, 0)) << "one of the two before it was sent";
 }
 
+TEST_F(Window, AsksBeforeItGivesAChannelItsExampleLimits)
+{
+    openUdp();
+    grid.selectRow(2);
+    user.willAnswer(Button::No);
+    click(window, "Btn6_10");
+    EXPECT_EQ(sentBy("EchoBtn"), header(0, 0)) << "they were sent";
+    EXPECT_TRUE(user.seen().last().startsWith("Channel 3 "));
+    user.willAnswer(Button::Yes);
+    EXPECT_EQ(sentBy("Btn6_10"), header(6, 10, 2, 24) + packed(3.f, 0.1f, 2.f, 2.7f, 5.f, 4.f));
+}
+
 TEST_F(Window, ShowsListsInTheGridAndBatteriesInTheMemo)
 {
     openUdp();

@@ -170,7 +170,7 @@ QWidget *TForm1::commandGroup()
         {"Reset 5", Reset, selected},
         {"Archive 6", Archive, selected},
         {"Set VAR 9", SetVariable, [this](Request) { return askVariable(selectedChannel()); }},
-        {"Set safety 10", SetSafetyLimits, [this](Request) { return setSafetyLimits(selectedChannel()); }},
+        {"Set safety 10", SetSafetyLimits, [this](Request) { return askSafetyLimits(selectedChannel()); }},
         {"Check start 11", CheckStart, [this](Request) { return askCheckStart(this, selectedChannel()); }},
         {"Start error 12", NextEventText, bare},
         {"Adv. start 13", Restart, restart},

@@ -137,6 +137,26 @@ Asked askVariable(int channel)
                  : Asked();
 }
 
+// The tester stores them for all further tests of the channel, and answers nothing that is shown.
+Asked askSafetyLimits(int channel)
+{
+    constexpr TSafetySpec example{
+        .VSafeMax = 3, .VSafeMin = 0.1f, .ISafeChg = 2, .ISafeDis = 2.7f, .PBatSafeChg = 5, .PBatSafeDis = 4};
+    const QString question =
+        QString("Channel %1 will get these safety limits and keep them for its next tests:\n"
+                "Voltage: %2 V to %3 V\nCharge: %4 A, %5 W\nDischarge: %6 A, %7 W\nDo you want to set them?")
+            .arg(channel + 1)
+            .arg(example.VSafeMin)
+            .arg(example.VSafeMax)
+            .arg(example.ISafeChg)
+            .arg(example.PBatSafeChg)
+            .arg(example.ISafeDis)
+            .arg(example.PBatSafeDis);
+    return platform::confirmCarefully(question)
+               ? request(Request::SetSafetyLimits, channel, platform::bytesOf(example))
+               : Asked();
+}
+
 Asked askStartData(int channel)
 {
     const auto test = askTestName({});

@@ -20,6 +20,7 @@ Asked askStartTest(QWidget *parent);
 Asked askCheckStart(QWidget *parent, int channel);
 Asked askStartRegime(QWidget *parent, int channel);
 Asked askVariable(int channel);
+Asked askSafetyLimits(int channel); // for its agreement to fixed ones
 Asked askStartData(int channel);
 
 // Without folder and extension.
