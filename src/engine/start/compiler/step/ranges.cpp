@@ -35,7 +35,13 @@ bool isPlainCurrentStep(const StepCompileContext &context)
     return context.mode() == LimitMode::Current && std::ranges::all_of(context.Step.Limit, isUnused);
 }
 
-Refusable<double> largestCurrent(const StepCompileContext &context)
+// Such an end keeps a channel safe: it only comes where something has gone wrong.
+bool isGuard(const EndParam &end)
+{
+    return operatorOf(end) == Operator::AtLeast;
+}
+
+Refusable<double> largestCurrent(const StepCompileContext &context, bool withGuards = true)
 {
     const StepParam &step = context.Step;
     Refusable<double> largest = context.value(step.Value);
@@ -50,7 +56,10 @@ Refusable<double> largestCurrent(const StepCompileContext &context)
     if (isPulse(context.StepType)) {
         consider(step.Ends[0].Value); // the other level
     } else {
-        std::ranges::for_each(step.Ends, considerCurrent);
+        for (const EndParam &end : step.Ends) {
+            if (withGuards || !isGuard(end))
+                considerCurrent(end);
+        }
         std::ranges::for_each(step.Report, considerCurrent);
     }
     return largest;
@@ -103,6 +112,25 @@ bool mayBoardChoose(const StepCompileContext &context)
     return isSetUpOrLacking(1) && isSetUpOrLacking(2) && isSetUpOrLacking(3);
 }
 
+bool isTooFarApart(const CompileTarget &target)
+{
+    return target.board.SpecialRange == SpecialRange::Dual && target.rangeRatio(1) > largestAutoRangeRatio;
+}
+
+// Whether the range that holds all ends is coarser than the set point needs, for the sake of guards alone.
+bool isForBoard(const StepCompileContext &context, double largest)
+{
+    const Side side = context.is(StepKind::Charge) ? Side::Charge : Side::Discharge;
+    if (!context.is(StepKind::Charge, StepKind::Discharge) || !mayBoardChoose(context)
+        || isTooFarApart(context.target) || float(largest) > context.target.parameters(side).Imax)
+        return false;
+    const auto rangeFor = [&](const Refusable<double> &current) {
+        return smallestRangeFor(context, current.value_or(0));
+    };
+    const int own = rangeFor(context.value(context.Step.Value));
+    return own < rangeFor(largest) && own == rangeFor(largestCurrent(context, false));
+}
+
 Refusable<void> resolveAutoRange(StepCompileContext &context)
 {
     using namespace StepKind;
@@ -112,8 +140,10 @@ Refusable<void> resolveAutoRange(StepCompileContext &context)
     if (isPulse(context.StepType) && context.mode() != LimitMode::Current)
         return refusal(AutoRangePulseNeedsCurrent);
     if (isPulse(context.StepType) || isPlainCurrentStep(context))
-        return largestCurrent(context).map(
-            [&](double current) { context.RangeCode = smallestRangeFor(context, current); });
+        return largestCurrent(context).map([&](double current) {
+            context.RangeCode =
+                isForBoard(context, current) ? autoRangeCode : smallestRangeFor(context, current);
+        });
     if (!mayBoardChoose(context))
         context.RangeCode = fullRangeCode;
     return firstBroken(
@@ -203,9 +233,7 @@ Refusable<void> fitRangeToBoard(StepCompileContext &context)
     const CompileTarget &target = context.target;
     if (hasOneRange(target))
         context.RangeCode = fullRangeCode;
-    const bool tooFarApart =
-        target.board.SpecialRange == SpecialRange::Dual && target.rangeRatio(1) > largestAutoRangeRatio;
-    return refuseIf(context.AutoRange() ? tooFarApart : !hasRange(target, context.RangeCode),
+    return refuseIf(context.AutoRange() ? isTooFarApart(target) : !hasRange(target, context.RangeCode),
                     RangeNotOnBoard);
 }
 

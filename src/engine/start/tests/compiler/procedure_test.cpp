@@ -86,7 +86,7 @@ TEST(Compiler, ChoosesTheSmallestRangeThatTheBoardHasAndScalesToIt)
         {charge("1", 'A'), 1, 2, 0x11, 13107},
         {charge("1", 'A'), 7, 0, 0, 6554},
         {charge("3", 'A'), 6, 0, 0, 19660},
-        {charge("1", 'A').end("Current ", ">= ", "8"), 1, 0, 0, 6554},
+        {charge("1", 'A').end("Current ", "<= ", "8"), 1, 0, 0, 6554},
         {charge("0.5C", 'x'), 1, 0, 0, 6554},
         {charge("1", '2'), 2, 0, 0, 6554},
         {charge("1", '1'), 0, 0, 0, 6554}, // the full range is all that this board has
@@ -101,6 +101,31 @@ TEST(Compiler, ChoosesTheSmallestRangeThatTheBoardHasAndScalesToIt)
         EXPECT_EQ(+procedure.steps[0].SType, 0x0101);
         EXPECT_EQ(+procedure.steps[0].ILim, c.code);
         EXPECT_EQ(procedure.endArea[15], c.rangeByte);
+    }
+}
+
+// In the range of such an end a coin cell would get a current of coarse steps.
+TEST(Compiler, LeavesTheRangeToTheBoardWhereOnlyAGuardNeedsALargerOne)
+{
+    const auto guarded = [](Step step) { return step.end("Current ", ">= ", "8"); };
+    const Change farApart = [](CompileTarget &target) { target.channel.chg.Ratio1 = 51; };
+    struct Case {
+        Step step;
+        bool isLeft;
+        std::vector<Change> changes = {};
+    };
+    for (const Case &c : {Case{guarded(charge("0.5", 'A')), true},
+                          {guarded(discharge("0.5", 'A')), true},
+                          {guarded(discharge("0.5", 'A')), true, {systemType(4)}},
+                          {guarded(charge("0.1", 'A')), true, {specialRange(1)}},
+                          {guarded(charge("0.1", 'A')), false, {specialRange(1), farApart}},
+                          {guarded(charge("0.5", 'A')), false, {board(0)}},
+                          {guarded(charge("6", 'A')), false},
+                          {guarded(charge("0.5", 'A')).report("Current ", "3"), false}}) {
+        SCOPED_TRACE(testing::Message() << c.step.SType.toStdString() << c.step.Value.toStdString());
+        const auto compiled = compileOne(c.step, c.changes);
+        ASSERT_TRUE(compiled) << testing::PrintToString(eventsOf(compiled));
+        EXPECT_EQ((compiled->step.SType & autoRangeBit) != 0, c.isLeft);
     }
 }
 
@@ -233,6 +258,7 @@ TEST(Compiler, RefusesWhatTheChannelMustNotOrCannotDo)
         {charge("1").end("Current ", "<= ", "11"), {59, 89, 23}},
         {charge("1").end("Voltage ", "<= ", "-1"), {62, 90, 23}},
         {rest().end("StepTime", " = ", "0.001"), {522, 23}},
+        {charge("0.5", 'A').end("Current ", ">= ", "11"), {59, 89, 23}},
         {rest().end("StepTime", " = ", "5 min"), {112, 23}},
         {rest().report("StepTime", "9999:0:0"), {540, 23}},
         {rest().end("StepTime", " = ", "1", "000"), {23}},
