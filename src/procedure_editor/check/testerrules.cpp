@@ -10,10 +10,40 @@ using enum StepKind;
 
 constexpr auto chargesAndDischarges = functionSteps | StepKinds{Charge, Discharge};
 
-bool isNegativeCurrent(const TStepInfo &step)
+bool isNegative(ValueMarker marker, float value)
 {
-    return chargesAndDischarges.contains(step.StepType) && step.StepMode == ModeKind::Current
-           && step.ModeParam != rejectedValue && step.ModeValue.Value < 0;
+    return marker != rejectedValue && value < 0;
+}
+
+// A board takes a power below 0 for none; in a function step its formula gives another.
+void checkSetPoints(const TStepInfo &step, TStepError &marks)
+{
+    if (!chargesAndDischarges.contains(step.StepType))
+        return;
+    const bool computes = functionSteps.contains(step.StepType);
+    if ((step.StepMode == ModeKind::Current || (step.StepMode == ModeKind::Power && !computes))
+        && isNegative(step.ModeParam, step.ModeValue.Value))
+        marks.ModeValueErr = mark::modeValue::Illegal;
+    for (int slot = 0; slot < shownLimits; ++slot) {
+        const LimitSlot &limit = step.Limits[slot];
+        if ((limit.Limit == LimitKind::Current || (limit.Limit == LimitKind::Power && !computes))
+            && isNegative(limit.LimitParam, limit.LimitValue))
+            marks.LimitValueErr[slot] = mark::limitValue::Illegal;
+    }
+}
+
+// A board counts from 0 up, or else the step's options say so.
+void checkCounts(const TStepInfo &step, TStepError &marks)
+{
+    const bool mayBeNegative = step.Options.Option2 == 'Y' || step.Options.Option3 == 'Y';
+    if (mayBeNegative || !chargesAndDischarges.contains(step.StepType))
+        return;
+    for (int slot = 0; slot < endSlots; ++slot) {
+        const EndSlot &end = step.Ends[slot];
+        if (EndKinds{EndKind::AmpHour, EndKind::WattHour}.contains(end.EndType)
+            && isNegative(end.EndParam, end.EndValue.Value))
+            marks.EndValueErr[slot] = mark::endValue::Illegal;
+    }
 }
 
 // Its boards have one range, and take one limit at most.
@@ -58,8 +88,8 @@ void checkTesterRules(CheckedSteps &steps)
     const int system = systemSettings().SystemType;
     checkFirstStep(steps);
     for (int index = 0; index <= steps.last(); ++index) {
-        if (isNegativeCurrent(steps[index]))
-            steps.marks(index).ModeValueErr = mark::modeValue::Illegal;
+        checkSetPoints(steps[index], steps.marks(index));
+        checkCounts(steps[index], steps.marks(index));
         if ((system == systems::type4 || system == systems::type5)
             && StepKinds{ExtChg, Chamber}.contains(steps.type(index)))
             steps.marks(index).TypeErr = mark::type::Invalid;

@@ -86,7 +86,7 @@ const char *adviceOn(const Refusal &refusal)
                "A.";
     case ChargePower:
     case DischargePower:
-        return "Too high power in line %1. Lower it, or use range 4 or A.";
+        return "Illegal power in line %1. Keep it between 0 and the range's full scale, or use range 4 or A.";
     case ChargeVoltage:
     case DischargeVoltage:
         return "Illegal voltage in line %1. Keep it between the channel's lowest and highest.";

@@ -66,12 +66,23 @@ Typed balancing(const QString &volts, const QString &amperes)
         .end(EndKind::Tolerance, Oper::Equal, "0.003");
 }
 
+Typed taking(const QString &ampHours)
+{
+    return discharging().end(EndKind::AmpHour, Oper::AtLeast, ampHours);
+}
+
 TEST(SyntaxCheck, TellsWhatATesterRefuses)
 {
     useSystem(systems::standard);
     expectFaults({
         {{Typed(AcImp, ModeKind::Current, "1")}, {"1: this step TYPE cannot be first step in procedure"}},
         {{timed(resting()), timed(charging("-1"))}, {"2: Illegal Mode VALUE entered"}},
+        {{timed(resting()), timed({Discharge, ModeKind::Power, "-10"})}, {"2: Illegal Mode VALUE entered"}},
+        {{timed(resting()), timed({DisFunc, ModeKind::Power, "-10|VAR1"})}, {}},
+        {{timed(resting()), timed(discharging().limit(LimitKind::Power, "-10"))},
+         {"2, Row 1: Illegal Limit VALUE entered for Power Limit"}},
+        {{timed(resting()), timed(taking("-2"))}, {"2, Row 1: Illegal End VALUE for Amp Hour"}},
+        {{timed(resting()), timed(taking("-2").options(u"4NYN")), timed(taking("-2").options(u"4NNY"))}, {}},
         {{timed(resting()), balancing("4", "0.1")}, {}},
         {{timed(resting()), balancing("0", "0")},
          {"2, Row 1: Illegal Limit VALUE entered for Voltage Limit",

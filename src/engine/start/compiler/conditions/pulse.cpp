@@ -139,7 +139,7 @@ Refusable<void> encodeLowCurrent(const StepCompileContext &context, double curre
     if (!hasCurrentLevels(context))
         return {};
     if (current < 0)
-        return negativeCurrent(EndCurrent);
+        return negative("current", EndCurrent);
     return CurrentToCode(context, current, fullScaleOf(context)).map([&](u16 code) {
         Er.WorkArea[PulseWord::LowCurrent] = code;
     });
@@ -212,6 +212,8 @@ Refusable<void> encodeWideLevels(const StepCompileContext &context, double lowLe
     const PowerScale scale = powerScaleOf(context.target, fullScaleOf(context));
     const auto resistanceCode = [&](double resistance) { return ResistanceToCode(resistance, scale); };
     const bool isPower = context.ModeKind == LimitMode::Power;
+    if (isPower && lowLevel < 0 && !context.isComputed())
+        return negative("power", EndPower);
     return (isPower ? u32(context.StepAlg.PLim) : context.value(context.Step.Value).and_then(resistanceCode))
         .and_then([&](u32 high) {
             Er.extPos_loopCnt = u16(high);

@@ -79,7 +79,7 @@ Refusable<i64> currentValue(const StepCompileContext &context, const Scales &sca
     if (context.is(StepKind::Rest))
         current = fullScale;
     if (current < 0 && !context.is(StepKind::Scan))
-        return negativeCurrent(EndCurrent);
+        return negative("current", EndCurrent);
     if (scales.ownExternalScale)
         return ExtCurrentToCode(context, current, fullScale);
     if (!context.AutoRange())

@@ -93,9 +93,9 @@ Refusable<u32> ResistanceToCode(double resistance, PowerScale scale)
         .value_or(largestCode32);
 }
 
-tl::unexpected<Refusal> negativeCurrent(int event)
+tl::unexpected<Refusal> negative(const char *quantity, int event)
 {
-    return refusal(event, "A current must not be negative.");
+    return refusal(event, QString("A %1 must not be negative.").arg(quantity));
 }
 
 Refusable<u16> toWord(double value, const char *what)

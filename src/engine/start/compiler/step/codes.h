@@ -28,8 +28,8 @@ Refusable<records::u32> PowerToCode(const StepCompileContext &context, double po
 // The conductance, with 16 binary places.
 Refusable<records::u32> ResistanceToCode(double resistance, PowerScale scale);
 
-// Anywhere else the board would take a small negative current for nearly its full scale.
-tl::unexpected<Refusal> negativeCurrent(int event);
+// A board would take a small negative current for nearly its full scale, and a negative power for none.
+tl::unexpected<Refusal> negative(const char *quantity, int event);
 
 // The nearest whole number, if a word can hold it.
 Refusable<records::u16> toWord(double value, const char *what);

@@ -32,6 +32,7 @@ struct StepCompileContext {
 
     bool AutoRange() const { return RangeCode == autoRangeCode; }
     bool is(auto... kinds) const { return link::isOneOf(StepType, kinds...); }
+    bool isComputed() const { return LeastRange != 0; } // by a formula, once the step runs
     LimitMode mode() const { return LimitModeIndex(Step.Mode); }
     double fullScale(Side side) const { return target.parameters(side).Imax / StepRangeRatio; }
 

@@ -123,15 +123,23 @@ Refusable<void> encodePulseCount(StepCompileContext &context)
 
 using RangeCodes = std::array<dlAlgParam, rangeCount>;
 
+// The sign of a scan's set point is its direction.
+bool isNegative(const StepCompileContext &context, Setpoint setpoint)
+{
+    if (setpoint.value >= 0 || (context.is(StepKind::Scan) && !setpoint.isLimit))
+        return false;
+    return setpoint.mode == LimitMode::Current
+           || (setpoint.mode == LimitMode::Power && !context.isComputed());
+}
+
 Refusable<void> encodeSetpoint(StepCompileContext &context, Side side, Setpoint setpoint, RangeCodes &ranges)
 {
     constexpr int lowestVoltageCodeOnType6 = 3932; // 6 % of the scale
     const CompileTarget &target = context.target;
-    const bool scans = context.is(StepKind::Scan);
     if (setpoint.mode == LimitMode::None)
         return side == Side::Charge && textOf(context.Step.Mode) == pulseCountMode ? encodePulseCount(context)
                                                                                    : Refusable<void>();
-    if (scans && setpoint.mode == LimitMode::Voltage) {
+    if (context.is(StepKind::Scan) && setpoint.mode == LimitMode::Voltage) {
         context.StepAlg.VLim = setpoint.value < 0 ? 0 : largestCode16; // where the scan is heading
         return {};
     }
@@ -140,8 +148,8 @@ Refusable<void> encodeSetpoint(StepCompileContext &context, Side side, Setpoint 
     const ModeEvents events = eventsOf(side, setpoint.mode);
     if (!isSafe(parameters, side, setpoint))
         return refusal(events.unsafe);
-    if (setpoint.mode == LimitMode::Current && setpoint.value < 0 && (!scans || setpoint.isLimit))
-        return negativeCurrent(events.unencodable);
+    if (isNegative(context, setpoint))
+        return negative(setpoint.mode == LimitMode::Power ? "power" : "current", events.unencodable);
 
     Refusable<void> result = enterCode(context, setpoint, context.fullScale(side), context.StepAlg);
     for (int range = 1; result && context.AutoRange() && range <= rangeCount; ++range) {

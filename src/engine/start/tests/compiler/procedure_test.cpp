@@ -252,13 +252,15 @@ TEST(Compiler, RefusesWhatTheChannelMustNotOrCannotDo)
         {discharge("1").limit("Voltage ", "5.1"), {61, 74, 23}},
         {Step(" Charge ", " Power  ", "31"), {67, 23}},
         {Step("Dischrge", " Power  ", "6", '1'), {53, 76, 23}},
+        {Step("Dischrge", " Power  ", "-5"), {76, 23}},
+        {charge("1").limit(" Power  ", "-5"), {68, 23}},
         {Step("Dischrge", " Resis  ", "0"), {63, 78, 23}},
         {charge("1", '2'), {52, 23}},
         {charge("1I"), {112, 23}},
         {charge("1").end("Current ", "<= ", "11"), {59, 89, 23}},
+        {charge("0.5", 'A').end("Current ", ">= ", "11"), {59, 89, 23}},
         {charge("1").end("Voltage ", "<= ", "-1"), {62, 90, 23}},
         {rest().end("StepTime", " = ", "0.001"), {522, 23}},
-        {charge("0.5", 'A').end("Current ", ">= ", "11"), {59, 89, 23}},
         {rest().end("StepTime", " = ", "5 min"), {112, 23}},
         {rest().report("StepTime", "9999:0:0"), {540, 23}},
         {rest().end("StepTime", " = ", "1", "000"), {23}},
@@ -272,6 +274,8 @@ TEST(Compiler, RefusesWhatTheChannelMustNotOrCannotDo)
     }
     EXPECT_TRUE(
         compile({charge("8").limit("Voltage ", "4.2"), discharge("8").limit("Voltage ", "2.7")}, target));
+    EXPECT_TRUE(
+        compile({Step("Dischrge", " Power  ", "0"), Step("Dis Func", " Power  ", "-5|VAR1")}, target));
 
     target.settings.VMaxCheck = records::wordTrue;
     EXPECT_THAT(compile({charge("1").end("Voltage ", "<= ", "3")}, target).error().events,

@@ -92,6 +92,7 @@ TEST(WaveformLevels, AreRefusedWhenTheyDoNotCompile)
         {"C|I|1|V|4.1|1||||||4", careful, "Unsafe voltage"},
         {"D|V|2.9|||1||||||4", careful, "Unsafe voltage"},
         {"D|P|1.1|||1||||||4", careful, "Unsafe power"},
+        {"D|P|-5|||1||||||4", none, "Illegal power"},
         {"C|I|1|V|4|1|V|>=|4.1|||4", careful},
         {"C|I|0.1|I|2|1||||||A", careful}, // the limit gives way to that of the range
         {"C|I|1|||1|V|>=|4.1|||4", endsLimit, "Unsafe voltage"},
