@@ -10,6 +10,7 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/smartbattery/boards.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "records/position.h"
 #include "records/system.h"
 
@@ -106,12 +107,6 @@ bool isStillToCome(int channel, int variable)
     });
 }
 
-double rate(int channel, formats::RateKind kind)
-{
-    const records::VBPositionData &p = shared().positions[channel];
-    return std::array{p.CrateVal, p.Vrate, p.Prate, p.Rrate, p.Mass, p.Volume, p.Area}[std::size_t(kind)];
-}
-
 } // namespace
 
 const records::ChannelMeasurements &ChannelItems::readings()
@@ -146,7 +141,7 @@ std::optional<double> ChannelItems::valueOf(const Item &item)
     case ItemKind::ChamberTemperature: return chamberOf(m_channel).ActTemp;
     case ItemKind::ChamberHumidity: return chamberOf(m_channel).ActHum;
     case ItemKind::ChamberInputs: return (chamberOf(m_channel).DigIn & item.inputMask) == item.inputBits;
-    case ItemKind::Rate: return rate(ownerOf(m_channel, item), item.rate);
+    case ItemKind::Rate: return start::enteredValue(ownerOf(m_channel, item), item.rate);
     case ItemKind::Variable: return userVariable(ownerOf(m_channel, item), item.number);
     case ItemKind::Flag: return base::arrays().globalFlags >> (item.number - 1) & 1;
     }

@@ -133,20 +133,27 @@ Refusable<ProcedureFile> readProcedure(int channel)
                    CouldNotCompile);
 }
 
-// A test that goes on keeps its rate, and what it was started with.
+Refusable<void> checkNewTest(int channel, const ProcedureFile &procedure)
+{
+    return checkCRate(procedure, shared().positions[channel].CrateVal).and_then([&] {
+        return checkEnteredValues(channel, procedure);
+    });
+}
+
+// A test that goes on keeps what was entered for it, and what it was started with.
 Refusable<void> checkNewTexts(int channel, const ProcedureFile &procedure)
 {
     const VBPositionData &position = shared().positions[channel];
     if (subroutineMoveOf(position) != SubroutineMove::None)
         return {};
-    const bool keepsRate =
+    const bool goesOn =
         startFlagOf(position) == StartFlag::Restart || pendingStart(channel).advanced.AppendToArchive;
     return checkLostParts(procedure)
         .and_then([&] { return checkFormulas(procedure); })
         .and_then([&] { return checkPulseFormulas(procedure); })
         .and_then([&] { return checkFunctions(procedure); })
         .and_then([&] { return checkSetPointValues(channel, procedure); })
-        .and_then([&] { return keepsRate ? Refusable<void>() : checkCRate(procedure, position.CrateVal); });
+        .and_then([&] { return goesOn ? Refusable<void>() : checkNewTest(channel, procedure); });
 }
 
 Refusable<WaveformRates> scanProcedure(int channel, const ProcedureFile &procedure)

@@ -22,6 +22,12 @@ Rates ratesOf(int channel)
             .V = position.Vrate};
 }
 
+float enteredValue(int channel, formats::RateKind kind)
+{
+    const records::VBPositionData &p = shared().positions[channel];
+    return std::array{p.CrateVal, p.Vrate, p.Prate, p.Rrate, p.Mass, p.Volume, p.Area}[std::size_t(kind)];
+}
+
 CompileTarget compileTarget(int channel)
 {
     CompileTarget target{.settings = base::settings(),

@@ -2,14 +2,22 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/events.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "records/system.h"
 
 namespace engine::start {
 namespace {
 
+using formats::RateKind;
+
+bool isOwnRate(const formats::Item &item)
+{
+    return item.kind == formats::ItemKind::Rate && item.channel == 0;
+}
+
 bool isOwnCRate(const formats::Item &item)
 {
-    return item.kind == formats::ItemKind::Rate && item.rate == formats::RateKind::CRate && item.channel == 0;
+    return isOwnRate(item) && item.rate == RateKind::CRate;
 }
 
 tl::unexpected<Refusal> refusalOfStep(int step, QString sentence)
@@ -78,6 +86,24 @@ Refusable<void> checkCRate(const ProcedureFile &procedure, float rate)
     return checkTree(procedure, [](const records::StepParam &, const StepFormula &formula) {
         return namesCRate(formula) ? QString("\"%1\" in %2 needs a C-rate. Enter one at the start.")
                                    : QString();
+    });
+}
+
+Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure)
+{
+    const auto isMissing = [channel](const formats::Item &item) {
+        return isOwnRate(item) && item.rate != RateKind::CRate && enteredValue(channel, item.rate) == 0;
+    };
+    return checkTree(procedure, [&](const records::StepParam &, const StepFormula &formula) {
+        const auto items = itemsOf(formula).value_or(std::vector<formats::Item>());
+        const auto missing = std::ranges::find_if(items, isMissing);
+        if (missing == items.end())
+            return QString();
+        if (missing->rate == RateKind::Mass)
+            return QString("\"%1\" in %2 needs the mass of the cell. Enter it at the start (\"Use specific "
+                           "capacity\", in a start list \"Weight\").");
+        return "\"%1\" in %2 needs " + missing->text
+               + ", which no start enters. Write the number in its place.";
     });
 }
 

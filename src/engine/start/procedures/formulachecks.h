@@ -24,4 +24,7 @@ Refusable<void> checkFunctions(const ProcedureFile &procedure);
 // Refuses a formula, also of a called procedure, that names a C-rate where none was entered.
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);
 
+// Refuses a formula, also of a called procedure, that names another rate or a size of its cell that is 0.
+Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure);
+
 } // namespace engine::start

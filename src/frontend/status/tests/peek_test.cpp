@@ -39,6 +39,7 @@ TEST_F(Peek, GivesCountersByMassAndWithoutTheBiasOfAWaveform)
     EXPECT_THAT(values.peekMAmpHr, Optional(FloatEq(2000)));
     EXPECT_THAT(values.PeekMwattHr, Optional(FloatEq(10)));
     EXPECT_EQ(values.peekT, 3600);
+    EXPECT_EQ(state().positions[3].Mass, 0) << "formulas go by it";
 
     state().positions[3].Mass = 2;
     status.amp_ticks = (1LL << 62) - 1 - hourAtFullScale;

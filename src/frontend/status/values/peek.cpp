@@ -134,9 +134,7 @@ std::optional<float> currentFullScale(int channel)
 PeekValues channelValues(int channel)
 {
     const records::VBchInfoType &status = state().status[channel];
-    records::VBPositionData &position = state().positions[channel];
-    if (position.Mass == 0)
-        position.Mass = 1;
+    const float mass = state().positions[channel].Mass;
     const Mode mode = modeOf(status);
     const float fullScale = currentFullScale(channel).value_or(0);
     PeekValues values{.peekCycle = Low24Bits(status.cycle),
@@ -155,7 +153,7 @@ PeekValues channelValues(int channel)
                 {.rangeRatio = isExternal(countedMode(status)) ? 1 : GetRangeRatio(channel),
                  .span = state().chParms[channel].maxV - state().chParms[channel].minV,
                  .tFactor = tFactor,
-                 .mass = position.Mass});
+                 .mass = mass == 0 ? 1 : mass});
     return values;
 }
 

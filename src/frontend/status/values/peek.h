@@ -20,7 +20,7 @@ struct PeekValues {
 
 // Nothing when there is no such channel, or its status record is not its own.
 std::optional<PeekValues> peek_values(int chanNr);
-// Without that check. Both put a mass of 1 in the place of none.
+// Without that check. Both divide by a mass of 1 where none was entered.
 PeekValues channelValues(int channel);
 
 // In A, for the present mode and range. Without one, the current comes out as 0.

@@ -103,6 +103,8 @@ TEST_F(CallTree, WithAFormulaThatCannotWorkIsNotStarted)
           {{rest().report(" SetVar ", "atEnd: VAR1=AUXV")}, "step 1: An auxiliary"},
           {{Step("Chg Func", "Current ", "1|IF(CAN_TMAX>45,0,1)")}, "in Plain.000 need CAN_TMAX"},
           {{rest(), call("Driven")}, "in Driven.000 need EV_TEMP"},
+          {{Step("Chg Func", "Current ", "1|0.1*MASS")}, "in Plain.000 needs the mass of the cell"},
+          {{Step("Chg Func", "Current ", "1|0.1*AREA")}, "in Plain.000 needs AREA, which no start enters"},
           {{limited}, "step 1: \"I<0.05*CRATE\" in Plain.000 needs a C-rate"},
           {{rest(), call("Called")}, "step 1: \"I<0.05*CRATE\" in Called.000 needs a C-rate"}}) {
         put("Plain", steps);
