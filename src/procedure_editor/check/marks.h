@@ -10,7 +10,7 @@ inline constexpr ErrorMark Missing = 1, Invalid = 2, NestedInItself = 3, LoopWit
                            NoEndStep = 8, BalanceAfterBalance = 14, FirstStep = 15, NoRestBefore = 16,
                            NoRestAfter = 17, NoTimeAfterPulse = 18, BadPulsePreStep = 19,
                            ChamberAfterChamber = 20, ProfileFirst = 21, IllegalNumber = 22,
-                           OnlyDischargeLevels = 23, PreStepType = 28, PostStepType = 29,
+                           OnlyDischargeLevels = 23, EndlessPulse = 24, PreStepType = 28, PostStepType = 29,
                            VoltagePostStepType = 30;
 }
 

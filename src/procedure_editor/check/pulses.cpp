@@ -68,6 +68,20 @@ void checkHighTime(const TStepInfo &step, TStepError &marks)
         marks.EndValueErr[pulse::timeHigh] = mark::endValue::PulseTooShort;
 }
 
+// The board takes a missing interval for 65,536 pulses.
+void checkInterval(const TStepInfo &step, TStepError &marks)
+{
+    const ReportSlot &interval = step.Reports[pulse::interval];
+    const auto ends = [](const EndSlot &end) {
+        return EndKinds{EndKind::Voltage, EndKind::Function}.contains(end.EndType);
+    };
+    const bool isMissing = interval.RptType != ReportKind::PulsesPerReport || interval.RptValue.Value == 0;
+    const bool hasDuration = step.Reports[pulse::duration].RptType == ReportKind::ReportsPerStep;
+    if (pulse::hasTwoLevels(step) && !isNextGeneration() && isMissing
+        && (hasDuration || std::ranges::none_of(step.Ends, ends)) && !marks.TypeErr)
+        marks.TypeErr = mark::type::EndlessPulse;
+}
+
 ErrorMark levelTimeMark(qint64 time, bool isFirst, bool isLast)
 {
     if (time < pulse::shortestUs)
@@ -126,8 +140,10 @@ void checkPulses(CheckedSteps &steps)
             }
             if (!amongLevels || followsDo)
                 checkPulseEntry(steps, index, amongLevels ? index - 1 : index);
-            if (!amongLevels)
+            if (!amongLevels) {
                 checkHighTime(steps[index], steps.marks(index));
+                checkInterval(steps[index], steps.marks(index));
+            }
             checkPulseRoom(steps[index], steps.marks(index));
         } else if (amongLevels && loopSteps.contains(steps.type(index))) {
             if (takingNoTime.contains(steps.type(index + 1)))

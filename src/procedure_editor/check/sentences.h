@@ -30,6 +30,7 @@ inline constexpr Sentence typeSentences[] = {
     {mark::type::ProfileFirst, "EMLP cannot be first step in procedure"},
     {mark::type::IllegalNumber, "Illegal step number"},
     {mark::type::OnlyDischargeLevels, "Only Pls Dis is legal"},
+    {mark::type::EndlessPulse, "Without a Report Interval nothing ends this pulse"},
     {mark::type::PreStepType, "EMLP pre step step type must be the same"},
     {mark::type::PostStepType, "EMLP post step step type must be the same"},
     {mark::type::VoltagePostStepType, "EMLP voltage post step step type must be the same"},

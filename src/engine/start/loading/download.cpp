@@ -135,9 +135,9 @@ Refusable<ProcedureFile> readProcedure(int channel)
 
 Refusable<void> checkNewTest(int channel, const ProcedureFile &procedure)
 {
-    return checkCRate(procedure, shared().positions[channel].CrateVal).and_then([&] {
-        return checkEnteredValues(channel, procedure);
-    });
+    return checkPulseEnds(procedure)
+        .and_then([&] { return checkCRate(procedure, shared().positions[channel].CrateVal); })
+        .and_then([&] { return checkEnteredValues(channel, procedure); });
 }
 
 // A test that goes on keeps what was entered for it, and what it was started with.

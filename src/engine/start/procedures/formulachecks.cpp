@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/events.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "platform/texts/text.h"
 #include "records/system.h"
 
 namespace engine::start {
@@ -40,6 +41,19 @@ Refusable<void> checkTree(const ProcedureFile &procedure, const auto &complaintA
     };
     std::ignore = walkCallTree(procedure, isFine); // the load itself tells of a file that can't be read
     return checked;
+}
+
+// The board takes a missing interval for 65,536 pulses.
+bool isEndless(const records::StepParam &step)
+{
+    constexpr std::size_t onTime = 1, interval = 4, firstOwnEnd = 5;
+    const bool hasTwoLevels = isPulse(stepKindOf(step)) && !isBlank(step.Ends[onTime].SType);
+    const double pulses = ParseLeadingNumber(platform::fieldText(step.Ends[interval].Value));
+    const auto isVoltageEnd = [](const records::LimitParam &limit) {
+        return LimitModeIndex(limit.Mode) == LimitMode::Voltage;
+    };
+    return hasTwoLevels && std::nearbyint(pulses) == 0 && isBlank(step.Ends[firstOwnEnd].SType)
+           && std::ranges::none_of(step.Limit, isVoltageEnd);
 }
 
 bool followsFormula(const records::StepParam &pulse)
@@ -105,6 +119,18 @@ Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure)
         return "\"%1\" in %2 needs " + missing->text
                + ", which no start enters. Write the number in its place.";
     });
+}
+
+Refusable<void> checkPulseEnds(const ProcedureFile &procedure)
+{
+    Refusable<void> checked;
+    const auto ends = [&](const ProcedureFile &file, int row) {
+        if (row != 0 && isEndless(file.rows[row]))
+            checked = refusalOfStep(row, "Without a Report Interval nothing ends this pulse");
+        return checked.has_value();
+    };
+    std::ignore = walkCallTree(procedure, ends); // the load itself tells of a file that can't be read
+    return checked;
 }
 
 Refusable<void> checkPulseFormulas(const ProcedureFile &procedure)

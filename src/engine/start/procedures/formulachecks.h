@@ -21,6 +21,9 @@ Refusable<void> checkPulseFormulas(const ProcedureFile &procedure);
 // Refuses a function, also of a called procedure, for what the boards keep at its initial value.
 Refusable<void> checkFunctions(const ProcedureFile &procedure);
 
+// Refuses a pulse, also of a called procedure, that would go on until its cell is empty.
+Refusable<void> checkPulseEnds(const ProcedureFile &procedure);
+
 // Refuses a formula, also of a called procedure, that names a C-rate where none was entered.
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);
 

@@ -34,6 +34,7 @@ Refusable<void> checkTextsOf(const ProcedureFile &file, float CRate)
         .and_then([&] { return checkFormulas(file); })
         .and_then([&] { return checkPulseFormulas(file); })
         .and_then([&] { return checkFunctions(file); })
+        .and_then([&] { return checkPulseEnds(file); })
         .and_then([&] { return checkCRate(file, CRate); });
 }
 

@@ -190,6 +190,17 @@ TEST(SyntaxCheck, RefusesPulsesThatNoTesterStarts)
         levels.push_back(looping(Loop1));
         return levels;
     };
+    const auto twoLevels = [](const QString &milliseconds) {
+        return Typed(PulseDischarge, ModeKind::CurrentHigh, "2")
+            .limit(LimitKind::CurrentLow, "1")
+            .end(EndKind::TimeHigh, Oper::Equal, milliseconds)
+            .end(EndKind::TimeLow, Oper::Equal, "9.95");
+    };
+    const auto counting = [](Typed step, const QString &reports, const QString &interval) {
+        return step.report(ReportKind::ReportsPerStep, reports).report(ReportKind::PulsesPerReport, interval);
+    };
+    const QStringList endless{"2: Without a Report Interval nothing ends this pulse"};
+    const Typed toVoltage = Typed(twoLevels("1")).end(EndKind::Voltage, Oper::AtMost, "3");
     useSystem(systems::standard);
     expectFaults({
         {pulse({level("1"), level("0.1"), level("10")}), {}},
@@ -200,11 +211,12 @@ TEST(SyntaxCheck, RefusesPulsesThatNoTesterStarts)
          {"4: Only Pls Dis is legal", "5, Row 1: Maximum Pulse Width: 10 mS"}},
         {pulse({level("1"), level("0.2", u"3NNN"), level("0.2", u"3NNN"), level("1", u"ANNN")}),
          {"5: Minimum time in a range >= 600 us", "6: Autorange not allowed"}},
-        {{timed(discharging()), Typed(PulseDischarge, ModeKind::CurrentHigh, "2")
-                                    .limit(LimitKind::CurrentLow, "1")
-                                    .end(EndKind::TimeHigh, Oper::Equal, "0.05")
-                                    .end(EndKind::TimeLow, Oper::Equal, "9.95")},
+        {{timed(discharging()), counting(twoLevels("0.05"), "1", "1")},
          {"2, Row 1: Minimum Allowable Pulse Width: 100 uS"}},
+        {{timed(discharging()), twoLevels("1")}, endless},
+        {{timed(discharging()), counting(twoLevels("1"), "1", "0")}, endless},
+        {{timed(discharging()), toVoltage}, {}},
+        {{timed(discharging()), Typed(toVoltage).report(ReportKind::ReportsPerStep, "5")}, endless},
     });
 }
 

@@ -192,6 +192,30 @@ TEST_F(CallTree, WithAFunctionThatItsBoardFollowsOnlyWithTheCurrentIsNotStarted)
     bench.settings.SystemType = 0;
 }
 
+// It would empty the cell.
+TEST_F(CallTree, WithAPulseThatNothingEndsIsNotStarted)
+{
+    bench.initialize();
+    const auto pulse = [](const char *reports, const char *interval) {
+        return Step("Pls Dis ", "Current ", "1")
+            .end("PulseLow", "=  ", "0")
+            .end("PulseOn", "=  ", "0.1")
+            .end("Period", "=  ", "0.5")
+            .end("Rprt/Stp", "=  ", reports)
+            .end("Puls/Rpt", "=  ", interval);
+    };
+    for (const auto &[step, ends] : {std::pair(pulse("", ""), false),
+                                     {pulse("1", "0"), false},
+                                     {pulse("", "1"), true},
+                                     {pulse("", "").limit("Voltage ", "3"), true},
+                                     {pulse("", "").end("User Def", "", "VOLT<3"), true},
+                                     {Step("Pls Dis ", "Current ", "1").end("PulseLow", "=  ", "2"), true}}) {
+        put("Called", {step, endStep()});
+        const ProcedureFile caller = must(readProcedureFile(put("Plain", {rest(), call("Called")})));
+        EXPECT_EQ(checkPulseEnds(caller).has_value(), ends);
+    }
+}
+
 TEST_F(CallTree, NamesTheValuesThatItsChannelLacks)
 {
     switchOn();
