@@ -96,11 +96,18 @@ bool CanMerge(const TQWFStep &first, const TQWFStep &level, Merging merging, con
     return std::abs(first.ModeValue - level.ModeValue) <= std::abs(tolerance);
 }
 
-ProcessedLevels Compress(const Levels &loaded, const TChanSpec &spec, Merging merging, ValueRule rule)
+ProcessedLevels Compress(const Levels &loaded, const TChanSpec &spec, Merging merging, ValueRule rule,
+                         ProcessedLevels former)
 {
-    if (loaded.size() < 2 || merging == Merging::None)
-        return {loaded, {}};
-    ProcessedLevels processed;
+    ProcessedLevels processed = std::move(former);
+    processed.numbers.clear();
+    if (loaded.size() < 2 || merging == Merging::None) {
+        processed.levels = loaded;
+        return processed;
+    }
+    processed.levels.clear();
+    processed.levels.reserve(loaded.size());
+    processed.numbers.reserve(loaded.size());
     for (std::size_t begin = 0, end = 0; begin < loaded.size(); begin = end) {
         TQWFStep merged = loaded[begin];
         for (end = begin + 1; end < loaded.size() && CanMerge(loaded[begin], loaded[end], merging, spec);

@@ -15,7 +15,10 @@ struct ProcessedLevels {
     int numberOf(std::size_t index) const { return numbers.empty() ? int(index) + 1 : numbers[index]; }
 };
 
-ProcessedLevels Compress(const Levels &loaded, const TChanSpec &spec, Merging merging, ValueRule rule);
+// The result takes over the memory of `former`: to get new memory for a million levels takes longer than to
+// merge them.
+ProcessedLevels Compress(const Levels &loaded, const TChanSpec &spec, Merging merging, ValueRule rule,
+                         ProcessedLevels former = {});
 
 // Whether `level` may join the run that `first` begins. Durations may differ.
 bool CanMerge(const TQWFStep &first, const TQWFStep &level, Merging merging, const TChanSpec &spec);

@@ -152,7 +152,7 @@ void TMainForm::refresh()
     // Levels that can't be merged by a specification are shown, and saved, as they are.
     const bool isValid = m_specTexts.CheckSpecGrid(m_spec).has_value();
     m_processed = Compress(m_loaded, m_spec, isValid ? m_specPanel->merging() : Merging::None,
-                           m_specPanel->valueRule());
+                           m_specPanel->valueRule(), std::move(m_processed));
     UpdateSummary();
     m_table->show(&m_processed);
     m_plot->PlotWaveform(m_processed.levels);
@@ -198,11 +198,10 @@ bool TMainForm::askChannel()
 
 void TMainForm::change(const Change &change)
 {
-    Levels changed = m_loaded;
-    const Result<void> outcome = change(changed);
-    CalcTimes(changed);
-    m_modified = m_modified || changed != m_loaded;
-    m_loaded = std::move(changed);
+    const Levels before = m_modified ? Levels() : m_loaded;
+    const Result<void> outcome = change(m_loaded);
+    CalcTimes(m_loaded);
+    m_modified = m_modified || m_loaded != before;
     refresh();
     if (!outcome)
         platform::tell(outcome.error());
