@@ -3,6 +3,7 @@
 #include "platform/files/folders.h"
 #include "platform/messages.h"
 #include "platform/processes/programs.h"
+#include "platform/processes/termination.h"
 #include "platform/uithread.h"
 #include "widgets/windows/messageboxes.h"
 
@@ -146,6 +147,7 @@ void keepKeysInModalWindow()
 
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body)
 {
+    platform::outliveReaders();
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
         Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const Application application(argc, argv);

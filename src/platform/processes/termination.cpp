@@ -44,6 +44,11 @@ struct Watch {
 
 } // namespace
 
+void outliveReaders()
+{
+    std::signal(SIGPIPE, SIG_IGN); // a program that we start gets it back
+}
+
 TerminationListener::TerminationListener(std::function<void()> asked)
     : m_watch(std::make_shared<Watch>(asked))
 {}

@@ -5,6 +5,10 @@
 
 namespace platform {
 
+// What reads our messages, or shows our windows, may be gone long before this program. From now on writing to
+// it fails, where it would end the program.
+void outliveReaders();
+
 // The system asks a program to end before it switches the computer off, and when its service is stopped.
 // While this lives, the program doesn't end at once but has `asked` called on the UI thread. One at a time.
 class TerminationListener

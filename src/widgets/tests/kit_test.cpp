@@ -205,6 +205,13 @@ TEST(ProcessEvents, LeavesTimeBetweenTwoEventsButNotInsideAHandler)
     EXPECT_EQ(program.readAll().trimmed(), "ab-c-d-");
 }
 
+// As one that was piped to a program which a Ctrl+C has ended.
+TEST(RunProgram, OutlivesWhoeverReadsItsMessages)
+{
+    const QString program = platform::programPath("event_turns");
+    EXPECT_EQ(QProcess::execute("bash", {"-o", "pipefail", "-c", "\"$0\" | true", program}), 0);
+}
+
 TEST(AlarmWindow, TakesClicksBesideAModalWindow)
 {
     for (const bool alarmFirst : {true, false}) {
