@@ -13,6 +13,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/namedbynumber.h"
 #include "platform/time/clock.h"
+#include "records/channel.h"
 #include "records/position.h"
 #include "widgets/windows/busycursor.h"
 
@@ -27,11 +28,19 @@ constexpr double passSeconds = 0.01, analyzerStopSeconds = 0.1;
 constexpr int everyDueBoard = -1, shutdownCaller = 16;
 constexpr quint8 resetCommand = 248;
 
+// A high-power channel that was started runs once its relays are checked. Until then it takes no stop, and
+// tells of no other mode. A board that is down doesn't tell when that is over.
+bool isConnecting(int channel)
+{
+    return dll::T5STFLAG(channel) != 0 && !dll::BoardStatusFailed(state().extParams[channel].BrdNr);
+}
+
 bool isAtRest(int channel)
 {
     using enum records::Mode;
-    return isOneOf(records::modeOf(state().status[channel]), Idle, WaitingForChamber, NeedsPc, Problem,
-                   Suspended, EndOfProcedure);
+    return !isConnecting(channel)
+           && isOneOf(records::modeOf(state().status[channel]), Idle, WaitingForChamber, NeedsPc, Problem,
+                      Suspended, EndOfProcedure);
 }
 
 QString unwrittenPoints()
@@ -139,7 +148,7 @@ void Shutdown::stopTests()
 void Shutdown::waitForBoards()
 {
     for (int channel = 0; channel < channelCount(); ++channel) {
-        if (isOneOf(stateOf(channel), PowerFail, ShutDown))
+        if (isOneOf(stateOf(channel), PowerFail, ShutDown) || isConnecting(channel))
             m_stopped.insert(channel);
     }
     // With many silent boards a pass takes ten times as long, and the power may not last.

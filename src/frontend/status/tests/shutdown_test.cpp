@@ -5,6 +5,7 @@
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/time/clock.h"
+#include "records/devices/auxiliary.h"
 #include "testing/fulldisk.h"
 
 #include <csignal>
@@ -216,6 +217,46 @@ TEST_F(Shutdowns, OneForSafetyDoesNotWaitForAnOpenQuestion)
     EXPECT_THAT(resetBoards, ElementsAre(0, 1));
     EXPECT_EQ(lab.countEvents(0, 227) + lab.countEvents(0, 228) + lab.countEvents(1, 29), 3);
 }
+
+struct HighPowerCase {
+    int systemType;
+    bool isSuspendedBefore;
+    void (*end)();
+};
+
+class HighPowerEnd : public testing::TestWithParam<HighPowerCase>
+{
+};
+
+// The check of its relays takes no stop, and the board would go on by itself.
+TEST_P(HighPowerEnd, LeavesNoChannelToConnectAndRunAlone)
+{
+    Laboratory lab({.channels = 8,
+                    .systemType = qint16(GetParam().systemType),
+                    .fourRanges = false,
+                    .temperatures = false});
+    lab.putProcedure("Rest", {rest().end("StepTime", " = ", "9:0:0", "002"), endStep()});
+    lab.switchOn(0.5); // 2 s to connect
+    lab.startTest({0}, "Rest");
+    ASSERT_TRUE(lab.runUntil([] { return dll::T5STFLAG(0) > '0'; }));
+    if (GetParam().isSuspendedBefore)
+        dll::ChStopDLL(0, records::wordTrue, 0);
+    GetParam().end();
+    const auto isConnecting = [&] {
+        return lab.boards[0]->status(0).aux_data.AsBytes[offsetof(records::TAuxBlockSettings, STFLAG)] != 0;
+    };
+    ASSERT_TRUE(eventually([&] { return !isConnecting(); }));
+    EXPECT_FALSE(lab.boards[0]->with([](simulator::Board &board) { return board.channel(0).isRunning(); }));
+}
+
+void shutDown()
+{
+    Shutdown({[](int, int) {}, [] {}}, 500).shutDownUnattended();
+}
+
+INSTANTIATE_TEST_SUITE_P(, HighPowerEnd,
+                         testing::Values(HighPowerCase{4, false, shutDown},
+                                         HighPowerCase{5, true, shutDown}));
 
 TEST(Shutdown, NoCommandComesBetweenItsStops)
 {
