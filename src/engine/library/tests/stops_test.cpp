@@ -283,6 +283,26 @@ TEST_P(HighPower, AStartThatIsStoppedWhileItConnectsIsCalledOff)
     EXPECT_TRUE(reaches(0, Active));
 }
 
+TEST_P(HighPower, AResumeBehindAProblemIsStoppedWhileItConnects)
+{
+    boards[0].brdType = 0;
+    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 0.5); // 2 s to connect
+    switchOn();
+    start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {0});
+    ASSERT_TRUE(reaches(0, Active));
+    engine->SafetyChStopDLL(0, 1);
+    ASSERT_TRUE(reaches(0, Problem));
+    const qint32 recorded = board.status(0).Rec_Number;
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) > '0' && engine->T5STFLAG(0) <= '@'; }));
+    EXPECT_TRUE(engine->GoesOnUnlessStopped(0)) << "an alarm would pass it over";
+    engine->ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) == 0; }));
+    EXPECT_EQ(board.status(0).Rec_Number, recorded) << "it has driven its cell";
+    engine->ResumePosDLL(0, 0);
+    EXPECT_TRUE(reaches(0, Active));
+}
+
 TEST_P(HighPower, AResumeThatFindsAnotherChannelBeingStartedSaysSo)
 {
     addBoard();

@@ -63,11 +63,15 @@ bool needsStatus(int channel, BoardMemory memory)
 
 // Only a start command sets a channel going. One that ran with its status would run unasked, and would be set
 // back when the status has to be sent again.
+// A high-power channel goes on telling of that status while it connects. With its old problem it would look
+// like one that drives nothing, which nobody stops.
 void makeStand(chInfoType &point, BoardMemory memory)
 {
     const auto mode = link::Mode(point.RF1 & modeCodeMask);
     const bool waitsForPc = link::isOneOf(mode, link::Mode::WaitingForChamber, link::Mode::NeedsPc);
-    if (link::runs(mode) && !(waitsForPc && memory == BoardMemory::Lost))
+    const bool goesOnBehindProblem =
+        mode == link::Mode::Problem && link::isHighPowerSystem() && memory == BoardMemory::Kept;
+    if ((link::runs(mode) && !(waitsForPc && memory == BoardMemory::Lost)) || goesOnBehindProblem)
         point.RF1 = u8((point.RF1 & ~modeCodeMask) | u8(link::Mode::Suspended));
 }
 
