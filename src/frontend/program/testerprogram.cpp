@@ -14,6 +14,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/state/channelcells.h"
+#include "frontend/status/shutdown/shutdown.h"
 #include "frontend/status/window/mainstatus.h"
 #include "frontend/status/window/splash.h"
 #include "platform/files/files.h"
@@ -39,6 +40,13 @@ void checkControlsLibrary()
                  .arg(controlsVersion)
                  .arg(found)});
     }
+}
+
+// Qt calls exit() when the screen is lost, as at a log-out.
+void stopAtExit()
+{
+    if (state().GridReady && !mainLoop().ended)
+        stopWithoutEvents();
 }
 
 } // namespace
@@ -212,6 +220,7 @@ void TesterProgram::finishStart()
                      .p3 = m_version.build,
                      .p4 = startMark});
     };
+    [[maybe_unused]] static const int registered = std::atexit(stopAtExit);
     dll::CheckBinVersions();
     reportStart(ProgramStarted, dll::TvkTest32ExeDT_DLL());
     reportStart(EngineStarted, dll::TvkTest32DLLDT_DLL());

@@ -11,8 +11,9 @@ namespace test {
 class TesterProcess : public QProcess
 {
 public:
-    TesterProcess()
+    explicit TesterProcess(const QProcessEnvironment &environment = QProcessEnvironment::systemEnvironment())
     {
+        setProcessEnvironment(environment);
         setProcessChannelMode(ForwardedChannels);
         start(platform::programPath("TvkTest32"), {});
     }

@@ -82,6 +82,27 @@ TEST_F(Shell, ASecondInstanceEndsAtOnceAndTheFirstOnRequest)
     EXPECT_THAT(alarms, ElementsAre(2, 1, 3));
 }
 
+// As at a log-out.
+TEST_F(Shell, ATesterThatLosesItsScreenStopsItsCells)
+{
+    QProcess screen;
+    screen.start("Xvfb", {"-displayfd", "1", "-nolisten", "unix"});
+    ASSERT_TRUE(screen.waitForReadyRead());
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("DISPLAY", ':' + screen.readAll().trimmed());
+    environment.insert("QT_QPA_PLATFORM", "xcb");
+    TesterProcess tester(environment);
+    test::putFile(request("RemStart.0001"), "Capacity.000\r\nCell\r\n");
+    const auto flows = [this] {
+        return lab.boards[0]->with([](simulator::Board &board) { return board.channel(0).amperes() != 0; });
+    };
+    ASSERT_TRUE(eventually(flows));
+    screen.kill();
+    EXPECT_TRUE(tester.ends());
+    EXPECT_FALSE(flows());
+    screen.waitForFinished();
+}
+
 TEST(SampleInstallation, LeavesAnExistingOneAlone)
 {
     const auto run = [] { return QProcess::execute(platform::programPath("SampleInstallation"), {}); };

@@ -205,4 +205,21 @@ bool Shutdown::settlePowerFailures()
     return true;
 }
 
+void stopWithoutEvents()
+{
+    constexpr quint64 longestMs = 10'000;
+    const quint64 end = platform::tick64() + longestMs;
+    stopBeforeAnyEvent();
+    for (bool isAnyLeft = true; isAnyLeft && platform::tick64() < end;) {
+        platform::sleepMs(int(passSeconds * 1000));
+        dll::PollTester(everyDueBoard, 0, shutdownCaller); // which repeats stops that were lost
+        isAnyLeft = false;
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            isAnyLeft |= stateOf(channel) != NoController && !isAtRest(channel);
+            if (isConnecting(channel))
+                dll::ChStopDLL(channel, 0, 0);
+        }
+    }
+}
+
 } // namespace frontend

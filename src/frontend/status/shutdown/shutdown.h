@@ -49,4 +49,8 @@ private:
     std::set<int> m_stopped;
 };
 
+// For the program's exit, in which no event may run: stops every test, and waits for the boards as a shutdown
+// does.
+void stopWithoutEvents();
+
 } // namespace frontend

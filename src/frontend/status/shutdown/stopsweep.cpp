@@ -69,4 +69,10 @@ void stopSweep(const SweepRule &rule, const std::function<void(int)> &stopped)
     }
 }
 
+void stopBeforeAnyEvent()
+{
+    dll::HoldStarts(records::wordTrue);
+    stopSweep(shutdownRule);
+}
+
 } // namespace frontend

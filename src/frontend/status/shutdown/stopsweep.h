@@ -28,4 +28,7 @@ bool stopByRule(int channel, const SweepRule &rule);
 // Each is logged as suspended, and one that fails keeps no other from its stop. `stopped` follows each stop.
 void stopSweep(const SweepRule &rule, const std::function<void(int channel)> &stopped = {});
 
+// Nothing starts any more, and every test gets its stop before an event may end the program.
+void stopBeforeAnyEvent();
+
 } // namespace frontend

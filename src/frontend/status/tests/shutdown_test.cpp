@@ -176,8 +176,9 @@ TEST_F(Shutdowns, AnUnattendedOneStopsTheCellsOfABoardThatWasAwayForAMoment)
 TEST_F(Shutdowns, FollowTheSystemsRequestToEndTheProgram)
 {
     std::raise(SIGTERM);
-    ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
+    QCoreApplication::processEvents(); // with the next ones the lost screen may end the program
     EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
+    ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
     EXPECT_EQ(lab.boards[0]->with([](simulator::Board &board) { return board.channel(1).amperes(); }), 0);
 }
 
@@ -255,8 +256,9 @@ void shutDown()
 }
 
 INSTANTIATE_TEST_SUITE_P(, HighPowerEnd,
-                         testing::Values(HighPowerCase{4, false, shutDown},
-                                         HighPowerCase{5, true, shutDown}));
+                         testing::Values(HighPowerCase{4, false, shutDown}, HighPowerCase{5, true, shutDown},
+                                         HighPowerCase{4, true, stopWithoutEvents},
+                                         HighPowerCase{5, false, stopWithoutEvents}));
 
 TEST(Shutdown, NoCommandComesBetweenItsStops)
 {

@@ -10,6 +10,7 @@
 #include "frontend/status/intermediate/intermediateview.h"
 #include "frontend/status/quick/quickview.h"
 #include "frontend/status/service/servicepanel.h"
+#include "frontend/status/shutdown/stopsweep.h"
 #include "frontend/status/timers/steps.h"
 #include "platform/oneof.h"
 #include "widgets/windows/firstsize.h"
@@ -227,14 +228,15 @@ void MainStatus::requestUnattendedShutdown()
         m_remoteShutdown.start();
 }
 
-// The computer may be going off: not even the last message of a shutdown may hold that up.
+// The computer may be going off: not even the last message of a shutdown may hold that up. The screen may go
+// first, and take the program along.
 void MainStatus::endForTheSystem()
 {
     mainLoop().endsForTheSystem = true;
     if (mainLoop().shuttingDown)
-        endProgram();
-    else
-        requestUnattendedShutdown();
+        return endProgram();
+    stopBeforeAnyEvent();
+    requestUnattendedShutdown();
 }
 
 void MainStatus::closeEvent(QCloseEvent *event)
