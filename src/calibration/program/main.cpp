@@ -60,6 +60,9 @@ int run(const QStringList &arguments)
     const auto faults = session.tester.load(*paths);
     if (!faults)
         return refuse(faults.error());
+    const auto adapterLock = calibration::lockAdapter(session.tester);
+    if (!adapterLock)
+        return refuse(adapterLock.error());
     calibration::TMainCalForm window(session);
     window.start(*faults);
     return QApplication::exec();

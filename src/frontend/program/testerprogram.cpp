@@ -25,6 +25,8 @@
 namespace frontend {
 namespace {
 
+using platform::InstanceLock;
+
 constexpr int controlsVersion = 5;
 constexpr int secondInstanceChannels = 8;
 constexpr int startMark = 15; // the fourth number of the start's events
@@ -40,6 +42,27 @@ void checkControlsLibrary()
                  .arg(controlsVersion)
                  .arg(found)});
     }
+}
+
+// False when another program holds it, which the operator is told. `subject` is what both would work on.
+bool take(std::optional<InstanceLock> &held, const Result<std::optional<InstanceLock>> &lock,
+          const QString &subject)
+{
+    if (!lock) { // not every network drive has locks
+        qWarning().noquote() << lock.error();
+        return true;
+    }
+    held = *lock;
+    if (!held)
+        tell(QString("Another tester program, or Setup and Calibration, works on the %1. End that one first.")
+                 .arg(subject));
+    return held.has_value();
+}
+
+void reportSecondInstance()
+{
+    RaiseShellAlarm(ShellAlarm::SecondInstance);
+    reportEvent({.type = 0, .code = AlreadyRunning});
 }
 
 // Qt calls exit() when the screen is lost, as at a log-out.
@@ -101,31 +124,20 @@ bool TesterProgram::lockSystem()
     const auto root = formats::readRootConfig();
     if (!root || !platform::folderExists(root->systemFolder()))
         return true;
-    const auto lock = platform::InstanceLock::tryAcquireFile(root->systemLock());
-    if (!lock) { // not every network drive has locks
-        qWarning().noquote() << lock.error();
-        return true;
-    }
-    m_system = *lock;
-    if (!m_system)
-        tell(QString("Another tester program, or Setup and Calibration, works on the system folder \"%1\". "
-                     "End that "
-                     "one first.")
-                 .arg(root->systemFolder()));
-    return m_system.has_value();
+    return take(m_system, InstanceLock::tryAcquireFile(root->systemLock()),
+                QString("system folder \"%1\"").arg(root->systemFolder()));
 }
 
 bool TesterProgram::isOnlyInstance()
 {
-    const auto lock = platform::InstanceLock::tryAcquire("TvkTest32");
+    const auto lock = InstanceLock::tryAcquire("TvkTest32");
     if (!platform::succeeded(lock))
         return false;
     m_instance = *lock;
     if (!m_instance || !lockSystem()) {
         OpenShellMem(secondInstanceChannels);
-        RaiseShellAlarm(ShellAlarm::SecondInstance);
+        reportSecondInstance();
         CloseShellMem();
-        reportEvent({.type = 0, .code = AlreadyRunning});
         return false;
     }
     progress(15, "15% Check for other instances completed");
@@ -166,6 +178,12 @@ bool TesterProgram::connectEngine()
     const NetworkOutcome network = openNetworkAdapter();
     if (network == NetworkOutcome::Failed)
         return false;
+    // A tester with another home may drive these boards.
+    const QString &adapter = settings().Net_Adapter_Name;
+    if (!take(m_adapter, InstanceLock::tryAcquireAdapter(adapter), QString("adapter \"%1\"").arg(adapter))) {
+        reportSecondInstance();
+        return false;
+    }
     progress(30, "30.2% Init network complete");
     if (network == NetworkOutcome::OpenWithTwoDrivers)
         platform::notify({"Both NPCap and WinPCap appears to be installed. Please remove one of them."});

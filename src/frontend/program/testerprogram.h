@@ -38,7 +38,7 @@ private:
     void progress(int percent, const QString &caption);
 
     platform::ProgramVersion m_version;
-    std::optional<platform::InstanceLock> m_instance, m_system;
+    std::optional<platform::InstanceLock> m_instance, m_system, m_adapter;
     std::unique_ptr<Splash> m_splash;
     std::unique_ptr<MainStatus> m_window;
     bool m_lostPower = false;

@@ -3,6 +3,8 @@
 #include "platform/posix.h"
 
 #include <fcntl.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 
 namespace platform {
 
@@ -21,6 +23,26 @@ Result<std::optional<InstanceLock>> InstanceLock::tryAcquireFile(const QString &
     return acquire(posix::encodedPath(path), path);
 }
 
+// A name without a file belongs to the network that the program is in, as the adapter does.
+Result<std::optional<InstanceLock>> InstanceLock::tryAcquireAdapter(const QString &name)
+{
+    const QByteArray socketName = '\0' + ("trevik-adapter-" + name).toUtf8();
+    sockaddr_un address{.sun_family = AF_UNIX};
+    if (socketName.size() > qsizetype(sizeof address.sun_path))
+        return posix::cannot("take the adapter", name, ENAMETOOLONG);
+    std::ranges::copy(socketName, address.sun_path);
+    const auto size = socklen_t(offsetof(sockaddr_un, sun_path) + size_t(socketName.size()));
+    Descriptor socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    if (!socket || ::bind(socket.get(), reinterpret_cast<const sockaddr *>(&address), size) != 0) {
+        if (errno == EADDRINUSE)
+            return std::nullopt;
+        return posix::cannot("take the adapter", name);
+    }
+    InstanceLock lock;
+    lock.m_descriptor = std::make_shared<Descriptor>(std::move(socket));
+    return lock;
+}
+
 Result<std::optional<InstanceLock>> InstanceLock::acquire(const QByteArray &path, const QString &subject)
 {
     // The file is never deleted, or two programs could each lock a file of this name.
@@ -32,7 +54,7 @@ Result<std::optional<InstanceLock>> InstanceLock::acquire(const QByteArray &path
         return posix::cannot("take the lock", subject);
     }
     InstanceLock lock;
-    lock.m_file = std::make_shared<Descriptor>(std::move(file));
+    lock.m_descriptor = std::make_shared<Descriptor>(std::move(file));
     return lock;
 }
 

@@ -17,6 +17,8 @@ public:
     // The same for a file, which programs with other homes may reach too. It is made when it is missing and
     // stays.
     static Result<std::optional<InstanceLock>> tryAcquireFile(const QString &path);
+    // The same for a network adapter, among all programs that reach it, whatever their homes.
+    static Result<std::optional<InstanceLock>> tryAcquireAdapter(const QString &name);
 
     // Looks without taking: a program that starts at this moment still gets its lock.
     static bool isHeld(const QString &name);
@@ -24,7 +26,7 @@ public:
 private:
     static Result<std::optional<InstanceLock>> acquire(const QByteArray &path, const QString &subject);
 
-    std::shared_ptr<void> m_file;
+    std::shared_ptr<void> m_descriptor;
 };
 
 } // namespace platform

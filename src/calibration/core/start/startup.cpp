@@ -19,6 +19,17 @@ using records::CdParm;
 
 constexpr char testerRuns[] = "Please shut down the TvkTest32 program before running Trevik Calibration.";
 
+// Nothing where there are no locks, as on some network drives.
+Result<std::optional<platform::InstanceLock>>
+orRefusal(const Result<std::optional<platform::InstanceLock>> &lock)
+{
+    if (!lock) {
+        qWarning().noquote() << lock.error();
+        return std::nullopt;
+    }
+    return *lock ? lock : failure(testerRuns);
+}
+
 Result<void> makeFolders(const Paths &paths)
 {
     for (const QString &folder : {paths.TrevikPath + "\\Procedur\\RegimeFiles",
@@ -69,15 +80,17 @@ Result<platform::InstanceLock> takeLock()
 
 Result<std::optional<platform::InstanceLock>> lockSystem()
 {
-    return formats::readRootConfig().and_then(
-        [](const auto &root) -> Result<std::optional<platform::InstanceLock>> {
-            const auto lock = platform::InstanceLock::tryAcquireFile(root.systemLock());
-            if (!lock) { // not every network drive has locks
-                qWarning().noquote() << lock.error();
-                return std::nullopt;
-            }
-            return *lock ? lock : failure(testerRuns);
-        });
+    return formats::readRootConfig().and_then([](const auto &root) {
+        return orRefusal(platform::InstanceLock::tryAcquireFile(root.systemLock()));
+    });
+}
+
+Result<std::optional<platform::InstanceLock>> lockAdapter(const Tester &tester)
+{
+    const QString &name = tester.settings.Net_Adapter_Name;
+    if (name.isEmpty())
+        return std::nullopt;
+    return orRefusal(platform::InstanceLock::tryAcquireAdapter(name));
 }
 
 Result<void> checkAlone()

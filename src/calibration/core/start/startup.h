@@ -19,6 +19,8 @@ Result<void> checkAlone();
 Result<std::optional<platform::InstanceLock>> lockSystem();
 // The same. Makes the folders and files that every system has.
 Result<Paths> prepareSystem();
+// No tester program drives the boards while this is held, whatever its home. Nothing without an adapter.
+Result<std::optional<platform::InstanceLock>> lockAdapter(const Tester &tester);
 
 // The first channel without a test; nothing when each has one.
 std::optional<int> firstFreeChannel(const Tester &tester);

@@ -60,6 +60,10 @@ TEST(TheStart, KeepsTheTesterProgramFromStartingLater)
     const auto held = must(lockSystem());
     EXPECT_FALSE(must(platform::InstanceLock::tryAcquireFile(must(formats::readRootConfig()).systemLock())));
     EXPECT_FALSE(lockSystem());
+
+    const auto boards = must(lockAdapter(bench.session->tester));
+    EXPECT_FALSE(must(platform::InstanceLock::tryAcquireAdapter("tester0")));
+    EXPECT_FALSE(lockAdapter(bench.session->tester));
 }
 
 TEST(TheStart, IsRefusedBesideARunningTesterAndWithoutASystem)

@@ -40,6 +40,8 @@ TEST_F(StartUp, TakesItsStepsInOrderAndSaysNothing)
     EXPECT_EQ(program.window().windowTitle(), "TREVIK    Lab1");
     EXPECT_EQ(test::openWindow("logo"), nullptr);
     EXPECT_EQ(lab.countEvents(1, 27) + lab.countEvents(1, 41), 2);
+    EXPECT_FALSE(must(platform::InstanceLock::tryAcquireAdapter("tester0")))
+        << "another may drive its boards";
 
     lab.startTest({31}, "ShortCycles");
     EXPECT_TRUE(lab.reaches(31, ChannelState::Active));
@@ -88,6 +90,16 @@ TEST_F(StartUp, EndsWithoutAnAdapter)
     EXPECT_FALSE(program.startUp());
     EXPECT_THAT(lab.user->seen(), ElementsAre("Could not initialize Trevik network adapter or it is not "
                                               "selected. Please check your settings."));
+}
+
+// As another home's does. Each would end the tests that the other starts.
+TEST_F(StartUp, EndsBesideATesterThatDrivesTheSameBoards)
+{
+    const auto other = must(platform::InstanceLock::tryAcquireAdapter("tester0"));
+    EXPECT_FALSE(program.startUp());
+    EXPECT_THAT(lab.user->seen(),
+                ElementsAre("Another tester program, or Setup and Calibration, works on the "
+                            "adapter \"tester0\". End that one first."));
 }
 
 TEST_F(StartUp, GoesOnWithAnAdapterThatComesUpLateWithNobodyThere)
