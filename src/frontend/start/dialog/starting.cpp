@@ -47,6 +47,12 @@ void Initialize2::start()
             "reads 0, and the step may never end. To choose a profile, start one channel at a time.\r\n"
             "Start without a profile?"))
         return;
+    if (const int cycles = cyclesOfAllProcedures(entered);
+        cycles > 0
+        && !confirm(QString("The number of cycles counts through the whole regime. Once %1 are done, each "
+                            "further procedure ends at its first \"Advance Cycle\". Start nevertheless?")
+                        .arg(cycles)))
+        return;
     if (!admitsLatecomers(entered) || m_phase == Phase::Cancelled)
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.

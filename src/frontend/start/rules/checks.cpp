@@ -60,6 +60,13 @@ Verdict checkVoltages()
     return {};
 }
 
+// Of a regime all of its lines.
+QStringList namesOfProcedures(const QString &chosen)
+{
+    return isRegime(chosen) ? platform::readLines(inRegimeFolder(chosen)).value_or(QStringList())
+                            : QStringList(chosen);
+}
+
 Verdict checkRegimeLine(const StartEntries &entries, const QString &line)
 {
     const QString named = "The procedure " + line + " refered to in ";
@@ -183,12 +190,14 @@ bool lacksCanProfile(const StartEntries &entries)
     const bool keepsItsOwn = entries.advanced.JumpStart || entries.options.suspendedChannel;
     if (keepsItsOwn || entries.options.canPosition >= 0)
         return false;
-    const QStringList procedures =
-        isRegime(entries.procedure)
-            ? platform::readLines(inRegimeFolder(entries.procedure)).value_or(QStringList())
-            : QStringList(entries.procedure);
-    return std::ranges::any_of(procedures,
+    return std::ranges::any_of(namesOfProcedures(entries.procedure),
                                [](const QString &name) { return endsOnCanSignal(withoutExtension(name)); });
+}
+
+int cyclesOfAllProcedures(const StartEntries &entries)
+{
+    const bool hasSeveral = namesOfProcedures(entries.procedure).size() > 1;
+    return hasSeveral ? std::max<int>(platform::roundTo<qint16>(entries.options.cycles).value_or(0), 0) : 0;
 }
 
 } // namespace frontend::start

@@ -38,4 +38,7 @@ Result<void> checkIsInMainProcedure(int channel);
 // Whether its steps wait for signals from a CAN bus that the test won't read.
 bool lacksCanProfile(const StartEntries &entries);
 
+// The cycles behind which all procedures of a regime but the one that runs are cut short; 0 for none.
+int cyclesOfAllProcedures(const StartEntries &entries);
+
 } // namespace frontend::start

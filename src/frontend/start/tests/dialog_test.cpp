@@ -131,6 +131,26 @@ TEST_F(StartDialog, ACanPositionIsForOneChannel)
     EXPECT_EQ(requests.at(0).CANpos, 0);
 }
 
+TEST_F(StartDialog, TellsThatTheProceduresOfARegimeShareItsCycles)
+{
+    settings().UseRegime = true;
+    const auto startsWith = [&](const QString &cycles, const QByteArray &lines) {
+        putFile(procedureFolder + "RegimeFiles\\Life.QRF", lines);
+        open();
+        choose("Life.QRF");
+        enter("CyclesEdit", cycles);
+        click("StartBtn");
+        return !std::exchange(requests, {}).empty();
+    };
+    const QByteArray line = "Capacity.000\r\n";
+    EXPECT_TRUE(startsWith("0", line + line));
+    EXPECT_TRUE(startsWith("50", line));
+    EXPECT_THAT(told(), IsEmpty());
+    lab.user->willAnswer(platform::Button::No);
+    EXPECT_FALSE(startsWith("50", line + line));
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("Once 50 are done"));
+}
+
 TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
 {
     settings().UseRegime = true;
