@@ -45,8 +45,6 @@ Subsystem subsystem()
                 calls.canCall = canCall;
                 calls.keepsCalledFile = keepsCalledFile;
                 calls.pathInTest = pathInTest;
-                calls.ProcFileDescription = ProcFileDescription;
-                calls.SetChannelProcDesc = SetChannelProcDesc;
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;
                 calls.ClearChannelPosition = ClearChannelPosition;
                 calls.isResumeDue = isResumeDue;

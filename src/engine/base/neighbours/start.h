@@ -28,8 +28,6 @@ struct Start {
     QString (*pathInTest)(int channel, const QString &path,
                           const std::function<bool(const QString &path)> &isUsable) =
         [](int, const QString &path, const std::function<bool(const QString &)> &) { return path; };
-    QString (*ProcFileDescription)(const QString &name) = [](const QString &) { return QString(); };
-    void (*SetChannelProcDesc)(int channel, const QString &text) = [](int, const QString &) {};
     // False when a data file stays behind in the active folder.
     bool (*ArchiveChannelFiles)(int channel) = [](int) { return false; };
     void (*ClearChannelPosition)(int channel) = [](int) {};

@@ -562,17 +562,18 @@ TEST_F(Journey, ARegimeRunsItsProceduresAsTheyWereAtItsStart)
     putProcedure(procedureFile("Road.000"), "",
                  {timed(charge("1"), "0:0:20", "002").report(" SetVar ", "atStart: VAR1=7"), endStep()});
     putProcedure(procedureFile("Inner.000"), "", {timed(charge("4"), "0:0:20", "002"), endStep()});
-    putProcedure(procedureFile("Second.000"), "",
+    putProcedure(procedureFile("Second.000"), "Discharges",
                  {timed(discharge("2"), "0:0:20", "002"), call("Inner", "003"),
                   timed(discharge("3"), "0:0:20", "004"), endStep()});
     startRegime("Road.000\r\nSecond.000\r\n", u"Lot 1.2");
-    putProcedure(procedureFile("Second.000"), "", {timed(rest(), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Second.000"), "Rests", {timed(rest(), "0:0:20", "002"), endStep()});
 
     ASSERT_TRUE(eventually(
         [&] { return positions[channel].Stat == Completed && positions[channel].RegimePos == 0; }));
     const auto first = pointsIn(archived("Lot 1.2_000.002"));
     const auto second = pointsIn(sysPath + "\\Active\\Lot 1.2_001.002");
     ASSERT_EQ(history(first) + ", " + history(second), "C1, D2 C4 D3");
+    EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "Discharges");
     EXPECT_GE(second.front().TestTime, 20);
     float variable = 0;
     formats::TReadDataFile file(sysPath + "\\Active\\Lot 1.2_001.002");
@@ -676,10 +677,11 @@ TEST_F(Journey, ARegimeGoesOnWithoutADataFileThatSomebodyHasDraggedAway)
 
 TEST_F(Journey, ARegimeGoesOnWithALineThatWasCorrected)
 {
-    const auto put = [](const char *name, const Step &step, const char *note = "") {
+    const auto put = [](const char *name, const Step &step, const char *note = "",
+                        const char *description = "") {
         Step end = endStep();
         end.Listing = note;
-        putProcedure(procedureFile(name), "", {timed(step, "0:0:20", "002"), end});
+        putProcedure(procedureFile(name), description, {timed(step, "0:0:20", "002"), end});
     };
     const auto isRefused = [&](int line) {
         return eventually(
@@ -697,13 +699,14 @@ TEST_F(Journey, ARegimeGoesOnWithALineThatWasCorrected)
     put("Second.000", discharge("1"), "[REGIME GOTO 1]");
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(isRefused(1));
-    put("Road.000", charge("0.5"), "[REGIME TERMINATE]");
+    put("Road.000", charge("0.5"), "[REGIME TERMINATE]", "Corrected");
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(eventually([&] {
         return positions[channel].Stat == Completed && positions[channel].RegimePos == 0;
     })) << user.seen().join(u'\n').toStdString();
     EXPECT_EQ(history(pointsIn(archived("Cell_001.002"))), "D1");
     EXPECT_EQ(history(pointsIn(sysPath + "\\Active\\Cell_000.002")), "C0.5");
+    EXPECT_EQ(platform::trimmedText(positions[channel].ProcComment), "Corrected");
 }
 
 TEST_F(Journey, ARegimeGoesOnWhenItsListCanBeReadAgain)

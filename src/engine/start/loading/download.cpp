@@ -38,6 +38,7 @@
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "formats/procedure/reader.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
@@ -319,12 +320,15 @@ bool canRunProcedure(int channel)
 void takeCorrectedLine(int channel)
 {
     const QString name = platform::trimmedText(shared().positions[channel].ProcName);
-    const QByteArray corrected = presentContent(inProcedureFolder(name + procedureExtension));
+    const QString source = inProcedureFolder(name + procedureExtension);
+    const QByteArray corrected = presentContent(source);
     if (corrected.isEmpty() || canRunProcedure(channel))
         return;
     pendingStart(channel).procedure = corrected; // also to tell what is still wrong with it
-    if (canRunProcedure(channel))
-        replaceRegimeEntry(channel, corrected);
+    if (!canRunProcedure(channel))
+        return;
+    replaceRegimeEntry(channel, corrected);
+    SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
 }
 
 // Returns the status that the test begins with.

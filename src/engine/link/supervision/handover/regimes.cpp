@@ -185,14 +185,13 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     position.LongDref = started.LongDref;
     position.Dref = started.Dref;
     position.ProcName = started.ProcName;
+    position.ProcComment = started.ProcComment;
     position.smtbat = 1; // the board may tell of the old end once more
     position.Flags &= quint8(~records::waveformRunsFlag);
     if (std::ranges::any_of(ext.VarF, [](float value) { return value != 0; }))
         position.Flags |= records::variablesChangedFlag; // the line's own file has none yet
     ext.ProcName = startedExt.ProcName;
     ext.ProcDesc = startedExt.ProcDesc;
-    const neighbours::Start &calls = neighbours::start();
-    calls.SetChannelProcDesc(channel, calls.ProcFileDescription(platform::trimmedText(position.ProcName)));
     if (wasStopped)
         keepStanding(channel);
 }
