@@ -137,9 +137,8 @@ void ProcedureList::setLocked(bool locked)
 bool ProcedureList::choose(const QString &name)
 {
     const QStringList &names = m_model->names();
-    const auto found = std::ranges::find_if(names, [&](const QString &listed) {
-        return listed.trimmed().compare(name, Qt::CaseInsensitive) == 0;
-    });
+    const auto found = std::ranges::find_if(
+        names, [&](const QString &listed) { return listed.compare(name, Qt::CaseInsensitive) == 0; });
     if (found != names.end())
         chooseRow(int(found - names.begin()));
     return found != names.end();

@@ -67,6 +67,16 @@ QStringList namesOfProcedures(const QString &chosen)
                             : QStringList(chosen);
 }
 
+// The engine takes names without the blanks around them, and would run another file.
+Verdict checkBlanks(const QString &fileName)
+{
+    const QString name = withoutExtension(fileName);
+    if (platform::trim(name) != name)
+        return refusal(QString("\"%1\" begins or ends with a blank. Save it under another name.").arg(name),
+                       "ProcGrid");
+    return {};
+}
+
 Verdict checkRegimeLine(const StartEntries &entries, const QString &line)
 {
     const QString named = "The procedure " + line + " refered to in ";
@@ -87,6 +97,8 @@ Procedures proceduresOfRegime(const StartEntries &entries)
         return refusal("Cannot start regimes with more than one channel selected.");
     if (!IsAllowed(Right::StartTests, SelectedChan()))
         return refusal({});
+    if (const Verdict named = checkBlanks(entries.procedure); !named)
+        return tl::unexpected(named.error());
 
     const Result<QStringList> lines = platform::readLines(inRegimeFolder(entries.procedure));
     if (!lines)
@@ -104,6 +116,8 @@ Verdict checkProcedure(const StartEntries &entries, const QString &procedure)
 {
     if (procedure.trimmed().isEmpty())
         return refusal("You must select a test procedure.", "ProcGrid");
+    if (const Verdict named = checkBlanks(procedure); !named && !entries.advanced.JumpStart)
+        return named;
     if (askEngine(dll::HasInfiniteSubLoop, procedure))
         return refusal("Sub routines cause an infinite loop. ");
     if (const int channel = askEngine(dll::HasUnassignedFRA, procedure); channel >= 0)

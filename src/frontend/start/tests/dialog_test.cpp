@@ -183,6 +183,7 @@ TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
     EXPECT_EQ(trimmedText(requests.at(0).RegimeName) + trimmedText(requests.at(0).PName),
               "drive.QRFCapacity.000");
 
+    lab.putProcedure(" QuickCheck", {endStep()});
     settings().ManProcEntry = 1;
     open();
     lookAt(dialog(), "typed-names");

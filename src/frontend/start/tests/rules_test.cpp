@@ -222,6 +222,10 @@ TEST_F(Checks, OfProcedureAndOptions)
     expectAll({
         {running(""), "You must select a test procedure."},
         {running("Endless.000"), "Sub routines cause an infinite loop. "},
+        {running(" Plain.000"), "\" Plain\" begins or ends with a blank. Save it under another name."},
+        {running("Plain .000", suspended),
+         "\"Plain \" begins or ends with a blank. Save it under another name."},
+        {running("Plain .000", [](auto &e) { e.advanced.JumpStart = -1; }), "Plain .000"},
         {running("Plain.000"), "You must enter a valid C-rate."},
         {running("Rated.000", [](auto &e) { e.options.cRate = 2; }), "Rated.000"},
         {running("Rated.000", suspended), "Rated.000"},
