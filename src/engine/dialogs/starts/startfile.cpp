@@ -1,5 +1,6 @@
 #include "engine/dialogs/starts/startfile.h"
 
+#include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
@@ -9,14 +10,19 @@
 #include "engine/dialogs/textfile.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/start/compiler/kinds.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/procedures/calltree.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/system.h"
 #include "widgets/fields/form.h"
 
 #include <QRegularExpression>
+
+#include <map>
 
 namespace engine::dialogs {
 namespace {
@@ -98,6 +104,9 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
     const QString procedure = row[Procedure] + start::procedureExtension;
     if (!platform::fileExists(start::inProcedureFolder(procedure)))
         return refuse(Procedure, "The test procedure \"" + procedure + "\" does not exist.");
+    if (platform::trim(row[Procedure]) != row[Procedure]) // the start would take another file
+        return refuse(Procedure,
+                      '"' + row[Procedure] + "\" begins or ends with a blank. Save it under another name.");
     for (const int field : {CRate, Weight}) {
         if (!amountIn(row[field]))
             return refuse(field, row[field] + " is not a valid number.");
@@ -110,6 +119,47 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
         return refuse(FileName, name + " is not a unique filename. " + advice);
     if (archived.procedures.contains(name))
         return refuse(FileName, name + " is not a unique filename. Look in TestPro. " + advice);
+    return std::nullopt;
+}
+
+// For the steps of a procedure and of all that it calls.
+struct Needs {
+    bool chamber = false, analyzer = false;
+};
+
+Needs needsOf(const QString &procedure)
+{
+    Needs needs;
+    const auto look = [&](const start::ProcedureFile &file, int row) {
+        if (row > 0) { // behind the header
+            needs.chamber |= start::stepKindOf(file.rows[row]) == start::StepKind::Chamber;
+            needs.analyzer |= start::textOf(file.rows[row].SType) == start::analyzerAlias;
+        }
+        return true;
+    };
+    std::ignore = start::walkCallTree(procedure, look); // the start tells of a file that can't be read
+    return needs;
+}
+
+// Without them a test waits for its chamber for ever, and passes over its spectra. A list may name the same
+// procedure for hundreds of channels.
+std::optional<RowRefusal> checkDevices(int index, const StartRow &row, std::map<QString, Needs> &known)
+{
+    const std::optional<int> channel = channelOf(row);
+    if (!channel)
+        return std::nullopt;
+    const QString &procedure = row[Procedure];
+    if (!known.contains(procedure))
+        known[procedure] = needsOf(procedure + start::procedureExtension);
+    const Needs needs = known[procedure];
+    if (needs.chamber)
+        return RowRefusal{index, Procedure,
+                          '"' + procedure
+                              + "\" sets a chamber, which a start list can't choose. Use \"Start test\"."};
+    if (needs.analyzer && base::settings().SystemType != 1
+        && neighbours::instruments().FRATestChanStat(*channel) < 0)
+        return RowRefusal{index, Procedure,
+                          QString("No FRA assigned to channel %1").arg(base::shownNumber(*channel))};
     return std::nullopt;
 }
 
@@ -147,8 +197,11 @@ std::optional<RowRefusal> CheckStartRows(const std::vector<StartRow> &rows)
     if (refusal)
         return refusal;
     const ArchivedNames archived;
+    std::map<QString, Needs> needs;
     for (int row = 0; !refusal && row < std::ssize(rows); ++row) {
         refusal = checkRow(row, rows[row], archived);
+        if (!refusal)
+            refusal = checkDevices(row, rows[row], needs);
         link::pollDueBoards();
     }
     return refusal;

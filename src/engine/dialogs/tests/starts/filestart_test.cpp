@@ -106,6 +106,13 @@ TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
     tester.positions[2].Stat = Blocked;
     putFile(Bench::sysPath + "\\Archive\\old.cell.001", "");
     putFile(Bench::sysPath + "\\Archive\\TestPro\\Older.501", "");
+    const auto put = [](const char *name, const Step &step) {
+        putProcedure(Tester::procedureFile(name), "", {rest(), step, endStep()});
+    };
+    put(" Cycle.000", rest());
+    put("Cold.000", Step("EnvChmbr"));
+    put("Spectra.000", Step("  FRA   ", "", "Sweep"));
+    put("Calls.000", Step("SubRout ", "", "Spectra"));
     const std::tuple<QByteArray, int, const char *> cases[] = {
         {"0101\tB\tCycle\t1\t1", Channel, "Channel 0101 is requested more than once."},
         {"102\tGOOD\tCycle\t1\t1", FileName, "\"GOOD\" is not a unique name"},
@@ -113,6 +120,9 @@ TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
         {"103\tB\tCycle\t1\t1", Channel, "Channel 103 is not ready to start."},
         {"102\t" + QByteArray(201, 'x'), FileName, "maximum of 200 characters."},
         {"Skip\tB\tNone\t1\t1", Procedure, "The test procedure \"None.000\" does not exist."},
+        {"102\tB\t Cycle\t1\t1", Procedure, "\" Cycle\" begins or ends with a blank."},
+        {"102\tB\tCold\t1\t1", Procedure, "\"Cold\" sets a chamber, which a start list can't choose."},
+        {"102\tB\tCalls\t1\t1", Procedure, "No FRA assigned to channel 102"},
         {"102\tB\tCycle\t-1\t1", CRate, "-1 is not a valid number."},
         {"102\tB\tCycle\t1\t1e99", Weight, "1e99 is not a valid number."},
         {"102\tOld\tCycle\t1\t1", FileName, "Old is not a unique filename. Enter"},
