@@ -26,6 +26,8 @@ struct StartRequest {
     int TotCycles = 0, StartCycle = 0;
     QString PName; // the procedure file below the procedure folder, with its extension
     QString TName; // the data file's name without its extension
+    // Of the start dialog; without one, what was entered there last belongs to another test.
+    bool hasStartPage = true;
 };
 
 enum class StartResult : qint16 {

@@ -68,8 +68,9 @@ bool TPelmarStartForm::StartTestPelmar()
         return false;
     }
     m_lastProcedure = procedure;
-    dialogs::startOneChannel(m_channel,
-                             {.TestComment = m_comment->text(), .PName = procedure, .TName = serial});
+    dialogs::startOneChannel(
+        m_channel,
+        {.TestComment = m_comment->text(), .PName = procedure, .TName = serial, .hasStartPage = false});
     return true;
 }
 

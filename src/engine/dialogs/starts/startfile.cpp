@@ -229,7 +229,8 @@ void startRows(const std::vector<StartRow> &rows)
                                    .Mass = amountIn(row[Weight]).value(),
                                    .Crate = amountIn(row[CRate]).value(),
                                    .PName = row[Procedure] + start::procedureExtension,
-                                   .TName = row[FileName]});
+                                   .TName = row[FileName],
+                                   .hasStartPage = false});
         base::frontEnd().DoEventsVB(); // hundreds of rows take many seconds
     }
 }

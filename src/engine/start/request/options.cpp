@@ -1,6 +1,7 @@
 #include "engine/start/request/options.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/start/files/section/initialdata.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
 #include "records/positionflags.h"
@@ -92,7 +93,8 @@ void enterRestartOptions(const StartRequest &request, int channel)
 int initialDataKind(const StartRequest &request)
 {
     const int screen = base::settings().Initialization_Screen;
-    const bool hasData = (screen >= 2 && screen <= 7) || screen == 10 || screen == 11;
+    const bool isEntered = (screen >= 2 && screen <= 7) || screen == 11;
+    const bool hasData = screen == tareKind || (isEntered && request.hasStartPage);
     return hasData && !request.PName.isEmpty() && !request.TName.isEmpty() ? screen : 0;
 }
 

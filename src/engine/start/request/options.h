@@ -25,7 +25,7 @@ void enterLastCycle(int channel, int cycle, int totalCycles);
 void enterOptions(const StartRequest &request, int channel);
 // The same for a test that goes on.
 void enterRestartOptions(const StartRequest &request, int channel);
-// The kind of initial data that the operator has entered with the request; 0 for none.
+// The kind of initial data that was entered with the request, or that the engine measures; 0 for none.
 int initialDataKind(const StartRequest &request);
 
 } // namespace engine::start

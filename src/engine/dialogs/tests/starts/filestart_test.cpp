@@ -1,5 +1,6 @@
 #include "engine/dialogs/starts/startfile.h"
 #include "engine/library/linkedengine.h"
+#include "records/initialdata.h"
 #include "records/position.h"
 #include "testing/bench/tester.h"
 #include "testing/windows/windows.h"
@@ -84,6 +85,21 @@ TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
     ASSERT_TRUE(eventually([&] { return !tester.user.seen().isEmpty(); }));
     EXPECT_THAT(tester.user.seen().join(u'|').toStdString(), HasSubstr("none of the characters"));
     EXPECT_TRUE(eventually([&] { return tester.countEvents(5, 1) == 2; })) << "the mail reports";
+}
+
+TEST_F(FileStart, StoresNothingThatWasEnteredForAnotherTest)
+{
+    platform::setField(tester.initial2Data.LOTno, u"Lot 7");
+    constexpr int lot = 2, tares = 10;
+    for (const auto &[screen, channel, kind] : {std::tuple(lot, 0, 0), {tares, 1, tares}}) {
+        tester.settings.Initialization_Screen = qint16(screen);
+        click(load(QByteArray::number(101 + channel) + "\tRandom\tCycle\t1\t1"), "StartBtn");
+        ASSERT_TRUE(tester.reaches(channel, Active));
+        const records::VBPositionData &position = tester.positions[channel];
+        EXPECT_EQ(position.AddInitInfo, kind);
+        const QString file = platform::trimmedText(position.DataFileName);
+        EXPECT_FALSE(contentOf(Bench::sysPath + "\\Active\\" + file).contains("Lot 7"));
+    }
 }
 
 TEST(StartFile, NamesProceduresAsTheirFoldersDo)
