@@ -16,7 +16,8 @@ Result<std::unique_ptr<ReportFile>> ReportFile::open(const QString &path, const 
 
 void ReportFile::countSinceCharge(formats::TTimeData &point)
 {
-    m_walk.take(m_reader, point);
+    constexpr bool isWanted = false; // for load time, pulses and end voltages
+    m_walk.take(m_reader, point, isWanted);
     if (m_walk.delivery().isCharging())
         return;
     point.Capacity = delivered().Capacity;
