@@ -240,11 +240,23 @@ TEST(ChannelLimits, AreNotDroppedUnasked)
     const auto areShown = [&] {
         return shop.text(form, "VSafeChgEdit") == "4.1" && shop.text(form, "TempMaxChanEdit") == "AUX ch 5";
     };
-    shop.select(2);
+    shop.select(3);
     EXPECT_THAT(shop.user.seen(), ElementsAre());
-    const std::function<void()> ways[] = {[&] { shop.select(3); }, [&] { click(form, "mnuStart"); },
+    const std::function<void()> copy = [&] { click(form, "CopyToBoardButton"); },
+                                join = [&] { pick(form, "CombinedComboBox", "This channel + 1"); };
+    enterLimits();
+    for (const auto &use : {copy, join}) {
+        shop.user.willAnswer(Button::No);
+        EXPECT_EQ(shop.told(use), question);
+        EXPECT_TRUE(areShown());
+    }
+    EXPECT_EQ(child<QComboBox>(form, "CombinedComboBox").currentText(), "This channel only");
+    EXPECT_EQ(shop.told(copy), question);
+    EXPECT_FALSE(areShown());
+
+    const std::function<void()> ways[] = {[&] { shop.select(5); }, [&] { click(form, "mnuStart"); },
                                           [&] { click(form, "mnuExit"); }};
-    for (int channel = 1; const auto &leave : ways) {
+    for (int channel = 2; const auto &leave : ways) {
         type(form, "ValueEdit", "1");
         click(form, "mnuStart");
         ASSERT_TRUE(shop.reaches(channel, ChannelState::Active));
@@ -256,7 +268,7 @@ TEST(ChannelLimits, AreNotDroppedUnasked)
         EXPECT_TRUE(shop.comesToRest(channel)); // it isn't driven while the question waits
         EXPECT_EQ(shop.told(leave), question);
         EXPECT_FALSE(areShown());
-        channel = 2;
+        channel = 4;
     }
     EXPECT_TRUE(eventually([&] { return shop.engine->CheckChanDLLVisible() == 0; }));
 }

@@ -100,10 +100,11 @@ QWidget *TCheckChanForm::controlColumn()
                             {"Constant Output", "Constant Current", "Constant Voltage", "Constant Power",
                              "Constant Resist.", "ECC", "ELC", "Simple Cal"},
                             int(ControlMode::Current));
-    m_combine = new CombineBox([this] {
-        m_content->setEnabled(!m_combine->isBusy());
-        ShowChannelSpecs();
-    });
+    m_combine = new CombineBox([this] { return mayDropSpecs(); },
+                               [this] {
+                                   m_content->setEnabled(!m_combine->isBusy());
+                                   ShowChannelSpecs();
+                               });
     return column({group("Channel", row({m_number, label("BoardLabel", "Board:"), m_board,
                                          label("PositionLabel", "Position:"), m_position})),
                    group("Set Value", row({m_value, m_unit})), m_direction, row({m_mode, m_range}), m_combine,
@@ -115,15 +116,13 @@ QWidget *TCheckChanForm::specButtons()
     const auto set = [this] {
         const auto enter = [this](records::TVBChParm &channel) { m_specs->enterInto(channel); };
         if (m_specs->checkTypedLimits())
-            changeSpecs([&] { return setSpecifications(m_channel, enter); }, true);
+            changeSpecs([&] { return setSpecifications(m_channel, enter); });
     };
     QPushButton *setButton = button("SpecSetButton", "Set", set);
-    m_copyPrevious = button("CopyButton", "&Copy Previous Channel", [this] {
-        changeSpecs([this] { return copyFromPreviousChannel(m_channel); }, true);
-    });
-    return row({setButton, m_copyPrevious, button("CopyToBoardButton", "Copy to This Board ", [this] {
-                    changeSpecs([this] { return copyToBoard(m_channel); }, false);
-                })});
+    m_copyPrevious = button("CopyButton", "&Copy Previous Channel",
+                            [this] { changeSpecs([this] { return copyFromPreviousChannel(m_channel); }); });
+    return row({setButton, m_copyPrevious,
+                button("CopyToBoardButton", "Copy to This Board ", [this] { copyToThisBoard(); })});
 }
 
 ManualSetting TCheckChanForm::setting() const
@@ -256,15 +255,22 @@ void TCheckChanForm::handOver()
     hide();
 }
 
-void TCheckChanForm::changeSpecs(const std::function<Result<void>()> &change, bool refusesCombined)
+void TCheckChanForm::changeSpecs(const std::function<Result<void>()> &change)
 {
     if (!prompts::requireRight(records::Right::EditChannelSpecs))
         return;
-    if (refusesCombined && prompts::hasEditPermission()
-        && shared().combinedChannels[m_channel].NumBlocked != 0)
+    if (prompts::hasEditPermission() && shared().combinedChannels[m_channel].NumBlocked != 0)
         return platform::notify(
             {"This channel is combined with others. It must be uncombined to set the specs."});
     base::warnIfFailed(change());
+    ShowChannelSpecs();
+}
+
+void TCheckChanForm::copyToThisBoard()
+{
+    if (!prompts::requireRight(records::Right::EditChannelSpecs) || !mayDropSpecs())
+        return;
+    base::warnIfFailed(copyToBoard(m_channel));
     ShowChannelSpecs();
 }
 

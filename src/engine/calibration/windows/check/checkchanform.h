@@ -34,7 +34,8 @@ private:
     std::optional<SetValue> checkSetValue();
     void start();
     void handOver();
-    void changeSpecs(const std::function<Result<void>()> &change, bool refusesCombined);
+    void changeSpecs(const std::function<Result<void>()> &change);
+    void copyToThisBoard();
 
     UncertaintyEntries &m_uncertainties;
     int m_channel = 0;

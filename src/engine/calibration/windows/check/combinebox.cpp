@@ -16,13 +16,15 @@
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
+#include <QPointer>
 
 namespace engine::calibration {
 
 using base::shared;
 
-CombineBox::CombineBox(std::function<void()> changed)
+CombineBox::CombineBox(std::function<bool()> mayChange, std::function<void()> changed)
     : QGroupBox("Combined Channels"),
+      m_mayChange(std::move(mayChange)),
       m_changed(std::move(changed)),
       m_boardLimits(formats::LoadCombinedSupplies(shared().paths.SysPath, base::settings().SystemType,
                                                   shared().boards.count())),
@@ -52,8 +54,12 @@ void CombineBox::choose(int followers)
 {
     if (followers == shared().combinedChannels[m_channel].NumBlocked)
         return;
-    if (!prompts::requireRight(records::Right::Combine))
-        return FillCombineList(m_channel);
+    const QPointer stillThere(this);
+    if (!prompts::requireRight(records::Right::Combine) || !m_mayChange()) {
+        if (stillThere)
+            FillCombineList(m_channel);
+        return;
+    }
     const auto members =
         followers > 0 ? combineChannels(m_channel, followers) : UncombineChannels(m_channel, m_steps);
     if (!base::warnIfFailed(members))

@@ -12,8 +12,9 @@ namespace engine::calibration {
 class CombineBox : public QGroupBox
 {
 public:
-    // `changed` is called when a change begins to take time, and when it is over.
-    explicit CombineBox(std::function<void()> changed);
+    // `mayChange` may ask the operator. `changed` is called when a change begins to take time, and when it is
+    // over.
+    CombineBox(std::function<bool()> mayChange, std::function<void()> changed);
 
     void FillCombineList(int channel);
     bool isBusy() const { return m_hourglass.has_value(); }
@@ -21,6 +22,7 @@ public:
 private:
     void choose(int followers);
 
+    std::function<bool()> m_mayChange;
     std::function<void()> m_changed;
     std::vector<int> m_boardLimits;
     int m_channel = 0;
