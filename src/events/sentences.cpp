@@ -71,7 +71,7 @@ constexpr Row fatal[] = {
     {79, "Interlock Alarm. All tests suspended!"},
     {80, "Smoke Alarm. All tests suspended!"},
     {81, "Fault of environmental chamber {P1}. Its tests have been suspended."},
-    {82, "Board {Brd1} doesn't answer. Until it is back, smoke and open doors stop no test."},
+    {82, "Board {Brd1} (address {Brd}) doesn't answer. Until it is back, smoke and open doors stop no test."},
     {100, "Fatal runtime error #{P1}. {P2}:{P3}"},
     {101, "Fatal runtime error #{P1}. {P2}:{P3}"},
     {102, "Fatal DLL call #{P1}. {P2}:{P3}"},

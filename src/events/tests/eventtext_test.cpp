@@ -28,6 +28,7 @@ TEST(EventText, FillsInTheRecordsValues)
     const std::pair<Event, const char *> cases[] = {
         {{0, 65}, "Power fail board(1) 3"},
         {{0, 39}, "Leave space for new binaries"},
+        {{0, 82}, "Board 3 (address 2) doesn't answer. Until it is back, smoke and open doors stop no test."},
         {{0, 208, 1234, 7}, "Poll time: 1.234 ms. Source: 7."},
         {{1, 27, 3, 3, 9}, "Program successfully started. Exe date 12/24/2025 6:00:00 PM. Version: 3.3.9"},
         {{1, 138, 3}, "Safety stop (SW). Code 3: More than one trigger."},

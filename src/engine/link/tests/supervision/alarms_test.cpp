@@ -163,7 +163,8 @@ TEST_F(Alarms, WithoutTheirBoardAreMissedAloudWhileATestGoesOnElsewhere)
     EXPECT_FALSE(test::eventually(isTold, 2s));
     ASSERT_TRUE(test::eventually(isTold, 20s));
     EXPECT_THAT(bench.messages(1).last().toStdString(),
-                testing::StartsWith("Board 1 doesn't answer. Until it is back, smoke and open doors stop"));
+                testing::StartsWith(
+                    "Board 1 (address 0) doesn't answer. Until it is back, smoke and open doors stop"));
     UpdateStat();
     EXPECT_EQ(alarms(records::AlarmBoardLost), 1);
 }
