@@ -88,7 +88,7 @@ void ShowSafeMessage(const QString &text)
 
 void showNextEvent()
 {
-    if (const QString text = NextRecentSysEventText(); !text.isEmpty())
+    if (const QString text = newestSysEventText(); !text.isEmpty())
         ShowSafeMessage(text);
 }
 

@@ -12,7 +12,8 @@ Unit &safeMessagesUnit();
 // 99 can wait; further ones are dropped. From any thread.
 void ShowSafeMessage(const QString &text);
 
-// The same with the next displayed event, if one is waiting.
+// The same with the displayed event that the caller has just reported. Older ones wait for a client that
+// asks.
 void showNextEvent();
 
 } // namespace engine::base

@@ -129,6 +129,17 @@ void WriteSysEventRecord(const SysEvent &event)
     broadcastUnlogged(record);
 }
 
+QString takeText(bool isNewest)
+{
+    const std::lock_guard lock(state->mutex);
+    std::deque<TSysEventStruct> &waiting = state->RecentSysEvents;
+    if (waiting.empty())
+        return {};
+    const TSysEventStruct record = isNewest ? waiting.back() : waiting.front();
+    isNewest ? waiting.pop_back() : waiting.pop_front();
+    return events::SysEventText(record, isBound() ? settings().ChannelNumberOffset : 0);
+}
+
 } // namespace
 
 Unit &sysEventsUnit()
@@ -156,13 +167,12 @@ void ReportSysEvent(const SysEvent &event) noexcept
 
 QString NextRecentSysEventText()
 {
-    const std::lock_guard lock(state->mutex);
-    if (state->RecentSysEvents.empty())
-        return {};
-    const QString text =
-        events::SysEventText(state->RecentSysEvents.front(), isBound() ? settings().ChannelNumberOffset : 0);
-    state->RecentSysEvents.pop_front();
-    return text;
+    return takeText(false);
+}
+
+QString newestSysEventText()
+{
+    return takeText(true);
 }
 
 extern "C" void VBReportSysEvent(qint32 type, qint32 code, double time1, double time2, qint32 p1, qint32 p2,

@@ -35,8 +35,9 @@ struct SysEvent {
 // Never fails for its caller, at any time.
 void ReportSysEvent(const SysEvent &event) noexcept;
 
-// The text of the next displayed event; empty when none is waiting.
+// The text of the oldest displayed event that is waiting, or of the newest; empty when there is none.
 QString NextRecentSysEventText();
+QString newestSysEventText();
 
 // Counts the tester's own events of types 0, 1 and 6, each code once a second. The audit sets it back to 0.
 std::atomic<qint32> &SysEventCounter();

@@ -1,5 +1,6 @@
 #include "engine/base/events/safemessage.h"
 
+#include "engine/base/events/sysevents.h"
 #include "engine/library/linkedengine.h"
 #include "testing/bench/bench.h"
 #include "testing/support.h"
@@ -41,6 +42,18 @@ TEST(SafeMessage, WaitsUntilTheOpenBoxIsClosed)
         ASSERT_TRUE(test::eventually([&] { return boxes.size() == 2; }));
     }
     boxes[1]({}); // closed only after the engine has gone
+}
+
+// As of a client that has asked whether it may start a procedure, and not why it may not.
+TEST(SafeMessage, ShowsTheEventThatHasJustHappenedBeforeOneThatIsStillWaiting)
+{
+    const test::Bench bench{engine::linkedApi()};
+    engine::base::ReportSysEvent({.SysEventID = 1, .DisplayedEvent = true});
+    engine::base::ReportSysEvent({.SysEventID = 82, .Brd = 0, .DisplayedEvent = true});
+    engine::base::showNextEvent();
+    ASSERT_TRUE(test::eventually([&] { return !bench.user.seen().isEmpty(); }));
+    EXPECT_THAT(bench.user.seen().first().toStdString(), testing::HasSubstr("smoke and open doors"));
+    EXPECT_TRUE(engine::base::NextRecentSysEventText().startsWith("Already running"));
 }
 
 } // namespace
