@@ -1,3 +1,4 @@
+#include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/stores/debugsettings.h"
@@ -164,6 +165,8 @@ TEST_P(SimulatedLink, ShowsALostOrCorruptedBlockOnlyWhenItIsReadBack)
 TEST_P(SimulatedLink, RepeatsARequestUntilItsOwnBoardAnswers)
 {
     base::debugSettings().LogReTx = true;
+    const auto eventsBefore = bench.events().size();
+    base::SysEventCounter() = 0;
     board.setFaults({.lostRequests = 1, .lostReplies = 1, .foreignReplies = 1});
     EXPECT_EQ(poll(1000), Outcome::Status);
     EXPECT_EQ(heard(board, pollCommand), 3);
@@ -173,6 +176,8 @@ TEST_P(SimulatedLink, RepeatsARequestUntilItsOwnBoardAnswers)
     const Bench::Event event = bench.events().back();
     EXPECT_EQ(std::tuple(event.code, event.p1, event.p2, event.p3, event.channel),
               std::tuple(492, 31, 3, 0, 7));
+    EXPECT_LT(base::SysEventCounter(), bench.events().size() - eventsBefore)
+        << "it is no fault of the tester";
 }
 
 TEST_P(SimulatedLink, GivesUpASilentBoardAndTakesItBack)

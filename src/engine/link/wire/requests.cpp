@@ -63,7 +63,8 @@ void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
                           .P2 = repetitions,
                           .P3 = int(outcome),
                           .Brd = board,
-                          .Chan = channelOfKey(key).value_or(records::noChannel)});
+                          .Chan = channelOfKey(key).value_or(records::noChannel),
+                          .isCausedOutside = true}); // by a bad cable, as often as it likes
 }
 
 // Their boards would not send them again.

@@ -68,6 +68,7 @@ public:
 
 private:
     quint16 stepsAddress() const { return quint16(firstStepAddress + m_first * sizeof(dlAlgParam)); }
+    void tell(Event event, int p1 = 0, int p2 = 0) const;
     void note(Event event, int p1 = 0, int p2 = 0) const;
     void stamp(quint32 block);
     void sendFast() const;
@@ -125,10 +126,20 @@ bool HalfTransfer::isHeld(bool log)
     return m_finding == AsSent && m_sums == ChecksumResult::Equal;
 }
 
+// Of what a bad cable brings as often as it likes. Only a half that is given up is a fault of the tester.
+void HalfTransfer::tell(Event event, int p1, int p2) const
+{
+    reportChannelEvent(m_channel, {.SysEventType = EventType::Normal,
+                                   .SysEventID = event,
+                                   .P1 = p1,
+                                   .P2 = p2,
+                                   .isCausedOutside = true});
+}
+
 void HalfTransfer::note(Event event, int p1, int p2) const
 {
     if (debugSettings().LogAllEvents)
-        reportChannelEvent(m_channel, event, p1, p2);
+        tell(event, p1, p2);
 }
 
 // A half that is left over from an earlier block shows by its stamps.
@@ -177,7 +188,7 @@ int HalfTransfer::VerifyWaveformHalf(bool log) const
     });
     if (!ends) {
         if (log)
-            reportChannelEvent(m_channel, ReadBackFailed, ends.error().code);
+            tell(ReadBackFailed, ends.error().code);
         return Unread;
     }
     const bool sameSteps = compare<dlAlgParam>(bytesOf(m_image.steps), *steps, log);
@@ -196,7 +207,7 @@ bool HalfTransfer::compare(QByteArrayView sent, QByteArrayView held, bool log) c
             continue;
         if (log) {
             const int number = isStep ? m_first + index : index;
-            reportChannelEvent(m_channel, isStep ? StepDiffers : RecordDiffers, number);
+            tell(isStep ? StepDiffers : RecordDiffers, number);
             DumpBoardTransfer(m_channel, isStep ? DumpKind::LevelStep : DumpKind::LevelRecord, bytesOf(ours),
                               bytesOf(theirs), number);
         }

@@ -1,6 +1,7 @@
 #include "engine/start/waveform/transfer.h"
 
 #include "engine/api/link.h"
+#include "engine/base/events/sysevents.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/library/linkedengine.h"
@@ -88,15 +89,20 @@ TEST_P(WaveformTransfer, RepeatsWhatABoardDropsOrCorrupts)
     EXPECT_THAT(events(), testing::Not(Contains(555)));
 
     base::debugSettings().DumpDLCheck = true;
+    base::SysEventCounter() = 0;
     board->setFaults({.corruptedBlocks = 1});
     ASSERT_TRUE(send(2));
     expectOnBoard();
     EXPECT_THAT(events(), IsSupersetOf({156, 555, 554}));
+    const std::vector<Bench::Event> all = bench.events();
+    EXPECT_LE(base::SysEventCounter(), std::ranges::count(all, 0, &Bench::Event::type));
     EXPECT_THAT(platform::findFiles(Bench::sysPath + "\\Dump", "?L ALG 156_60_0_*.001"), testing::SizeIs(2));
 
     board->setFaults({.lostBlocks = 1000});
+    base::SysEventCounter() = 0;
     EXPECT_FALSE(send(3));
     EXPECT_EQ(events().back(), 551);
+    EXPECT_GT(base::SysEventCounter(), 0);
 }
 
 TEST_P(WaveformTransfer, LeavesABlockDueThatNobodyAnswers)
