@@ -124,11 +124,11 @@ void Channel::start()
     m_readBackTicks = 0;
     if (isRunning() || mode() == Complete || m_connectingTicks > 0)
         return;
-    if (isHighPower())
-        m_connectingTicks =
-            int(std::size(startFlags)) * std::max(1, int(secondsPerStartFlag / m_hardware.tickSeconds));
-    else
-        begin();
+    if (!isHighPower())
+        return begin();
+    m_connectingTicks =
+        int(std::size(startFlags)) * std::max(1, int(secondsPerStartFlag / m_hardware.tickSeconds));
+    m_status.aux_data.AsBytes[startFlagAt] = startFlags[0];
 }
 
 void Channel::begin()

@@ -50,6 +50,7 @@ enum SuspendSource { OrdinaryStop = 1, SafetyStop = 2 };
 
 constexpr int safetyStopEvent = 138;
 constexpr float highCurrentAmperes = 15;
+constexpr quint8 relayCheck = 'X'; // the first of a start's flags
 
 struct Parameter {
     int offset;
@@ -178,6 +179,8 @@ bool startChannel(int channel)
     cancelPendingStop(channel);
     neighbours::devices().forgetSleepingPack(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start))) {
+        if (isHighPowerSystem()) // or it would seem to stand until its board tells of it
+            base::arrays().auxBlocks[channel].AsSettings.STFLAG = relayCheck;
         switchOutputsOfGivenStep(channel);
         return true;
     }

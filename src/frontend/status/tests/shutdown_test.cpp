@@ -239,7 +239,10 @@ TEST_P(HighPowerEnd, LeavesNoChannelToConnectAndRunAlone)
     lab.putProcedure("Rest", {rest().end("StepTime", " = ", "9:0:0", "002"), endStep()});
     lab.switchOn(0.5); // 2 s to connect
     lab.startTest({0}, "Rest");
-    ASSERT_TRUE(lab.runUntil([] { return dll::T5STFLAG(0) > '0'; }));
+    const auto heardStart = [&] {
+        return lab.boards[0]->with([](simulator::Board &board) { return board.heard(24) > 0; });
+    };
+    ASSERT_TRUE(lab.runUntil(heardStart)); // before it has told of that
     if (GetParam().isSuspendedBefore)
         dll::ChStopDLL(0, records::wordTrue, 0);
     GetParam().end();
