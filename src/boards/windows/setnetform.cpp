@@ -30,9 +30,10 @@ QList<QStringList> listAdapters()
     return adapters;
 }
 
+// One that isn't plugged in can't be chosen here, and stays the tester's.
 Result<void> storeAdapter(const QString &iniPath, const QString &id)
 {
-    if (platform::isMissing(iniPath))
+    if (id.isEmpty() || platform::isMissing(iniPath))
         return {};
     return platform::changeIni(iniPath, [&](IniFile &ini) { ini.writeString(section, key, id); });
 }

@@ -80,6 +80,16 @@ TEST(NetAdapter, IsChosenBeforeTheEngineIsBound)
     EXPECT_EQ(child(opened("TSetNetForm"), "AdapterEdit").property("text"), "tester0");
 }
 
+TEST(NetAdapter, StaysStoredWhileItIsUnplugged)
+{
+    Bench bench(engine::linkedApi());
+    const QString ini =
+        putFile(Bench::sysPath + "\\System.ini", "[System_Settings]\nNet_Adapter_Name=gone7\n");
+    bench.engine->SetNetAdapter(Bench::sysPath.toLatin1());
+    click(opened("TSetNetForm"), "OKBtn");
+    EXPECT_TRUE(contentOf(ini).contains("Net_Adapter_Name=gone7"));
+}
+
 class NotInUse : public testing::Test
 {
 protected:
