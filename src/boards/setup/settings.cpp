@@ -112,7 +112,9 @@ std::optional<PowerDoubt> powerDoubt(int systemType, int brdType, double chargeW
 QString rangesToSetUp(int systemType, int brdType, int SpecialRange, const records::CdParm &charge)
 {
     const bool hasOneRange = platform::isOneOf(systemType, 1, 5) || platform::isOneOf(brdType, 0, 4);
-    if (hasOneRange || SpecialRange == hyperSwitch || charge.Ratio1 > 1)
+    // Channel Settings has no fields for these.
+    const bool hasFixedRanges = isHBrick(brdType) && platform::isOneOf(systemType, 6, 7);
+    if (hasOneRange || hasFixedRanges || SpecialRange == hyperSwitch || charge.Ratio1 > 1)
         return {};
     return " Enter the currents of its ranges under Channel Settings, and calibrate them.";
 }

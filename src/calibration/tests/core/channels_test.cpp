@@ -1,3 +1,4 @@
+#include "boards/setup/settings.h"
 #include "calibration/core/channels/manualrun.h"
 #include "calibration/core/channels/saving.h"
 #include "calibration/core/typedlist.h"
@@ -50,6 +51,17 @@ TEST(Specifications, GiveTheRatiosOfTheRangesThatAreShown)
             << c.brdType << ' ' << c.specialRange << ' ' << c.onlyDischarges;
         EXPECT_EQ(+channel.chg.Ratio_Int1, c.Ratio_Int1) << c.brdType << ' ' << c.specialRange;
         EXPECT_EQ(+channel.dis.Ratio_Int1, c.Ratio_Int1);
+    }
+}
+
+TEST(Specifications, AreAskedForWhereTheyHaveRangesToEnter)
+{
+    for (const int systemType : {0, 4, 6, 7}) {
+        for (const int brdType : {0, 1, 3, 4, 6, 7}) {
+            const QString toDo = boards::rangesToSetUp(systemType, brdType, NormalRanges, {.Ratio1 = 1});
+            EXPECT_EQ(!toDo.isEmpty(), shownRanges(systemType, {.brdType = quint8(brdType)})[1])
+                << systemType << ' ' << brdType;
+        }
     }
 }
 
