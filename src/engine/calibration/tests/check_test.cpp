@@ -95,6 +95,24 @@ TEST(ChannelCheck, SendsNothingToAChannelThatATestHasTaken)
     EXPECT_NEAR(shop.trueAmperes(), 1, 1e-3);
 }
 
+TEST(ChannelCheck, StopsACellThatWouldRunOtherwiseThanItShows)
+{
+    Workshop shop;
+    shop.boards[0].brdType = 1;
+    shop.open();
+    QWidget &form = shop.check();
+    for (const char *choice : {"rgControlMode0", "rgControlType1", "rgRange3"}) {
+        for (const double amperes : {1, 2}) { // the second value goes over the running one
+            type(form, "ValueEdit", QString::number(amperes));
+            click(form, "mnuStart");
+            EXPECT_TRUE(eventually([&] { return std::abs(std::abs(shop.trueAmperes()) - amperes) < 0.01; }));
+        }
+        click(form, choice);
+        EXPECT_TRUE(eventually([&] { return shop.trueAmperes() == 0; })) << choice;
+        EXPECT_TRUE(shop.comesToRest());
+    }
+}
+
 TEST(ChannelCheck, EncodesEachModeForItsBoard)
 {
     using enum ControlMode;

@@ -79,6 +79,7 @@ public:
     {
         enterPassword();
         click(check(), "rgControlMode7");
+        EXPECT_TRUE(comesToRest()); // what ran by hand
         click(check(), "mnuStart");
         return calibration();
     }

@@ -53,6 +53,8 @@ TCheckChanForm::TCheckChanForm(UncertaintyEntries &uncertainties)
     m_permission.offerIn(*m_mode);
 
     connect(m_number, &QSpinBox::valueChanged, this, [this](int number) { ChannelChange(number); });
+    for (const RadioGroup *choice : {m_direction, m_range, m_mode}) // a run would go on with the last one
+        connect(choice, &RadioGroup::changed, this, [this] { haltChannel(m_channel); });
     connect(m_range, &RadioGroup::changed, this, [this] { checkSetValue(); });
     connect(m_mode, &RadioGroup::changed, this, [this] { checkSetValue(); });
     m_value->clicked = m_value->entered = [this] {
