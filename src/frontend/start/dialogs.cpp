@@ -23,4 +23,10 @@ bool isStartDialogVisible()
     return startDialog && startDialog->isVisible();
 }
 
+void cancelStartDialog()
+{
+    if (startDialog)
+        startDialog->reject();
+}
+
 } // namespace frontend

@@ -15,6 +15,8 @@ struct StartOpening {
 // False, after a message, when it didn't open.
 bool openStartDialog(QWidget &mainWindow, const StartOpening &opening);
 bool isStartDialogVisible();
+// As its button does.
+void cancelStartDialog();
 
 // For `SelectedChannel`, a range or all channels.
 void openSuspendDialog(QWidget &mainWindow);

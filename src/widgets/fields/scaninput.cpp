@@ -51,7 +51,11 @@ bool hasNoWayOut(const QWidget *window)
 class Guard final : public QObject
 {
 public:
-    explicit Guard(std::function<void(const QString &)> lost) : QObject(qApp), m_lost(std::move(lost)) {}
+    enum Scope { AllWindows, MessageBoxes };
+
+    Guard(QObject *parent, Scope scope, std::function<void(const QString &)> lost)
+        : QObject(parent), m_scope(scope), m_lost(std::move(lost))
+    {}
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -65,17 +69,22 @@ public:
             return false;
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.key() == Qt::Key_Escape)
-            return hasNoWayOut(window);
+            return m_scope == AllWindows && hasNoWayOut(window);
+        // A box may open in the middle of a code.
+        const bool isGuarded = m_scope == AllWindows || isMessageBox(window);
         const quint32 now = platform::tick32();
         if (isEnter(key)) {
+            m_keys.takeCodeBefore(key, patientMs); // that one ended without Enter
             const bool isScanned = m_keys.isBurst() || now - m_lastText < quietMs;
             m_keys.clear();
-            return isScanned && !takesText(control); // a password may be typed fast
+            return isGuarded && isScanned && !takesText(control); // a password may be typed fast
         }
         if (!isText(key))
             return false;
         m_keys.add(key);
         m_lastText = now;
+        if (!isGuarded)
+            return false;
         const bool isLost = m_keys.isBurst() && !takesText(control);
         if (isLost)
             m_lost(m_keys.text());
@@ -83,6 +92,7 @@ public:
     }
 
 private:
+    const Scope m_scope;
     const std::function<void(const QString &)> m_lost;
     quint32 m_lastText = 0;
     ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = patientMs}};
@@ -126,7 +136,12 @@ void ScanInput::look()
 
 void ScanInput::guardAllWindows(std::function<void(const QString &)> lost)
 {
-    qApp->installEventFilter(new Guard(std::move(lost)));
+    qApp->installEventFilter(new Guard(qApp, Guard::AllWindows, std::move(lost)));
+}
+
+void ScanInput::guardMessageBoxes(QObject *owner, std::function<void(const QString &)> lost)
+{
+    qApp->installEventFilter(new Guard(owner, Guard::MessageBoxes, std::move(lost)));
 }
 
 bool ScanInput::eventFilter(QObject *, QEvent *event)

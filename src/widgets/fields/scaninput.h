@@ -35,6 +35,8 @@ public:
     // In all other windows too a scan presses no button and answers no question. `lost` gets what has been
     // lost there of a code, with each key.
     static void guardAllWindows(std::function<void(const QString &)> lost = [](const QString &) {});
+    // The same in message boxes only, where Escape still counts, and as long as `owner` exists.
+    static void guardMessageBoxes(QObject *owner, std::function<void(const QString &)> lost);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

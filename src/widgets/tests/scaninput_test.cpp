@@ -132,4 +132,42 @@ TEST_F(Scans, AnswerNoQuestion)
     EXPECT_EQ(codes, QStringList());
 }
 
+// Where a program takes codes in windows of its own.
+TEST_F(Scans, AreLostInMessageBoxesOnlyWhileAPersonAnswersAtOnce)
+{
+    installMessageBoxes();
+    QObject owner;
+    QString lost;
+    ScanInput::guardMessageBoxes(&owner, [&](const QString &text) { lost = text; });
+    using platform::Button;
+    const auto ask = [&](const std::function<void(QWidget &)> &answer) {
+        test::onceOpen("messageBox", [&](QWidget &box) {
+            EXPECT_TRUE(test::eventually([&] { return box.isActiveWindow(); }));
+            answer(box);
+        });
+        return platform::ask({.text = "Store it?", .buttons = {Button::Yes, Button::No}});
+    };
+    const auto scanThenPress = [](Qt::Key key) {
+        return [key](QWidget &box) {
+            test::scan(box, "N 1\r");
+            test::scan(box, "YNYN Y-0815"); // this scanner sends no Enter
+            EXPECT_TRUE(box.isVisible());
+            test::processEventsFor(std::chrono::milliseconds(350));
+            test::press(box, key);
+        };
+    };
+    EXPECT_EQ(ask(scanThenPress(Qt::Key_Return)), Button::Yes);
+    EXPECT_EQ(lost, "YNYN Y-0815");
+    EXPECT_EQ(ask(scanThenPress(Qt::Key_Space)), Button::Yes);
+    EXPECT_EQ(ask(scanThenPress(Qt::Key_Escape)), Button::No);
+
+    Dialog other("Other", "Other");
+    int answered = 0;
+    other.addButton("OKBtn", "OK", [&] { ++answered; })->setFocus();
+    other.show();
+    EXPECT_TRUE(test::eventually([&] { return other.isActiveWindow(); }));
+    test::scan(other, "CELL 1 A");
+    EXPECT_EQ(answered, 2) << "its blanks";
+}
+
 } // namespace

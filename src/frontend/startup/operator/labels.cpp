@@ -13,6 +13,12 @@ bool isChannelLabel(const QString &text)
     return text.mid(digits).startsWith(u".CHANNEL");
 }
 
+bool endsChannelLabel(const QString &text)
+{
+    constexpr QLatin1StringView ending(".CHANNEL");
+    return text.endsWith(ending) || ending.endsWith(text);
+}
+
 std::optional<int> channelOfLabel(const QString &text)
 {
     const auto number = platform::roundTo(leadingNumber(text.left(digits)));

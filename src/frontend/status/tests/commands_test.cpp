@@ -4,11 +4,15 @@
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/files/activefiles.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/status/service/displaytexts.h"
+#include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "testing/windows/scan.h"
+#include "widgets/windows/messageboxes.h"
 
 #include <QComboBox>
+#include <QDir>
 
 namespace {
 
@@ -258,6 +262,48 @@ TEST_F(Commands, AChannelsLabelTurnsTheStartDialogToThatChannel)
     EXPECT_TRUE(lab.runUntil([&] { return channelsIn(Selected) == std::vector{4}; }));
     EXPECT_TRUE(lab.runUntil(isStartDialogVisible));
     EXPECT_EQ(fileName.currentText(), proposed);
+}
+
+// The operator stands at the cells and scans on, while a message waits on the screen.
+TEST_F(Commands, ALabelThatAMessageSwallowsLeavesNoStartDialogForTheNextCell)
+{
+    lab.switchOn();
+    desk.emplace();
+    lab.startTest({4}, "Capacity");
+    ASSERT_TRUE(lab.reaches(4, Active));
+    widgets::installMessageBoxes();
+    int messages = 0;
+    const auto scanIntoMessage = [&](const char *label) {
+        onceOpen("messageBox", [&messages, label](QWidget &box) {
+            ++messages;
+            EXPECT_TRUE(eventually([&] { return box.isActiveWindow(); }));
+            test::scan(box, label);
+            EXPECT_TRUE(box.isVisible());
+            processEventsFor(std::chrono::milliseconds(200));
+            press(box, Qt::Key_Return); // by hand
+        });
+    };
+    scan("00000103.CHANNEL");
+    ASSERT_TRUE(isStartDialogVisible());
+    scanIntoMessage("00000106.CHANNEL\r");
+    alert("The name exists.");
+    EXPECT_FALSE(isStartDialogVisible());
+
+    int stops = 0;
+    const StandIn stop(dll::ChStopDLL, [&](int, int, int) { ++stops; });
+    scan("00000105.CHANNEL");
+    scanIntoMessage("0000000000110066..CCHHAANNNNEELL\r");
+    alert("The disk is nearly full.");
+    scan("SUSPEND.CMD");
+    EXPECT_EQ(stops, 0) << "it is for channel 106";
+
+    const QDir archive(platform::nativePath(sample::sysPath + "\\Archive"));
+    for (int file = 0; file <= 10'000; ++file)
+        EXPECT_TRUE(QFile(archive.filePath(QString("Cell.%1").arg(file))).open(QIODevice::WriteOnly));
+    scanIntoMessage("00000106.CHANNEL\r");
+    scan("00000103.CHANNEL"); // the message comes before the dialog
+    EXPECT_EQ(messages, 3);
+    EXPECT_FALSE(isStartDialogVisible());
 }
 
 // Somebody went to lunch, and another one's cell swells.

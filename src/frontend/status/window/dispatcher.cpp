@@ -141,11 +141,15 @@ void MainStatus::suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget
 
 void MainStatus::startTests()
 {
+    const bool fromBarcode = m_scannedChannel.has_value();
     if (!RunStartDialogs(*this, {.channel = commandChannel(),
                                  .fromChartTab = tab() == Chart,
                                  .fromDetailedTab = tab() == Detailed,
-                                 .fromBarcode = m_scannedChannel.has_value()}))
+                                 .fromBarcode = fromBarcode}))
         return;
+    // A message box before the dialog has swallowed the next channel's label.
+    if (fromBarcode && !m_scannedChannel)
+        return cancelStartDialog();
     m_scannedChannel.reset();
     m_channels.setCurrent(state().CurrentChannel); // the dialog may have made the selected one current
 }

@@ -1,6 +1,7 @@
 #include "frontend/status/window/mainstatus.h"
 
 #include "frontend/maintenance/menu/checkout.h"
+#include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/labels.h"
@@ -67,6 +68,15 @@ void MainStatus::ProcessBarcode(const QString &code)
         }
         m_scannedChannel.reset();
     }
+}
+
+// In a message box. What is scanned next is for the channel on the label.
+void MainStatus::takeLostCode(const QString &lost)
+{
+    if (!endsChannelLabel(widgets::FixDoubleKeystrokes(lost).toUpper()))
+        return;
+    m_scannedChannel.reset();
+    cancelStartDialog();
 }
 
 } // namespace frontend

@@ -102,6 +102,7 @@ private:
     bool Form_KeyDown(const QKeyEvent &key);
     void CheckBarcodeTimeout() override;
     void ProcessBarcode(const QString &code);
+    void takeLostCode(const QString &lost);
 
     ChannelModel m_channels;
     TimerBranches m_branches{*this};
