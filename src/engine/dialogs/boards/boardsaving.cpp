@@ -85,6 +85,29 @@ bool acceptsDoubt(const boards::PowerDoubt &doubt)
     return false;
 }
 
+// One code stands for the type of boards with one channel, and another for that of boards with several.
+bool haveSameType(const TVBBrdTypeStruct &one, const TVBBrdTypeStruct &other)
+{
+    const int systemType = base::settings().SystemType;
+    const QStringList types = boards::boardTypeChoices(systemType, one.activeChan + 1);
+    return boards::boardTypeIndex(systemType, types, one.brdType)
+           == boards::boardTypeIndex(systemType, types, other.brdType);
+}
+
+tl::expected<void, boards::TimingRefusal> enterTiming(TVBBrdTypeStruct &board, const TVBBrdTypeStruct &before,
+                                                      const boards::BoardSettings &settings)
+{
+    const auto speedOf = [](const TVBBrdTypeStruct &each) {
+        return (each.activeChan + 1) * each.minorTic / 1000.0;
+    };
+    const double typed = boards::readSpeed(settings.speed).value_or(0);
+    if (settings.timing)
+        return boards::enterUserTiming(board, typed, *settings.timing);
+    if ((before.SWFlags & boards::userTimingFlag) && haveSameType(board, before))
+        return boards::enterUserTiming(board, speedOf(board), boards::storedTiming(before, speedOf(before)));
+    return boards::enterDefaultTiming(board, typed);
+}
+
 } // namespace
 
 bool usesBoardTimingData()
@@ -111,10 +134,7 @@ tl::expected<TVBBrdTypeStruct, boards::TimingRefusal> withTiming(const TVBBrdTyp
     auto changed = boards::withSettings(base::settings().SystemType, board, settings);
     if (!changed)
         return tl::unexpected(boards::TimingRefusal{changed.error()});
-    const double speed = boards::readSpeed(settings.speed).value_or(0);
-    const auto timed = settings.timing ? boards::enterUserTiming(*changed, speed, *settings.timing)
-                                       : boards::enterDefaultTiming(*changed, speed);
-    return timed.map([&] { return *changed; });
+    return enterTiming(*changed, board, settings).map([&] { return *changed; });
 }
 
 Result<bool> saveBoard(int board, const TVBBrdTypeStruct &record)

@@ -11,7 +11,8 @@ bool usesBoardTimingData();
 // Fails when one of its channels is more than available, blocked or without a position.
 Result<void> checkBoardIsIdle(int board);
 
-// `board` with the settings; they change nothing yet. Without a timing it gets that of its type.
+// `board` with the settings; they change nothing yet. Without a timing it keeps what it was given,
+// or else gets that of its type.
 tl::expected<records::TVBBrdTypeStruct, boards::TimingRefusal>
 withTiming(const records::TVBBrdTypeStruct &board, const boards::BoardSettings &settings);
 

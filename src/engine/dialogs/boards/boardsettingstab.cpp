@@ -44,7 +44,7 @@ void BoardSettingsTab::ShowBoard()
 boards::BoardSettings BoardSettingsTab::chosenSettings() const
 {
     boards::BoardSettings settings = m_form->settings();
-    if (usesBoardTimingData())
+    if (!m_form->timing()->isHidden())
         settings.timing = m_form->timing()->timing();
     return settings;
 }
@@ -88,7 +88,7 @@ void BoardSettingsTab::SaveBoardBtnClick()
                    + toDo);
 }
 
-// A board without timing of its own keeps the panel hidden, but the operator has to get at what was refused.
+// The panel may be hidden, but the operator has to get at what was refused.
 void BoardSettingsTab::refuse(const boards::TimingRefusal &refusal)
 {
     m_form->forgetSpeedCheck();

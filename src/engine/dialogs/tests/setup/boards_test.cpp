@@ -88,7 +88,7 @@ TEST(BoardConfig, ARefusedSaveLeavesTheRecordAlone)
     bench.bind();
     QWidget &window = openBoards(bench);
     bench.enterPassword(window);
-    const QByteArray before = platform::bytesOf(bench.boards[0]).toByteArray();
+    QByteArray before = platform::bytesOf(bench.boards[0]).toByteArray();
     const auto expectRefusal = [&](const QString &speed, const QString &words) {
         pick(window, "BoardTypeCombo", "1: Multi range");
         type(window, "SpeedEdit", speed);
@@ -102,7 +102,9 @@ TEST(BoardConfig, ARefusedSaveLeavesTheRecordAlone)
     expectRefusal("600", "1 to 65535");
     expectRefusal("0.2", "Relay cycle timing is not legal.");
 
-    putFile(bench.file("Debug.ini"), "[General]\nUseBoardTimingData=1\n");
+    bench.boards[0].brdType = 1;
+    ASSERT_TRUE(enterUserTiming(bench.boards[0], 10, {{30, 30, 30}}));
+    before = platform::bytesOf(bench.boards[0]).toByteArray();
     expectRefusal("100", "DAC ON delay is not legal.");
     EXPECT_TRUE(child(window, "DacOnDelayEdit").isVisible());
 
@@ -170,6 +172,32 @@ TEST(BoardConfig, OwnTimingComesFromTheDiagram)
     EXPECT_EQ(child<QLineEdit>(window, "DacOnDelayEdit").text(), "100.0 ms");
     EXPECT_EQ(child(window, "lost_heartbeat_SE").property("value"), 90);
     lookAt(window, "OwnTiming");
+}
+
+TEST(BoardConfig, ABoardHasOwnTimingOnlyIfItWasGivenSome)
+{
+    SetupBench bench;
+    putFile(bench.file("Debug.ini"), "[General]\nUseBoardTimingData=1\n");
+    bench.bind();
+    click(openBoards(bench), "SaveBoardBtn");
+    EXPECT_TRUE(bench.isTold("Board saved"));
+    EXPECT_EQ(storedBoard(0).SWFlags & userTimingFlag, 0);
+
+    ASSERT_TRUE(enterUserTiming(bench.boards[0], 10, {{100, 200, 300}, 90}));
+    struct Case {
+        BoardSettings settings;
+        std::array<double, 4> expected; // ms, and seconds
+    };
+    for (const Case &c : {Case{{8, 0, "20"}, {100, 200, 300, 90}},
+                          {{2, 0, "10"}, {100, 200, 300, 90}},
+                          {{1, 4, "5"}, {100, 200, 300, 90}},
+                          {{8, 6, "10"}, {30, 20, 70, 90}}}) {
+        const auto changed = withTiming(bench.boards[0], c.settings);
+        ASSERT_TRUE(changed) << changed.error().text.toStdString();
+        const auto [delays, heartbeat] = storedTiming(*changed, c.settings.speed.toDouble());
+        EXPECT_THAT(c.expected, ElementsAre(delays.chgDis, delays.isoClose, delays.dacOn, heartbeat))
+            << c.settings.channels << ' ' << c.settings.brdType;
+    }
 }
 
 TEST(BoardConfig, EachSystemTypeHasItsTicks)
