@@ -140,13 +140,15 @@ Result<Settings> LoadSettings(QStringList &remarks)
         });
 }
 
-Result<void> SaveSettings(const Settings &settings)
+Result<bool> SaveSettings(const Settings &settings)
 {
     const Result<QString> password = protectSecret(settings.SMTPPassword);
     const Result<QString> passcode = protectSecret(settings.RabbitMQ.Passcode);
     if (!password || !passcode)
         return failure((password ? passcode : password).error());
-    return platform::changeIni(iniPath(settings), [&](IniFile &ini) {
+    bool isNew = false;
+    const Result<void> stored = platform::changeIni(iniPath(settings), [&](IniFile &ini) {
+        isNew = !ini.readBool(section, u"USE_TvkNotify", false);
         const auto write = [&](QStringView key, const QString &value) {
             ini.writeString(section, key, value);
         };
@@ -169,6 +171,7 @@ Result<void> SaveSettings(const Settings &settings)
             write(numbered("Address", number++), address);
         writeEvents(ini, settings.Events);
     });
+    return stored.map([&] { return isNew; });
 }
 
 } // namespace notify

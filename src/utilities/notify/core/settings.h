@@ -32,6 +32,7 @@ struct Settings {
 // From the section [TvkNotify] of the system's System.ini. What can't be read there is left out and named in
 // `remarks`.
 Result<Settings> LoadSettings(QStringList &remarks);
-Result<void> SaveSettings(const Settings &settings);
+// True if this is what makes the tester open the notifier, which it does from its next start on.
+Result<bool> SaveSettings(const Settings &settings);
 
 } // namespace notify

@@ -314,7 +314,7 @@ TEST(NotifierSettings, KeepTheirSecretsFromReadersOfTheFile)
     EXPECT_FALSE(test::contentOf(systemIni).contains("plain one")) << "protected as soon as it was read";
 
     settings.SMTPPassword = "neu ü";
-    must(SaveSettings(settings));
+    EXPECT_FALSE(must(SaveSettings(settings))) << "the tester opens the notifier already";
     QStringList remarks;
     EXPECT_EQ(must(LoadSettings(remarks)).SMTPPassword, "neu ü");
     EXPECT_TRUE(test::contentOf(systemIni).startsWith("[Other]\r\nKey=1\r\n"));
@@ -329,6 +329,13 @@ TEST(NotifierSettings, BeginWithTheUsualEvents)
     const auto usual = defaultEvents();
     for (const char *section : {"", "[TvkNotify]\r\nUSE_TvkNotify=1\r\n"})
         EXPECT_EQ(loadedFrom(section).Events, std::vector(usual.begin(), usual.end())) << section;
+}
+
+TEST(NotifierSettings, AreTheTestersOnlyFromItsNextStartOn)
+{
+    Settings settings = loadedFrom("");
+    EXPECT_TRUE(must(SaveSettings(settings)));
+    EXPECT_FALSE(must(SaveSettings(settings)));
 }
 
 TEST(StepNotes, NameTheirAddress)

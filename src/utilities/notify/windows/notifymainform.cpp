@@ -68,8 +68,13 @@ void TNotifyMainForm::setUp()
         return;
     const Settings settings = form.settings();
     m_notifier.setSettings(settings);
-    if (const auto saved = SaveSettings(settings); !saved)
-        platform::notify({.text = saved.error(), .severity = platform::Severity::Error});
+    const Result<bool> isNew = SaveSettings(settings);
+    if (!isNew)
+        platform::notify({.text = isNew.error(), .severity = platform::Severity::Error});
+    else if (*isNew)
+        platform::notify(
+            {.text = "Leave this window open, minimised if you like. From its next start on, the tester "
+                     "opens it by itself."});
 }
 
 } // namespace notify
