@@ -61,7 +61,8 @@ public:
         showAllColumns(*m_grid, visibleRows);
         connect(m_grid, &QTableView::clicked, m_grid, qOverload<const QModelIndex &>(&QTableView::edit));
         add(label("NoteLabel", "File name max. 200 characters"));
-        add(label("CRateLabel", "C-Rate: the current of 1C in amperes, such as 2 for a cell of 2 Ah."));
+        add(label("CRateLabel",
+                  "C-Rate: the current of 1C in amperes, such as 2 for a cell of 2 Ah. Weight: in grams."));
         addButton(
             "StartBtn", "&Start", [this] { base::guarded(Place::FileStart, [this] { start(); }); },
             QDialogButtonBox::AcceptRole);
