@@ -6,6 +6,7 @@
 #include "records/initialdata.h"
 #include "records/numbers.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/procedures/compiled.h"
 
 #include <cstring>

@@ -3,7 +3,7 @@
 #include "records/channelstate.h"
 #include "records/fields.h"
 
-// What runs on a channel: the records of Position.dat and PositionEXT.dat.
+// What runs on a channel: the record of Position.dat.
 namespace records {
 
 #pragma pack(push, 1)
@@ -59,24 +59,6 @@ struct PositionData {
     u8 Spare20[176];
 };
 
-struct PositionDataExt {
-    Text8<25> ProcName;
-    Text8<80> ProcDesc;
-    u16 EV_FRA_ReportType;
-    double EV_FRA_ReportInterval;
-    double EV_FRA_LastReport;
-    float GlobalAuxVal;
-    float ParallelR;
-    i64 ParallelR_amp_ticks;
-    i64 ParallelR_watt_ticks;
-    u32 ParallelR_LastT;
-    u16 ParallelR_LastV;
-    float VarF[15];
-    float VDivHiR, VDivLoR;
-    u8 Assignments; // the count of the RunningStep's AssignedVariables that VarF includes
-    u8 Spare[34];
-};
-
 #pragma pack(4)
 
 struct VBPositionData {
@@ -130,23 +112,6 @@ struct VBPositionData {
     u8 Spare[1216];
 };
 
-struct VBPositionDataExt {
-    Text16<25> ProcName;
-    Text16<80> ProcDesc;
-    u16 EV_FRA_ReportType;
-    double EV_FRA_ReportInterval;
-    double EV_FRA_LastReport;
-    float GlobalAuxVal;
-    float ParallelR;
-    i64 ParallelR_amp_ticks;
-    i64 ParallelR_watt_ticks;
-    u32 ParallelR_LastT;
-    u16 ParallelR_LastV;
-    float VarF[15];
-    float VDivHiR, VDivLoR;
-    u8 Spare[36];
-};
-
 #pragma pack(pop)
 
 static_assert(sizeof(PositionData) == 2551 && offsetof(PositionData, EndCycle) == 5);
@@ -167,13 +132,5 @@ static_assert(offsetof(VBPositionData, limvalue) == 364 && offsetof(VBPositionDa
 static_assert(offsetof(VBPositionData, AbsTRepAlign) == 464 && offsetof(VBPositionData, CrateVal) == 472);
 static_assert(offsetof(VBPositionData, DataFileName) == 484 && offsetof(VBPositionData, ProcName) == 1532);
 static_assert(offsetof(VBPositionData, Spare) == 2564);
-static_assert(sizeof(PositionDataExt) == 256 && offsetof(PositionDataExt, EV_FRA_ReportType) == 105);
-static_assert(offsetof(PositionDataExt, GlobalAuxVal) == 123);
-static_assert(offsetof(PositionDataExt, ParallelR_LastV) == 151 && offsetof(PositionDataExt, VarF) == 153);
-static_assert(offsetof(PositionDataExt, VDivHiR) == 213);
-static_assert(sizeof(VBPositionDataExt) == 364 && offsetof(VBPositionDataExt, EV_FRA_ReportType) == 210);
-static_assert(offsetof(VBPositionDataExt, GlobalAuxVal) == 228);
-static_assert(offsetof(VBPositionDataExt, ParallelR_LastV) == 256);
-static_assert(offsetof(VBPositionDataExt, VarF) == 260 && offsetof(VBPositionDataExt, VDivHiR) == 320);
 
 } // namespace records

@@ -1,5 +1,6 @@
 #include "benchmarks/figures.h"
 #include "platform/time/clock.h"
+#include "records/positionext.h"
 #include "testing/bench/stepbench.h"
 
 namespace {

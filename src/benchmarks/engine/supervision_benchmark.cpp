@@ -4,6 +4,7 @@
 #include "engine/library/linkedengine.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/bench/tester.h"
 
 using namespace engine;

@@ -4,6 +4,7 @@
 #include "records/initialdata.h"
 #include "records/layouts.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/status.h"
 #include "testing/support.h"
 

@@ -6,6 +6,7 @@
 #include "records/channel.h"
 #include "records/channelstate.h"
 #include "records/position.h"
+#include "records/positionext.h"
 
 namespace test {
 namespace {

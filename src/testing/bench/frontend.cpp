@@ -4,6 +4,7 @@
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "simulator/board/board.h"
 
 namespace test {

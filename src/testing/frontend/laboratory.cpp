@@ -12,6 +12,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/devices/type18chamber.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/patience.h"
 
 #include <QDir>

@@ -9,6 +9,7 @@
 #include "records/channel.h"
 #include "records/combination.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/runningstep.h"
 #include "records/sharedtable.h"
 #include "records/system.h"

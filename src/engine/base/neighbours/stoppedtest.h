@@ -1,6 +1,7 @@
 #pragma once
 
 #include "records/position.h"
+#include "records/positionext.h"
 
 namespace engine::neighbours {
 

@@ -7,6 +7,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/stores/procstore.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 #include "records/system.h"
 
 namespace engine::base {

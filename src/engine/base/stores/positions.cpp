@@ -16,6 +16,7 @@
 #include "platform/time/clock.h"
 #include "records/dataheader.h"
 #include "records/layouts.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/system.h"
 

@@ -5,6 +5,7 @@
 #include "platform/texts/text.h"
 #include "records/channelstate.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/fulldisk.h"
 
 using namespace engine::base;

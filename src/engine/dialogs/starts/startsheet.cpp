@@ -13,6 +13,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 #include "widgets/fields/form.h"
 
 #include <QSet>

@@ -7,7 +7,7 @@
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/supervision/procdata.h"
 #include "platform/texts/numbers.h"
-#include "records/position.h"
+#include "records/positionext.h"
 #include "records/procedures/stepkind.h"
 #include "records/procedures/userdll.h"
 #include "records/system.h"

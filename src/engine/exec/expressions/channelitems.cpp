@@ -12,6 +12,7 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/system.h"
 
 namespace engine::exec {

@@ -10,6 +10,7 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/link/supervision/chambers.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 
 namespace engine::exec {

@@ -12,6 +12,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/positionext.h"
 
 namespace engine::exec {
 namespace {

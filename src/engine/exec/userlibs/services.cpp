@@ -15,6 +15,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/procedures/userdll.h"
 #include "records/status.h"
 #include "records/system.h"

@@ -1,6 +1,7 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/vocabulary.h"
 #include "testing/fulldisk.h"
 

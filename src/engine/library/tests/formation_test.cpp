@@ -3,6 +3,7 @@
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 
 #include <numeric>

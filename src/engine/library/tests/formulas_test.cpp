@@ -1,4 +1,4 @@
-#include "records/position.h"
+#include "records/positionext.h"
 #include "testing/bench/tester.h"
 
 using namespace test;

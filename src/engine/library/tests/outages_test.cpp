@@ -3,6 +3,7 @@
 #include "platform/files/paths.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"

@@ -2,6 +2,7 @@
 #include "platform/bytes.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/bench/waveform.h"
 
 #include <random>

@@ -1,6 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 
 // What reaches the cell is compared with what a formula says, on boards that run a step in another range than
 // its procedure names.

@@ -2,6 +2,7 @@
 #include "platform/files/files.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "simulator/common/loader.h"
 #include "testing/bench/tester.h"

@@ -14,6 +14,7 @@
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/procedures/compiled.h"
 #include "records/procedures/stepparam.h"
 #include "records/system.h"

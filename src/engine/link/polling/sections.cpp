@@ -10,6 +10,7 @@
 #include "formats/datafile/input.h"
 #include "platform/bytes.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/system.h"
 #include "records/vocabulary.h"

@@ -18,6 +18,7 @@
 #include "platform/time/datetime.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
 

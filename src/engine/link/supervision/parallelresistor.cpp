@@ -11,6 +11,7 @@
 #include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/procedures/stepparam.h"
 #include "records/system.h"
 

@@ -9,6 +9,7 @@
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/procedures/stepparam.h"
 

@@ -12,6 +12,7 @@
 #include "platform/uithread.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/mutation.h"
 
 using namespace engine;

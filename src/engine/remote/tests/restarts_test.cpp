@@ -1,6 +1,7 @@
 #include "engine/base/stores/runningsteps.h"
 #include "engine/devices/can/canlink.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "simulator/can/gateway.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/waveform.h"

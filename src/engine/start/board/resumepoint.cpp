@@ -19,6 +19,7 @@
 #include "records/channel.h"
 #include "records/devices/fra.h"
 #include "records/position.h"
+#include "records/positionext.h"
 
 namespace engine::start {
 namespace {

@@ -31,6 +31,7 @@
 #include "engine/start/request/pendingstart.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/system.h"
 
 namespace engine::start {

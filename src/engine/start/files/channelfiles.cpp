@@ -12,6 +12,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/system.h"
 
 namespace engine::start {

@@ -6,6 +6,7 @@
 #include "engine/start/files/datafile.h"
 #include "platform/files/files.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 
 namespace engine::start {

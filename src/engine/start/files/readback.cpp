@@ -8,6 +8,7 @@
 #include "platform/texts/text.h"
 #include "records/initialdata.h"
 #include "records/position.h"
+#include "records/positionext.h"
 
 namespace engine::start {
 namespace {

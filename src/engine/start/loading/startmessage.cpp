@@ -43,6 +43,7 @@
 #include "engine/start/request/stoppedtest.h"
 #include "platform/texts/namedbynumber.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 #include "records/vocabulary.h"
 
 #include <QScopedValueRollback>

@@ -21,6 +21,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/layouts.h"
+#include "records/positionext.h"
 
 namespace engine::start {
 namespace {

@@ -3,7 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "records/channel.h"
-#include "records/position.h"
+#include "records/positionext.h"
 
 namespace engine::start {
 namespace {

@@ -4,6 +4,7 @@
 #include "engine/start/files/section/initialdata.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/starttest.h"
 #include "records/system.h"

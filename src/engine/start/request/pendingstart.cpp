@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/stoppedtest.h"
+#include "records/positionext.h"
 
 #include <map>
 

@@ -15,6 +15,7 @@
 #include "records/dataheader.h"
 #include "records/layouts.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/readings.h"
 #include "testing/bench/bench.h"
 

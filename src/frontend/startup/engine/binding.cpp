@@ -8,6 +8,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/texts/text.h"
 #include "platform/time/sequence.h"
+#include "records/positionext.h"
 
 namespace frontend {
 namespace {
@@ -31,14 +32,15 @@ NetworkOutcome initLanUntilAnswered()
     auto outcome = NetworkOutcome::Failed;
     platform::Stopwatch watch;
     watch.restart();
-    askUntil({"Could not initialize Trevik network adapter or it is not selected. Please check your settings."},
-             [&] {
-                 if (watch.hasRun(betweenAttempts)) {
-                     outcome = initLan();
-                     watch.restart();
-                 }
-                 return outcome != NetworkOutcome::Failed;
-             });
+    askUntil(
+        {"Could not initialize Trevik network adapter or it is not selected. Please check your settings."},
+        [&] {
+            if (watch.hasRun(betweenAttempts)) {
+                outcome = initLan();
+                watch.restart();
+            }
+            return outcome != NetworkOutcome::Failed;
+        });
     return outcome;
 }
 

@@ -13,6 +13,7 @@
 #include "platform/texts/localtext.h"
 #include "platform/texts/numbers.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "widgets/fields/form.h"
 
 #include <QScopeGuard>

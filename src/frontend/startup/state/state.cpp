@@ -5,6 +5,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/devices/type18chamber.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/status.h"
 
 namespace frontend {

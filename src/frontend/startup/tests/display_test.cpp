@@ -6,6 +6,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/devices/type18chamber.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 

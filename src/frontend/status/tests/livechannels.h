@@ -6,6 +6,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/devices/type18chamber.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/status.h"
 #include "records/vocabulary.h"
 #include "testing/frontend/standin.h"

@@ -9,6 +9,7 @@
 #include "engine/link/wire/frame.h"
 #include "platform/files/files.h"
 #include "records/devices/auxiliary.h"
+#include "records/positionext.h"
 #include "records/procedures/stepkind.h"
 
 #include <QClipboard>

@@ -5,6 +5,7 @@
 #include "engine/exec/tests/steps/fixture.h"
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
+#include "records/positionext.h"
 
 using namespace test;
 using namespace engine;

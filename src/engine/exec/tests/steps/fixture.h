@@ -4,6 +4,7 @@
 #include "platform/bytes.h"
 #include "records/boardmessage.h"
 #include "records/devices/auxiliary.h"
+#include "records/positionext.h"
 #include "testing/bench/stepbench.h"
 
 #include <gmock/gmock.h>

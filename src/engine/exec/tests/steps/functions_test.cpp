@@ -8,6 +8,7 @@
 #include "engine/link/commands/memory.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "records/channel.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 
 using namespace test;

@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/files/folders.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 
 using namespace test;

@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 
 using namespace test;
 using namespace engine;

@@ -24,6 +24,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/startkind.h"
 #include "records/starttest.h"

@@ -26,6 +26,7 @@
 #include "records/devices/fra.h"
 #include "records/layouts.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/system.h"
 
 #include <map>

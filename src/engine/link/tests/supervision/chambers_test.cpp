@@ -8,6 +8,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/time/datetime.h"
+#include "records/positionext.h"
 #include "testing/bench/procedure.h"
 
 using namespace engine;

@@ -11,6 +11,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "records/devices/auxiliary.h"
+#include "records/positionext.h"
 #include "records/procedures/userdll.h"
 #include "records/readings.h"
 

@@ -24,6 +24,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/waveform/livelimits.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 #include "records/remote/payload.h"
 #include "records/remote/status.h"
 #include "records/suspending.h"

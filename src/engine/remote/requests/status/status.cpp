@@ -15,6 +15,7 @@
 #include "platform/time/datetime.h"
 #include "records/channelstate.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/readings.h"
 #include "records/remote/payload.h"
 #include "records/status.h"

@@ -2,6 +2,7 @@
 #include "engine/remote/json/jsonrpc.h"
 #include "engine/remote/tests/json/jsonclient.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "testing/bench/remotetester.h"
 #include "testing/bench/smb4tester.h"
 #include "testing/mutation.h"

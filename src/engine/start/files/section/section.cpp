@@ -13,6 +13,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/layouts.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/testinfo.h"
 #include "records/vocabulary.h"

@@ -21,6 +21,7 @@
 #include "platform/time/clock.h"
 #include "records/channelstate.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 

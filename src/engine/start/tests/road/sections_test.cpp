@@ -11,6 +11,7 @@
 #include "platform/time/datetime.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/smartbattery/scans.h"
 #include "records/vocabulary.h"
 #include "testing/fulldisk.h"
