@@ -23,7 +23,6 @@ using enum ChannelState;
 
 constexpr Right right = Right::SuspendResumeReset;
 constexpr int maxResumedAtOnce = 48;
-constexpr records::u8 pausedCode = 17; // RF2
 
 std::optional<ChannelRange> lastRange;
 std::set<int> stoppedWithRange; // of each range that was suspended and not resumed
@@ -37,7 +36,7 @@ int pausedChannels()
 {
     int count = 0;
     for (int channel = 0; channel < channelCount(); ++channel)
-        count += stateOf(channel) == Suspended && state().status[channel].RF2 == pausedCode;
+        count += stateOf(channel) == Suspended && state().status[channel].RF2 == records::StopReason::Paused;
     return count;
 }
 
@@ -88,6 +87,22 @@ bool wasStoppedForSafety(int channel)
 bool wasSuspendedAlone(int channel)
 {
     return state().positions[channel].PendingFlags & records::suspendedAloneFlag;
+}
+
+// By its procedure, until somebody has weighed its cell. A suspended measurement has another mode.
+bool isPaused(int channel)
+{
+    const records::VBchInfoType &status = state().status[channel];
+    return stateOf(channel) == Suspended && records::modeOf(status) == records::Mode::Suspended
+           && status.RF2 == records::StopReason::Paused;
+}
+
+// By one command or alarm. A measurement that runs has the state of a suspended one.
+bool wasStoppedWithOthers(int channel)
+{
+    const bool stands =
+        stateOf(channel) != EDA || state().positions[channel].PendingFlags & records::mustStandFlag;
+    return stands && !wasStoppedForSafety(channel) && !wasSuspendedAlone(channel) && !isPaused(channel);
 }
 
 // As far as the operator may.
@@ -182,7 +197,7 @@ void resumeRange(const ChannelRange &range)
     const int first = stoppedWithRange.contains(driving) ? driving : range.first;
     resumeTogether(resumableChannels(first, range.last), [](int channel) {
         const bool stoodBefore = stateOf(channel) != EDA && !stoppedWithRange.contains(channel);
-        return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel);
+        return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel) || isPaused(channel);
     });
     stoppedWithRange.erase(stoppedWithRange.lower_bound(first), stoppedWithRange.upper_bound(range.last));
 }
@@ -194,11 +209,16 @@ void resumeAll()
             "Max 48 paused channels can be resumed simultaneously. Resume the first 48 paused channels?"))
         return;
     const std::vector<int> channels = resumableChannels(0, channelCount() - 1);
-    // One that was suspended alone is easily meant, but not among others.
+    // One that was suspended alone is easily meant, but not among others. So is a paused one, but not among
+    // those that were stopped together.
     const bool areMixed = !std::ranges::all_of(channels, wasSuspendedAlone);
+    const bool anyTogether = std::ranges::any_of(channels, wasStoppedWithOthers);
     const int found = resumeTogether(
         channels,
-        [=](int channel) { return wasStoppedForSafety(channel) || (areMixed && wasSuspendedAlone(channel)); },
+        [=](int channel) {
+            return wasStoppedForSafety(channel) || (areMixed && wasSuspendedAlone(channel))
+                   || (anyTogether && isPaused(channel));
+        },
         maxResumedAtOnce);
     lastRange.reset();
     stoppedWithRange.clear();

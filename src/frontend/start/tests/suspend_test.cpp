@@ -169,6 +169,36 @@ TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWh
     platform::setMessageHook(before);
 }
 
+// Somebody is to weigh it before its procedure goes on.
+TEST_F(SelectionWithoutEngine, APausedCellIsResumedBesideThoseThatWereStoppedTogetherOnlyWhenConfirmed)
+{
+    const auto pause = [](int channel) {
+        state().positions[channel].Stat = Suspended;
+        state().status[channel].RF1 = records::u8(records::Mode::Suspended);
+        state().status[channel].RF2 = records::StopReason::Paused;
+    };
+    for (const int channel : {0, 1})
+        state().positions[channel].Stat = Active;
+    willType({"1", "2"});
+    suspend("range");
+    pause(1); // it had been resumed alone
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes1"), ElementsAre(0));
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0));
+    EXPECT_EQ(told().last(),
+              "These channels were stopped for a reason of their own: 2. Resume them as well?");
+
+    state().positions[0].Stat = EDA; // a measurement that runs
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1));
+    state().positions[0].Stat = Active;
+    suspendAlone(0);
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(1));
+    EXPECT_EQ(told().last(),
+              "These channels were stopped for a reason of their own: 1. Resume them as well?");
+}
+
 TEST_F(SelectionWithoutEngine, ARangeIsResumedWithoutTheCellsThatStoodBefore)
 {
     for (const int channel : {1, 3, 4})
@@ -206,11 +236,13 @@ TEST_P(CellsThatStandOnPurpose, StandOnWhileOthersAreResumed)
     Laboratory lab({.channels = 8, .systemType = GetParam(), .fourRanges = false, .temperatures = false});
     lab.putProcedure("Charge", {rest().end("StepTime", " = ", "0:1:0", "002"),
                                 charge("1").end("StepTime", " = ", "9:0:0", "003"), endStep()});
+    lab.putProcedure("Weigh", {rest().end("StepTime", " = ", "0:1:0", "002"), Step(" Pause  "),
+                               charge("1").end("StepTime", " = ", "9:0:0", "004"), endStep()});
     lab.switchOn(60);
     const auto drivesAre = [&](const std::vector<int> &wanted) {
         return lab.runUntil([&] {
             std::vector<int> driven;
-            for (int channel = 0; channel < 3; ++channel) {
+            for (int channel = 0; channel < 4; ++channel) {
                 if (lab.boards[0]->status(channel).current != 0)
                     driven.push_back(channel);
             }
@@ -221,6 +253,9 @@ TEST_P(CellsThatStandOnPurpose, StandOnWhileOthersAreResumed)
         lab.startTest({channel}, "Charge", "Cell" + QString::number(channel));
         ASSERT_TRUE(lab.reaches(channel, Active)) << lab.user->seen().join(u'|').toStdString();
     }
+    lab.startTest({3}, "Weigh", "Cell3");
+    ASSERT_TRUE(lab.reaches(3, Active));
+    ASSERT_TRUE(lab.reaches(3, Suspended));
     ASSERT_TRUE(drivesAre({0, 1, 2}));
     suspendChannel(0);
     ASSERT_TRUE(lab.reaches(0, Suspended));
@@ -234,14 +269,14 @@ TEST_P(CellsThatStandOnPurpose, StandOnWhileOthersAreResumed)
     lab.user->willAnswer(Button::No);
     start::resumeAll();
     EXPECT_EQ(lab.user->seen().last(),
-              "These channels were stopped for a reason of their own: 1, 2. Resume them as well?");
+              "These channels were stopped for a reason of their own: 1, 2, 4. Resume them as well?");
     ASSERT_TRUE(lab.reaches(2, Active));
     EXPECT_TRUE(drivesAre({2}));
-    for (const int channel : {0, 1}) {
+    for (const int channel : {0, 1, 3}) {
         start::resumeSelected(channel);
         ASSERT_TRUE(lab.reaches(channel, Active));
     }
-    EXPECT_TRUE(drivesAre({0, 1, 2}));
+    EXPECT_TRUE(drivesAre({0, 1, 2, 3}));
 
     start::suspendAll();
     ASSERT_TRUE(drivesAre({}));
