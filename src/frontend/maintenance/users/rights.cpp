@@ -96,7 +96,7 @@ records::RightFlags admittedRights()
 
 bool RightsOfCommand::IsAllowed(int channel)
 {
-    const bool prompt = !std::exchange(m_hasAsked, true);
+    const bool prompt = !std::exchange(m_hasBegun, true);
     if (!isProtected())
         return true;
     if (!isKnown(m_right))
@@ -106,6 +106,7 @@ bool RightsOfCommand::IsAllowed(int channel)
     if (!prompt)
         return admit(m_identified, m_right, channel);
 
+    m_hasAskedForLogin = true;
     const std::optional<QString> name = identify();
     m_isCancelled = !name;
     if (!name)

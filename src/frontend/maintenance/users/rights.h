@@ -26,12 +26,14 @@ public:
     explicit RightsOfCommand(Right right) : m_right(right) {}
 
     bool IsAllowed(int channel);
-    // The login that it asked for.
-    bool isCancelled() const { return m_isCancelled; }
+    // Or else it went by the login that was open.
+    bool hasAskedForLogin() const { return m_hasAskedForLogin; }
+    bool isCancelled() const { return m_isCancelled; } // the login that it asked for
 
 private:
     Right m_right;
-    bool m_hasAsked = false;
+    bool m_hasBegun = false;
+    bool m_hasAskedForLogin = false;
     bool m_isCancelled = false;
     QString m_identified;
 };

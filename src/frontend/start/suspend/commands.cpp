@@ -1,6 +1,7 @@
 #include "frontend/start/suspend/commands.h"
 
 #include "frontend/maintenance/users/rights.h"
+#include "frontend/maintenance/users/session.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
@@ -64,12 +65,17 @@ public:
     void tellWhatGoesOn()
     {
         std::erase_if(m_refused, [](int channel) { return !goesOn(channel); });
-        if (!m_refused.empty() && !m_rights.isCancelled())
-            alert("Not suspended, since you lack the right: "
-                  + platform::namedByNumber("channel", shownNumbers(m_refused)) + '.');
+        if (m_refused.empty() || m_rights.isCancelled())
+            return;
+        const QString channels = platform::namedByNumber("channel", shownNumbers(m_refused)) + '.';
+        if (m_rights.hasAskedForLogin())
+            return alert("Not suspended, since you lack the right: " + channels);
+        alert("Not suspended, since " + m_loggedIn + " is logged in and lacks the right: " + channels
+              + " To suspend them, choose \"Log in\" under \"Actions\" and suspend again.");
     }
 
 private:
+    const QString m_loggedIn = session().CurrentUserName;
     RightsOfCommand m_rights{right};
     std::vector<int> m_refused;
 };

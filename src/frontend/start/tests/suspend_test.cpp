@@ -443,6 +443,22 @@ TEST_F(SelectionByAnna, SheLearnsWhichCellsSheHasNotSuspended)
     EXPECT_THAT(told(), testing::IsEmpty());
 }
 
+// A colleague may stop the other cells, but her login is still open.
+TEST_F(SelectionByAnna, WhoeverFindsHerLoggedInLearnsWhyCellsGoOn)
+{
+    UserData data = userData();
+    data.AutoLogoffSeconds = 300;
+    must(StoreUserData(data));
+    willLogIn();
+    SessionLogIn();
+    for (const int channel : {0, 4, 5})
+        state().positions[channel].Stat = Active;
+    suspend("AllAct");
+    EXPECT_THAT(told(), ElementsAre("Not suspended, since anna is logged in and lacks the right: channels 5 "
+                                    "and 6. To suspend them, choose \"Log in\" under \"Actions\" and suspend "
+                                    "again."));
+}
+
 TEST_F(SelectionByAnna, NoChannelSlipsIntoAStartThatWaitsForTheFiringControl)
 {
     giveAnna(records::allRights);
