@@ -110,18 +110,6 @@ link::MsgType maintenanceCommand(const ManualSetting &setting, const SetValue &v
     return message;
 }
 
-Result<void> checkStart(const ManualSetting &setting)
-{
-    const int next = setting.channel + 1;
-    if (shared().combinedChannels[setting.channel].NumBlocked != 0
-        || (shared().positions.has(next) && base::stateOf(next) == records::ChannelState::Blocked))
-        return failure("This channel is combined with others. It must be uncombined to run in this mode.");
-    if (setting.mode == ControlMode::Voltage && link::boardOf(setting.channel).SpecialRange == HyperSwitch)
-        return failure("Voltage Discharge not allowed in Rivevozuvir");
-    return setting.mode == ControlMode::SimpleCal ? checkCanTake(setting.channel)
-                                                  : takeChannel(setting.channel, Driver::Hand);
-}
-
 Result<void> drive(const ManualSetting &setting, const SetValue &value)
 {
     constexpr double calibrationSeconds = 0.02;
@@ -181,12 +169,28 @@ Checked CheckSetValue(const ManualSetting &setting, double value)
     }
 }
 
+Result<void> checkStart(const ManualSetting &setting)
+{
+    const int next = setting.channel + 1;
+    if (shared().combinedChannels[setting.channel].NumBlocked != 0
+        || (shared().positions.has(next) && base::stateOf(next) == records::ChannelState::Blocked))
+        return failure("This channel is combined with others. It must be uncombined to run in this mode.");
+    if (setting.mode == ControlMode::Voltage && link::boardOf(setting.channel).SpecialRange == HyperSwitch)
+        return failure("Voltage Discharge not allowed in Rivevozuvir");
+    if (setting.mode == ControlMode::Resistance && setting.direction == Direction::Charge)
+        return failure("Resistance is not valid in Charge mode.");
+    return checkCanTake(setting.channel);
+}
+
 Result<void> startManualRun(const ManualSetting &setting, const SetValue &value)
 {
     const int channel = setting.channel;
     const bool wasDriven = base::isUnderMaintenance(channel);
-    if (const Result<void> checked = checkStart(setting); !checked)
-        return checked;
+    const Result<void> taken = checkStart(setting).and_then([&] {
+        return setting.mode == ControlMode::SimpleCal ? Result<void>() : takeChannel(channel, Driver::Hand);
+    });
+    if (!taken)
+        return taken;
     // On some systems only the board watches the cell's voltage, by the limits that it was sent last.
     if (const Result<void> limited = start::sendSafetyValues(channel); !limited) {
         if (wasDriven)

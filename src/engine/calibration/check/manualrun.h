@@ -31,6 +31,8 @@ struct ValueRefusal {
 
 tl::expected<SetValue, ValueRefusal> CheckSetValue(const ManualSetting &setting, double value);
 
+// Refuses what can't be run by hand now, whatever the value.
+Result<void> checkStart(const ManualSetting &setting);
 // Takes the channel and drives it until haltChannel. For SimpleCal it only sends the calibration. Fails
 // unless the board has the channel's safe voltages, and has answered.
 Result<void> startManualRun(const ManualSetting &setting, const SetValue &value);

@@ -1,7 +1,9 @@
 #include "engine/base/neighbours/dialogs.h"
+#include "engine/calibration/channel/boardkinds.h"
 #include "engine/calibration/check/combining.h"
 #include "engine/calibration/check/livevalues.h"
 #include "engine/calibration/tests/workshop.h"
+#include "engine/prompts/editpermission.h"
 #include "engine/start/remote/remotecheck.h"
 #include "engine/watchdogs/audit/safeties.h"
 #include "platform/files/files.h"
@@ -111,6 +113,54 @@ TEST(ChannelCheck, StopsACellThatWouldRunOtherwiseThanItShows)
         EXPECT_TRUE(eventually([&] { return shop.trueAmperes() == 0; })) << choice;
         EXPECT_TRUE(shop.comesToRest());
     }
+}
+
+TEST(ChannelCheck, DrivesNoCellWithANumberThatWasMeantOtherwise)
+{
+    enum Mode { Output, Current, Voltage, Resistance = 4, ELC = 6, SimpleCal };
+    Workshop shop;
+    shop.extParams[0].mode = HasELC;
+    shop.open();
+    QWidget &form = shop.check();
+    const auto choose = [&](Mode mode) { click(form, QString("rgControlMode%1").arg(int(mode))); };
+    const auto start = [&] { click(form, "mnuStart"); };
+    const auto enter = [&](Mode mode, const char *value) {
+        choose(mode);
+        type(form, "ValueEdit", value);
+    };
+    const std::pair<const char *, std::function<void()>> ways[] = {
+        {"volts as amperes",
+         [&] {
+             enter(Voltage, "4.2");
+             choose(Current);
+         }},
+        {"no number as 0 V", [&] { enter(Voltage, "3.0V"); }},
+        {"another channel at 0 V",
+         [&] {
+             enter(Voltage, "3");
+             shop.select(2);
+         }},
+        {"when the password times out", [&] {
+             shop.select(1);
+             shop.enterPassword();
+             enter(SimpleCal, "4.2");
+             const prompts::EditPermission another([](bool) {});
+         }}};
+    for (const auto &[what, go] : ways) {
+        go();
+        EXPECT_EQ(shop.told(start), "Invalid Value, please try again.") << what;
+        EXPECT_EQ(shop.text(form, "ValueEdit"), "") << what;
+    }
+    enter(Resistance, "4");
+    EXPECT_EQ(shop.told(start), "Resistance is not valid in Charge mode.");
+    EXPECT_EQ(shop.heard(maintenanceCommand) + shop.heard(maintenanceCommand + 1), 0);
+
+    enter(Current, "1");
+    choose(Output);
+    EXPECT_EQ(shop.text(form, "ValueEdit"), "1");
+    choose(ELC); // which takes none
+    start();
+    EXPECT_EQ(shop.heard(maintenanceCommand), 1);
 }
 
 TEST(ChannelCheck, EncodesEachModeForItsBoard)

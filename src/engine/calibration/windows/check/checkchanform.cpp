@@ -142,7 +142,7 @@ void TCheckChanForm::ChannelChange(int number)
         return;
     if (leaves) {
         m_channel = chooseChannel(m_channel, int(base::channelOfShown(number)));
-        m_value->setText("0");
+        m_value->clear();
     }
     const QSignalBlocker unnoticed(m_number);
     m_number->setValue(int(base::shownNumber(m_channel)));
@@ -186,7 +186,18 @@ void TCheckChanForm::offerChoices()
         offer(*m_mode, int(mode), !platform::isOneOf(+base::settings().SystemType, 1, 2, 4, 5), int(Current));
     offer(*m_mode, int(ECC), hasExternal(shared().extParams[m_channel], HasECC), int(Current));
     offer(*m_mode, int(ELC), hasExternal(shared().extParams[m_channel], HasELC), int(Current));
+    showUnit();
+}
+
+// A number that was typed for another mode would drive the cell with as many amperes as it was volts. Neither
+// may a 0 take its place: at 0 V the cell would be discharged.
+void TCheckChanForm::showUnit()
+{
     m_unit->setText(unitsOfModes.at(m_mode->current()));
+    // Both constant currents take the same number.
+    const auto mode = std::max(ControlMode(m_mode->current()), ControlMode::Current);
+    if (std::exchange(m_valueMode, mode) != mode)
+        m_value->clear();
 }
 
 void TCheckChanForm::showReadings()
@@ -199,24 +210,24 @@ void TCheckChanForm::ApplyEditPermission(bool granted)
 {
     m_specs->ApplyEditPermission(granted);
     offer(*m_mode, int(ControlMode::SimpleCal), granted, int(ControlMode::Current));
-    m_unit->setText(unitsOfModes.at(m_mode->current()));
+    showUnit();
 }
 
 std::optional<SetValue> TCheckChanForm::checkSetValue()
 {
-    m_unit->setText(unitsOfModes.at(m_mode->current()));
+    showUnit();
     const std::optional<double> typed = typedNumber(m_value->text());
-    if (!typed) {
-        m_value->setText("0");
+    if (!typed && m_valueMode < ControlMode::ELC) {
+        m_value->clear();
         return std::nullopt;
     }
-    const auto checked = CheckSetValue(setting(), *typed);
+    const auto checked = CheckSetValue(setting(), typed.value_or(0));
     setColors(*m_value, !checked && checked.error().exceedsSafety ? Qt::red : Qt::blue, Qt::white);
     if (!checked) {
         base::warn(checked.error().sentence);
         return std::nullopt;
     }
-    if (checked->value != *typed)
+    if (typed && checked->value != *typed)
         m_value->setText(platform::formatGeneral(checked->value, std::numeric_limits<float>::digits10 + 1));
     if (checked->word)
         m_values->showControlWord(*checked->word);
@@ -236,6 +247,11 @@ void TCheckChanForm::start()
         return;
     const bool calibrates = setting().mode == ControlMode::SimpleCal;
     const std::optional<SetValue> value = checkSetValue();
+    if (!value && m_value->text().isEmpty()) {
+        if (base::warnIfFailed(checkStart(setting())))
+            base::warn("Invalid Value, please try again.");
+        return;
+    }
     if (!value || (calibrates && !prompts::requireRight(records::Right::Calibration)))
         return;
     if (base::warnIfFailed(startManualRun(setting(), *value)) && calibrates)

@@ -28,6 +28,7 @@ private:
     bool mayDropSpecs();
     void ShowChannelSpecs();
     void offerChoices();
+    void showUnit();
     void showReadings();
     void ApplyEditPermission(bool granted);
 
@@ -39,6 +40,7 @@ private:
 
     UncertaintyEntries &m_uncertainties;
     int m_channel = 0;
+    ControlMode m_valueMode = ControlMode::Current; // of the set value
     bool m_isClosing = false;
 
     QWidget *m_content;
