@@ -59,7 +59,7 @@ void enterAuxProcessors(neighbours::Devices &calls)
     calls.areAuxBoardsBeingProgrammed = areAuxBoardsBeingProgrammed;
     calls.FreeAuxBoardProgrammer = FreeAuxBoardProgrammer;
     calls.AuxThermistorTemp = [](int, int panel, int input, int raw) {
-        return std::optional(AuxThermistorTemp(panel, input, raw));
+        return AuxThermistorTemp(panel, input, raw);
     };
 }
 

@@ -13,7 +13,8 @@ namespace {
 constexpr char configName[] = "\\R950AuxTherm.cfg";
 constexpr double referenceResistor = 680;
 constexpr double referenceTemperature = 298.15;
-constexpr double highestR950Temperature = 105;
+constexpr double highestShown = 105;
+constexpr double coldestSensor = -60; // what reads less has come off
 constexpr int usedSensors = 2;
 enum Model { BetaEquation, SteinhartHart };
 
@@ -62,28 +63,35 @@ double SHThermistorTemp(double R, double A, double B, double C, double D)
     return std::isfinite(kelvin) ? kelvin - zeroCelsius : std::numeric_limits<double>::quiet_NaN();
 }
 
-double r950Temperature(const records::TThermoConfig &config, int index, quint16 BitsX)
+std::optional<double> r950Temperature(const records::TThermoConfig &config, int index, quint16 BitsX)
 {
     if (BitsX == 0 || index < 1 || index > std::ssize(config.AuxInputs))
-        return 0;
+        return {};
     const int number = config.AuxInputs[index - 1];
     if (number >= usedSensors)
-        return 0;
+        return {};
     const records::TThermoSensor sensor = config.Sensors[number];
     const double R = (65535.0 / BitsX - 1) * referenceResistor;
-    double celsius = 0;
+    double celsius = -zeroCelsius;
     if (sensor.Model == SteinhartHart)
         celsius = SHThermistorTemp(R, sensor.A, sensor.B, sensor.C, 0);
     else if (sensor.Model == BetaEquation)
         celsius = BetaThermistorTemp(R, sensor.Beta, referenceTemperature, referenceResistor);
-    return celsius > 0 ? std::min(celsius, highestR950Temperature) : 0;
+    return celsius >= coldestSensor ? std::optional(celsius) : std::nullopt;
+}
+
+double shownR950Temperature(std::optional<double> measured)
+{
+    return std::clamp(measured.value_or(0), 0.0, highestShown);
 }
 
 std::optional<float> R950Thermistors::temperatureOf(int index, quint16 BitsX, const QString &SystemID)
 {
     if (!std::exchange(m_isSearched, true))
         LoadThermoConfig(SystemID);
-    return ThermoCfg ? std::optional(float(r950Temperature(*ThermoCfg, index, BitsX))) : std::nullopt;
+    if (!ThermoCfg)
+        return {};
+    return float(shownR950Temperature(r950Temperature(*ThermoCfg, index, BitsX)));
 }
 
 void R950Thermistors::LoadThermoConfig(const QString &SystemID)

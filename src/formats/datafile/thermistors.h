@@ -16,8 +16,11 @@ double BetaThermistorTemp(double R, double Beta, double T0, double R0);
 // Steinhart-Hart; with D other than 0 its four-term form. Absolute zero unless R is positive.
 double SHThermistorTemp(double R, double A, double B, double C, double D);
 
-// An input (from 1) of the high-power model's auxiliary boards: 0 to 105, and 0 without a sensor.
-double r950Temperature(const records::TThermoConfig &config, int index, quint16 BitsX);
+// Of an input (from 1) of the high-power model's auxiliary boards. Nothing without a sensor, as when it has
+// come off.
+std::optional<double> r950Temperature(const records::TThermoConfig &config, int index, quint16 BitsX);
+// The same as screens, files and formulas have it: 0 to 105, and 0 without a sensor.
+double shownR950Temperature(std::optional<double> measured);
 
 // Those of the tester on this PC; none without its file. Removes the files of earlier versions.
 records::TThermoConfig LoadAuxThermistorTable();

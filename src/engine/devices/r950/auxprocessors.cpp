@@ -282,10 +282,10 @@ bool LoadAuxEtherConfig(int BoardNum, ETHERCONFIG_STRUCT_T &config)
            });
 }
 
-float AuxThermistorTemp(int panel, int input, int raw)
+std::optional<float> AuxThermistorTemp(int panel, int input, int raw)
 {
     const int index = panel * records::auxInputsPerPanel + input + 1;
-    return float(formats::r950Temperature(state->thermistors, index, quint16(raw)));
+    return formats::r950Temperature(state->thermistors, index, quint16(raw));
 }
 
 extern "C" void ShowR950AuxDetails()

@@ -3,6 +3,8 @@
 #include "engine/base/unit.h"
 #include "records/forward.h"
 
+#include <optional>
+
 // The auxiliary processor boards of the R950 system. `BoardNum` is the number of a channel's board.
 // On another system, and before the first ProgramAuxBoards, nothing is done and the answer is false.
 namespace engine::devices {
@@ -25,7 +27,7 @@ bool SetAuxPICAdjust(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 bool SaveAuxEtherConfig(int BoardNum, const records::ETHERCONFIG_STRUCT_T &config);
 bool LoadAuxEtherConfig(int BoardNum, records::ETHERCONFIG_STRUCT_T &config);
 
-// Degrees Celsius from the raw count of an input; 0 without a thermistor.
-float AuxThermistorTemp(int panel, int input, int raw);
+// Degrees Celsius from the raw count of an input. Nothing without a thermistor, as when it has come off.
+std::optional<float> AuxThermistorTemp(int panel, int input, int raw);
 
 } // namespace engine::devices

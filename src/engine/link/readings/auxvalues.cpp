@@ -6,6 +6,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/auxinput.h"
 #include "engine/link/wire/boardtable.h"
+#include "formats/datafile/thermistors.h"
 #include "metrology/auxiliary/inputs.h"
 #include "platform/texts/text.h"
 
@@ -18,6 +19,11 @@ using auxinput::Place;
 
 constexpr int auxValuePlace = 760;
 
+std::optional<float> thermistorTemperature(const Place &place)
+{
+    return neighbours::devices().AuxThermistorTemp(place.board, place.panel, place.onPanel, place.raw());
+}
+
 double valueOf(const Place &place)
 {
     const int raw = place.raw();
@@ -25,9 +31,7 @@ double valueOf(const Place &place)
     case metrology::Hundredths:
         return raw / 100.0;
     case metrology::HighPowerThermistors:
-        return neighbours::devices()
-            .AuxThermistorTemp(place.board, place.panel, place.onPanel, raw)
-            .value_or(NAN);
+        return formats::shownR950Temperature(thermistorTemperature(place));
     default:
         return metrology::inputValue(place.panelParameters(), place.parameters(), raw);
     }
@@ -88,6 +92,14 @@ std::optional<float> firmAuxInput(int input)
     if (hasAuxInput(input) && !base::hasAuxReadings(input / records::auxInputsPerBoard))
         return {};
     return AuxInputValue(input);
+}
+
+std::optional<float> watchedTemperature(int input)
+{
+    const std::optional<float> shown = firmAuxInput(input);
+    const bool isCut =
+        shown && hasAuxInput(input) && Place(input).panelParameters().Kind == metrology::HighPowerThermistors;
+    return isCut ? thermistorTemperature(Place(input)).value_or(NAN) : shown;
 }
 
 std::optional<float> firmAuxValue(int channel, int index)

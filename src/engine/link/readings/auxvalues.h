@@ -25,5 +25,7 @@ float AuxInputValue(int input);
 // The same for what decides something: nothing until the input's board has sent readings.
 std::optional<float> firmAuxInput(int input);
 std::optional<float> firmAuxValue(int channel, int index);
+// What a cell's limit is compared with: no number without a sensor, where others see 0 °C.
+std::optional<float> watchedTemperature(int input);
 
 } // namespace engine::link

@@ -234,7 +234,7 @@ private:
             return stop(ProblemBit::AuxBoardLost);
         }
         // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
-        const std::optional<float> temperature = link::firmAuxInput(input - 1);
+        const std::optional<float> temperature = link::watchedTemperature(input - 1);
         if (temperature && !(temperature > coldest))
             tellOfLooseSensor(input);
         if (temperature > m_parm.dis.TempMaxChanTemp / 10.0) // no step's beginning overshoots it

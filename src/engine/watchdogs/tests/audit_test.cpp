@@ -3,11 +3,14 @@
 #include "engine/library/linkedengine.h"
 #include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/audit/safeties.h"
+#include "formats/rootconfig.h"
 #include "metrology/auxiliary/inputs.h"
+#include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
+#include "records/devices/thermistor.h"
 #include "testing/bench/fratester.h"
 #include "testing/bench/stepbench.h"
 
@@ -185,6 +188,44 @@ TEST(Safeties, AThermistorThatIsNotConnectedIsToldOfToo)
         return !tester.user.seen().isEmpty();
     }));
     EXPECT_EQ(tester.positions[0].Stat, Active);
+}
+
+// Elsewhere these inputs read from 0 to 105 °C, and 0 without a sensor.
+TEST(Safeties, AHighPowerThermistorIsWatchedByWhatItMeasures)
+{
+    enum { Loose, WithoutConstants, Cool, Hot };
+    records::TThermoConfig constants;
+    std::ranges::fill(platform::writableBytesOf(constants), char(records::noThermistor));
+    constants.Sensors[0] = {.Model = 0, .Beta = 3500};
+    for (const int input : {Loose, Cool, Hot})
+        constants.AuxInputs[input] = 0;
+    putFile(formats::rootConfigPath, "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
+    putFile(Bench::sysPath + "\\R950AuxTherm.cfg", platform::bytesOf(constants));
+
+    Tester tester(engine::linkedApi(), {.auxBoards = 1});
+    tester.addBoard();
+    tester.addAuxBoard().with([](simulator::AuxBoard &board) {
+        board.inputs[WithoutConstants] = board.inputs[Cool] = 32767;
+        board.inputs[Hot] = 63500; // 149 °C
+    });
+    tester.switchOn();
+    tester.auxBoards[0].Panel[0].Kind = metrology::HighPowerThermistors;
+    const std::vector<int> channels{Loose, WithoutConstants, Cool, Hot};
+    for (const int channel : channels) {
+        tester.chParms[channel].chg.TempMaxChanTemp = qint16(channel + 1);
+        tester.chParms[channel].dis.TempMaxChanTemp = 1100;
+    }
+    tester.start({rest().end("StepTime", " = ", "1:0:0"), endStep()}, channels);
+    const auto told = [&](int channel) {
+        return tester.user.seen().filter(QString("temperature of channel %1:").arg(channel + 1)).size();
+    };
+    EXPECT_TRUE(eventually([&] {
+        ProcessSafeties(-1);
+        return told(Loose) && told(WithoutConstants) && tester.stateOf(Hot) == Problem;
+    }));
+    for (const int channel : {Loose, WithoutConstants, Cool})
+        EXPECT_TRUE(tester.reaches(channel, Active)) << channel;
+    EXPECT_EQ(told(Cool) + told(Hot), 0);
 }
 
 TEST(Safeties, ATemperatureIsWatchedAlsoWhenOnlyItIsKnown)

@@ -147,8 +147,8 @@ TEST(R950Thermistors, AreAssignedByPanelAndInput)
     putFile(formats::rootConfigPath, "\"C:\\Trevik\"\r\n\"Lab1\"\r\n");
     putFile(Bench::sysPath + "\\R950AuxTherm.cfg", platform::bytesOf(table));
     const Bench bench(engine::linkedApi());
-    EXPECT_NEAR(AuxThermistorTemp(2, 3, 32767), 25, 0.01);
-    EXPECT_EQ(AuxThermistorTemp(2, 4, 32767), 0);
+    EXPECT_NEAR(AuxThermistorTemp(2, 3, 32767).value_or(0), 25, 0.01);
+    EXPECT_EQ(AuxThermistorTemp(2, 4, 32767), std::nullopt);
 }
 
 } // namespace
