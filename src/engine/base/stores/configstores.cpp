@@ -92,6 +92,11 @@ Result<void> checkPlacesWereRead()
     return noteFrontEndRead(extensionFile, shared().extParams, hasNoDate);
 }
 
+bool arePlacesKnown()
+{
+    return checkWasRead(extensionFile).has_value();
+}
+
 Result<void> StoreBrdCfg(int board)
 {
     return checkWasRead(boardFile).and_then(

@@ -11,6 +11,7 @@ namespace engine::base {
 // The front end has read the boards and the channels' places; each tells whether it could.
 Result<void> checkBoardsWereRead();
 Result<void> checkPlacesWereRead();
+bool arePlacesKnown(); // else a test that goes on by itself may get another one's cell
 
 // Each takes an index from 0, or allRecords.
 Result<void> StoreBrdCfg(int board);

@@ -3,6 +3,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/shellstatus.h"
@@ -183,7 +184,7 @@ void restartAfterReset(int channel)
     const TSystemRecord &settings = base::settings();
     // A stop that the board missed during its reset still holds.
     if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel)
-        || isStopped(channel) || link::mustStand(channel))
+        || isStopped(channel) || link::mustStand(channel) || !base::arePlacesKnown())
         return;
     if (link::lacksOtherBoards(channel)) // which may get their firmware only behind this one
         return restartWithOtherBoards(channel);

@@ -6,6 +6,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -143,6 +144,8 @@ void ChannelAudit::AutoResumeChannels()
 {
     if (link::isPolling()) // the load of a resume keeps the boards polled
         return;
+    if (!base::arePlacesKnown())
+        return;
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         TAuditChannelData &data = m_channels[channel];
         if (stateOf(channel) == Problem) {
@@ -160,7 +163,7 @@ void ChannelAudit::AutoResumeChannels()
 bool ChannelAudit::isResumeDue(int channel) const
 {
     return m_channels.has(channel) && m_channels[channel].resumeCount < mostResumes
-           && hasLostCurrentControl(channel);
+           && hasLostCurrentControl(channel) && base::arePlacesKnown();
 }
 
 void ChannelAudit::resumeAtMost(int channel, int times, void (*resume)(int))

@@ -3,6 +3,7 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/standstill.h"
@@ -59,6 +60,11 @@ struct PacedDownload {
 
 constinit UnitOf<PacedDownload> state;
 
+bool resumesByItself()
+{
+    return base::settings().AutoResumeAfterBoardReset == 1 && base::arePlacesKnown();
+}
+
 bool wasInterrupted(int channel)
 {
     return !link::mustStand(channel)
@@ -68,7 +74,7 @@ bool wasInterrupted(int channel)
 
 void finish()
 {
-    if (base::settings().AutoResumeAfterBoardReset == 1) {
+    if (resumesByItself()) {
         for (const int channel : link::channelsOf(*state->BrdNum)) {
             if (wasInterrupted(channel)) // whether it shows already that its board is back or not
                 state->ChansToResume.insert(channel);
@@ -157,8 +163,7 @@ bool ProceedDownload()
 
 bool isResumeDueAfterReset(int channel)
 {
-    const bool isBeingReset =
-        state->BrdNum == link::boardNumberOf(channel) && base::settings().AutoResumeAfterBoardReset == 1;
+    const bool isBeingReset = state->BrdNum == link::boardNumberOf(channel) && resumesByItself();
     return (isBeingReset || state->ChansToResume.contains(channel)) && wasInterrupted(channel)
            && link::isOneOf(shared().positions[channel].Stat, ChannelState::Problem,
                             ChannelState::NoController);

@@ -7,6 +7,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
@@ -130,9 +131,12 @@ void tellOfTestsLeftBehind(const std::set<int> &channels)
     QStringList numbers;
     for (const int channel : channels)
         numbers << QString::number(base::shownNumber(channel));
-    const QString sentence = QString("The power is back, but these channels were not resumed: %1. See to "
-                                     "their boards, then resume them.")
-                                 .arg(numbers.join(", "));
+    const QString advice = base::arePlacesKnown() ? "See to their boards, then resume them."
+                                                  : "Ext.CFG could not be read when the program started, and "
+                                                    "they may have each other's cells. Each "
+                                                    "test waits for its resume.";
+    const QString sentence = QString("The power is back, but these channels were not resumed: %1. %2")
+                                 .arg(numbers.join(", "), advice);
     base::reportFailure(ResumePlace, sentence);
     base::ShowSafeMessage(sentence);
 }

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
@@ -109,6 +110,8 @@ bool hasOwnProblem(int channel)
 // A channel that is not resumed keeps its state, for the operator to see.
 bool resume(int channel)
 {
+    if (!base::arePlacesKnown())
+        return false;
     if (shared().positions[channel].Stat == Problem) {
         ResumePosDLL(channel, 0);
         return shared().positions[channel].Stat != Problem;

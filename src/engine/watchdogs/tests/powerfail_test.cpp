@@ -185,6 +185,50 @@ TEST_F(PowerFailure, ATestThatCannotBeReloadedStaysSuspended)
     EXPECT_TRUE(eventually([&] { return tester.user.seen().join(u' ').contains("not resumed: 1, 6."); }));
 }
 
+// They may have each other's cells.
+struct UnknownPlaces : PowerFailure {
+    UnknownPlaces()
+    {
+        for (records::TVBExtParam &place :
+             tester.extParams) // as the front end leaves them without their file
+            place.Idt = {};
+    }
+
+    void expectToWait(records::ChannelState state)
+    {
+        processEventsFor(std::chrono::milliseconds(1500));
+        EXPECT_EQ(std::tuple(tester.stateOf(0), tester.stateOf(5)), std::tuple(state, state));
+        EXPECT_FALSE(runs(0) || runs(5));
+        tester.engine->ResumePosDLL(5, 0);
+        EXPECT_TRUE(tester.reaches(5, Active));
+        EXPECT_FALSE(runs(0));
+    }
+};
+
+TEST_F(UnknownPlaces, LetEachTestWaitForItsResumeBehindAnOutage)
+{
+    begin(0, 60);
+    supply(true);
+    supply(false);
+    tickUntil(PowerState::Idle);
+    EXPECT_TRUE(eventually(
+        [&] { return tester.user.seen().join(u' ').contains("not resumed: 1, 6. Ext.CFG could not"); }));
+    expectToWait(PowerFail);
+}
+
+TEST_P(UnknownPlaces, LetEachTestWaitForItsResumeBehindAReset)
+{
+    tester.settings.AutoRestartAfterBrdReset = records::wordTrue;
+    tester.settings.AutoResumeAfterBoardReset = 1; // over Ethernet
+    begin(0, 60, GetParam());
+    board->with([](Board &each) { each.reset(); });
+    ASSERT_TRUE(tester.reaches(0, Problem) && tester.reaches(5, Problem));
+    ASSERT_TRUE(eventually([&] { return tester.downloadBoard == -1; }));
+    expectToWait(Problem);
+}
+
+INSTANTIATE_TEST_SUITE_P(, UnknownPlaces, testing::Values(Bench::Transport::Udp, Bench::Transport::Ethernet));
+
 TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)
 {
     tester.settings.AutoResumeAfterBoardReset = 1;

@@ -224,10 +224,11 @@ bool LoadExtChannelParams()
     state().lacksExtParams = !read;
     formats::placeNewChannels(settings().SystemType, known, state().extParams);
     const Result<void> mapped = mapBoardPositions();
-    return tellIfFailed(
-        read.and_then([&] { return mapped; }), "Ext.CFG",
-        ". If the channels have other places than the usual ones, start no test before you have "
-        "put back an older copy of the file and restarted the program.");
+    QString advice = ". If the channels have other places than the usual ones, start no test before you have "
+                     "put back an older copy of the file and restarted the program.";
+    if (!read)
+        advice += " Until then, each test that a power failure has stopped waits for its resume.";
+    return tellIfFailed(read.and_then([&] { return mapped; }), "Ext.CFG", advice);
 }
 
 bool LoadBoardTypes()
