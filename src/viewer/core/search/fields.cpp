@@ -26,7 +26,8 @@ using enum FieldKind;
 constexpr Field fields[] = {
     {"Record Number", Number, op::EveryNth, of<&Record::RecNum>},
     {"Cycle P Number", Number, op::EveryNth, of<&Record::CycleNumProc>},
-    {"Cycle C Number", Number, op::EveryNth, [](const Record &record) { return double(record.cycle()); }},
+    {"Cycle C Number", Number, op::EveryNth,
+     [](const Record &record) { return double(record.countedCycle()); }},
     {"Step Number", Number, op::AtLeast, of<&Record::StepNum>},
     {"Test Time", Time, op::AtLeast, minutesOf<&Record::TestTime>, entry::TestTime},
     {"Step Time", Time, op::AtLeast, minutesOf<&Record::StepTime>, entry::StepTime},

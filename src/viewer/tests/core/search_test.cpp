@@ -42,7 +42,7 @@ TEST(Filter, EachKindOfCondition)
         {{field::Voltage, op::AtMost, "1.000,5"}, "123456"},
         {{field::RecordNumber, op::EveryNth, "3"}, "36"},
         {{field::CycleP, op::EveryNth, "2"}, "3"},
-        {{field::CycleC, op::Equal, "1"}, "12"},
+        {{field::CycleC, op::Equal, "1"}, "123"},
         {{field::TestTime, op::Equal, "00:01:30.00"}, "2"},
         {{field::Current, op::AtLeast, "10,5"}, "3"},
         {{field::Mode, op::Equal, "c"}, "14"},
