@@ -43,6 +43,13 @@ void restoreDefaults(Catalogue &catalogue)
     }
 }
 
+// Of a time in this unit, with decimals for hundredths of a second.
+const char *timeFormat(const Unit &unit)
+{
+    constexpr double minute = 60, hour = 60 * minute;
+    return unit.divisor == hour ? "#,##0.#####" : unit.divisor == minute ? "#,##0.####" : "#,##0.##";
+}
+
 Look withUnit(Look look, int index, int unit)
 {
     const ColumnKind &kind = kindOf(index);
@@ -52,7 +59,7 @@ Look withUnit(Look look, int index, int unit)
     if (unit > 0 || !kind.has(HeadingTellsUnit))
         look.heading += kind.units[unit].suffix;
     if (kind.isTime())
-        look.format = unit == StandardUnit ? standardTimeFormat : "#,##0.##";
+        look.format = unit == StandardUnit ? standardTimeFormat : timeFormat(kind.units[unit]);
     return look;
 }
 

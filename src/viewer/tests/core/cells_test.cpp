@@ -3,6 +3,7 @@
 #include "formats/tests/ng/ngfile.h"
 #include "platform/time/datetime.h"
 #include "testing/mutation.h"
+#include "viewer/core/columns/catalogue.h"
 #include "viewer/tests/gridtexts.h"
 
 #include <numeric>
@@ -52,6 +53,19 @@ TEST(Cells, TheUsualColumns)
     EXPECT_EQ(CellTexts(grid).at(1, Mode), "SBr");
     EXPECT_EQ(grid->statusLine(), "1235 records; 2 data; 1 cycles; 13 columns; ");
     EXPECT_EQ(grid->hintAt(0, ESCode), "ES=133: Step terminated by Voltage");
+}
+
+TEST(Cells, TimesKeepTheirSecondsInEachUnit)
+{
+    const QString path = FileBuilder().add({.number = 1, .seconds = 10}).save();
+    const char *expected[] = {"  0d 00:00:10.00", "0.00278", "0.1667", "10", "10,000"};
+    for (int unit = 0; unit < std::ssize(expected); ++unit) {
+        LoadRequest request = showing(path, {TestTime});
+        TOptionalDataSettings &column = request.columns.catalogue[TestTime];
+        column.Units = qint8(unit);
+        column.Format = withUnit({column.Heading, column.Format}, TestTime, unit).format;
+        EXPECT_EQ(rowsOf(freshGrid(request))[0], expected[unit]);
+    }
 }
 
 TEST(Cells, UnitsAndFormats)
