@@ -130,6 +130,8 @@ GridPtr TDataScope2Form::catchUp(const Load &load)
 void TDataScope2Form::startLoad(const Load &load)
 {
     m_load = load;
+    if (!load.keepsPlace)
+        FoundValueRow = -1;
     m_size = sizeInUse(m_size, sizeOf(*m_header));
     m_loads.start({FileName,
                    {m_settings.OptionalDataSettings, m_settings.CurrSigned, m_size},

@@ -108,7 +108,7 @@ private:
     QString m_toldFailure;                     // of the last load
     bool STAmlpRmd = false, STShowRmd = false; // the user was told why there is no scope trace
     Search m_search;
-    qsizetype FoundValueRow = 0;
+    qsizetype FoundValueRow = -1; // behind which a search goes on
     int SelStep = 0;
     int AutoRefInt = 0; // s
     bool m_printerWasSetUp = false;
