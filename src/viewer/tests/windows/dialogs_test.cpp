@@ -71,17 +71,59 @@ TEST_F(Viewer, FindsAlsoWhatHasComeSinceTheLastLoad)
     EXPECT_THAT(user.seen(), ElementsAre("No Results Found"));
 }
 
-TEST(FindDialog, TakesTimesWithOneDigit)
+TEST_F(Viewer, SearchesFromTheTopInTheNextFileAndBehindANewFilter)
 {
-    viewer::TFindRecForm form(nullptr);
-    onceOpen("FindRecForm", [](QWidget &window) {
-        pick(window, "SearchFieldCombo", "Test Time");
-        child(window, "TimeMask").setFocus();
-        QTest::keyClicks(&child(window, "TimeMask"), "1:5:6");
-        lookAt(window, "FindATime");
-        click(window, "OKBtn");
+    putFile(system + "\\Active\\Cell8.013", cycle(file, 1, 200).bytes);
+    start(putFile(active, file.bytes));
+    onceOpen("FindRecForm", [](QWidget &form) {
+        pick(form, "SearchFieldCombo", "ES Code");
+        pick(form, "SearchOpCombo", ">=");
+        type(form, "ValueEdit", "128");
+        click(form, "OKBtn");
     });
-    EXPECT_EQ(form.ask()->value, 65.1);
+    choose("mnuFind");
+    choose("mnuFindAgain");
+    EXPECT_EQ(selectedRecord(), "50");
+    choose("Next1");
+    choose("mnuFindAgain");
+    EXPECT_EQ(std::tuple(text("NameLabel"), selectedRecord()), std::tuple("Cell8", "25"));
+    onceOpen("FilterForm", [](QWidget &form) {
+        pick(form, "FilterFieldCombo1", "Record Number");
+        pick(form, "FilterOpCombo1", ">=");
+        type(form, "FilterValueEdit1", "30");
+        click(form, "OKBtn");
+    });
+    choose("mnuFilter");
+    choose("mnuFindAgain");
+    EXPECT_EQ(selectedRecord(), "50");
+}
+
+TEST(FindDialog, TakesTimesAsTheyAreTyped)
+{
+    Operator user;
+    viewer::TFindRecForm form(nullptr);
+    const auto asked = [&](const char *typed) {
+        onceOpen("FindRecForm", [typed](QWidget &window) {
+            pick(window, "SearchFieldCombo", "Test Time");
+            type(window, "TimeMask", typed);
+            lookAt(window, "FindATime");
+            click(window, "OKBtn");
+            if (window.isVisible())
+                click(window, "CancelBtn");
+        });
+        const std::optional<viewer::Search> search = form.ask();
+        return search ? search->value : -1;
+    };
+    for (const auto &[typed, minutes] : {std::pair("200:00:00", 12'000.0),
+                                         {"200:00", 12'000.0},
+                                         {"0441", 281.0},
+                                         {"04413050", 281.0 + 30.5 / 60},
+                                         {"", 0.0},
+                                         {"200", -1.0},
+                                         {"::", -1.0},
+                                         {"1:5:6", 65.1}})
+        EXPECT_DOUBLE_EQ(asked(typed), minutes) << typed;
+    EXPECT_EQ(user.seen().size(), 2);
 }
 
 TEST_F(Viewer, ColumnsAreChosenSetAndDividedByTheMass)

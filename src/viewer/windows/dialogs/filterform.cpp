@@ -21,6 +21,8 @@ TFilterForm::TFilterForm(const TFilters &filters, const QString &folder, QWidget
     add(row({SaveFiltersCheckBox, stretch, button("ImportBtn", "Import", [this] { ImportBtnClick(); }),
              button("ExportBtn", "Export", [this] { ExportBtnClick(); })}));
     addButtons("&OK", "&Cancel", [this] {
+        if (!checkTimes())
+            return false;
         const std::optional<FilterComplaint> complaint = checkFilter(StoreFilters());
         return !complaint || refuse(complaint->text, m_conditions[complaint->condition].value);
     });
@@ -103,6 +105,13 @@ void TFilterForm::display(const TFilters &filters)
     m_joins[0].closer->setChecked(!m_joins[1].closer->isChecked());
 }
 
+bool TFilterForm::checkTimes() const
+{
+    const auto bad = std::ranges::find_if(
+        m_conditions, [](const Condition &condition) { return condition.value->complaint() != nullptr; });
+    return bad == m_conditions.end() || refuse(bad->value->complaint(), bad->value);
+}
+
 TFilters TFilterForm::StoreFilters() const
 {
     const auto &[first, second] = m_joins;
@@ -156,6 +165,8 @@ void TFilterForm::ImportBtnClick()
 
 void TFilterForm::ExportBtnClick()
 {
+    if (!checkTimes())
+        return;
     const std::optional<QString> path = chooseExport(this, m_folder, "Filter");
     if (path && succeeded(exportFilter(*path, withListedModes(StoreFilters()))))
         FilterFName = platform::baseNameOf(*path);

@@ -33,6 +33,7 @@ private:
     void followField(const Condition &condition);
     void clear(int index);
     void display(const TFilters &filters);
+    bool checkTimes() const; // tells what is none
     TFilters StoreFilters() const;
     TFilters withListedModes(TFilters filters) const;
     void ImportBtnClick();

@@ -18,7 +18,10 @@ TFindRecForm::TFindRecForm(QWidget *parent)
     add(group({}, row({column({label("FieldLabel", "Field"), SearchFieldCombo}),
                        column({label("OpLabel", "Op"), SearchOpCombo}),
                        column({label("ValueLabel", "Value"), m_value})})));
-    addButtons("&OK", "&Cancel", [] { return true; });
+    addButtons("&OK", "&Cancel", [this] {
+        const char *complaint = m_value->complaint();
+        return !complaint || refuse(complaint, m_value);
+    });
     connect(SearchFieldCombo, &QComboBox::currentIndexChanged, this, [this](int which) {
         SearchOpCombo->clear();
         SearchOpCombo->addItems(operatorsOf(which).mid(0, op::EveryNth));

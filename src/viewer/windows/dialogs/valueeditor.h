@@ -16,7 +16,9 @@ public:
     ValueEditor(const QString &textName, const QString &timeName, QComboBox *modes);
 
     void setField(int field);
-    QString value() const;               // of the editor that is shown
+    // Of the editor that is shown. Empty if that holds no time where one is asked.
+    QString value() const;
+    const char *complaint() const;       // of such a text; null if there is none
     void setValue(const QString &value); // into all three; what is no time leaves that one empty
 
 private:
