@@ -2,6 +2,7 @@
 
 #include "platform/bytes.h"
 #include "platform/oneof.h"
+#include "records/smartbattery/smb4fields.h"
 
 namespace engine::devices::smb4 {
 namespace {
@@ -53,9 +54,10 @@ void TSMB4PosStatus::SetState(PositionState state)
 {
     const std::scoped_lock lock(m_mutex);
     m_state = state;
+    m_stateSetUs = PerfCounterUs();
 }
 
-TSMB4PosStatus::Supervision TSMB4PosStatus::supervise(bool commandsWait)
+TSMB4PosStatus::Supervision TSMB4PosStatus::supervise(bool commandsWait, qint64 nowUs)
 {
     const std::scoped_lock lock(m_mutex);
     const quint8 client = m_status.client.Status_Client;
@@ -76,6 +78,10 @@ TSMB4PosStatus::Supervision TSMB4PosStatus::supervise(bool commandsWait)
         if (isScanning(client))
             m_state = Scanning;
         break;
+    case HeaderListSent:
+        if (!lacksPartOfItsHeader(nowUs))
+            break;
+        [[fallthrough]];
     case HeaderScanned:
         if (m_list.Settings.num_fields == 0 || awaitsPlugin())
             break;
@@ -96,6 +102,15 @@ bool TSMB4PosStatus::hasMissedItsList(bool commandsWait)
                              && !awaitsPlugin();
     m_passesInVain = waitsInVain ? m_passesInVain + 1 : 0;
     return m_passesInVain >= passesUntilSentAgain;
+}
+
+// The battery may not have each register of the header list. Its delay is in ms.
+bool TSMB4PosStatus::lacksPartOfItsHeader(qint64 nowUs) const
+{
+    constexpr qint64 patienceMs = 5000;
+    const TSMB4PosSettings &list = m_headerList.Settings;
+    const qint64 readingMs = qint64(list.read_delay) * records::fieldCount(list);
+    return nowUs - m_stateSetUs >= (patienceMs + 2 * readingMs) * 1000;
 }
 
 TSMB4PosStatus::Supervision TSMB4PosStatus::superviseIdle()
@@ -178,8 +193,8 @@ void TSMB4PosStatus::markUnreachable()
     m_status.client = m_status.scan.ClientInfo;
 }
 
-// A board that hangs may still answer its echo, and a position may fall silent by itself, or wait for ever
-// for a whole header. Nothing arrives then that would replace the last scan.
+// A board that hangs may still answer its echo, and a position may fall silent by itself, or wait long for a
+// whole header. Nothing arrives then that would replace the last scan.
 PosStatus TSMB4PosStatus::GetScanData(qint64 nowUs) const
 {
     const std::scoped_lock lock(m_mutex);

@@ -25,7 +25,7 @@ public:
     PositionState GetState() const;
     void SetState(PositionState state);
     // One step of the position's way to scanning; the caller queues what it asks for.
-    Supervision supervise(bool commandsWait);
+    Supervision supervise(bool commandsWait, qint64 nowUs = base::PerfCounterUs());
 
     // A plug-in that is to come back after a restart waits for the position's first scan.
     void loadPluginAtFirstScan();
@@ -57,6 +57,7 @@ public:
 private:
     bool awaitsPlugin() const { return m_pluginConfigured && !m_pluginLoaded; }
     bool hasMissedItsList(bool commandsWait);
+    bool lacksPartOfItsHeader(qint64 nowUs) const;
     Supervision superviseIdle();
 
     mutable std::mutex m_mutex;
@@ -66,6 +67,7 @@ private:
     PluginWork m_pluginWork = PluginWork::None;
 
     PositionState m_state = PositionState::Idle;
+    qint64 m_stateSetUs = 0;
     int m_passesInVain = 0;
     Times m_times;
     PosStatus m_status;

@@ -126,6 +126,23 @@ TEST_F(Smb4Board, AListThatNeverArrivedIsSentAgain)
     EXPECT_EQ(listsSent(false), 0);
 }
 
+TEST_F(Smb4Board, GoesBackToItsListWhenItsHeaderStaysIncomplete)
+{
+    using enum TSMB4PosStatus::Supervision;
+    setup.SMB4HeaderSetup = setup.SMB4Setup;
+    setup.SMB4HeaderSetup.Settings.read_delay = 1000;
+    position.setSetup(setup);
+    const qint64 before = engine::base::PerfCounterUs();
+    position.SetState(PositionState::HeaderListSent);
+    const qint64 after = engine::base::PerfCounterUs();
+    hearScan("160802A60B 160982D039 16200341424300");
+    EXPECT_EQ(position.supervise(false, before + 10'999'999), Nothing);
+    EXPECT_EQ(position.supervise(false, after + 11'000'000), SendScanList);
+    EXPECT_EQ(position.times().LastHdrData_us, 0);
+    hearScan(goodScan);
+    EXPECT_THAT(statuses(), ElementsAre(1, 1, 1));
+}
+
 TEST_F(Smb4Board, OnlyADataPointUsesUpANewScan)
 {
     hearScan(goodScan, "01");
