@@ -27,6 +27,11 @@ bool haveSameFields(const TSMB4PosSettings &one, const TSMB4PosSettings &other)
            && std::memcmp(one.ScanList, other.ScanList, sizeof one.ScanList) == 0;
 }
 
+bool hasValidField(const TClientDataStat &fields)
+{
+    return std::ranges::find(fields, quint8(ValidField)) != fields.end();
+}
+
 } // namespace
 
 void TSMB4PosStatus::setSetup(const PositionSetup &setup)
@@ -195,9 +200,8 @@ void TSMB4PosStatus::markUnreachable()
 
 // A board that hangs may still answer its echo, and a position may fall silent by itself, or wait long for a
 // whole header. Nothing arrives then that would replace the last scan.
-PosStatus TSMB4PosStatus::GetScanData(qint64 nowUs) const
+PosStatus TSMB4PosStatus::statusAt(qint64 nowUs) const
 {
-    const std::scoped_lock lock(m_mutex);
     PosStatus status = m_status;
     const quint8 client = status.scan.ClientInfo.Status_Client;
     const bool isTooOld = nowUs - m_times.LastData_us > oldestValidScanMs * 1000LL;
@@ -206,6 +210,12 @@ PosStatus TSMB4PosStatus::GetScanData(qint64 nowUs) const
     else if (!isScanning(client))
         std::ranges::replace(status.fields, quint8(ValidField), quint8(InvalidField));
     return status;
+}
+
+PosStatus TSMB4PosStatus::GetScanData(qint64 nowUs) const
+{
+    const std::scoped_lock lock(m_mutex);
+    return statusAt(nowUs);
 }
 
 TSMB4ScanData TSMB4PosStatus::GetHdrScanData() const
@@ -225,10 +235,17 @@ TClientDataStat TSMB4PosStatus::GetHdrClientDataStat()
 std::optional<TSMB4ScanData> TSMB4PosStatus::TakeNewData(bool IsDP)
 {
     const std::scoped_lock lock(m_mutex);
-    if (!m_newData)
+    PosStatus status = statusAt(PerfCounterUs());
+    const bool isLost = hasValidField(m_status.fields) && !hasValidField(status.fields);
+    if (isLost ? m_lossIsTaken : !m_newData)
         return std::nullopt;
-    m_newData = !IsDP;
-    return m_status.scan;
+    if (isLost)
+        ValidateScanData(status.scan, 0, m_list, status.fields);
+    if (IsDP) {
+        m_newData = false;
+        m_lossIsTaken = isLost;
+    }
+    return status.scan;
 }
 
 TSMB4PosStatus::Times TSMB4PosStatus::times() const

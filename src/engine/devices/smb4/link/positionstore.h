@@ -41,6 +41,7 @@ public:
     PosStatus GetScanData(qint64 nowUs = base::PerfCounterUs()) const;
     TSMB4ScanData GetHdrScanData() const;
     TClientDataStat GetHdrClientDataStat();
+    // A scan that no record has yet. Once the battery is no longer read, one with the error values.
     std::optional<TSMB4ScanData> TakeNewData(bool IsDP);
     Times times() const;
 
@@ -59,6 +60,7 @@ private:
     bool hasMissedItsList(bool commandsWait);
     bool lacksPartOfItsHeader(qint64 nowUs) const;
     Supervision superviseIdle();
+    PosStatus statusAt(qint64 nowUs) const;
 
     mutable std::mutex m_mutex;
     TSMB4Setup m_list{}, m_headerList{};
@@ -72,7 +74,7 @@ private:
     Times m_times;
     PosStatus m_status;
     TSMB4ScanData m_header{};
-    bool m_newData = false;
+    bool m_newData = false, m_lossIsTaken = false;
     TSMB4ReadData m_read{};
     bool m_newReadData = false;
     TSMB4WriteStat m_write{};

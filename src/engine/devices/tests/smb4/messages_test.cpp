@@ -153,6 +153,28 @@ TEST_F(Smb4Board, OnlyADataPointUsesUpANewScan)
     EXPECT_FALSE(position.TakeNewData(true));
 }
 
+// A record without a scan repeats the last one.
+TEST_F(Smb4Board, LeavesNoOldReadingsForTheDataFile)
+{
+    const auto taken = [&](bool IsDP) -> int {
+        const std::optional<TSMB4ScanData> scan = position.TakeNewData(IsDP);
+        return scan ? fieldWord(setup.SMB4Setup, 1, *scan) : -1;
+    };
+    const auto loseServer = [&] { board.markUnreachable(); };
+    const auto stopModuleBehindAScan = [&] {
+        hearScan(goodScan);
+        hearScan({}, "04");
+    };
+    for (const std::function<void()> &lose : {std::function<void()>(loseServer), {stopModuleBehindAScan}}) {
+        hearScan(goodScan);
+        EXPECT_EQ(taken(true), 14800);
+        lose();
+        EXPECT_EQ(taken(false), 0xABCD);
+        EXPECT_EQ(taken(true), 0xABCD);
+        EXPECT_EQ(taken(true), -1);
+    }
+}
+
 TEST_F(Smb4Board, TakesTheRepliesToReads)
 {
     struct Case {
