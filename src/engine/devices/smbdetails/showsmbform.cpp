@@ -135,12 +135,7 @@ void TShowSMBForm::showFields()
             rows.push_back(rowOf(place(), int(rows.size())));
         return rows;
     };
-    std::vector<FieldReading> data = rowsOf(link::smbSetupOf(board, position), smbDataRow);
-    // During a header scan the raw bytes may be the header's.
-    const bool isSamePlace = std::exchange(m_shownPlace, place()) == place();
-    for (std::size_t row = 0; row < data.size() && statusOf(place()).HeaderState != link::NoHeaderScan; ++row)
-        data[row].data = isSamePlace && row < m_data.rows.size() ? m_data.rows[row].data : QString();
-    m_data.show(data);
+    m_data.show(rowsOf(link::smbSetupOf(board, position), smbDataRow));
     m_header.show(rowsOf(base::arrays().smbHeaderSetup[board].Pos[position], smbHeaderRow));
 }
 

@@ -29,7 +29,6 @@ private:
 
     QLineEdit *BusTEdit = nullptr;
     QProgressBar *ProgressBar = nullptr;
-    SmbPlace m_shownPlace;
     watchdogs::TickGuard m_guard;
 };
 

@@ -130,13 +130,17 @@ void PositionScan::takeFields(QByteArrayView fields)
     const TSMBPosSettings &setup = isHeader   ? m_status.HeaderSetup
                                    : m_isRead ? m_status.ReadSetup
                                               : smbSetupOf(m_smbBoard, m_position);
-    // A running test must not take the bytes of a generic read for its own fields.
+    // A test must not take a header or a generic read for its own fields.
     TSMBhdr readBytes{};
-    TSMBhdr &raw = m_isRead ? readBytes : smbRawDataOf(m_smbBoard, m_position);
+    std::array<u8, smbMaxFields> readStats{};
+    TSMBhdr &raw = isHeader   ? m_status.HeaderData
+                   : m_isRead ? readBytes
+                              : smbRawDataOf(m_smbBoard, m_position);
+    u8 *stat = isHeader ? m_status.HeaderFieldStat : m_isRead ? readStats.data() : m_status.FieldStat;
 
     bool anyFieldIsGood = false;
     m_status.FirstBadRegister = -1;
-    for (u8 *stat = m_status.FieldStat; const TSMBField &field : fieldsOf(setup)) {
+    for (const TSMBField &field : fieldsOf(setup)) {
         if ((*stat++ = takeField(field, fields, raw)) == GoodField) {
             anyFieldIsGood = true;
             continue;
@@ -147,10 +151,6 @@ void PositionScan::takeFields(QByteArrayView fields)
             m_status.FirstBadRegister = field.Register;
     }
     m_status.DataInterval = m_now - m_status.TimeOfLastData;
-    if (isHeader) {
-        m_status.HeaderData = raw;
-        std::ranges::copy(m_status.FieldStat, m_status.HeaderFieldStat);
-    }
     m_status.FirstBadRegister < 0 ? concludeCleanScan(raw) : concludeFaultyScan(anyFieldIsGood);
 }
 

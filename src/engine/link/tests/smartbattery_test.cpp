@@ -144,7 +144,10 @@ TEST_F(SmartBatteries, ReadOtherRegistersWithoutTouchingTheRegularScan)
     const auto read = [&](int first, int last, int count) {
         UpdateSmbScanList(smb, position, {device, first, last, count});
         EXPECT_EQ(contentOf(Bench::sysPath + "\\SMBSetup.cfg"), stored);
-        EXPECT_TRUE(pollsUntil([&] { return status().ReadState != ReadPending; }));
+        EXPECT_TRUE(pollsUntil([&] {
+            EXPECT_EQ(channelSmbWord(0, device, 8), 0x0B8C);
+            return status().ReadState != ReadPending;
+        }));
         EXPECT_EQ(scanned(), "8c0b0201");
         return status().ReadState == ReadCaptured ? QByteArray(platform::bytesOf(status().ReadData).data())
                                                   : "failed";
@@ -190,6 +193,26 @@ TEST_F(SmartBatteries, GetTheirListsWhileTheOtherBoardsArePolled)
     EXPECT_TRUE(platform::bytesOf(status().HeaderData).startsWith("abcd"));
     ASSERT_TRUE(pollsUntil([&] { return status().HeaderState == NoHeaderScan; }));
     EXPECT_EQ(scanned(), "8c0b0201");
+}
+
+// A test may start meanwhile, and a header that lacks a register takes long.
+TEST_F(SmartBatteries, KeepTheirReadingsWhileTheirHeaderIsScanned)
+{
+    poll();
+    records::TSMBPosSettings &header = base::arrays().smbHeaderSetup[smb].Pos[position];
+    header = smbSetupOf(smb, position);
+    header.Pos[0].Register = 20;
+    header.Pos[1].Register = 21;
+    battery([](auto &battery) { battery.registers[20] = "ab"; });
+    ReloadSmbHeaderSetup(smb, position);
+    ASSERT_EQ(status().HeaderState, HeaderListSent);
+    EXPECT_TRUE(pollsUntil([&] {
+        EXPECT_EQ(scanned(), "8c0b0201");
+        EXPECT_EQ(channelSmbWord(0, device, 8), 0x0B8C);
+        return status().HeaderState == NoHeaderScan;
+    }));
+    EXPECT_TRUE(platform::bytesOf(status().HeaderData).startsWith("ab\xFF\xFF"));
+    EXPECT_EQ(std::pair(+status().HeaderFieldStat[0], +status().HeaderFieldStat[1]), std::pair(1, 3));
 }
 
 TEST_F(SmartBatteries, ScanAgainAfterTheyHaveMissedTheEndOfAPause)
