@@ -2,6 +2,7 @@
 
 #include "calibration/core/typedlist.h"
 #include "metrology/temperaturesensor.h"
+#include "platform/texts/namedbynumber.h"
 #include "records/channel.h"
 #include "records/channelstate.h"
 #include "records/combination.h"
@@ -20,6 +21,19 @@ Result<void> checkCombinedAlike(const Tester &tester, const std::vector<int> &ch
                                .arg(tester.shownNumber(channel)));
     }
     return {};
+}
+
+// In amperes and volts, also of the lower ranges.
+std::vector<float> fullScaleOf(const records::ChParm &channel, const Ranges &ranges)
+{
+    std::vector<float> scale{channel.minV, channel.maxV};
+    for (int range = 1; range <= fullRange; ++range) {
+        for (const bool charges : {false, true}) {
+            if (ranges[std::size_t(range)])
+                scale.push_back(float(rangeMaximum(channel, charges, range)));
+        }
+    }
+    return scale;
 }
 
 } // namespace
@@ -47,6 +61,25 @@ Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, Se
     if (rights.shown)
         alike.push_back(*rights.shown);
     return checkCombinedAlike(tester, alike);
+}
+
+QString rescaledBy(const Specifications &specs, const Tester &tester, const std::vector<int> &channels)
+{
+    const auto isSame = [](float one, float other) { return qFuzzyCompare(one, other); };
+    std::vector<qint64> rescaled;
+    for (const int channel : channels) {
+        const int systemType = tester.settings.SystemType;
+        const records::BrdTypeStruct &board = tester.boardTypeOf(channel);
+        const Ranges ranges = usableRanges(systemType, board);
+        const records::ChParm &present = tester.ChParms[channel];
+        records::ChParm tried = present;
+        records::ExtParam ext = tester.ExtParams[channel];
+        enterSpecifications(specs, systemType, board, tried, ext);
+        if (channel != specs.channel
+            && !std::ranges::equal(fullScaleOf(present, ranges), fullScaleOf(tried, ranges), isSame))
+            rescaled.push_back(tester.shownNumber(channel));
+    }
+    return rescaled.empty() ? QString() : platform::namedByNumber("channel", rescaled);
 }
 
 Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,

@@ -125,6 +125,24 @@ TEST(Set, GivesACombinedChannelOnlyTheValuesOfOneThatIsCombinedAlike)
     EXPECT_FALSE(checkSet(tester, {0}, {.shown = 8}));
 }
 
+TEST(Set, TellsWhoseFullScaleChanges)
+{
+    CalibrationBench bench({.channels = 16});
+    Tester &tester = bench.session->tester;
+    Specifications specs = specificationsOf(tester, 0);
+    specs.chg.Vsafe = 4.25;
+    const auto rescaled = [&] { return rescaledBy(specs, tester, must(channelsIn(tester, "all"))); };
+    EXPECT_EQ(rescaled(), "");
+    must(tester.ChParms.change(1, [](records::ChParm &each) { each.chg.Imax = 10; }));
+    must(tester.ChParms.change(2, [](records::ChParm &each) { each.maxV = 20; }));
+    must(tester.ChParms.change(8, [](records::ChParm &each) { each.chg.Ratio1 = 500; }));
+    EXPECT_EQ(rescaled(), "channels 2, 3 and 9");
+    must(tester.BrdTypes.change(1, [](records::BrdTypeStruct &each) { each.brdType = 0; }));
+    EXPECT_EQ(rescaled(), "channels 2 and 3") << "since the others have no lower ranges";
+    specs.chg.Imax = 3;
+    EXPECT_EQ(rescaled(), "channels 2 to 16");
+}
+
 TEST(Set, LeavesOtherChannelsTheirTemperatureSensors)
 {
     CalibrationBench bench({.channels = 16});

@@ -171,6 +171,7 @@ TEST_F(ChannelPage, SetsTypedSpecificationsOfAGroup)
     click(window, "rgOnSetReset1");
     click(window, "SaveChSettingsButton");
     EXPECT_TRUE(eventually([&] { return user.seen().contains("Channels saved"); }));
+    EXPECT_TRUE(user.seen().join(u'\n').contains("the full scale of channels 2 and 3."));
     EXPECT_EQ(bench.session->tester.ChParms[0].chg.Imax, 5.f);
     EXPECT_EQ(bench.session->tester.ChParms[1].chg.Imax, 3.f);
     EXPECT_EQ(bench.session->tester.ChParms[2].dis.Imax, 4.f);

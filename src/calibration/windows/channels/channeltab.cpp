@@ -22,6 +22,10 @@ namespace {
 using platform::Button, platform::Severity;
 using records::ChannelState;
 
+constexpr char fullScaleWarning[] =
+    "All values on this page are set, also I Max, V Min, V Max and the lower ranges. That changes the full "
+    "scale of %1. Unless it is that of their hardware, their currents or voltages will be wrong.";
+
 class ChannelTab : public Tab
 {
 public:
@@ -202,7 +206,13 @@ std::optional<std::vector<int>> ChannelTab::askChannels()
         warn(channels.error());
         return std::nullopt;
     }
-    return confirm(question + whom) ? std::optional(*channels) : std::nullopt;
+    const auto specs = m_specs->typed();
+    const QString rescaled = specs ? rescaledBy(*specs, tester(), *channels) : QString();
+    const bool isSure =
+        rescaled.isEmpty()
+            ? confirm(question + whom)
+            : platform::confirmCarefully(question + whom + "\n\n" + QString(fullScaleWarning).arg(rescaled));
+    return isSure ? std::optional(*channels) : std::nullopt;
 }
 
 void ChannelTab::askSafeVoltages(Specifications &specs)
