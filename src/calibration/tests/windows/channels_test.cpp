@@ -1,4 +1,4 @@
-#include "calibration/tests/core/bench.h"
+#include "calibration/tests/core/states.h"
 #include "calibration/windows/main/maincalform.h"
 #include "platform/files/inichange.h"
 #include "records/channel.h"
@@ -137,6 +137,21 @@ TEST(TheChannelPage, TakesTheNumberThatTheTesterShows)
     for (const char *place : {"CtrlBdNr", "BrdNr"})
         EXPECT_EQ(child<QLabel>(window, place).text(), "Board 2 (address 1), position 8");
     bench.session->link.clear();
+}
+
+TEST_F(ChannelPage, PassesOverJoinedChannelsOnlyByStep)
+{
+    setState(bench, 1, records::ChannelState::Blocked);
+    auto &number = child<QSpinBox>(window, "ChannelNr");
+    type(window, "ChannelNr", "2"); // on the way to 24
+    EXPECT_EQ(number.value(), 2);
+    click(window, "StartStopMaintenance");
+    EXPECT_FALSE(isRunning());
+    for (const auto &[from, step, to] : {std::array{1, 1, 3}, {3, -1, 1}}) {
+        number.setValue(from);
+        number.stepBy(step);
+        EXPECT_EQ(number.value(), to);
+    }
 }
 
 TEST_F(ChannelPage, LeavesNoChannelRunningWhenTheProgramEnds)

@@ -11,10 +11,10 @@
 #include "records/channelstate.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QBoxLayout>
-#include <QSpinBox>
 
 namespace calibration {
 namespace {
@@ -52,7 +52,7 @@ private:
     void download(const std::vector<int> &channels, const QString &success);
     void openEPC();
 
-    QSpinBox *m_channelNr;
+    widgets::StepBox *m_channelNr;
     QLabel *m_place;
     widgets::RadioGroup *m_onSet;
     QWidget *m_set, *m_reset;
@@ -86,7 +86,7 @@ QWidget *ChannelTab::makeHead()
     // Beyond either end it wraps around.
     constexpr int highestTyped = 9999;
     const int first = tester().shownNumber(0);
-    m_channelNr = widgets::spinBox("ChannelNr", first - 1, first + highestTyped, first);
+    m_channelNr = new widgets::StepBox("ChannelNr", first - 1, first + highestTyped, first);
     connect(m_channelNr, &QSpinBox::valueChanged, this, [this](int number) { ChannelNrChange(number); });
     m_place = widgets::label("CtrlBdNr");
     m_onSet = new widgets::RadioGroup(
@@ -135,7 +135,7 @@ void ChannelTab::leave()
     session().commands.switchPanel(session().auxPanel, false);
 }
 
-// A channel that another one has taken over is passed over.
+// Steps pass over a channel that another one has taken over.
 void ChannelTab::ChannelNrChange(int number)
 {
     const int count = tester().channelCount();
@@ -143,7 +143,10 @@ void ChannelTab::ChannelNrChange(int number)
     const int wanted = typed >= count ? 0 : typed < 0 ? count - 1 : typed;
     const int step = wanted < session().channel ? -1 : 1;
     int channel = wanted;
-    for (int tried = 0; tried < count && tester().stateOf(channel) == ChannelState::Blocked; ++tried)
+    const auto passesOver = [this](int each) {
+        return m_channelNr->isStepping() && tester().stateOf(each) == ChannelState::Blocked;
+    };
+    for (int tried = 0; tried < count && passesOver(channel); ++tried)
         channel = (channel + step + count) % count;
     const bool isOther = channel != session().channel && mayDropEntries();
     if (isOther)

@@ -9,6 +9,8 @@
 #include "platform/files/files.h"
 #include "records/position.h"
 
+#include <QSpinBox>
+
 namespace engine::calibration {
 namespace {
 
@@ -218,6 +220,31 @@ TEST(ChannelCheck, DrivesNoChannelWhoseBoardLacksTheSafeVoltages)
               "The board does not hold the calibration and the safe voltages of channel 1.");
     EXPECT_EQ(shop.heard(maintenanceCommand), 0);
     EXPECT_TRUE(shop.comesToRest());
+}
+
+TEST(ChannelCheck, PassesOverBusyChannelsOnlyByStep)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.check();
+    shop.startLongTest(1);
+    ASSERT_TRUE(shop.reaches(1, ChannelState::Active));
+    type(form, "ValueEdit", "1");
+    click(form, "mnuStart");
+    ASSERT_TRUE(shop.reaches(0, ChannelState::Active));
+
+    auto &number = child<QSpinBox>(form, "ChanSpinEdit");
+    type(form, "ChanSpinEdit", "2");
+    EXPECT_EQ(shop.told([&] { click(form, "mnuStart"); }),
+              "Channel 2 is not Available. Choose another channel.");
+    EXPECT_EQ(number.value(), 1);
+    EXPECT_EQ(shop.text(form, "ValueEdit"), "1");
+    EXPECT_NEAR(shop.trueAmperes(), 1, 1e-3) << "nothing has changed";
+    number.stepUp();
+    EXPECT_EQ(number.value(), 3);
+    EXPECT_TRUE(shop.comesToRest());
+    shop.select(9); // beyond the last
+    EXPECT_EQ(number.value(), 1);
 }
 
 TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)

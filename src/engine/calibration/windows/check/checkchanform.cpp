@@ -88,8 +88,8 @@ void TCheckChanForm::addMenu()
 QWidget *TCheckChanForm::controlColumn()
 {
     // One beyond either end leads round to the other.
-    m_number = spinBox("ChanSpinEdit", int(base::shownNumber(-1)),
-                       int(base::shownNumber(base::channelCount())), int(base::shownNumber(m_channel)));
+    m_number = new StepBox("ChanSpinEdit", int(base::shownNumber(-1)),
+                           int(base::shownNumber(base::channelCount())), int(base::shownNumber(m_channel)));
     m_number->setKeyboardTracking(false);
     m_board = label("CtrlBdNrLabel");
     m_position = label("CtrlPosLabel");
@@ -133,21 +133,33 @@ ManualSetting TCheckChanForm::setting() const
             ControlMode(m_mode->current()), m_specs->ignoresSafeties()};
 }
 
+// Only steps pass over a channel that holds a test.
 void TCheckChanForm::ChannelChange(int number)
 {
+    const int wanted = int(base::channelOfShown(number));
+    const bool isTyped = !m_number->isStepping() && shared().positions.has(wanted);
+    if (const Result<void> free = isTyped ? checkHoldsNoTest(wanted) : Result<void>(); !free) {
+        showNumber();
+        return base::warn(free.error());
+    }
     haltChannel(m_channel);
     const QPointer stillThere(this);
     const bool leaves = mayDropSpecs();
     if (!stillThere)
         return;
     if (leaves) {
-        m_channel = chooseChannel(m_channel, int(base::channelOfShown(number)));
+        m_channel = isTyped ? wanted : chooseChannel(m_channel, wanted);
         m_value->clear();
     }
-    const QSignalBlocker unnoticed(m_number);
-    m_number->setValue(int(base::shownNumber(m_channel)));
+    showNumber();
     if (leaves)
         base::guarded(Place::CheckChannels, [this] { ShowChannelSpecs(); });
+}
+
+void TCheckChanForm::showNumber()
+{
+    const QSignalBlocker unnoticed(m_number);
+    m_number->setValue(int(base::shownNumber(m_channel)));
 }
 
 // The cell isn't driven while the question waits for its answer.

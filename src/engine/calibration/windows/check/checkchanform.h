@@ -5,6 +5,7 @@
 #include "engine/calibration/windows/check/valuespanel.h"
 #include "engine/calibration/windows/uncertaintyform.h"
 #include "engine/prompts/editpermission.h"
+#include "widgets/fields/stepbox.h"
 
 namespace engine::calibration {
 
@@ -25,6 +26,7 @@ private:
 
     ManualSetting setting() const;
     void ChannelChange(int number);
+    void showNumber();
     bool mayDropSpecs();
     void ShowChannelSpecs();
     void offerChoices();
@@ -44,7 +46,7 @@ private:
     bool m_isClosing = false;
 
     QWidget *m_content;
-    QSpinBox *m_number;
+    widgets::StepBox *m_number;
     QLabel *m_board, *m_position, *m_unit;
     Field *m_value;
     widgets::RadioGroup *m_direction, *m_range, *m_mode;
