@@ -63,7 +63,7 @@ TEST_F(ChannelPage, DrivesNoCellWithANumberOfAnotherUnit)
     const auto choose = [&](Control type) { click(window, QString("rgControlType%1").arg(int(type))); };
     for (const auto &[typedFor, then, unit, isKept] : {std::tuple(Output, Current, "A", true),
                                                        {Current, Voltage, "V", false},
-                                                       {Voltage, ECC, "V", true},
+                                                       {Voltage, ECC, "V", false},
                                                        {Voltage, Power, "W", false},
                                                        {Power, Resistance, "Ω", false}}) {
         choose(typedFor);

@@ -163,15 +163,17 @@ ManualSetting RunPanel::setting(double value) const
             m_ignoresSafeties->isChecked()};
 }
 
-// A number that was typed in another unit would drive the cell with as many amperes as it was volts. Neither
-// may a 0 take its place: at 0 V the cell would be discharged.
+// A number that was typed for another control type would drive the cell with as many amperes as it was volts,
+// and an external charger with a cell's volts. Neither may a 0 take its place: at 0 V the cell would be
+// discharged.
 void RunPanel::showUnit()
 {
-    const QString unit = controlUnits[std::max(m_control->current(), 0)];
-    if (unit == m_unit->text())
-        return;
-    m_unit->setText(unit);
-    m_command->clear();
+    const int control = std::max(m_control->current(), 0);
+    m_unit->setText(controlUnits[control]);
+    // Both constant currents take the same number.
+    const auto type = std::max(ControlType(control), ControlType::ConstantCurrent);
+    if (std::exchange(m_commandType, type) != type)
+        m_command->clear();
 }
 
 void RunPanel::followChoices()

@@ -63,6 +63,7 @@ private:
     widgets::RadioGroup *m_mode, *m_control, *m_range;
     QWidget *m_options;
     QLineEdit *m_command, *m_setValue;
+    ControlType m_commandType = ControlType::ConstantCurrent; // of the command
     QLabel *m_unit;
     QCheckBox *m_ignoresSafeties;
     QPushButton *m_startStop, *m_autoCal, *m_log;

@@ -9,6 +9,7 @@
 #include "platform/files/files.h"
 #include "records/position.h"
 
+#include <QLabel>
 #include <QSpinBox>
 
 namespace engine::calibration {
@@ -119,9 +120,9 @@ TEST(ChannelCheck, StopsACellThatWouldRunOtherwiseThanItShows)
 
 TEST(ChannelCheck, DrivesNoCellWithANumberThatWasMeantOtherwise)
 {
-    enum Mode { Output, Current, Voltage, Resistance = 4, ELC = 6, SimpleCal };
+    enum Mode { Output, Current, Voltage, Resistance = 4, ECC, ELC, SimpleCal };
     Workshop shop;
-    shop.extParams[0].mode = HasELC;
+    shop.extParams[0].mode = HasECC | HasELC;
     shop.open();
     QWidget &form = shop.check();
     const auto choose = [&](Mode mode) { click(form, QString("rgControlMode%1").arg(int(mode))); };
@@ -157,6 +158,8 @@ TEST(ChannelCheck, DrivesNoCellWithANumberThatWasMeantOtherwise)
     EXPECT_EQ(shop.told(start), "Resistance is not valid in Charge mode.");
     EXPECT_EQ(shop.heard(maintenanceCommand) + shop.heard(maintenanceCommand + 1), 0);
 
+    choose(ECC);
+    EXPECT_EQ(child<QLabel>(form, "ValueLabel").text(), "Volts");
     enter(Current, "1");
     choose(Output);
     EXPECT_EQ(shop.text(form, "ValueEdit"), "1");

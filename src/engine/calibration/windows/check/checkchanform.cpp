@@ -25,7 +25,7 @@ using namespace widgets;
 using base::shared;
 using metrology::fullRange;
 
-constexpr std::array unitsOfModes{"Amps", "Amps", "Volts", "Watts", "Ohms", "Amps", "Amps", ""};
+constexpr std::array unitsOfModes{"Amps", "Amps", "Volts", "Watts", "Ohms", "Volts", "Amps", ""};
 
 // A choice that is no longer offered gives way to `otherwise`.
 void offer(RadioGroup &group, int index, bool isOffered, int otherwise)
