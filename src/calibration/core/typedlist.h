@@ -5,8 +5,7 @@
 namespace calibration {
 
 // Of `count` things that are numbered from `first` on, the indices of those in a list such as "1-4,9" or
-// "all". Fails where something else than "," or "-" parts two numbers: formats::rangeHolds would take "1 3"
-// for 13.
+// "all". Fails where formats::checkTypedList does.
 Result<std::vector<int>> listedIn(const QString &list, int first, int count);
 
 } // namespace calibration

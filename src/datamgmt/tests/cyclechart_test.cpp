@@ -67,6 +67,11 @@ TEST_F(CycleChart, ShowsTheChosenCyclesOnTheChosenAxes)
     plot(CycleCurve::DV, RightAxis);
     plot(CycleCurve::DE, AddLeftAxis);
     onceOpen("ChartOptionsDlg", [](QWidget &dialog) {
+        EXPECT_TRUE(eventually([&] { return dialog.isActiveWindow(); }));
+        type(dialog, "RangeEdit", "2-3;6;9");
+        click(dialog, "OKBtn");
+        EXPECT_TRUE(dialog.isVisible());
+        QApplication::processEvents(); // until then the refused click is held back
         type(dialog, "RangeEdit", "2-3, 6, 9");
         pick(dialog, "Y1ComboBox", "Capacity/mAh");
         pick(dialog, "Y2ComboBox", "Voltage/V");

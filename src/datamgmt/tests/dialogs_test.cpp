@@ -94,6 +94,21 @@ TEST_F(ChartDialogs, AxesAndTitlesAreTakenOverTogether)
     EXPECT_TRUE(window->UnSavedData);
 }
 
+TEST_F(ChartDialogs, TakeNoCyclesThatAreNotClear)
+{
+    onceOpen("ChartOptionsDlg", [](QWidget &dialog) {
+        EXPECT_TRUE(eventually([&] { return dialog.isActiveWindow(); }));
+        type(dialog, "RangeEdit", "1;2");
+        click(dialog, "OKBtn");
+        EXPECT_TRUE(dialog.isVisible());
+        QApplication::processEvents(); // until then the refused click is held back
+        type(dialog, "RangeEdit", "1, 2");
+        click(dialog, "OKBtn");
+    });
+    choose("Yaxis1");
+    EXPECT_EQ(settings().XCapRangeStr, "1, 2");
+}
+
 TEST_F(ChartDialogs, CancelLeavesTheChartAsItWas)
 {
     onceOpen("ChartOptionsDlg", [](QWidget &dialog) {

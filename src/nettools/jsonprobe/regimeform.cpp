@@ -1,6 +1,7 @@
 #include "nettools/jsonprobe/regimeform.h"
 
 #include "formats/rangelist.h"
+#include "formats/typedlist.h"
 #include "nettools/jsonprobe/mainform.h"
 #include "nettools/jsonprobe/replytext.h"
 #include "nettools/jsonprobe/templates.h"
@@ -29,6 +30,8 @@ Result<std::vector<int>> startList(const QString &selection, const QString &list
 {
     std::vector<int> indexes;
     if (!selection.isEmpty()) {
+        if (const Result<void> checked = formats::checkTypedList(selection); !checked)
+            return failure(checked.error());
         for (int number = 1; number <= channels; ++number) {
             if (formats::rangeHolds(platform::toAnsi(selection), number))
                 indexes.push_back(number - 1);

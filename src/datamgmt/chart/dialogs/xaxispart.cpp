@@ -1,5 +1,6 @@
 #include "datamgmt/chart/dialogs/xaxispart.h"
 
+#include "formats/typedlist.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/fieldchecks.h"
@@ -13,10 +14,20 @@ namespace {
 
 using namespace widgets;
 
+Result<void> checkCycles(const QLineEdit *field)
+{
+    return formats::checkTypedList(field->text(), formats::Listed::Cycles);
+}
+
+void addCycleCheck(FieldChecks &checks, QLineEdit *field)
+{
+    checks.add(field, {.check = [field] { return checkCycles(field); }, .entered = {}, .left = {}});
+}
+
 class TimeXAxisPart : public XAxisPart
 {
 public:
-    TimeXAxisPart(const TChartSettings &settings, QWidget &limits)
+    TimeXAxisPart(const TChartSettings &settings, QWidget &limits, FieldChecks &checks)
         : m_limits(limits),
           m_isLimited(checkBox("ChartRangeCheckBox", "Chart range")),
           m_cycles(new Form),
@@ -34,6 +45,7 @@ public:
         for (QWidget *part : {static_cast<QWidget *>(m_isLimited), static_cast<QWidget *>(m_cycles),
                               static_cast<QWidget *>(m_loadTime), static_cast<QWidget *>(m_pointTime)})
             layout->addWidget(part);
+        addCycleCheck(checks, m_range);
         connect(m_isLimited, &QCheckBox::toggled, this, &TimeXAxisPart::showRange);
         showRange();
     }
@@ -74,7 +86,7 @@ private:
 class CycleXAxisPart : public XAxisPart
 {
 public:
-    explicit CycleXAxisPart(const TChartSettings &settings)
+    CycleXAxisPart(const TChartSettings &settings, FieldChecks &checks)
         : m_range(textField("RangeEdit", settings.XCapRangeStr)),
           m_accumulated(checkBox("AccumCheckBox", "Accumulated", settings.Accumulated)),
           m_usesPCycle(checkBox("PCycleCheckBox", "P - cycle", settings.UsePCycle))
@@ -86,6 +98,7 @@ public:
         layout->addWidget(form);
         layout->addWidget(m_accumulated);
         layout->addWidget(m_usesPCycle);
+        addCycleCheck(checks, m_range);
     }
 
     void store(TChartSettings &settings) const override
@@ -126,11 +139,13 @@ public:
         layout->addWidget(m_cycles);
         layout->addWidget(m_label);
         layout->addWidget(m_chosen);
-        checks.add(m_chosen, {.check = [this]() -> Result<void> {
-                                  return m_isFrequency ? checkFrequency(m_chosen->text()) : Result<void>();
-                              },
-                              .entered = {},
-                              .left = {}});
+        addCycleCheck(checks, m_cycles);
+        checks.add(
+            m_chosen,
+            {.check =
+                 [this] { return m_isFrequency ? checkFrequency(m_chosen->text()) : checkCycles(m_chosen); },
+             .entered = {},
+             .left = {}});
     }
 
     // Spectra that stand at one place along X are compared at a frequency.
@@ -160,9 +175,9 @@ XAxisPart *makeXAxisPart(const ChartKind &kind, const TChartSettings &settings, 
 {
     switch (kind.type) {
     case PlotType::Time:
-        return new TimeXAxisPart(settings, limits);
+        return new TimeXAxisPart(settings, limits, checks);
     case PlotType::Cycle:
-        return new CycleXAxisPart(settings);
+        return new CycleXAxisPart(settings, checks);
     case PlotType::Impedance:
         return new ImpedanceXAxisPart(settings, checks);
     }

@@ -1,5 +1,7 @@
 #include "datamgmt/statistics/cyclestats/cyclespart.h"
 
+#include "datamgmt/frame/boxes.h"
+#include "formats/typedlist.h"
 #include "widgets/fields/controls.h"
 
 namespace datamgmt {
@@ -28,6 +30,14 @@ std::vector<FlagOption> CyclesPart::lastFlags()
 {
     return {{"PCycleCheckBox", "P-Cycle", &m_settings.ShowPCycle,
              "If checked, the programmed cycle counter is used."}};
+}
+
+bool CyclesPart::check()
+{
+    const bool isClear = succeeded(formats::checkTypedList(m_range->text(), formats::Listed::Cycles));
+    if (!isClear)
+        m_range->setFocus();
+    return isClear;
 }
 
 void CyclesPart::store()

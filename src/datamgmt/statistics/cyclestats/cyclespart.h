@@ -12,6 +12,7 @@ public:
     explicit CyclesPart(CycleStatisticsSettings &settings);
 
     std::vector<FlagOption> lastFlags() override;
+    bool check() override;
     void store() override;
 
 private:

@@ -37,6 +37,9 @@ TEST_F(CycleStatistics, FollowsItsOptions)
         EXPECT_FALSE(child<QCheckBox>(dialog, "MicroCheckBox").isChecked());
         for (const char *statistic : {"PDevCheckBox", "SDevCheckBox", "MaxCheckBox", "MinCheckBox"})
             click(dialog, statistic);
+        type(dialog, "CycleRangeEdit", "2;3");
+        click(dialog, "OKBtn");
+        EXPECT_TRUE(dialog.isVisible());
         type(dialog, "CycleRangeEdit", "2-3");
         auto &files = child<QListWidget>(dialog, "DataFilesListBox");
         files.setCurrentRow(1);

@@ -4,6 +4,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/devices/smbsetup/smbfile.h"
 #include "engine/devices/smbsetup/standardlists.h"
+#include "formats/typedlist.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
@@ -89,6 +90,8 @@ void SetupWindow::askCopyTo()
                           "Enter the channels to copy to.");
     if (!channels)
         return;
+    if (const Result<void> checked = formats::checkTypedList(*channels); !checked)
+        return warn(checked.error());
     std::vector<int> targets;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (channel != source.channel && base::isAvailable(channel) && wiredPlace(channel, boards())

@@ -1,5 +1,6 @@
 #include "frontend/maintenance/menu/commands.h"
 
+#include "formats/typedlist.h"
 #include "frontend/startup/config/channelfiles.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
@@ -104,8 +105,11 @@ void resetBoards()
         return;
 
     // An empty range text would mean every board. Its numbers count from 0, those of all messages from 1.
-    const QByteArray range = platform::toAnsi(platform::trim(
-        platform::askText({}, "Enter board address to reset starting from 0").value_or(QString())));
+    const QString list = platform::trim(
+        platform::askText({}, "Enter board address to reset starting from 0").value_or(QString()));
+    if (const Result<void> checked = formats::checkTypedList(list); !checked)
+        return alert(checked.error());
+    const QByteArray range = platform::toAnsi(list);
     std::vector<int> boards;
     for (qint32 board = 0; !range.isEmpty() && board < boardCount(); ++board) {
         if (dll::IsInRange(range.constData(), &board))

@@ -208,6 +208,9 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
 
         willLogIn("anna", "1234");
         test::click(form, "AddUserBtn");
+        test::type(form, "ChannelEdit", "101-104;107");
+        test::click(form, "SetUserBtn");
+        EXPECT_EQ(userData().Users[1].Channels, "all") << "it would be 101 to 104107";
         test::type(form, "ChannelEdit", "101-104");
         test::click(form, "StartCheck");
         test::click(form, "ChanSpecCheck");

@@ -85,7 +85,8 @@ TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
           Case{"QWPLTRZN", "1,2,9", "12", "Reset Boards 2 and 3? A test runs on channel 9."},
           Case{"QWPLTRZN", "0", "0", "Reset Board 1?"},
           Case{"QWPLTRZN", "3", "", "Reset Board 4? Tests run on channels 25 to 32.", Button::No},
-          Case{"QWPLTRZN", " ", ""}, Case{"QWPLTRZN", {}, ""}, Case{"qwpltrzn", "all", ""}}) {
+          Case{"QWPLTRZN", "all but 2", ""}, Case{"QWPLTRZN", " ", ""}, Case{"QWPLTRZN", {}, ""},
+          Case{"qwpltrzn", "all", ""}}) {
         lab.user->willAnswer(Button::Ok, c.password);
         lab.user->willAnswer(c.boards ? Button::Ok : Button::Cancel, c.boards.value_or("all"));
         if (c.question)

@@ -1,5 +1,6 @@
 #include "frontend/maintenance/users/setuserform.h"
 
+#include "formats/typedlist.h"
 #include "frontend/maintenance/users/useredits.h"
 #include "frontend/startup/operator/alerts.h"
 #include "widgets/fields/controls.h"
@@ -158,7 +159,12 @@ void SetUserForm::saveUser()
                       stored->Rights};
     for (const auto &[box, flags] : m_boxes)
         edited.Rights = box->isChecked() ? edited.Rights | flags : edited.Rights & ~flags;
-    if (store([&](UserData data) { return withUserSaved(std::move(data), edited); }))
+    const auto save = [&](UserData data) {
+        return formats::checkTypedList(m_channels->text()).and_then([&] {
+            return withUserSaved(std::move(data), edited);
+        });
+    };
+    if (store(save))
         ShowUser();
 }
 

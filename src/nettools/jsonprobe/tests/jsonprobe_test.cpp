@@ -53,6 +53,7 @@ TEST(StartList, ComesFromTheSelectionOrElseFromTheList)
     EXPECT_THAT(must(startList("ALL", "1", 3)), ElementsAre(0, 1, 2));
     EXPECT_THAT(must(startList("", "5,1,5", 3)), ElementsAre(4, 0, 4));
     EXPECT_FALSE(startList("", "1,x", 3));
+    EXPECT_FALSE(startList("1;2", "1", 16)) << "it would be 12";
 }
 
 class Probe : public testing::Test

@@ -42,6 +42,21 @@ TEST_F(Viewer, SavesARangeOfATestThatWasArchivedMeanwhile)
               std::tuple(8 + 7, "35", 40));
 }
 
+TEST_F(Viewer, SavesNoOtherRecordsThanThoseThatWereMeant)
+{
+    startWithCycles(5);
+    FileAnswers answers({"D:\\a.txt"});
+    onceOpen("PrintRangeForm", [](QWidget &form) {
+        type(form, "PrintRangeEdit", "1,000-1,200");
+        click(form, "OkBtn");
+        EXPECT_TRUE(form.isVisible());
+        type(form, "PrintRangeEdit", "2-3");
+        click(form, "OkBtn");
+    });
+    choose("SaveAs1");
+    EXPECT_THAT(user.seen(), ElementsAre(testing::_, "File saved. It holds only the records 2-3."));
+}
+
 TEST_F(Viewer, PrintsTheUsualColumnsOnOneBand)
 {
     printToFile();

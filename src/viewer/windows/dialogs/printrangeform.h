@@ -1,5 +1,7 @@
 #pragma once
 
+#include "formats/typedlist.h"
+#include "viewer/windows/boxes.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/dialog.h"
 
@@ -13,7 +15,7 @@ public:
         add(widgets::label("Label1", "Enter Record Range to Print"));
         PrintRangeEdit = add(widgets::textField("PrintRangeEdit", "All"));
         setEnterButton(addButton(
-            "OkBtn", "&OK", [this] { accept(); }, QDialogButtonBox::AcceptRole));
+            "OkBtn", "&OK", [this] { OkBtnClick(); }, QDialogButtonBox::AcceptRole));
     }
 
     // Closed without OK, it gives the range of the last time.
@@ -27,6 +29,12 @@ public:
     }
 
 private:
+    void OkBtnClick()
+    {
+        if (succeeded(formats::checkTypedList(PrintRangeEdit->text(), formats::Listed::Records)))
+            accept();
+    }
+
     QLineEdit *PrintRangeEdit;
     QString PrintRangeStr;
 };

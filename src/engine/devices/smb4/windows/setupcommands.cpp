@@ -4,6 +4,7 @@
 #include "engine/devices/smb4/plugins.h"
 #include "engine/devices/smb4/setup/tables.h"
 #include "engine/prompts/passworddlg.h"
+#include "formats/typedlist.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "widgets/windows/filedialogs.h"
@@ -146,7 +147,11 @@ void TSetupSMB4Form::resetModules(bool (*reset)(int board))
         return;
     const std::optional<QString> modules =
         platform::askText("Reset SB Modules", "Enter SB Module indexes (1) to reset");
-    for (int board = 0; modules && board < boardCount(); ++board) {
+    if (!modules)
+        return;
+    if (const Result<void> checked = formats::checkTypedList(*modules); !checked)
+        return warn(checked.error());
+    for (int board = 0; board < boardCount(); ++board) {
         if (ValueInRangeList(*modules, board + 1))
             reset(board);
     }

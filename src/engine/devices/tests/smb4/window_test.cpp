@@ -79,6 +79,9 @@ TEST_F(Smb4Setup, AssignsABatteryAndGivesItTheStandardLists)
     click(window, "SavePosBtn");
     EXPECT_TRUE(eventually([] { return GetSMB4ValChanAddr(0, 11, battery, voltage) == 14.8; }));
 
+    user.willAnswer(Button::Ok, "1 - 2;6");
+    click(window, "CopyToBtn");
+    EXPECT_TRUE(user.seen().last().contains("is not clear"));
     user.willAnswer(Button::Ok, "1-5");
     click(window, "CopyToBtn");
     for (const int position : {0, 1, 2, 4, 5})
