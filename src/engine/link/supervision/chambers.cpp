@@ -36,6 +36,8 @@ constexpr float noTemperature = -500, noHumidity = -1;
 constexpr quint16 allOutputsUntouched = 0xFFFF;
 constexpr platform::DateTime readingLasts = 90 / 86'400.0;
 
+using SetPoint = std::pair<float, float>; // °C and %, as a step names them
+
 struct State {
     std::set<int> releasedChannels;
     std::map<int, int> releasedSteps;                  // by channel: where it stood then, until it waits anew
@@ -53,30 +55,6 @@ struct Occupants {
     bool stepConflict = false;
     bool subLevelConflict = false;
 };
-
-Occupants gatherOccupants(int chamber)
-{
-    Occupants occupants;
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        records::VBPositionData &position = shared().positions[channel];
-        if (position.EVchamber != chamber)
-            continue;
-        if (isOneOf(position.Stat, ChannelState::Selected, ChannelState::Blocked)) {
-            position.EVchamber = 0;
-            continue;
-        }
-        occupants.areAny = true;
-        if (waitsForChamber(channel)) {
-            occupants.waiting.push_back(channel);
-            const int first = occupants.waiting.front();
-            occupants.stepConflict |= shared().status[channel].Step != shared().status[first].Step;
-            occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
-        } else if (position.Stat != ChannelState::Completed) {
-            occupants.anyIsBusy = true;
-        }
-    }
-    return occupants;
-}
 
 void takeSetPoint(records::TEVChamberStatus &chamber, const formats::StepParamStr &step)
 {
@@ -99,6 +77,40 @@ void takeSetPoint(records::TEVChamberStatus &chamber, const formats::StepParamSt
     ParseDigitalPattern(valueOf(u"EVDigOut").value_or(QString()), outputs, mask);
     chamber.DigOut = outputs;
     chamber.DigOutMask = mask;
+}
+
+SetPoint setPointOf(const formats::StepParamStr &step)
+{
+    records::TEVChamberStatus wanted{};
+    takeSetPoint(wanted, step);
+    return {wanted.SetTemp, wanted.SetHum};
+}
+
+Occupants gatherOccupants(int chamber)
+{
+    Occupants occupants;
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        records::VBPositionData &position = shared().positions[channel];
+        if (position.EVchamber != chamber)
+            continue;
+        if (isOneOf(position.Stat, ChannelState::Selected, ChannelState::Blocked)) {
+            position.EVchamber = 0;
+            continue;
+        }
+        occupants.areAny = true;
+        if (waitsForChamber(channel)) {
+            occupants.waiting.push_back(channel);
+            const int first = occupants.waiting.front();
+            // Each subroutine counts its steps anew.
+            occupants.stepConflict |=
+                shared().status[channel].Step != shared().status[first].Step
+                || setPointOf(currentStepRow(channel)) != setPointOf(currentStepRow(first));
+            occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
+        } else if (position.Stat != ChannelState::Completed) {
+            occupants.anyIsBusy = true;
+        }
+    }
+    return occupants;
 }
 
 // The chamber link reads a chamber whose set point was sent, so it is shown one.

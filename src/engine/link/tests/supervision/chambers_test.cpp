@@ -170,13 +170,22 @@ TEST_F(Chamber, OfTwoStepsInARowTheFirstLeavesNoChannelBehind)
 
 TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
 {
+    // In two subroutines steps have the same numbers.
+    const test::Step cool = test::Step("EnvChmbr").end("DegreesC", " = ", "25");
+    const test::Step damp = test::Step(warm).end("RelHum%", " = ", "50");
     arrives(0, 4, warm);
-    arrives(1, 5, warm);
-    ProcessEVChamber();
-    EXPECT_EQ(std::tuple(+chamber.StepConflict, +chamber.SubLevelConflict, +chamber.ChamberState),
-              std::tuple(-1, 0, 0));
-    EXPECT_THAT(bench.statusTexts, ElementsAre("Step conflict at chamber 7"));
+    for (const auto &[step, row] : {std::pair(5, warm), {4, cool}, {4, damp}}) {
+        arrives(1, step, row);
+        ProcessEVChamber();
+        EXPECT_EQ(std::tuple(+chamber.StepConflict, +chamber.SubLevelConflict, +chamber.ChamberState),
+                  std::tuple(-1, 0, 0));
+    }
+    EXPECT_THAT(bench.statusTexts, testing::Each("Step conflict at chamber 7"));
     EXPECT_THAT(asked, ElementsAre());
+
+    arrives(1, 4, test::Step("EnvChmbr").end("DegreesC", " = ", "45.50"));
+    ProcessEVChamber();
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
 }
 
 TEST_F(Chamber, HasNoReadingWhenItIsSilentForLong)
