@@ -44,6 +44,7 @@ struct State {
     bool hasNewTemperature = false;                    // from a formula
     std::set<int> dueOutputs;                          // analog chambers that have yet to get one
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
+    std::map<int, SetPoint> awaited;                   // by chamber, while channels wait for it
     platform::DateTime firstPass = 0;
 };
 constinit UnitOf<State> state;
@@ -126,6 +127,10 @@ void exchangeWithoutAdvancing(int number, ChamberStage shown = SetPointSent)
 bool advance(int number, const std::vector<int> &channels)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
+    const SetPoint wanted = setPointOf(currentStepRow(channels.front()));
+    SetPoint &awaited = state->awaited.try_emplace(number, wanted).first->second;
+    if (std::exchange(awaited, wanted) != wanted) // their tests were changed, one after the other
+        chamber.ChamberState = SetPointDue;
     switch (chamber.ChamberState) {
     case SetPointDue:
         takeSetPoint(chamber, currentStepRow(channels.front()));
@@ -174,7 +179,9 @@ bool process(int number)
         exchangeWithoutAdvancing(number, SetPointDue);
         chamber.ChamberSetTime = base::steadyTime();
     }
-    if (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(waiting) && agree)
+    if (waiting.empty())
+        state->awaited.erase(number);
+    if (waiting.empty() || (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(waiting) && agree))
         chamber.ChamberState = SetPointDue;
     if (!waiting.empty() && !anyIsBusy && agree)
         return advance(number, waiting);

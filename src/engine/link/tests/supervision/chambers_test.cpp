@@ -188,6 +188,30 @@ TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
     EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
 }
 
+// The chamber doesn't get there. So their tests are stopped and go on behind that step, one after the other.
+TEST_F(Chamber, OfAStepThatIsLeftWhileItIsOnItsWayLeavesItsSetPointToNoLaterOne)
+{
+    const test::Step cool = test::Step("EnvChmbr").end("DegreesC", " = ", "25");
+    const auto pass = [&](int expectedStage) {
+        ProcessEVChamber();
+        EXPECT_EQ(chamber.ChamberState, expectedStage);
+    };
+    for (const int channel : {0, 1})
+        arrives(channel, 4, warm);
+    pass(link::SetPointSent);
+    for (const int channel : {0, 1}) {
+        bench.reports(channel, Active, 1);
+        pass(link::SetPointSent);
+        arrives(channel, 6, cool);
+    }
+    pass(link::SetPointSent);
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5", "7 to 25"));
+
+    for (const int channel : {0, 1})
+        bench.reports(channel, Active, 1);
+    pass(link::SetPointDue);
+}
+
 TEST_F(Chamber, HasNoReadingWhenItIsSilentForLong)
 {
     const auto remains = [&](double seconds) {
