@@ -143,6 +143,7 @@ constexpr Row normal[] = {
     {41, "Program successfully started. DLL date {Date}. Version: {P1}.{P2}.{P3}"},
     {42, "Range change in 1-tick step not allowed. Step {P1+1}"},
     {43, "A dsPIC calibration of board(1) {Brd1} was interrupted. The processor has its earlier calibration again."},
+    {44, "Chamber {P1} tells no humidity, and tests wait for it. Enter where it is read in the chamber's settings, or take them on with Force step."},
     {110, "MakeTest error. Problem with smart battery."},
     {112, "Compile error in step {P1}. {char(P2)}-rate entry error. A legitimate value must be entered in the start screen."},
     {120, "Archived file existed with the same name. Original file renamed."},

@@ -1,6 +1,8 @@
 #include "engine/link/supervision/chambers.h"
 
 #include "engine/base/events/guard.h"
+#include "engine/base/events/safemessage.h"
+#include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
@@ -32,11 +34,17 @@ using records::ChannelState;
 
 constexpr int chambersPlace = 895;
 constexpr int lastChamber = 255;
+constexpr int noHumidityEvent = 44; // P1 is the chamber
 constexpr float noTemperature = -500, noHumidity = -1;
 constexpr quint16 allOutputsUntouched = 0xFFFF;
 constexpr platform::DateTime readingLasts = 90 / 86'400.0;
 
 using SetPoint = std::pair<float, float>; // °C and %, as a step names them
+
+struct Awaited {
+    SetPoint setPoint;
+    bool hasToldMissingHumidity = false;
+};
 
 struct State {
     std::set<int> releasedChannels;
@@ -44,7 +52,7 @@ struct State {
     bool hasNewTemperature = false;                    // from a formula
     std::set<int> dueOutputs;                          // analog chambers that have yet to get one
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
-    std::map<int, SetPoint> awaited;                   // by chamber, while channels wait for it
+    std::map<int, Awaited> awaited;                    // by chamber, while channels wait for it
     platform::DateTime firstPass = 0;
 };
 constinit UnitOf<State> state;
@@ -123,14 +131,32 @@ void exchangeWithoutAdvancing(int number, ChamberStage shown = SetPointSent)
     shared().chambers[number].ChamberState = stage;
 }
 
+void tellMissingHumidity(int number)
+{
+    const records::TEVChamberStatus &chamber = shared().chambers[number];
+    const bool isMissing = chamber.ChamberState == SetPointSent && chamber.SetHum >= 0
+                           && chamber.ActHum == noHumidity
+                           && base::settings().Environmental_Chamber != records::AnalogChambers;
+    if (!isMissing || std::exchange(state->awaited[number].hasToldMissingHumidity, true))
+        return;
+    base::ReportSysEvent({.SysEventType = base::EventType::Normal,
+                          .SysEventID = noHumidityEvent,
+                          .P1 = number,
+                          .DisplayedEvent = true,
+                          .isCausedOutside = true});
+    base::showNextEvent();
+}
+
 // All of the chamber's channels wait at one step. Returns whether the chamber's record has changed.
 bool advance(int number, const std::vector<int> &channels)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
     const SetPoint wanted = setPointOf(currentStepRow(channels.front()));
-    SetPoint &awaited = state->awaited.try_emplace(number, wanted).first->second;
-    if (std::exchange(awaited, wanted) != wanted) // their tests were changed, one after the other
+    Awaited &awaited = state->awaited.try_emplace(number, wanted).first->second;
+    if (awaited.setPoint != wanted) { // their tests were changed, one after the other
+        awaited = {wanted};
         chamber.ChamberState = SetPointDue;
+    }
     switch (chamber.ChamberState) {
     case SetPointDue:
         takeSetPoint(chamber, currentStepRow(channels.front()));
@@ -141,6 +167,7 @@ bool advance(int number, const std::vector<int> &channels)
         neighbours::devices().ExchangeEVChamber(number);
         if (chamber.EVProced)
             chamber.ChamberState = SetPointReached;
+        tellMissingHumidity(number);
         return true;
     case SetPointReached:
         state->releasedChannels.insert(channels.begin(), channels.end());

@@ -212,6 +212,31 @@ TEST_F(Chamber, OfAStepThatIsLeftWhileItIsOnItsWayLeavesItsSetPointToNoLaterOne)
     pass(link::SetPointDue);
 }
 
+TEST_F(Chamber, ThatTellsNoHumidityIsNamedOnceToThoseWhoWaitForIt)
+{
+    const auto damp = [] { return test::Step("EnvChmbr").end("RelHum%", " = ", "50"); };
+    const auto timesTold = [&](const test::Step &step, float humidity) {
+        const int before = bench.countEvents(1, 44);
+        bench.reports(0, Active, 1);
+        UpdateStat();
+        ProcessEVChamber();
+        arrives(0, 4, step);
+        chamber.ActHum = humidity;
+        for (int pass = 0; pass < 4; ++pass)
+            ProcessEVChamber();
+        return bench.countEvents(1, 44) - before;
+    };
+    bench.positions[1].EVchamber = 0;
+    EXPECT_EQ(timesTold(damp(), 20), 0);
+    EXPECT_EQ(timesTold(test::Step("EnvChmbr").end("DegreesC", " = ", "25"), -1), 0);
+    EXPECT_EQ(timesTold(damp().end("EVProced", "", ""), -1), 0);
+    EXPECT_EQ(timesTold(damp(), -1), 1);
+    EXPECT_EQ(timesTold(damp(), -1), 1) << "the next step";
+    EXPECT_THAT(bench.messages(2).last().toStdString(), testing::StartsWith("Chamber 7 tells no humidity"));
+    bench.settings.Environmental_Chamber = records::AnalogChambers;
+    EXPECT_EQ(timesTold(damp(), -1), 0);
+}
+
 TEST_F(Chamber, HasNoReadingWhenItIsSilentForLong)
 {
     const auto remains = [&](double seconds) {
