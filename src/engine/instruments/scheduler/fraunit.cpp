@@ -20,6 +20,7 @@ using enum QueueStatus;
 using platform::isOneOf;
 
 constexpr auto relayOpens = 100ms, relayCloses = 200ms, restAfterQueueing = 500ms;
+constexpr auto longestSilence = 1min;
 
 bool connectChannel(const TFRAQueue &entry, bool connected)
 {
@@ -55,6 +56,7 @@ FraUnit::FraUnit(int FRANum, const TFRASettings &settings, std::unique_ptr<FraDr
         entry.FRANum = FRANum;
         entry.MuxChan = MuxChan++;
     }
+    m_lastReached.restart();
 }
 
 bool FraUnit::hasActiveEntry() const
@@ -178,9 +180,14 @@ void FraUnit::step(bool mayStart)
 {
     if (m_driver)
         m_driver->Update();
+    if (!m_driver || !m_driver->isOutOfReach())
+        m_lastReached.restart();
     if (!m_held) {
-        if (mayStart && (!m_driver || m_driver->isReady()))
-            startNext();
+        TFRAQueue *next = nextEntry();
+        if (next && m_lastReached.hasRun(longestSilence))
+            tellInQueue(*next, FraProblem::CannotConnect, FraEvent::OpenFailed);
+        else if (next && mayStart && (!m_driver || m_driver->isReady()))
+            start(*next);
     } else if (StartProgress == Progress::Settling) {
         if (StartDT.hasRun(std::chrono::seconds(m_settings.MuxSettlingTime)))
             StartProgress = Progress::Measuring;
@@ -190,20 +197,27 @@ void FraUnit::step(bool mayStart)
     }
 }
 
-void FraUnit::startNext()
+TFRAQueue *FraUnit::nextEntry()
 {
     const auto isDue = [](const TFRAQueue &each) {
         return each.Status == Queued && awaitsAnalyzer(each.TestChan);
     };
     TFRAQueue &entry = *std::ranges::min_element(
         FRAQueue, {}, [&](const TFRAQueue &each) { return std::pair(!isDue(each), each.turn); });
-    if (!isDue(entry) || !entry.RequestTime.hasRun(restAfterQueueing))
-        return;
-    if (entry.FRAProcName.isEmpty() || !platform::fileExists(entry.FRAProcName)) {
-        if (std::exchange(entry.Problem, FraProblem::NoProfile) != FraProblem::NoProfile)
-            entry.report(int(FraEvent::NoProfile));
-        return;
-    }
+    return isDue(entry) && entry.RequestTime.hasRun(restAfterQueueing) ? &entry : nullptr;
+}
+
+// It is measured as soon as that is mended.
+void FraUnit::tellInQueue(TFRAQueue &entry, FraProblem problem, FraEvent event)
+{
+    if (std::exchange(entry.Problem, problem) != problem)
+        entry.report(int(event));
+}
+
+void FraUnit::start(TFRAQueue &entry)
+{
+    if (entry.FRAProcName.isEmpty() || !platform::fileExists(entry.FRAProcName))
+        return tellInQueue(entry, FraProblem::NoProfile, FraEvent::NoProfile);
 
     entry.Problem = FraProblem::None;
     m_held = &entry;

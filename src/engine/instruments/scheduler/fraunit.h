@@ -59,7 +59,9 @@ private:
     enum class Progress { Switching, Settling, Measuring, Over, Releasing };
 
     void step(bool mayStart);
-    void startNext();
+    TFRAQueue *nextEntry(); // null when none is due
+    void tellInQueue(TFRAQueue &entry, FraProblem problem, FraEvent event);
+    void start(TFRAQueue &entry);
     void switchMux(TFRAQueue &entry);
     void refuse(TFRAQueue &entry, FraProblem problem, FraEvent event);
     void conclude(TFRAQueue &entry, const SweepOutcome &outcome);
@@ -72,6 +74,7 @@ private:
     std::unique_ptr<FraDriver> m_driver;
     std::vector<TFRAQueue> FRAQueue;
     quint64 m_turns = 0;
+    base::Stopwatch m_lastReached;
 
     TFRAQueue *m_held = nullptr;
     Progress StartProgress = Progress::Over; // of the entry that is held

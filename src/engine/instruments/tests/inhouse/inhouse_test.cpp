@@ -163,6 +163,20 @@ TEST_F(InHouseFra, ASilentUnitWaits)
     expectWaitsAndRecovers(0, 5);
 }
 
+TEST_F(InHouseFra, IsNamedToTheFirstCellInTheQueueWhileItIsOff)
+{
+    unit->setFaults({.silent = true});
+    tester.startAround({fraStep()}, {0, 1});
+    ASSERT_TRUE(eventually([&] { return tester.engine->FRATestChanProblem(0) == 2; }));
+    processEventsFor(std::chrono::milliseconds(100));
+    EXPECT_EQ(tester.engine->FRATestChanStat(0), FraQueued);
+    EXPECT_EQ(tester.engine->FRATestChanProblem(1), 0);
+    EXPECT_EQ(tester.countEvents(1, 1002), 1);
+    unit->setFaults({});
+    for (const int channel : {0, 1})
+        expectSpectrum(channel);
+}
+
 struct InHouseFraBehindRelays : InHouseFra {
     static constexpr quint32 muxAddress = 0xC0A87F05;
 
