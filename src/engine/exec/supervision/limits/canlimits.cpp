@@ -32,6 +32,11 @@ constexpr Signal limitSignals[] = {
     {u"VDis:", &Limits::VDis, &Limits::VDisVal, u"VThr:", &Limits::VThrVal},
 };
 
+bool isVoltage(const Signal &signal)
+{
+    return signal.tag[0] == u'V';
+}
+
 Limits &limitsOf(int channel)
 {
     return start::waveFormData(channel).CANandTvkNetWFLimit;
@@ -49,7 +54,15 @@ float allowedBy(int channel, const Signal &signal, float told)
         data.allowingSignals.insert(request);
     if (told < 0)
         data.negativeSignals.insert(request);
-    return signal.tag[0] != u'V' && data.allowingSignals.contains(request) ? std::max(told, 0.0f) : told;
+    return !isVoltage(signal) && data.allowingSignals.contains(request) ? std::max(told, 0.0f) : told;
+}
+
+// Also by less than the threshold when a battery becomes full or empty, or no longer is.
+bool hasMoved(const Signal &signal, const Limits &limits, float told)
+{
+    const float kept = limits.*signal.value;
+    const bool changesSides = told == 0 || (told > 0 && kept <= 0) || (told < 0 && kept > 0);
+    return std::abs(told - kept) > limits.*signal.threshold || (changesSides && !isVoltage(signal));
 }
 
 bool takeMovedSignals(int channel, Limits &limits)
@@ -60,7 +73,7 @@ bool takeMovedSignals(int channel, Limits &limits)
             continue;
         const std::optional<float> value =
             neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
-        if (!value || !(std::abs(*value - limits.*signal.value) > limits.*signal.threshold))
+        if (!value || !hasMoved(signal, limits, *value))
             continue;
         const float allowed = allowedBy(channel, signal, *value);
         moved |= std::exchange(limits.*signal.value, allowed) != allowed;

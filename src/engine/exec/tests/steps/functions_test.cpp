@@ -566,6 +566,36 @@ TEST_F(Functions, AWaveformDrivesAPackThatTellsItsLimitWithAMinusInEachPass)
     }
 }
 
+TEST_F(Functions, AWaveformTakesTheLimitOfAFullOrEmptyPackWhateverItsThreshold)
+{
+    static float told;
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "MAX" ? 0 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional(told); };
+    positions[0].Flags = records::waveformRunsFlag;
+    using Limits = start::TCANandTvkNetWFLimit;
+    struct Case {
+        const char *limit;
+        float Limits::*value;
+        std::vector<float> told, taken;
+    };
+    for (const Case &c :
+         {Case{"IDis:MAX|IThr:5", &Limits::IDisVal, {-10, -4, 0, -3, -10}, {-10, -4, 0, 0, -10}},
+          Case{"IChg:MAX|IThr:5", &Limits::IChgVal, {10, 6, 4, 0, 3, 1}, {10, 10, 4, 0, 3, 3}},
+          Case{"PDis:MAX|PThr:5", &Limits::PDisVal, {10, 4, -0.2f, 3}, {10, 4, 0, 3}},
+          Case{"VChg:MAX|VThr:5", &Limits::VChgVal, {4, 0, 10}, {4, 4, 10}}}) {
+        exec::ClearProcData(0);
+        told = c.told[0];
+        run({Step("ZodeZaro", "", "Drive").limit("CAN", c.limit)});
+        std::vector<float> taken;
+        for (const float each : c.told) {
+            told = each;
+            evaluate();
+            taken.push_back(start::waveFormData(0).CANandTvkNetWFLimit.*c.value);
+        }
+        EXPECT_EQ(taken, c.taken) << c.limit;
+    }
+}
+
 TEST_F(Functions, AWaveformGetsALimitThatItsBoardHasMissed)
 {
     neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
