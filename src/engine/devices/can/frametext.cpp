@@ -6,6 +6,7 @@ namespace engine::devices {
 namespace {
 
 constexpr char standardMark = 't', extendedMark = 'e', frameEnd = '\r';
+constexpr quint32 lastStandardIdentifier = 0x7FF;
 
 int identifierDigits(bool isExtended)
 {
@@ -24,11 +25,13 @@ quint32 ParseHexPrefix(QByteArrayView text)
 
 QByteArray canFrameText(const CanMessage &frame)
 {
-    const int digits = identifierDigits(frame.isExtended);
+    // Cut to 11 bits it would be another unit's.
+    const bool isExtended = frame.isExtended || frame.identifier > lastStandardIdentifier;
+    const int digits = identifierDigits(isExtended);
     const QByteArray identifier =
         QByteArray::number(frame.identifier, 16).rightJustified(digits, '0').right(digits);
     const QByteArray data = QByteArrayView(frame.data.data(), frame.length).toByteArray().toHex();
-    return (frame.isExtended ? extendedMark : standardMark)
+    return (isExtended ? extendedMark : standardMark)
            + (identifier + QByteArray::number(frame.length) + data).toUpper() + frameEnd;
 }
 

@@ -35,6 +35,13 @@ TEST(CanFrames, AreReadOnlyWhenWhole)
         EXPECT_FALSE(ParseCANFrame(broken)) << broken;
 }
 
+TEST(CanFrames, GoOutUnderTheirWholeIdentifier)
+{
+    EXPECT_EQ(canFrameText({false, 0x7FF, 0}), "t7FF0\r");
+    EXPECT_EQ(canFrameText({false, 0x800, 0}), "e000008000\r");
+    EXPECT_EQ(canFrameText({false, 0x18FF50E5, 0}), "e18FF50E50\r");
+}
+
 TEST(CanSignals, AreWrittenWhereTheyAreReadAndWithinTheirRange)
 {
     struct Case {
