@@ -1,6 +1,7 @@
 #include "procedure_editor/editing/movedgotos.h"
 
 #include "procedure_editor/check/marks.h"
+#include "procedure_editor/editing/celleditor.h"
 
 namespace editor {
 namespace {
@@ -15,10 +16,11 @@ bool leadsToAStep(const EndSlot &end)
     return end.EndGoto >= 0 && end.EndGoto < records::maxProcedureSteps && !isTrayAction(end.EndGoto);
 }
 
-// Which of them just went on to the next step, and which ended the test?
-bool hadSeveralWaysTo(const TStepInfo &step, int target)
+// A GOTO that the user can't type is that to the next step, and a chamber step always goes on to that.
+bool canLeadElsewhere(const Steps &steps, int index, int slot)
 {
-    return std::ranges::count(step.Ends, target, &EndSlot::EndGoto) > 1;
+    return steps[index].StepType != StepKind::Chamber
+           && editorFor(steps, {index, slot, Column::Goto}) == CellEditor::Typing;
 }
 
 } // namespace
@@ -26,18 +28,23 @@ bool hadSeveralWaysTo(const TStepInfo &step, int target)
 QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
 {
     QStringList moved;
-    const auto check = [&](const TStepInfo &old, int index, int slot) {
-        const EndSlot &end = procedure.StepInfo[index].Ends[slot];
-        const int oldTarget = old.Ends[slot].EndGoto;
-        if (!leadsToAStep(end) || !leadsToAStep(old.Ends[slot]))
+    const auto check = [&](int index, int slot, const EndSlot &old) {
+        const TStepInfo &step = procedure.StepInfo[index];
+        const EndSlot &end = step.Ends[slot];
+        if (!leadsToAStep(end) || !canLeadElsewhere(procedure.StepInfo, index, slot))
             return;
-        const bool ledToEnd = isEnd(before, oldTarget);
-        const qsizetype present = procedure.StepIds.indexOf(before.StepIds[oldTarget]);
-        const bool isMoved = present < 0 || !before.StepIds.contains(procedure.StepIds[end.EndGoto])
-                             || (present == end.EndGoto && ledToEnd && !isEnd(procedure, present));
-        const bool justGoesOn = end.EndGoto == index + 1 && !end.ChanSafetyEnds
-                                && !(ledToEnd && hadSeveralWaysTo(old, oldTarget));
-        if (!isMoved || justGoesOn)
+        const qsizetype targetBefore = before.StepIds.indexOf(procedure.StepIds[end.EndGoto]);
+        const bool leadsToLostEnd =
+            targetBefore >= 0 && isEnd(before, targetBefore) && !isEnd(procedure, end.EndGoto);
+        const bool hasOtherTarget =
+            leadsToAStep(old)
+            && (targetBefore < 0 || !procedure.StepIds.contains(before.StepIds[old.EndGoto]));
+        if (!leadsToLostEnd && !hasOtherTarget)
+            return;
+        // Of several ways to an "End", which just went on to the next step, and which ended the test?
+        const bool mayHaveEnded = (leadsToLostEnd || isEnd(before, old.EndGoto))
+                                  && std::ranges::count(step.Ends, end.EndGoto, &EndSlot::EndGoto) > 1;
+        if (end.EndGoto == index + 1 && !end.ChanSafetyEnds && !mayHaveEnded)
             return;
         procedure.StepError[index].GotoErr[slot] = mark::jump::Moved;
         moved
@@ -45,8 +52,8 @@ QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
     };
     for (int index = 0; index < std::ssize(procedure.StepInfo); ++index) {
         const qsizetype source = before.StepIds.indexOf(procedure.StepIds[index]);
-        for (int slot = 0; source >= 0 && slot < endSlots; ++slot)
-            check(before.StepInfo[source], index, slot);
+        for (int slot = 0; source >= 0 && slot < shownEnds; ++slot)
+            check(index, slot, before.StepInfo[source].Ends[slot]);
     }
     return moved;
 }

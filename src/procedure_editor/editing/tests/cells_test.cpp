@@ -285,10 +285,32 @@ TEST_F(Cells, AGotoThatNoLongerLeadsToItsStepIsNamed)
         << "The Rest that comes behind it goes in front of the end.";
     EXPECT_THAT(movedBy([](Procedure &p) { enter(p, 3, "5", 1, Column::Goto); }), ElementsAre());
 
+    const CopiedCells loop = copy({1, 0, Column::Type}, {3, 0, Column::Goto});
+    EXPECT_THAT(movedBy([&](Procedure &p) {
+                    must(PasteGrid(p, {5, 0, Column::Type}, loop));
+                }),
+                ElementsAre("Step 3, Row 2 (now to step 6)", "Step 7, Row 2 (now to step 6)"));
+
     enter(procedure, 4, "End"); // behind two ways to it
     enter(procedure, 3, "4", 1, Column::Goto);
     EXPECT_THAT(movedBy(inserting(4)),
                 ElementsAre("Step 3, Row 1 (now to step 4)", "Step 3, Row 2 (now to step 4)"));
+}
+
+TEST_F(Cells, AStepThatCanOnlyGoOnIsNotNamedForIt)
+{
+    const std::array steps{Typed(StepKind::Chamber)
+                               .end(EndKind::DegreesC, Oper::Equal, "25")
+                               .end(EndKind::Proceed, Oper::None, ""),
+                           Typed(StepKind::PulseCharge)
+                               .end(EndKind::TimeHigh, Oper::Equal, "20")
+                               .end(EndKind::TimeLow, Oper::Equal, "80")};
+    for (const Typed &step : steps) {
+        procedure = typed({resting(), step});
+        const Procedure before = procedure;
+        must(InsertStepAt(2, procedure));
+        EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre());
+    }
 }
 
 TEST_F(Cells, PastedStepsGoOnToTheirOwnNextSteps)
