@@ -155,6 +155,9 @@ bool TChild::meansTheCopiedCells()
 
 void TChild::InsertStep()
 {
+    m_grid->commitEditor();
+    if (const QRect block = m_grid->selectedBlock(); !block.isEmpty())
+        m_grid->markOnly(block.topLeft()); // where a paste would begin, too
     changeActiveStep([this](CellPlace cell) { return InsertStepAt(cell.step, procedure); });
 }
 

@@ -176,7 +176,7 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     EXPECT_TRUE(tellsOfALoss());
 }
 
-TEST_F(Editor, PasteBeginsWithTheFirstMarkedCellAndDeleteTakesOnlyOneStep)
+TEST_F(Editor, InsertAndPasteBeginWithTheFirstMarkedCellAndDeleteTakesOnlyOneStep)
 {
     start();
     form->OpenProcFile(store(cycling(), procedures + "A.000"));
@@ -191,6 +191,16 @@ TEST_F(Editor, PasteBeginsWithTheFirstMarkedCellAndDeleteTakesOnlyOneStep)
     mark(3, 4, Column::ModeValue);
     click(*form, "Paste");
     EXPECT_EQ(shownText(procedure().StepInfo, {2, 0, Column::ModeValue}), "1.0");
+
+    mark(3, 4, Column::Type);
+    click(*form, "Copy");
+    click(*form, "InsertStep");
+    click(*form, "InsertStep");
+    click(*form, "Paste");
+    for (const int step : {3, 4})
+        EXPECT_EQ(rows(step + 2)[0].section(u'|', 0, 0), rows(step)[0].section(u'|', 0, 0));
+    press(*form, Qt::Key_D, Qt::ControlModifier);
+    press(*form, Qt::Key_D, Qt::ControlModifier);
 
     mark(3, 4, Column::Type);
     press(*form, Qt::Key_D, Qt::ControlModifier);
