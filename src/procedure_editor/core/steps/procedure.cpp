@@ -116,7 +116,9 @@ bool isTrayAction(int EndGoto)
 Result<void> InsertStepAt(int Position, Procedure &procedure)
 {
     Steps &steps = procedure.StepInfo;
-    const int highest = MaxStepIndex(steps);
+    // On a formation system a GOTO to step 128 is a tray action.
+    const int highest =
+        std::min(MaxStepIndex(steps), isFormationSystem() ? firstTrayAction - 2 : lastStepIndex);
     if (ProcedureSteps(steps) >= highest) {
         return failure(
             QString("This procedure cannot have more than %1 steps. Delete a step before you insert one.")

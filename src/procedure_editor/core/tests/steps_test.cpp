@@ -94,6 +94,12 @@ TEST(StepList, RefusesAnInsertionThatWouldPushOutAStep)
     procedure.StepInfo[1].StepType = StepKind::ZodeZaro;
     EXPECT_FALSE(InsertStepAt(0, procedure));
     EXPECT_EQ(procedure.StepInfo[124].StepType, StepKind::End);
+
+    useSystem(systems::formation);
+    procedure = typed(std::vector(126, resting("::10")));
+    EXPECT_FALSE(InsertStepAt(0, procedure)) << "No GOTO can lead to step 128: it is a tray action.";
+    DeleteStepAt(0, procedure);
+    EXPECT_TRUE(InsertStepAt(0, procedure));
 }
 
 TEST(StepList, CountsEveryTextAndFlagAsAChange)
