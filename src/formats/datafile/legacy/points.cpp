@@ -75,9 +75,9 @@ double acSample(const LegacySection &section, const chInfoType &record, int i)
     return section.voltageOf(record.aux_data.AsWords[acSamples - i]);
 }
 
-int firstSettledSample(int SystemType, bool slowChannel)
+int firstSettledSample(const LegacySection &section, int SystemType)
 {
-    if (slowChannel || SystemType == 2 || SystemType == 3)
+    if (section.EXT.SlowChannel != 0 || SystemType == 2 || SystemType == 3)
         return 14;
     return SystemType == 1 ? 8 : 3;
 }
@@ -165,7 +165,8 @@ ReadCode TTvkTest32Data::LoadNextImpData()
         else if (isNew)
             describeSpectrum(point, m_halfCycle);
     }
-    ImpedData.StartTime = point.FRAStartTime;
+    // Not that of the spectrum's first record, behind which its cell may have waited for the analyzer.
+    ImpedData.StartTime = m_stream.spectrumEnd ? m_stream.firstFrequency : point.DPtTime;
     ImpedData.timeUnit =
         timeUnitOfSpectrum(m_stream.spectrumEnd ? m_stream.spectrumEnd->DPtTime : point.DPtTime);
     ImpedData.FRARec = std::exchange(AllTimeData.FRAData, {});
@@ -183,8 +184,9 @@ RecordFacts TTvkTest32Data::recordFacts() const
         .OldECode = m_stream.OldECode,
     };
     if (isAcImpedance()) {
-        facts.acImpedance = acImpedanceOf(m_section, record, firstSettledSample(header().SystemType, false),
-                                          AllTimeData.TimeData.Current);
+        facts.acImpedance =
+            acImpedanceOf(m_section, record, firstSettledSample(m_section, header().SystemType),
+                          AllTimeData.TimeData.Current);
     }
     return facts;
 }
@@ -237,6 +239,7 @@ void TTvkTest32Data::applyExtension(int type, QByteArrayView data)
 void TTvkTest32Data::takeCanFrames(QByteArrayView frames)
 {
     constexpr qsizetype frameSize = sizeof(quint32) + sizeof(CanData);
+    m_can.payloads.resize(m_can.profile.IDlist.size()); // older subroutines don't name their test's profile
     for (; frames.size() >= frameSize; frames = frames.sliced(frameSize)) {
         if (CanData *payload = m_can.payloadOf(platform::valueAt<quint32>(frames)))
             *payload = platform::valueAt<CanData>(frames, sizeof(quint32));
@@ -392,6 +395,8 @@ void TTvkTest32Data::decodeAuxiliary(const StepTraits &step)
     const chInfoType &record = m_stream.DataPoint.chInfo;
     TTimeData &point = AllTimeData.TimeData;
     AllTimeData.EVChamberData = {record.EV_Temp / 100.0f, record.EV_Hum / 100.0f};
+    if (m_stream.spectrumEnd && m_stream.endedInSpectrum)
+        return; // the record has a frequency's impedance in place of its inputs
     if (HeaderData.HasDigIO)
         point.DigIO = record.aux_data.AsWords[digitalWord];
     if (!isAcImpedance()) {
@@ -399,8 +404,8 @@ void TTvkTest32Data::decodeAuxiliary(const StepTraits &step)
         return;
     }
     const double I0 = step.chargesForImpedance ? point.Current : -point.Current;
-    point.ACZ = float(acImpedanceOf(
-        m_section, record, firstSettledSample(header().SystemType, m_section.EXT.SlowChannel != 0), I0));
+    point.ACZ =
+        float(acImpedanceOf(m_section, record, firstSettledSample(m_section, header().SystemType), I0));
     AllTimeData.FRAData = {{.FRAFreq = acFrequency,
                             .fZreal = point.ACZ,
                             .fVoltMag = float(acSample(m_section, record, 0)),

@@ -88,6 +88,8 @@ void TTvkTest32Data::restoreInputs(JsonObjectReader &position)
     }
     if (HeaderData.CANtot != 0) {
         JsonObjectReader payloads = position.object("CANrawData");
+        if (payloads.has(payloadName(0)))
+            m_can.payloads.resize(m_can.profile.IDlist.size());
         for (size_t i = 0; i < m_can.payloads.size() && payloads.has(payloadName(i)); ++i)
             payloads.readArray<quint8>(payloadName(i), m_can.payloads[i]);
     }

@@ -212,7 +212,8 @@ TEST(LegacyCan, LaterSectionsKeepTheFirstOnesProfile)
                                "[Data01]\r\nID=5\r\nName=Temp\r\nBits=8\r\nScale=0.5\r\nOffset=-40";
     FileBuilder content({.canProfile = profile, .firingPulse = QByteArray(55, 'f')});
     content.add({.extension = entry(1, packed(291, quint64(0xFF)))}).section();
-    TReadDataFile file(content.add({.extension = entry(1, packed(5, quint64(100), 6, quint64(1)))}).save());
+    content.add({.extension = entry(1, packed(5, quint64(100), 6, quint64(1)))});
+    TReadDataFile file(content.save());
     pointsOf(file);
     QString name;
     float charge = 0, temperature = 0;
@@ -223,6 +224,13 @@ TEST(LegacyCan, LaterSectionsKeepTheFirstOnesProfile)
     EXPECT_EQ(name, "Temp");
     EXPECT_EQ(charge, -1);
     EXPECT_EQ(temperature, 10);
+
+    // Subroutines of older testers don't name it.
+    content.section({.subLevel = 1}).patchHeader(2, 146, qint32(0));
+    TReadDataFile older(content.add({.extension = entry(1, packed(291, quint64(80)))}).save());
+    pointsOf(older);
+    older.GetCANdata(0, charge);
+    EXPECT_EQ(charge, 80);
 }
 
 TEST(CanProfile, ListsEachIdentifierOnceAndDoubtsAHugeCount)

@@ -1,10 +1,13 @@
 #include "formats/tests/legacy/legacyfile.h"
+#include "platform/bytes.h"
 
 using namespace formats;
 using namespace test::legacy;
 using testing::ElementsAre;
 
 namespace {
+
+constexpr int externalPointer = 58, slowChannelOffset = 98; // in a header, and where that leads
 
 constexpr double near = 1e-3;
 
@@ -224,7 +227,7 @@ TEST(LegacyPoint, ImpedanceRecordsAreGatheredIntoSpectra)
     const TFRARecord last = spectrum.FRARec[1];
     EXPECT_THAT((std::array{last.FRAFreq, last.fZreal, last.fZImag, last.fCurrMag}),
                 ElementsAre(10, 0.25, -0.5, 0.125));
-    EXPECT_DOUBLE_EQ(spectrum.StartTime, startDate + 1.0 / 86400);
+    EXPECT_DOUBLE_EQ(spectrum.StartTime, startDate + 2.0 / 86400) << "its cell has waited since the first";
     ASSERT_EQ(file.LoadNextImpData(spectrum), 0) << "the spectrum that ends the file";
     EXPECT_EQ(spectrum.FRARec.size(), 1u);
     EXPECT_EQ(file.LoadNextImpData(spectrum), 1);
@@ -265,6 +268,25 @@ TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
     }
 }
 
+TEST(LegacyPoint, ASpectrumThatIsBeingMeasuredLeavesTheInputsAsTheyWere)
+{
+    const std::vector<quint16> degrees(8, 2500);
+    QByteArray input(77, 0);
+    putText(input, 14, " C ");
+    put(input, 29, 0.01f);
+    FileBuilder content({.auxInputs = input.repeated(8)});
+    content.add({.number = 1, .aux = degrees}).add({.number = 2, .mode = 26, .kind = 4, .aux = degrees});
+    content.add({.number = 3, .mode = 26, .kind = 4, .edit = [](QByteArray &record) {
+                     put(record, 77 + 12, 1000.0f);
+                 }});
+    TReadDataFile file(content.save());
+    for (TTimeData point; file.LoadNextTimeData(point) == 0;) {
+        float value = 0;
+        file.GetAuxData(0, value);
+        EXPECT_NEAR(value, 25, near) << point.RecNum;
+    }
+}
+
 // Three frequencies in 600 s, by an analyzer that counts tenths of a second or whole ones.
 TEST(LegacyPoint, ASpectrumHasItsTimesInSecondsHoweverLongTheCellHasWaitedForTheAnalyzer)
 {
@@ -290,28 +312,33 @@ TEST(LegacyPoint, ASpectrumHasItsTimesInSecondsHoweverLongTheCellHasWaitedForThe
     }
 }
 
+// The voltage of a slow channel settles late.
 TEST(LegacyPoint, AcImpedanceComesFromTheRecoveryDrawnBackToTheSwitch)
 {
-    std::vector<quint16> aux(21);
-    for (int i = 0; i < 20; ++i)
-        aux[20 - i] = voltageWord(i == 0 ? 3.5 : i < 3 ? 6 : 3.7 + 0.01 * i);
-    TReadDataFile file(FileBuilder()
-                           .add({.mode = 27, .amps = 2, .aux = aux})
-                           .add({.mode = 2, .step = 3})
-                           .add({.mode = 1})
-                           .save());
-    TTimeData point;
-    file.LoadNextTimeData(point);
-    EXPECT_NEAR(point.ACZ, 0.1, near);
-    TFRARecord record;
-    EXPECT_EQ(file.GetFRAData(1, record), 1);
-    ASSERT_EQ(file.GetFRAData(0, record), 0);
-    EXPECT_NEAR(record.fCurrMag, -2, near);
+    for (const auto &[slowChannel, settled] : {std::pair(0, 3), std::pair(-1, 14)}) {
+        std::vector<quint16> aux(21);
+        for (int i = 0; i < 20; ++i)
+            aux[20 - i] = voltageWord(i == 0 ? 3.5 : i < settled ? 6 : 3.7 + 0.01 * i);
+        FileBuilder content;
+        put(content.bytes, platform::valueAt<qint32>(content.bytes, externalPointer) - 1 + slowChannelOffset,
+            qint16(slowChannel));
+        TReadDataFile file(content.add({.mode = 27, .amps = 2, .aux = aux})
+                               .add({.mode = 2, .step = 3})
+                               .add({.mode = 1})
+                               .save());
+        TTimeData point;
+        file.LoadNextTimeData(point);
+        EXPECT_NEAR(point.ACZ, 0.1, near);
+        TFRARecord record;
+        EXPECT_EQ(file.GetFRAData(1, record), 1);
+        ASSERT_EQ(file.GetFRAData(0, record), 0);
+        EXPECT_NEAR(record.fCurrMag, -2, near);
 
-    file.ResetFile();
-    THalfCycleData discharge;
-    ASSERT_EQ(file.LoadNextHalfCycleData(discharge), 0);
-    EXPECT_NEAR(discharge.ACImpMean, 0.1, near);
+        file.ResetFile();
+        THalfCycleData discharge;
+        ASSERT_EQ(file.LoadNextHalfCycleData(discharge), 0);
+        EXPECT_NEAR(discharge.ACImpMean, 0.1, near);
+    }
 }
 
 TEST(LegacyPoint, DcResistanceComesFromAShortPulseBetweenTwoIdleSteps)
