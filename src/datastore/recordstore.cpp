@@ -7,7 +7,8 @@ namespace datastore {
 double Record::current(bool withSign) const
 {
     using namespace formats;
-    const bool discharges = withSign && (modeClassOf(Mode) == TModeType::D || Mode == mode::acImpedance);
+    const bool discharges =
+        withSign && (modeClassOf(Mode) == TModeType::D || Mode == mode::acImpedance || code == StepCode::WFD);
     return discharges ? -Current : Current;
 }
 

@@ -1,5 +1,6 @@
 #include "datastore/storefiller.h"
 #include "formats/tests/legacy/legacyfile.h"
+#include "formats/tests/ng/ngfile.h"
 #include "testing/support.h"
 
 using namespace datastore;
@@ -26,6 +27,21 @@ TEST(StoreFiller, KeepsOnlyTheSeriesOfItsPlan)
     const Series &second = store.series.at({Quantity::AuxInput, 1});
     EXPECT_EQ(second.at(0), 20);
     EXPECT_EQ(second.at(1), 30);
+}
+
+TEST(StoreFiller, TurnsTheDischargesOfAnNgDriveCycle)
+{
+    const NgFile file = NgFile({.chanData = Image(512).put<quint8>(351, 1)})
+                            .point({.number = 1, .mode = 25, .current = 10000, .state = charging | 3})
+                            .point({.number = 2, .mode = 26, .current = 10000, .state = discharging | 3});
+    StoreFiller filler({.FileName = putFile("C:\\T.001", file)});
+    while (must(filler.readOn(10))) {
+    }
+    const auto &records = filler.store().records;
+    ASSERT_EQ(records.size(), 2);
+    EXPECT_GT(records[0].current(true), 0);
+    EXPECT_LT(records[1].current(true), 0);
+    EXPECT_GT(records[1].current(false), 0);
 }
 
 } // namespace

@@ -15,6 +15,7 @@ inline constexpr int scanCharge = 23, scanDischarge = 24;
 inline constexpr int hostStep = 26; // run by the PC: a subroutine call or an impedance spectrum
 inline constexpr int acImpedance = 27, acImpedance2 = 28;
 inline constexpr int problem = 29, suspended = 30; // it stands still
+inline constexpr int suspendedNg = 130;            // the same in an NG file
 } // namespace mode
 
 // `EndCode` of a data point.
@@ -34,7 +35,7 @@ constexpr bool endsStep(int EndCode)
 // In the middle of its step, by a problem or an operator.
 constexpr bool isStopped(int Mode)
 {
-    return Mode == mode::problem || Mode == mode::suspended;
+    return Mode == mode::problem || Mode == mode::suspended || Mode == mode::suspendedNg;
 }
 
 // `ModeFlags` of a data point.

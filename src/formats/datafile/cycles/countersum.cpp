@@ -19,7 +19,9 @@ void CounterSum::take(const TTimeData &point, const StepCounting &step)
     const int endCodeBefore = m_steps.lastEndCode();
     m_mayBeginAnew |= !m_steps.goesOn(point, step.isWaveform) && step.beginsAnew;
     const TModeType kind = modeClassOf(point.Mode);
-    const bool isStop = isStopped(point.Mode) && m_isFlowing && !endsStep(endCodeBefore);
+    // The counters of a suspended NG record may be in the scale of the other direction.
+    const bool isStop =
+        isStopped(point.Mode) && point.Mode != mode::suspendedNg && m_isFlowing && !endsStep(endCodeBefore);
     m_isFlowing = kind == TModeType::C || kind == TModeType::D || isStop;
     if (!m_isFlowing)
         return;

@@ -177,8 +177,8 @@ bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
     }
     if (ended)
         ++CycleNumCalc;
-    if (m_legacy && IsEndOfWF()) {
-        CycleNumCalc += takeHalvesOfWaveform();
+    if (IsEndOfWF()) {
+        CycleNumCalc += takeHalvesOfWaveform(CycleNumCalc);
         ended = false;
     }
     m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
@@ -254,10 +254,10 @@ bool HalfCycles::IsEndOfWF() const
 }
 
 // How many it counts for at its end: both halves of a cycle, or the one that is left of the cycle that it
-// goes on with.
-int HalfCycles::takeHalvesOfWaveform()
+// goes on with. Half-cycles count from 1, so that the second half of each cycle has an even number.
+int HalfCycles::takeHalvesOfWaveform(qint32 halfCycle)
 {
-    return std::exchange(m_state.waveformGoesOn, false) ? 1 : 2;
+    return std::exchange(m_state.waveformGoesOn, false) && halfCycle % 2 == 0 ? 1 : 2;
 }
 
 void HalfCycles::accumulate(const RecordFacts &facts)
@@ -376,7 +376,7 @@ void HalfCycles::ProcessEndOfWF()
     side(due).energy = sign * m_state.takenByWaveform.Energy;
     processEndOf(due);
     m_state.LastHalfCycleMode = last;
-    m_summary.HalfCycleNumCalc += takeHalvesOfWaveform() - 1;
+    m_summary.HalfCycleNumCalc += takeHalvesOfWaveform(m_summary.HalfCycleNumCalc) - 1;
     side(last).endTime = side(due).endTime;
     side(due).VStart = float(point().Voltage);
     m_state.acImpedances = {};

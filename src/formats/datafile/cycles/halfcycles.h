@@ -94,7 +94,7 @@ private:
     bool isEndOf(TModeType kind, const RecordFacts &facts);
     bool stepEndsHalfCycle(TModeType kind);
     bool IsEndOfWF() const;
-    int takeHalvesOfWaveform();
+    int takeHalvesOfWaveform(qint32 halfCycle);
 
     void accumulate(const RecordFacts &facts);
     void accumulateSide(Side &running, const RecordFacts &facts);

@@ -35,7 +35,7 @@ std::vector<int> numberingOf(const FileBuilder &content)
 {
     TReadDataFile file(content.save());
     std::vector<int> numbers;
-    qint32 number = 0;
+    qint32 number = 1; // as programs begin
     for (TTimeData point; file.LoadNextTimeData(point) == 0; numbers.push_back(number))
         file.LoadCycleNum(number);
     return numbers;
@@ -102,7 +102,7 @@ TEST(HalfCycles, SumUpAChargeAndADischargeWithTheirRests)
     };
     for (size_t i = 0; i < std::size(expected); ++i)
         EXPECT_NEAR(expected[i].first, expected[i].second, near) << "pair " << i;
-    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 0, 0, 0, 1, 1, 1, 2, 3));
+    EXPECT_THAT(numberingOf(file), ElementsAre(1, 1, 1, 1, 1, 2, 2, 2, 3, 4));
 }
 
 TEST(HalfCycles, AddUpWhatTheirStepsCount)
@@ -227,7 +227,7 @@ TEST(HalfCycles, TheEndOfTheTestEndsOneOnlyInTheLastSection)
     const Point end{.number = 3, .mode = 7, .step = 5, .endCode = 193};
     EXPECT_THAT(outlineOf(FileBuilder().records(1, 2).add(end)), ElementsAre("C1@2"));
     EXPECT_THAT(outlineOf(FileBuilder().records(1, 2).add(end).section()), ElementsAre());
-    EXPECT_THAT(numberingOf(FileBuilder().records(1, 2).add(end)), ElementsAre(0, 0, 0));
+    EXPECT_THAT(numberingOf(FileBuilder().records(1, 2).add(end)), ElementsAre(1, 1, 1));
 }
 
 TEST(HalfCycles, ATestThatGoesOnAfterItsEndOutdatesTheHalfCycleThatEndedThere)
@@ -252,10 +252,10 @@ TEST(HalfCycles, AWaveformCountsForTwo)
                        {1, 1, 2, 2, 3, 3});
     };
     EXPECT_THAT(outlineOf(with("NNN")), ElementsAre("D1@2", "C3@4"));
-    EXPECT_THAT(numberingOf(with("NNN")), ElementsAre(0, 0, 1, 1, 3, 3));
+    EXPECT_THAT(numberingOf(with("NNN")), ElementsAre(1, 1, 2, 2, 4, 4));
     for (const char *options : {"NYN", "NYY"}) { // it goes on counting, and with the discharge makes a cycle
         EXPECT_THAT(outlineOf(with(options)), ElementsAre("D1@2", "C2@4")) << options;
-        EXPECT_THAT(numberingOf(with(options)), ElementsAre(0, 0, 1, 1, 2, 2)) << options;
+        EXPECT_THAT(numberingOf(with(options)), ElementsAre(1, 1, 2, 2, 3, 3)) << options;
     }
 }
 
@@ -265,6 +265,13 @@ TEST(HalfCycles, DriveCyclesThatGoOnCountingFollowEachOther)
         running({{" Charge "}, {"  Rest  "}, {.type = "Waveform", .options = "NYN"}, {"  Rest  "}},
                 {1, 2, 3, 4, 1, 2, 3, 4, 1});
     EXPECT_THAT(outlineOf(file), ElementsAre("C1@2", "D2@3", "C3@6", "D4@7"));
+}
+
+TEST(HalfCycles, ADriveCycleThatGoesOnWithADischargePartsNoChargeFromIt)
+{
+    const FileBuilder file =
+        running({{" Charge "}, {"Dischrge"}, {.type = "Waveform", .options = "NYN"}}, {1, 2, 3, 1, 2, 3, 1});
+    EXPECT_THAT(numberingOf(file), ElementsAre(1, 2, 3, 5, 6, 7, 9));
 }
 
 TEST(HalfCycles, ASmartBatteryIsChargedToo)
@@ -321,7 +328,7 @@ TEST(HalfCycles, WithoutAChargeEachCycleIsOneAndBothNumberingsAgree)
                               .add({.number = 2, .mode = 2, .cycle = 4})),
                 ElementsAre("D2@1"))
         << "begins in a later cycle";
-    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 2, 2, 4, 4));
+    EXPECT_THAT(numberingOf(file), ElementsAre(1, 1, 3, 3, 5, 5));
     const auto summaries = summariesOf(file);
     EXPECT_NEAR(summaries.at(0).VStart, 5, near);
     EXPECT_NEAR(summaries.at(1).VStart, 4, near);
@@ -343,11 +350,11 @@ TEST(HalfCycles, TheFirstDischargeOfATestOrOfACalledProcedureBeginsNoNewCycle)
 {
     FileBuilder file({.steps = {{"Dischrge"}, {"AdvCycle"}}});
     file.add({.mode = 4, .cycle = 0}).add({.mode = 2, .cycle = 1}).add({.mode = 2, .cycle = 2});
-    EXPECT_THAT(numberingOf(file), ElementsAre(0, 0, 2));
+    EXPECT_THAT(numberingOf(file), ElementsAre(1, 1, 3));
 
     FileBuilder calling;
     calling.add({.mode = 1, .cycle = 7}).section({.steps = {{"Dischrge"}}}).add({.mode = 2, .cycle = 7});
-    EXPECT_THAT(numberingOf(calling), ElementsAre(0, 1));
+    EXPECT_THAT(numberingOf(calling), ElementsAre(1, 2));
 }
 
 TEST(HalfCycles, AllFormatsEndADischargeOnlyCycleAlsoWithTheTest)

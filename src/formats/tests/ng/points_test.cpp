@@ -241,7 +241,29 @@ TEST(NgHalfCycles, TakesAWaveformSectionAsAWholeCycle)
     const std::vector<THalfCycleData> halves = file.halfCycles();
     ASSERT_EQ(halves.size(), 1U);
     EXPECT_EQ(halves[0].HalfCycleNumCalc, 2);
-    EXPECT_THAT(halfCycleNumbers(file), ElementsAre(0, 0, 0));
+    EXPECT_THAT(halfCycleNumbers(file), ElementsAre(0, 0, 2));
+}
+
+// For 9 minutes current flows behind the last record before the stop.
+TEST(NgHalfCycles, LoseNoTimeByASuspension)
+{
+    NgFile bytes;
+    const auto add = [&](quint32 number, quint16 mode, quint16 endCode, quint64 minutes) {
+        constexpr quint64 minute = 60'000'000;
+        bytes.raw(NgPoint{.number = number, .mode = mode, .endCode = endCode, .current = 10000}
+                      .bytes()
+                      .put<quint64>(82, minutes * minute)
+                      .put<quint64>(90, minutes * minute));
+    };
+    add(1, 1, 0, 0);
+    add(2, 1, 1, 10);
+    add(3, 130, 192, 19);
+    add(4, 1, 0, 19);
+    add(5, 1, 129, 29);
+    const std::vector<THalfCycleData> halves =
+        OpenFile(bytes.point({.number = 6, .mode = 2, .step = 3})).halfCycles();
+    ASSERT_EQ(halves.size(), 1U);
+    EXPECT_NEAR(halves[0].TimeAct, 29, 1e-3);
 }
 
 TEST(NgHalfCycles, AWaveformEndsTheChargeBeforeItOnce)
