@@ -106,7 +106,7 @@ private:
             DeleteStepAt(first() + 1, m_procedure);
         TStepInfo &step = unmarkedStep(first());
         if (m_extent.levels() > 0 || step.MultiLevelPulseStep)
-            step = {.StepType = m_table.PulseType};
+            step = {.StepType = m_table.PulseType, .StepNote = step.StepNote};
         return step;
     }
 
@@ -169,9 +169,11 @@ private:
             return failure(
                 "A multi-level pulse needs a Do level of its own, but the steps before it use all four.");
 
+        const QString note = steps[first()].StepNote;
         return makeRoom(int(levels.size())).map([&] {
             int index = first();
             unmarkedStep(index).StepType = DoStepForLevel(nesting);
+            m_procedure.StepInfo[index].StepNote = note;
             for (const PulseLevel &level : levels)
                 writeLevel(level, ++index);
             writeLoop(LoopStepForLevel(nesting), ++index);

@@ -113,7 +113,9 @@ TEST_F(Pulses, GrowAndShrinkWithoutDisturbingOtherSteps)
     const auto beginAndNext = [&] {
         return std::pair(int(procedure.StepIds.indexOf(begin)), int(procedure.StepIds.indexOf(next)));
     };
+    procedure.StepInfo[1].StepNote = "warms up";
     must(storeLevels("1 2 3"));
+    EXPECT_EQ(procedure.StepInfo[1].StepNote, "warms up");
     EXPECT_EQ(beginAndNext(), std::pair(1, 6));
     EXPECT_EQ(
         outline(),
@@ -128,6 +130,7 @@ TEST_F(Pulses, GrowAndShrinkWithoutDisturbingOtherSteps)
     table.choose(EightChannels);
     must(storePulse(table, procedure, 4));
     EXPECT_EQ(outline(), "Charge 002 003, Pulse Charge 003 003, Rest 004");
+    EXPECT_EQ(procedure.StepInfo[1].StepNote, "warms up");
     EXPECT_EQ(beginAndNext(), std::pair(1, 2));
 }
 
