@@ -65,12 +65,15 @@ void reportSecondInstance()
     reportEvent({.type = 0, .code = AlreadyRunning});
 }
 
-// Qt calls exit() when the screen is lost, as at a log-out.
-void stopAtExit()
-{
-    if (state().GridReady && !mainLoop().ended)
-        stopWithoutEvents();
-}
+// Qt calls exit() when the screen is lost, as at a log-out. That ends what belongs to this thread first,
+// while the static objects that a stop may need are still there.
+struct StopAtExit {
+    ~StopAtExit()
+    {
+        if (state().GridReady && !mainLoop().shuttingDown)
+            stopWithoutEvents();
+    }
+};
 
 } // namespace
 
@@ -238,7 +241,7 @@ void TesterProgram::finishStart()
                      .p3 = m_version.build,
                      .p4 = startMark});
     };
-    [[maybe_unused]] static const int registered = std::atexit(stopAtExit);
+    thread_local const StopAtExit stopAtExit;
     dll::CheckBinVersions();
     reportStart(ProgramStarted, dll::TvkTest32ExeDT_DLL());
     reportStart(EngineStarted, dll::TvkTest32DLLDT_DLL());
