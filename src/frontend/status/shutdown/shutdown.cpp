@@ -210,6 +210,7 @@ void stopWithoutEvents()
     constexpr quint64 longestMs = 10'000;
     const quint64 end = platform::tick64() + longestMs;
     stopBeforeAnyEvent();
+    guarded(shutdownPlace, stopLast);
     for (bool isAnyLeft = true; isAnyLeft && platform::tick64() < end;) {
         platform::sleepMs(int(passSeconds * 1000));
         dll::PollTester(everyDueBoard, 0, shutdownCaller); // which repeats stops that were lost

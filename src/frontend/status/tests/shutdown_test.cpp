@@ -182,6 +182,15 @@ TEST_F(Shutdowns, FollowTheSystemsRequestToEndTheProgram)
     EXPECT_EQ(lab.boards[0]->with([](simulator::Board &board) { return board.channel(1).amperes(); }), 0);
 }
 
+// As the screen is lost.
+TEST_F(Shutdowns, WithoutEventsLeaveNothingThatTheNextRunWouldStart)
+{
+    setStates({{6, Start}});
+    stopWithoutEvents();
+    EXPECT_TRUE(state().positions[6].PendingFlags);
+    EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
+}
+
 TEST_F(Shutdowns, TheLastMessageDoesNotHoldUpTheSystem)
 {
     lab.user.reset();
