@@ -211,6 +211,8 @@ void stopWithoutEvents()
     const quint64 end = platform::tick64() + longestMs;
     stopBeforeAnyEvent();
     guarded(shutdownPlace, stopLast);
+    for (int channel = 0; channel < channelCount(); ++channel)
+        reportSuspended(channel);
     for (bool isAnyLeft = true; isAnyLeft && platform::tick64() < end;) {
         platform::sleepMs(int(passSeconds * 1000));
         dll::PollTester(everyDueBoard, 0, shutdownCaller); // which repeats stops that were lost

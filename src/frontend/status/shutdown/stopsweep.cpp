@@ -18,6 +18,15 @@ using enum records::ChannelState;
 
 constexpr int sweepPlace = 700;
 
+std::vector<int> liveBoardsFirst()
+{
+    std::vector<int> channels(channelCount());
+    std::iota(channels.begin(), channels.end(), 0);
+    std::ranges::stable_partition(
+        channels, [](int channel) { return !dll::BoardStatusFailed(state().extParams[channel].BrdNr); });
+    return channels;
+}
+
 } // namespace
 
 const SweepRule emergencyRule = {
@@ -55,11 +64,7 @@ bool stopByRule(int channel, const SweepRule &rule)
 
 void stopSweep(const SweepRule &rule, const std::function<void(int)> &stopped)
 {
-    std::vector<int> channels(channelCount());
-    std::iota(channels.begin(), channels.end(), 0);
-    std::ranges::stable_partition(
-        channels, [](int channel) { return !dll::BoardStatusFailed(state().extParams[channel].BrdNr); });
-    for (const int channel : channels) {
+    for (const int channel : liveBoardsFirst()) {
         guarded(sweepPlace, [&] {
             const bool wasStopped = stopByRule(channel, rule);
             reportSuspended(channel);
@@ -72,7 +77,8 @@ void stopSweep(const SweepRule &rule, const std::function<void(int)> &stopped)
 void stopBeforeAnyEvent()
 {
     dll::HoldStarts(records::wordTrue);
-    stopSweep(shutdownRule);
+    for (const int channel : liveBoardsFirst())
+        guarded(sweepPlace, [&] { stopByRule(channel, shutdownRule); });
 }
 
 } // namespace frontend

@@ -28,7 +28,8 @@ bool stopByRule(int channel, const SweepRule &rule);
 // Each is logged as suspended, and one that fails keeps no other from its stop. `stopped` follows each stop.
 void stopSweep(const SweepRule &rule, const std::function<void(int channel)> &stopped = {});
 
-// Nothing starts any more, and every test gets its stop before an event may end the program.
+// Nothing starts any more, and every test gets its stop before an event may end the program. The shutdown
+// that follows logs them.
 void stopBeforeAnyEvent();
 
 } // namespace frontend

@@ -180,6 +180,7 @@ TEST_F(Shutdowns, FollowTheSystemsRequestToEndTheProgram)
     EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 15));
     ASSERT_TRUE(lab.runUntil([] { return mainLoop().ended; }));
     EXPECT_EQ(lab.boards[0]->with([](simulator::Board &board) { return board.channel(1).amperes(); }), 0);
+    EXPECT_EQ(lab.countEvents(7, 2), 2);
 }
 
 // As the screen is lost.
