@@ -24,9 +24,11 @@ bool isFormationFile(const QString &name)
     return platform::extensionOf(name).mid(1).toInt() != 0;
 }
 
+// In a subroutine and a waveform a charge may lie.
 bool hasCurrent(const records::StepParam &step)
 {
-    static const QStringList others{"", "Rest", "Pause", "End", "EnvChmbr"};
+    static const QStringList others{"",         "Rest",    "Pause",  "End",      "EnvChmbr", "AdvCycle",
+                                    "EndOnCyc", "I/O Out", "AC Imp", "AC Imp C", "Set SMB",  "Get SMB"};
     const QString type = platform::trim(platform::fieldText(step.SType));
     return !others.contains(type) && !type.startsWith("Do ") && !type.startsWith("Loop ");
 }

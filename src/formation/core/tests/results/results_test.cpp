@@ -48,7 +48,7 @@ TEST(CellResults, ComeInPairsOfTheFirstCycleAndTheLast)
     EXPECT_NEAR(cell.L2.GradeCapacity, 1.5, near);
     EXPECT_NEAR(cell.L2.GradeImp, 0.8, near); // from 3.4 V to 4.2 V at 1 A
     EXPECT_EQ(+cell.L2.GradeCycle, 1);
-    EXPECT_NEAR(cell.L2.CoulEff, 1.5 / 1.6, near);
+    EXPECT_NEAR(cell.L2.CoulEff, 1.5 / 2, near) << "its last charge is for storage";
     EXPECT_EQ(+cell.L2.FadeRate, 0);
     EXPECT_NEAR(cell.L3.StartVoltage, 3, near);
     EXPECT_NEAR(cell.L3.StartChgCap, 2, near);
@@ -205,9 +205,10 @@ TEST_F(EndedTrays, RepeatTheStepOfTheirRegimeWhenNoCellWasFormed)
         std::vector<Point> points;
         int step;
     };
-    for (const Case &c :
-         {Case{"Charge", {}, 0}, Case{"Charge", {begun, stopped}, 0}, Case{"Charge", {begun, rests}, 1},
-          Case{"Rest", {Point{.number = 1, .mode = 4}}, 1}}) {
+    for (const Case &c : {Case{"Charge", {}, 0}, Case{"Charge", {begun, stopped}, 0},
+                          Case{"Charge", {begun, rests}, 1}, Case{"Rest", {Point{.number = 1, .mode = 4}}, 1},
+                          Case{"AC Imp", {Point{.number = 1, .mode = 4}}, 1},
+                          Case{"SubRout", {Point{.number = 1, .mode = 4}}, 0}}) {
         platform::setField(tray.procedure[1].SType, QString(c.type));
         end("CELLS1.Tray.001");
         for (const QString &old : platform::findFiles(data, "CELLS1.*"))
