@@ -54,14 +54,24 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
         return done({StartResult::Failed, "Tray location must be ready."});
     if (m_isLayoutChanging)
         return done({StartResult::Failed, "The system layout is being set. Please start the tray again."});
-    m_work[*index].isStarting = true;
+    std::vector<int> leftOut;
+    bool hasCell = false;
     for (const int channel : channelsOf(Target::of(place))) {
-        Cell &marked = cell(channel);
-        const bool isLeftOut =
-            marked.MarkEmpty || marked.MarkBad || isOutOfUse(m_state, m_state.trays[*index].place, channel);
-        if (marked.CellState == 0 && isLeftOut)
-            marked.CellState = Empty;
+        const Cell &asked = cell(channel);
+        if (asked.CellState != 0)
+            continue;
+        if (asked.MarkEmpty || asked.MarkBad || isOutOfUse(m_state, m_state.trays[*index].place, channel))
+            leftOut.push_back(channel);
+        else
+            hasCell = true;
     }
+    if (!hasCell)
+        return done({StartResult::Failed,
+                     "There is no cell to start: these channels are not in use, or their "
+                     "cells are marked as bad or empty."});
+    for (const int channel : leftOut)
+        cell(channel).CellState = Empty;
+    m_work[*index].isStarting = true;
     m_ports.toFiles([=, this, settings = m_settings, tray = m_state.trays[*index].place,
                      cells = cellStatusOf(m_state.trays[*index])] {
         Result<ComposedTray> composed = composeTray(settings, tray, start);

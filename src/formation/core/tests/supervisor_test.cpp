@@ -179,6 +179,15 @@ TEST_F(Supervision, StartsATrayBesideAChannelThatIsNotInUse)
     EXPECT_THAT(tester.take(RemoteRequest::Reset), ElementsAre(1, 2, 3, 4, 6, 7, 8)) << "5 would be in use";
 }
 
+TEST_F(Supervision, StartsNoTrayWithoutACellToStart)
+{
+    tester.publishAll(1, 8, NotUsed);
+    open();
+    EXPECT_EQ(start().result, StartResult::Failed);
+    EXPECT_EQ(cell(1).CellState, 0);
+    EXPECT_FALSE(platform::fileExists(lab.activeFile("CELLS1.Tray.001")));
+}
+
 TEST_F(Supervision, LeavesOutACellWhoseSecondChannelIsNotInUse)
 {
     const QString trayLayout = formats::trayLayoutPath(lab.settings.SystemPath, "Eight");
