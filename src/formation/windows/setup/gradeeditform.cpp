@@ -51,6 +51,12 @@ QWidget *TGradeEditForm::makeGrades()
               widgets::button("RemBtn", "--> De&l. grade", [this] { removeGrade(); }), widgets::stretch})});
 }
 
+bool TGradeEditForm::isGrade(const QString &typed) const
+{
+    const auto capacity = widgets::typedNumber(typed);
+    return capacity && std::ranges::count(m_limits, *capacity, &Limit::capacity) > 0;
+}
+
 bool TGradeEditForm::addGrade()
 {
     const auto capacity = widgets::typedNumber(GradeEdit->text());
@@ -100,6 +106,9 @@ void TGradeEditForm::open()
 
 void TGradeEditForm::save()
 {
+    // A grade that was deleted again may still stand in the field: it isn't added unasked.
+    if (const QString typed = GradeEdit->text().trimmed(); !typed.isEmpty() && !isGrade(typed))
+        return inform(typed + " is not among the grades. Add it, or empty the field.");
     (void)platform::makeFolders(m_folder);
     const auto path =
         widgets::chooseFileToSave(this, {.title = "Save Grade Profile",
@@ -113,13 +122,13 @@ void TGradeEditForm::save()
         profile.limits.push_back(limit.capacity);
     if (const auto saved = formats::saveGradeProfile(*path, profile); !saved)
         return complain(saved.error());
-    GradeEdit->clear();
     showSaved(*path);
 }
 
 void TGradeEditForm::showSaved(const QString &path)
 {
     NameEdit->setText(platform::fileNameOf(path));
+    GradeEdit->clear();
     Modified = false;
     refreshGrades();
 }

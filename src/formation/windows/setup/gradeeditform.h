@@ -29,6 +29,7 @@ private:
     };
 
     QWidget *makeGrades();
+    bool isGrade(const QString &typed) const;
     bool addGrade();
     void removeGrade();
     void open();

@@ -73,6 +73,11 @@ TEST_F(SetupWindows, EditGrades)
         EXPECT_EQ(test::rowText(window, "GradeGrid", 0), "1|2.0");
         EXPECT_EQ(test::rowText(window, "GradeGrid", 1), "2|1,5");
         test::lookAt(window);
+        test::type(window, "GradeEdit", "0.8");
+        test::click(window, "SaveBtn");
+        EXPECT_EQ(user.seen().last(), "0.8 is not among the grades. Add it, or empty the field.");
+        EXPECT_FALSE(platform::fileExists(file));
+        test::type(window, "GradeEdit", "");
         test::click(window, "SaveBtn");
         test::click(window, "OpenBtn"); // refused, and nothing is lost
         EXPECT_EQ(user.seen().last(), "Incorrect file type or version");
