@@ -117,6 +117,19 @@ void CellStatistics::endHalfCycle(TModeType half, bool rested, const CounterSum:
     m_cell.L3 = sums;
     m_cell.L4 = pulses;
     m_counters.begin();
+    if (half == TModeType::D)
+        rateDischarge();
+}
+
+// By the charge before it: one that follows may only be for storage.
+void CellStatistics::rateDischarge()
+{
+    const TFormCellDataL3 &cycles = m_cell.L3;
+    if (cycles.LastCycle > 1 && cycles.StartDisChgCap != 0)
+        m_cell.L2.FadeRate = (cycles.StartDisChgCap - cycles.LastDisChgCap)
+                             / (float(cycles.LastCycle - 1) * cycles.StartDisChgCap);
+    if (cycles.LastChgCap != 0)
+        m_cell.L2.CoulEff = cycles.LastDisChgCap / cycles.LastChgCap;
 }
 
 void CellStatistics::leaveGradeStep(double capacity, double energy, bool rests)
@@ -133,12 +146,6 @@ FormCellData CellStatistics::finish()
 {
     if (isFlow(m_half))
         endHalfCycle(m_half, m_before == TModeType::R || m_flow == TModeType::R, m_counters.sum());
-    const TFormCellDataL3 &cycles = m_cell.L3;
-    if (cycles.LastCycle > 1 && cycles.StartDisChgCap != 0)
-        m_cell.L2.FadeRate = (cycles.StartDisChgCap - cycles.LastDisChgCap)
-                             / (float(cycles.LastCycle - 1) * cycles.StartDisChgCap);
-    if (cycles.LastChgCap != 0)
-        m_cell.L2.CoulEff = cycles.LastDisChgCap / cycles.LastChgCap;
     return m_cell;
 }
 

@@ -28,6 +28,7 @@ private:
     void takeEnd(const formats::TTimeData &point);
     void takeCounters(const formats::TTimeData &point);
     void endHalfCycle(formats::TModeType half, bool rested, const formats::CounterSum::Counters &counted);
+    void rateDischarge();
     void leaveGradeStep(double capacity, double energy, bool rests);
 
     formats::FormCellData m_cell;
