@@ -2,7 +2,9 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/dialogs/places.h"
+#include "platform/files/files.h"
 #include "platform/files/inifile.h"
+#include "platform/texts/localtext.h"
 #include "records/initialdata.h"
 
 // The initial data that a start file of the request folder brings along.
@@ -49,13 +51,15 @@ TInitial8Data initialDataIn(const platform::IniFile &ini)
 extern "C" qint32 LoadInitialDataDLL(qint16 Chan, const char *FileName)
 {
     return base::guarded(Place::LoadInitialDataDLL, 0, [&] {
-        return platform::IniFile::load(platform::fromAnsi(&base::required(FileName)))
-            .map([&](const platform::IniFile &ini) {
-                const qint32 kind = ini.readInt(section, u"InitDataType", 0);
-                if (kind == fileKind)
-                    base::arrays().initialData[u16(Chan)].Initial8Data = initialDataIn(ini);
-                return int(u16(kind));
-            });
+        const QString path = platform::fromAnsi(&base::required(FileName));
+        const Result<QByteArray> read = platform::isMissing(path) ? QByteArray() : platform::readFile(path);
+        return read.map([&](const QByteArray &written) { // in UTF-8 by a script, or else in Windows-1252
+            const auto ini = platform::IniFile::fromBytes(platform::markedIfUtf8(written));
+            const qint32 kind = ini.readInt(section, u"InitDataType", 0);
+            if (kind == fileKind)
+                base::arrays().initialData[u16(Chan)].Initial8Data = initialDataIn(ini);
+            return int(u16(kind));
+        });
     });
 }
 

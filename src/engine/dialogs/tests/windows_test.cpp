@@ -52,6 +52,14 @@ TEST(InitialDataFile, OnlyTypeEightFillsTheChannelsBlock)
     EXPECT_THAT((std::vector{double(data.BatchNumber), double(data.BatchNumberEXT),
                              double(data.RatedCapacity), double(data.ToPct), double(data.LineColorHot)}),
                 ElementsAre(4464, 1, 2.5, 0, -2));
+    for (const char *manufacturer : {"S\xC3\xBC"
+                                     "d",
+                                     "S\xFC"
+                                     "d"}) { // in UTF-8 and in Windows-1252
+        EXPECT_EQ(load(7, QByteArray("InitDataType=8\nManufacturer=") + manufacturer), 8);
+        EXPECT_EQ(platform::trimmedText(engine::base::arrays().initialData[7].Initial8Data.Manufacturer),
+                  u"Süd");
+    }
     EXPECT_EQ(load(8, "InitDataType=8"), 0);
     EXPECT_EQ(bench.countEvents(0, 102), 1);
 }
