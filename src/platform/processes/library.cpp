@@ -7,7 +7,7 @@
 
 namespace platform {
 
-static QString pathOfLibrary(const QString &name)
+QString libraryPath(const QString &name)
 {
     if (fileNameOf(name) != name)
         return name;
@@ -18,7 +18,7 @@ static QString pathOfLibrary(const QString &name)
 Result<Library> Library::open(const QString &name)
 {
     void *handle =
-        ::dlopen(posix::encodedPath(pathOfLibrary(name)).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+        ::dlopen(posix::encodedPath(libraryPath(name)).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
     if (!handle)
         return failure(
             QString("Cannot load the library \"%1\": %2.").arg(name, QString::fromUtf8(::dlerror())));

@@ -1,5 +1,6 @@
 #include "engine/base/recording/testinfo.h"
 
+#include "engine/api/base.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
@@ -9,6 +10,7 @@
 #include "platform/files/inifile.h"
 #include "platform/machine.h"
 #include "platform/network/ethernet.h"
+#include "platform/processes/library.h"
 #include "platform/processes/programs.h"
 #include "platform/processes/programversion.h"
 #include "platform/time/datetime.h"
@@ -167,6 +169,19 @@ quint32 GetFrontEndVersion()
 records::DateTime GetFrontEndFileDate()
 {
     return platform::fileTime(platform::programPath(frontEndName)).value_or(0);
+}
+
+// Both are read once, when the engine is bound: an update may replace the files of a running program.
+extern "C" double TvkTest32ExeDT_DLL()
+{
+    static const records::DateTime date = GetFrontEndFileDate();
+    return date;
+}
+
+extern "C" double TvkTest32DLLDT_DLL()
+{
+    static const records::DateTime date = platform::fileTime(platform::libraryPath("TvkTest32")).value_or(0);
+    return date;
 }
 
 } // namespace engine::base

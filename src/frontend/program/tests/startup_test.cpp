@@ -1,6 +1,8 @@
 #include "frontend/program/testerprogram.h"
 #include "frontend/status/window/mainstatus.h"
 #include "platform/files/files.h"
+#include "platform/processes/library.h"
+#include "platform/processes/programs.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 
@@ -40,6 +42,10 @@ TEST_F(StartUp, TakesItsStepsInOrderAndSaysNothing)
     EXPECT_EQ(program.window().windowTitle(), "TREVIK    Lab1");
     EXPECT_EQ(test::openWindow("logo"), nullptr);
     EXPECT_EQ(lab.countEvents(1, 27) + lab.countEvents(1, 41), 2);
+    for (const auto &[date, file] :
+         {std::pair(dll::TvkTest32ExeDT_DLL(), platform::programPath("TvkTest32")),
+          std::pair(dll::TvkTest32DLLDT_DLL(), platform::libraryPath("TvkTest32"))})
+        EXPECT_EQ(date, must(platform::fileTime(file)));
     EXPECT_FALSE(must(platform::InstanceLock::tryAcquireAdapter("tester0")))
         << "another may drive its boards";
 
