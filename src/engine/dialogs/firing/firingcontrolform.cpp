@@ -14,6 +14,7 @@
 namespace engine::dialogs::firing {
 namespace {
 
+using namespace std::chrono_literals;
 using namespace widgets;
 using base::ShowSafeMessage;
 using platform::Button;
@@ -65,6 +66,9 @@ TFiringControlForm::TFiringControlForm(Firing &firing)
     // A hash is too slow to be made for each key.
     m_typingPause.setSingleShot(true);
     m_typingPause.callOnTimeout(this, &TFiringControlForm::tryLockString);
+    m_returnTimer.setSingleShot(true);
+    m_returnTimer.setInterval(200ms); // a click that activates the other window follows at once
+    m_returnTimer.callOnTimeout(this, &TFiringControlForm::comeToFront);
     qApp->installEventFilter(this);
 
     connect(PSCombo, &QComboBox::currentIndexChanged, this, &TFiringControlForm::enableControls);
@@ -158,7 +162,20 @@ bool TFiringControlForm::eventFilter(QObject *receiver, QEvent *event)
             m_typingPause.start(typingPause);
         }
     }
+    if (event->type() == QEvent::WindowActivate && receiver->isWidgetType()
+        && static_cast<QWidget *>(receiver)->isFullScreen())
+        m_returnTimer.start();
     return Dialog::eventFilter(receiver, event);
+}
+
+// The alarm of a power failure fills the screen, and would hide "Abort".
+void TFiringControlForm::comeToFront()
+{
+    if (QApplication::mouseButtons() != Qt::NoButton) // or else its own button would lose the click
+        return m_returnTimer.start();
+    setFocus(); // no button: somebody may be typing
+    raise();
+    activateWindow();
 }
 
 void TFiringControlForm::tryLockString()

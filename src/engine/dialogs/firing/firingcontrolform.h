@@ -27,6 +27,7 @@ private:
     void startDebugFiring();
     void abort();
     void tryLockString();
+    void comeToFront();
     void setCalibrating(bool isCalibrating);
     void startCalibration(Quantity quantity);
     void offerCalibration(const SupplyKind &supply, Quantity quantity, const SupplyCalibration &found);
@@ -34,7 +35,7 @@ private:
     Firing &m_firing;
     bool m_isCalibrating = false;
     QString LockString;
-    QTimer m_typingPause;
+    QTimer m_typingPause, m_returnTimer;
 
     QComboBox *PSCombo;
     QLineEdit *VoltageEdit, *ThresholdEdit;

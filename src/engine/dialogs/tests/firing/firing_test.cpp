@@ -224,6 +224,18 @@ TEST_F(FiringControl, IsAbortedWhileAMessageIsOpen)
     EXPECT_TRUE(controllerReaches(Controller::Stopped));
 }
 
+TEST_F(FiringControl, StaysInFrontOfAnAlarmThatFillsTheScreen)
+{
+    arm();
+    QWidget alarm;
+    alarm.showFullScreen();
+    alarm.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&alarm));
+    EXPECT_TRUE(QTest::qWaitForWindowActive(window));
+    press(*window, Qt::Key_Space);
+    EXPECT_TRUE(engine->FiringControlVisible()) << "a blank that was meant for another window has aborted";
+}
+
 TEST_F(FiringControl, IsDisarmedWhenItsTestIsOverButNotWhileThatIsInterrupted)
 {
     using enum records::ChannelState;
