@@ -179,11 +179,15 @@ TEST(TimeCurves, AHalfCycleOverCapacityRunsOnThroughAllItsSteps)
         int mode, step, cycle;
         double ampHours;
     };
-    const auto fileOf = [](const std::vector<legacy::Step> &procedure,
-                           const std::vector<CountedStep> &steps) {
+    const auto fileOf = [](const std::vector<legacy::Step> &procedure, const std::vector<CountedStep> &steps,
+                           int restartedCycle = 0) {
         legacy::FileBuilder file({.steps = procedure});
         int number = 0;
         for (const auto &[mode, step, cycle, ampHours] : steps) {
+            if (cycle == restartedCycle) {
+                file.section({.steps = procedure});
+                restartedCycle = 0;
+            }
             for (const int endCode : {0, 129}) {
                 ++number;
                 file.add({.number = number,
@@ -209,6 +213,8 @@ TEST(TimeCurves, AHalfCycleOverCapacityRunsOnThroughAllItsSteps)
     const QByteArray discharging =
         fileOf({{"Dischrge"}, {"Dischrge"}, {"  Rest  "}, {"  End   "}},
                {{2, 1, 1, 0.6}, {2, 2, 1, 0.4}, {4, 3, 1, 0}, {2, 1, 2, 0.6}, {2, 2, 2, 0.4}});
+    const QByteArray restarted = fileOf({{"Dischrge"}, {"  Rest  "}, {"  End   "}},
+                                        {{2, 1, 1, 1}, {4, 2, 1, 0}, {2, 1, 2, 1}, {2, 1, 3, 1}}, 3);
     struct Case {
         const QByteArray &content;
         quint16 layout;
@@ -218,7 +224,8 @@ TEST(TimeCurves, AHalfCycleOverCapacityRunsOnThroughAllItsSteps)
                           {cycling, 4, {-1000, -200, -200, 0, 0, 600, 600, 1000, 0, 0}},
                           {cycling, 5, {0, 600, 600, 1000}},
                           {cycling, 6, {0, 800, 800, 1000, 0, 0}},
-                          {discharging, 3, {0, 600, 600, 1000, 0, 600, 600, 1000}}}) {
+                          {discharging, 3, {0, 600, 600, 1000, 0, 600, 600, 1000}},
+                          {restarted, 3, {0, 1000, 0, 1000, 0, 1000}}}) {
         TChartSettings settings = TimeChartKind().newSettings();
         settings.X.Data = quint8(TimeChartKind().XDataNames.indexOf("Capacity/mAh"));
         settings.XScale = 1000;

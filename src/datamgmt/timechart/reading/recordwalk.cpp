@@ -174,7 +174,10 @@ double RecordWalk::timeOf(const Record &record)
 void RecordWalk::followHalfCycle(double before, bool beginsAnew)
 {
     const bool countsBothWays = m_steps.at(m_next).load.isWaveform;
-    if (m_record->HalfCycleNum != m_last->HalfCycleNum || countsBothWays) {
+    m_hasCharged |= m_record->MainMode == 'C';
+    // Only in its last part has a test that never charges a half-cycle for each of its cycles.
+    const bool beginsCycle = !m_hasCharged && m_record->CycleNumProc != m_last->CycleNumProc;
+    if (m_record->HalfCycleNum != m_last->HalfCycleNum || beginsCycle || countsBothWays) {
         m_offset = 0;
         m_isCounted = false;
     } else if (beginsAnew && m_isCounted) {
