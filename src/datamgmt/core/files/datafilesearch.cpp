@@ -47,4 +47,10 @@ std::optional<FoundDataFile> findDataFile(const QString &path, const TGeneralSet
     return std::nullopt;
 }
 
+QString currentPath(const QString &path, const TGeneralSettings &settings)
+{
+    const std::optional<FoundDataFile> found = findDataFile(path, settings);
+    return found && !found->isElsewhere ? found->path : path;
+}
+
 } // namespace datamgmt

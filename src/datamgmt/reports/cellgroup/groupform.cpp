@@ -1,6 +1,7 @@
 #include "datamgmt/reports/cellgroup/groupform.h"
 
 #include "datamgmt/core/content/chartkind.h"
+#include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/reports/cellgroup/grouppages.h"
 #include "datamgmt/reports/cellgroup/headerimageform.h"
@@ -288,6 +289,8 @@ bool TKVELReport009::openSettings()
     if (!succeeded(lines))
         return false;
     takeLines(m_settings, *lines);
+    for (Settings::Cell &cell : m_settings.cells)
+        cell[Settings::FName] = currentPath(cell[Settings::FName], m_shell.GeneralSettings);
     TImageForm::ImagePath = m_settings.ImagePath;
     // The cells whose files are gone keep what was measured by hand.
     const std::optional<TestedCells> tested = readHeads(m_settings.files());

@@ -1,5 +1,6 @@
 #include "datamgmt/reports/singlecell/cellform.h"
 
+#include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/reports/core/rootfolder.h"
 #include "datamgmt/reports/dialog/reportpart.h"
@@ -134,6 +135,7 @@ void TKVELReport010::OpenBtnClick()
         return;
     takeEntries();
     takeLines(m_settings, *lines);
+    m_settings.FName = currentPath(m_settings.FName, m_shell.GeneralSettings);
     readHead();
     showSettings();
 }

@@ -187,6 +187,8 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
     };
     printedFrom({file}, fillIn);
     EXPECT_THAT(user.seen(), ElementsAre("Invalid entry \"Auto\""));
+    putFile(system + "\\Archive\\Lot7.001", contentOf(file));
+    must(platform::removeFile(file));
     const auto check = [&](QWidget &form) {
         EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Name), "Lot7");
         EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Mass), "12.500"); // the data file's
@@ -207,6 +209,7 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
         click(dialog, "CancelBtn");
     });
     click(*window, "PrintCustomReport1");
+    EXPECT_EQ(user.seen().size(), 1) << "the test was found in the Archive";
 
     const QStringList lines = must(platform::readLines(path));
     forEachMutation(contentOf(path), [&](const QByteArray &damaged) {
