@@ -8,6 +8,7 @@
 #include "engine/dialogs/starts/procedurelist.h"
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
+#include "formats/procedurename.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
@@ -53,6 +54,10 @@ bool TPelmarStartForm::StartTestPelmar()
     const QString procedure = m_procedure->text();
     if (procedure.isEmpty() || !platform::fileExists(start::inProcedureFolder(procedure))) {
         base::ShowSafeMessage("You must select a procedure.");
+        return false;
+    }
+    if (const Result<void> named = formats::checkOuterBlanks(procedure); !named) {
+        base::ShowSafeMessage(named.error());
         return false;
     }
     const QString serial = platform::trim(m_serial->text());

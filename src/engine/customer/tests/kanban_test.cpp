@@ -332,6 +332,8 @@ TEST_F(Vesk, NumbersThatCannotNameAFileStartNothing)
 
 TEST_F(Vesk, ProductionRunsOnlyWhatIsReleased)
 {
+    putProcedure(Tester::procedureFile(" Screen.000"), "", {endStep()});
+    putFile(configFile, contentOf(configFile) + "Blank\t Screen.000\tLOT\t0\tAPPROVED\n");
     switchOn();
     logIn("AdmLoginBtn", " secret ");
     click(*screen, "LOTBtn");
@@ -341,6 +343,11 @@ TEST_F(Vesk, ProductionRunsOnlyWhatIsReleased)
     click(*screen, "EngLoginBtn");
     click(dialog, "StartBtn");
     EXPECT_THAT(lastMessage(tester), HasSubstr("associated with a test procedure"));
+
+    child(dialog, "PartNoEdit").setFocus();
+    scanField(dialog, "Blank");
+    click(dialog, "StartBtn");
+    EXPECT_THAT(lastMessage(tester), HasSubstr("\" Screen\" begins or ends with a blank"));
 
     child(dialog, "PartNoEdit").setFocus();
     scanField(dialog, "G1");

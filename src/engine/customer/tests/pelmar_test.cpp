@@ -65,7 +65,14 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
                   lasting(rest(), "0:0:1", "004"), noted(lasting(rest(), "0:0:8", "005"), "dcir < 0.150 Ohm"),
                   noted(lasting(rest(), "0:0:1", "006"), "Capacity = 9"),
                   noted(lasting(rest(), "0:0:1", "007"), "VOLTAGE > 3.5"), endStep()});
+    const QString namesake = Tester::procedureFile(" Pack.000");
+    putProcedure(namesake, "", {endStep()});
     QWidget &window = fillStartWindow(0, QString(26, u'7'));
+    click(window, "StartBtn");
+    EXPECT_TRUE(eventually([&] { return lastMessage(tester).starts_with("\" Pack\" begins"); }));
+    must(platform::removeFile(namesake));
+    auto &grid = child<QTableView>(window, "ProcGrid");
+    Q_EMIT grid.clicked(grid.model()->index(1, 0));
     lookAt(window);
     click(window, "StartBtn");
     EXPECT_TRUE(eventually([&] { return lastMessage(tester) == "You must enter a valid test name."; }));

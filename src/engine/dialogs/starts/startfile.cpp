@@ -13,6 +13,7 @@
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/procedures/calltree.h"
+#include "formats/procedurename.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -104,9 +105,8 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
     const QString procedure = row[Procedure] + start::procedureExtension;
     if (!platform::fileExists(start::inProcedureFolder(procedure)))
         return refuse(Procedure, "The test procedure \"" + procedure + "\" does not exist.");
-    if (platform::trim(row[Procedure]) != row[Procedure]) // the start would take another file
-        return refuse(Procedure,
-                      '"' + row[Procedure] + "\" begins or ends with a blank. Save it under another name.");
+    if (const Result<void> named = formats::checkOuterBlanks(procedure); !named)
+        return refuse(Procedure, named.error());
     for (const int field : {CRate, Weight}) {
         if (!amountIn(row[field]))
             return refuse(field, row[field] + " is not a valid number.");

@@ -3,6 +3,7 @@
 #include "formation/core/files/startnotes.h"
 #include "formation/core/threads/networkwork.h"
 #include "formats/formation/formationfile.h"
+#include "formats/procedurename.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
@@ -22,7 +23,8 @@ std::optional<QString> checkProcedure(const TShellSettings &settings, const QStr
         return invalid;
     if (!platform::fileExists(settings.procedureFolder() + u'\\' + name))
         return invalid + QString(" %1 is not on this tester, or was last saved with errors.").arg(name);
-    return std::nullopt;
+    const Result<void> named = formats::checkOuterBlanks(name);
+    return named ? std::nullopt : std::optional(named.error());
 }
 
 // Lines with a server behind their barcodes want these, and an operator by number.

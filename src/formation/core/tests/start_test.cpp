@@ -59,6 +59,9 @@ TEST_F(Start, ChecksWhatTheOperatorGave)
     EXPECT_THAT(refusal(3, "x", line).toStdString(), HasSubstr("valid barcode server folder"));
     EXPECT_EQ(checkStart(settings, {.procedure = "..\\Form.000", .fileName = "x"})->text,
               "Invalid test procedure.");
+    test::putFile(settings.procedureFolder() + "\\ Form.000", "");
+    EXPECT_THAT(checkStart(settings, {.procedure = " Form.000", .fileName = "x"})->text.toStdString(),
+                HasSubstr("begins or ends with a blank"));
 
     settings.BarcodeType = 1;
     settings.XMLPushPath = "C:\\Push";

@@ -1,5 +1,6 @@
 #include "frontend/start/rules/checks.h"
 
+#include "formats/procedurename.h"
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/folders.h"
@@ -67,14 +68,10 @@ QStringList namesOfProcedures(const QString &chosen)
                             : QStringList(chosen);
 }
 
-// The engine takes names without the blanks around them, and would run another file.
 Verdict checkBlanks(const QString &fileName)
 {
-    const QString name = withoutExtension(fileName);
-    if (platform::trim(name) != name)
-        return refusal(QString("\"%1\" begins or ends with a blank. Save it under another name.").arg(name),
-                       "ProcGrid");
-    return {};
+    const Result<void> checked = formats::checkOuterBlanks(fileName);
+    return checked ? Verdict() : refusal(checked.error(), "ProcGrid");
 }
 
 Verdict checkRegimeLine(const StartEntries &entries, const QString &line)

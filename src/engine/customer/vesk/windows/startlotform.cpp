@@ -5,6 +5,7 @@
 #include "engine/customer/vesk/cycle.h"
 #include "engine/customer/vesk/testconfig.h"
 #include "engine/start/files/channelfiles.h"
+#include "formats/procedurename.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
@@ -159,7 +160,7 @@ Result<void> TVESKStartLOTForm::checkProcedure() const
     const TTestConfig *entry = findRunnableConfig(m_station, m_script->text());
     if (!entry || entry->TestProc != name)
         return failure("You must enter a Test Script # that is associated with a test procedure. Click OK.");
-    return {};
+    return formats::checkOuterBlanks(name);
 }
 
 void TVESKStartLOTForm::StartBtnClick()
