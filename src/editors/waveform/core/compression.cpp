@@ -99,7 +99,8 @@ bool CanMerge(const TQWFStep &first, const TQWFStep &level, Merging merging, con
 ProcessedLevels Compress(const Levels &loaded, const TChanSpec &spec, Merging merging, ValueRule rule,
                          ProcessedLevels former)
 {
-    ProcessedLevels processed = std::move(former);
+    const bool isOfFarMore = former.levels.capacity() / 2 > loaded.size(); // as behind a long waveform
+    ProcessedLevels processed = isOfFarMore ? ProcessedLevels() : std::move(former);
     processed.numbers.clear();
     if (loaded.size() < 2 || merging == Merging::None) {
         processed.levels = loaded;

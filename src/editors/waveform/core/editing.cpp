@@ -142,6 +142,7 @@ Result<void> applyNumber(Levels &levels, const QString &number)
     if (*count > mostLevels)
         return failure(QString("A waveform has at most %1 levels.").arg(mostLevels));
     levels.resize(std::size_t(*count), TQWFStep{.Range = Range::NotChosen});
+    levels.shrink_to_fit(); // ten million levels take 400 MB
     return {};
 }
 

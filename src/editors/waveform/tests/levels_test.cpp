@@ -272,6 +272,15 @@ TEST(Editing, ChangesNoRowOfMergedLevelsInPart)
     EXPECT_TRUE(checkWholeRows({1, 2}, {levels, {}}, levels.size())) << "nothing is merged";
 }
 
+TEST(Editing, GivesBackTheMemoryOfALongWaveform)
+{
+    Levels levels(1000);
+    ProcessedLevels shown = Compress(levels, defaultSpec, Merging::None, ValueRule::First);
+    ASSERT_TRUE(applyNumber(levels, "2"));
+    shown = Compress(levels, defaultSpec, Merging::None, ValueRule::First, std::move(shown));
+    EXPECT_LT(levels.capacity() + shown.levels.capacity(), 100u);
+}
+
 TEST(Editing, RefusesLevelsThatAreNotThere)
 {
     for (const SelectionTexts &texts : {SelectionTexts{false, "1", "5"},
