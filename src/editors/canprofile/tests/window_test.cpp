@@ -130,14 +130,18 @@ TEST_F(CanProfileEditor, TakesAnImportForUnsaved)
     QByteArray dbc = "BU_: A\r\nBO_ 200 Cells: 8 A\r\n";
     for (int n = 0; n < 12; ++n)
         dbc += "SG_ S" + QByteArray::number(n) + " : 0|8@1+ (1,0) [0|0] \"\" A\r\n";
-    dbc += "SG_ F : 0|32@1- (1,0) [0|0] \"\" A\r\nSIG_VALTYPE_ 200 F : 1;\r\n";
+    for (int n = 0; n < 300; ++n) {
+        const QByteArray name = "F" + QByteArray::number(n);
+        dbc += "SG_ " + name + " : 0|32@1- (1,0) [0|0] \"\" A\r\nSIG_VALTYPE_ 200 " + name + " : 1;\r\n";
+    }
     const QString path = test::putFile("C:\\Pack.v2.dbc", dbc);
     TTvkCANEditForm window;
     window.show();
     test::FileAnswers files({path});
     click(window, "ImportBtn");
     ASSERT_EQ(person.seen().size(), 2);
-    EXPECT_TRUE(person.seen().first().endsWith("floating-point numbers: F."));
+    EXPECT_TRUE(person.seen().first().contains("floating-point numbers: F0, F1, "));
+    EXPECT_TRUE(person.seen().first().endsWith("F19, and 280 more.")) << "or the box has no room";
     EXPECT_TRUE(person.seen().last().startsWith("The Pack.v2.dbc file has 12 signals."));
     EXPECT_EQ(test::child<QLineEdit>(window, "ProfileEdit").text(), "Pack.v2");
     person.willAnswer(platform::Button::No);

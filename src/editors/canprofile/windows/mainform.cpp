@@ -172,6 +172,9 @@ void TTvkCANEditForm::importDBC()
     DbcSignals found = ImportDBC(*lines);
     Modified = !found.rows.empty();
     showRows(std::move(found.rows));
+    constexpr qsizetype mostNamed = 20;
+    if (const qsizetype more = found.leftOut.size() - mostNamed; more > 0)
+        found.leftOut = found.leftOut.first(mostNamed) << QString("and %1 more").arg(more);
     if (!found.leftOut.isEmpty())
         platform::warn(QString("These signals are left out, since the tester can't read floating-point "
                                "numbers: %1.")
