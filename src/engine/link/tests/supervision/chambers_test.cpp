@@ -46,6 +46,13 @@ struct Chamber : testing::Test {
         UpdateStat();
     }
 
+    // As if it had arrived there some time ago. Its board knows nothing of it, and isn't asked.
+    void waitsAt(int channel, int step, const test::Step &row)
+    {
+        bench.standsAt(channel, step, row);
+        bench.reports(channel, Waiting, 22);
+    }
+
     // Channel 0's board takes the clocks, and only its answers are lost.
     void reportWithoutAnswer()
     {
@@ -173,9 +180,9 @@ TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
     // In two subroutines steps have the same numbers.
     const test::Step cool = test::Step("EnvChmbr").end("DegreesC", " = ", "25");
     const test::Step damp = test::Step(warm).end("RelHum%", " = ", "50");
-    arrives(0, 4, warm);
+    waitsAt(0, 4, warm);
     for (const auto &[step, row] : {std::pair(5, warm), {4, cool}, {4, damp}}) {
-        arrives(1, step, row);
+        waitsAt(1, step, row);
         ProcessEVChamber();
         EXPECT_EQ(std::tuple(+chamber.StepConflict, +chamber.SubLevelConflict, +chamber.ChamberState),
                   std::tuple(-1, 0, 0));
@@ -183,7 +190,7 @@ TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
     EXPECT_THAT(bench.statusTexts, testing::Each("Step conflict at chamber 7"));
     EXPECT_THAT(asked, ElementsAre());
 
-    arrives(1, 4, test::Step("EnvChmbr").end("DegreesC", " = ", "45.50"));
+    waitsAt(1, 4, test::Step("EnvChmbr").end("DegreesC", " = ", "45.50"));
     ProcessEVChamber();
     EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
 }
@@ -197,12 +204,12 @@ TEST_F(Chamber, OfAStepThatIsLeftWhileItIsOnItsWayLeavesItsSetPointToNoLaterOne)
         EXPECT_EQ(chamber.ChamberState, expectedStage);
     };
     for (const int channel : {0, 1})
-        arrives(channel, 4, warm);
+        waitsAt(channel, 4, warm);
     pass(link::SetPointSent);
     for (const int channel : {0, 1}) {
         bench.reports(channel, Active, 1);
         pass(link::SetPointSent);
-        arrives(channel, 6, cool);
+        waitsAt(channel, 6, cool);
     }
     pass(link::SetPointSent);
     EXPECT_THAT(asked, ElementsAre("7 to 45.5", "7 to 25"));
@@ -218,9 +225,8 @@ TEST_F(Chamber, ThatTellsNoHumidityIsNamedOnceToThoseWhoWaitForIt)
     const auto timesTold = [&](const test::Step &step, float humidity) {
         const int before = bench.countEvents(1, 44);
         bench.reports(0, Active, 1);
-        UpdateStat();
         ProcessEVChamber();
-        arrives(0, 4, step);
+        waitsAt(0, 4, step);
         chamber.ActHum = humidity;
         for (int pass = 0; pass < 4; ++pass)
             ProcessEVChamber();
@@ -229,12 +235,13 @@ TEST_F(Chamber, ThatTellsNoHumidityIsNamedOnceToThoseWhoWaitForIt)
     bench.positions[1].EVchamber = 0;
     EXPECT_EQ(timesTold(damp(), 20), 0);
     EXPECT_EQ(timesTold(test::Step("EnvChmbr").end("DegreesC", " = ", "25"), -1), 0);
-    EXPECT_EQ(timesTold(damp().end("EVProced", "", ""), -1), 0);
     EXPECT_EQ(timesTold(damp(), -1), 1);
     EXPECT_EQ(timesTold(damp(), -1), 1) << "the next step";
     EXPECT_THAT(bench.messages(2).last().toStdString(), testing::StartsWith("Chamber 7 tells no humidity"));
     bench.settings.Environmental_Chamber = records::AnalogChambers;
     EXPECT_EQ(timesTold(damp(), -1), 0);
+    bench.settings.Environmental_Chamber = 3;
+    EXPECT_EQ(timesTold(damp().end("EVProced", "", ""), -1), 0);
 }
 
 TEST_F(Chamber, HasNoReadingWhenItIsSilentForLong)
