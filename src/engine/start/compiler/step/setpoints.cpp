@@ -153,7 +153,8 @@ Refusable<void> encodeSetpoint(StepCompileContext &context, Side side, Setpoint 
 
     Refusable<void> result = enterCode(context, setpoint, context.fullScale(side), context.StepAlg);
     for (int range = 1; result && context.AutoRange() && range <= rangeCount; ++range) {
-        const double fullScale = double(parameters.Imax) / float(target.rangeRatio(range));
+        const double ratio = std::max(target.rangeRatio(range), 1.0); // 0 for a range that the board lacks
+        const double fullScale = double(parameters.Imax) / float(ratio);
         result = enterCode(context, setpoint, fullScale, ranges[range - 1]);
     }
     if (result && target.isSystem(5))

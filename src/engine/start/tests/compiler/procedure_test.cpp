@@ -109,6 +109,9 @@ TEST(Compiler, LeavesTheRangeToTheBoardWhereOnlyAGuardNeedsALargerOne)
 {
     const auto guarded = [](Step step) { return step.end("Current ", ">= ", "8"); };
     const Change farApart = [](CompileTarget &target) { target.channel.chg.Ratio1 = 51; };
+    const Change withoutOthers = [](CompileTarget &target) {
+        target.channel.chg.Ratio2 = target.channel.chg.Ratio3 = 0;
+    };
     struct Case {
         Step step;
         bool isLeft;
@@ -118,6 +121,7 @@ TEST(Compiler, LeavesTheRangeToTheBoardWhereOnlyAGuardNeedsALargerOne)
                           {guarded(discharge("0.5", 'A')), true},
                           {guarded(discharge("0.5", 'A')), true, {systemType(4)}},
                           {guarded(charge("0.1", 'A')), true, {specialRange(1)}},
+                          {guarded(charge("0.1", 'A')), true, {specialRange(1), withoutOthers}},
                           {guarded(charge("0.1", 'A')), false, {specialRange(1), farApart}},
                           {guarded(charge("0.5", 'A')), false, {board(0)}},
                           {guarded(charge("6", 'A')), false},
