@@ -20,7 +20,7 @@ QString momentOfAReading()
 }
 
 constexpr char amountAboveAnyButANegativeNumber[] =
-    R"(\b([CE]|CAPACITY|ENERGY)>=?+(?!\(*-\d)|(?<![-.])\b[\w.]+<=?([CE]|CAPACITY|ENERGY)\b)";
+    R"(\b([CE]|CAPACITY|ENERGY)>=?+(?!\(*-\d)|(?<![-.\w])[\w.]+<=?([CE]|CAPACITY|ENERGY)\b)";
 
 struct Doubt {
     bool concernsIt;

@@ -93,6 +93,7 @@ TEST(FormulaCheck, AsksAboutAnAmountThatIsToRiseWhereDischargesCountDown)
                                          {"2<=CAPACITY", true},
                                          {"CAPACITY<=-2", false},
                                          {"-2.5>=CAPACITY", false},
+                                         {"-2.5<=CAPACITY", false},
                                          {"CAPACITY>=-2", false},
                                          {"ABS(CAPACITY)>=2", false},
                                          {"CAN_ENERGY>2", false}}) {
