@@ -58,27 +58,41 @@ std::optional<qint64> highTimeUs(const TStepInfo &step)
     return std::llround(end.EndValue.Value * 1000.0);
 }
 
-// A mode chosen by hand is played as it is, and so are the whole ticks of some systems.
-void checkHighTime(const TStepInfo &step, TStepError &marks)
+// The boards of some systems play whole ticks only.
+bool countsTicks()
 {
     const int system = systemSettings().SystemType;
-    const bool countsTicks = system >= systems::formation && system <= systems::primaryCell;
-    if (!step.ManPulseMode && !countsTicks && !isNextGeneration()
+    return system >= systems::formation && system <= systems::primaryCell;
+}
+
+// A mode chosen by hand is played as it is, and so are whole ticks.
+void checkHighTime(const TStepInfo &step, TStepError &marks)
+{
+    if (!step.ManPulseMode && !countsTicks() && !isNextGeneration()
         && highTimeUs(step).value_or(pulse::shortestUs) < pulse::shortestUs)
         marks.EndValueErr[pulse::timeHigh] = mark::endValue::PulseTooShort;
 }
 
-// The board takes a missing interval for 65,536 pulses.
+bool isShort(const TStepInfo &step)
+{
+    const int mode = int(std::nearbyint(step.Limits[pulse::mode].LimitValue));
+    return mode == int(pulse::Mode::HundredUs) || mode == int(pulse::Mode::Gsm);
+}
+
+// The board takes a missing interval for 65,536 pulses, but for one where it counts ticks or plays short
+// ones.
 void checkInterval(const TStepInfo &step, TStepError &marks)
 {
+    if (countsTicks() || isNextGeneration() || isShort(step))
+        return;
     const ReportSlot &interval = step.Reports[pulse::interval];
     const auto ends = [](const EndSlot &end) {
         return EndKinds{EndKind::Voltage, EndKind::Function}.contains(end.EndType);
     };
     const bool isMissing = interval.RptType != ReportKind::PulsesPerReport || interval.RptValue.Value == 0;
     const bool hasDuration = step.Reports[pulse::duration].RptType == ReportKind::ReportsPerStep;
-    if (pulse::hasTwoLevels(step) && !isNextGeneration() && isMissing
-        && (hasDuration || std::ranges::none_of(step.Ends, ends)) && !marks.TypeErr)
+    if (pulse::hasTwoLevels(step) && isMissing && (hasDuration || std::ranges::none_of(step.Ends, ends))
+        && !marks.TypeErr)
         marks.TypeErr = mark::type::EndlessPulse;
 }
 

@@ -28,6 +28,7 @@
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/preparation/changedloops.h"
 #include "engine/start/preparation/channelcompile.h"
+#include "engine/start/preparation/channeltarget.h"
 #include "engine/start/preparation/startchecks.h"
 #include "engine/start/preparation/startingstatus.h"
 #include "engine/start/preparation/voltagedivider.h"
@@ -136,7 +137,7 @@ Refusable<ProcedureFile> readProcedure(int channel)
 
 Refusable<void> checkNewTest(int channel, const ProcedureFile &procedure)
 {
-    return checkPulseEnds(procedure)
+    return checkPulseEnds(compileTarget(channel), procedure)
         .and_then([&] { return checkCRate(procedure, shared().positions[channel].CrateVal); })
         .and_then([&] { return checkEnteredValues(channel, procedure); });
 }

@@ -1,6 +1,7 @@
 #include "engine/start/procedures/formulachecks.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/start/compiler/conditions/pulse.h"
 #include "engine/start/compiler/events.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "platform/texts/text.h"
@@ -43,17 +44,16 @@ Refusable<void> checkTree(const ProcedureFile &procedure, const auto &complaintA
     return checked;
 }
 
-// The board takes a missing interval for 65,536 pulses.
-bool isEndless(const records::StepParam &step)
+bool isEndless(const CompileTarget &target, const records::StepParam &step)
 {
-    constexpr std::size_t onTime = 1, interval = 4, firstOwnEnd = 5;
+    constexpr std::size_t onTime = 1, firstOwnEnd = 5;
     const bool hasTwoLevels = isPulse(stepKindOf(step)) && !isBlank(step.Ends[onTime].SType);
-    const double pulses = ParseLeadingNumber(platform::fieldText(step.Ends[interval].Value));
     const auto isVoltageEnd = [](const records::LimitParam &limit) {
         return LimitModeIndex(limit.Mode) == LimitMode::Voltage;
     };
-    return hasTwoLevels && std::nearbyint(pulses) == 0 && isBlank(step.Ends[firstOwnEnd].SType)
-           && std::ranges::none_of(step.Limit, isVoltageEnd);
+    return hasTwoLevels && isBlank(step.Ends[firstOwnEnd].SType)
+           && std::ranges::none_of(step.Limit, isVoltageEnd)
+           && lacksInterval({.target = target, .Step = step});
 }
 
 bool followsFormula(const records::StepParam &pulse)
@@ -121,11 +121,11 @@ Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure)
     });
 }
 
-Refusable<void> checkPulseEnds(const ProcedureFile &procedure)
+Refusable<void> checkPulseEnds(const CompileTarget &target, const ProcedureFile &procedure)
 {
     Refusable<void> checked;
     const auto ends = [&](const ProcedureFile &file, int row) {
-        if (row != 0 && isEndless(file.rows[row]))
+        if (row != 0 && isEndless(target, file.rows[row]))
             checked = refusalOfStep(row, "Without a Report Interval nothing ends this pulse");
         return checked.has_value();
     };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/start/compiler/target.h"
 #include "engine/start/procedures/calltree.h"
 #include "engine/start/request/refusal.h"
 
@@ -22,7 +23,7 @@ Refusable<void> checkPulseFormulas(const ProcedureFile &procedure);
 Refusable<void> checkFunctions(const ProcedureFile &procedure);
 
 // Refuses a pulse, also of a called procedure, that would go on until its cell is empty.
-Refusable<void> checkPulseEnds(const ProcedureFile &procedure);
+Refusable<void> checkPulseEnds(const CompileTarget &target, const ProcedureFile &procedure);
 
 // Refuses a formula, also of a called procedure, that names a C-rate where none was entered.
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);

@@ -28,14 +28,14 @@ struct TreeCheck {
     bool usesChamber = false;
 };
 
-Refusable<void> checkTextsOf(const ProcedureFile &file, float CRate)
+Refusable<void> checkTextsOf(const CompileTarget &target, const ProcedureFile &file)
 {
     return checkLostParts(file)
         .and_then([&] { return checkFormulas(file); })
         .and_then([&] { return checkPulseFormulas(file); })
         .and_then([&] { return checkFunctions(file); })
-        .and_then([&] { return checkPulseEnds(file); })
-        .and_then([&] { return checkCRate(file, CRate); });
+        .and_then([&] { return checkPulseEnds(target, file); })
+        .and_then([&] { return checkCRate(file, target.rates.C); });
 }
 
 TreeCheck CheckProcedureTree(int channel, const QString &procedure)
@@ -51,7 +51,7 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
         CompiledProcedure &table = tables[&file];
         const Refusable<void> compiled =
             row == 0
-                ? checkTextsOf(file, target.rates.C)
+                ? checkTextsOf(target, file)
                 : BuildBoardStepTable(target, file.rows[row], row, table,
                                       leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
                       .and_then([&] { return checkTableSize(target, table, row); });

@@ -200,6 +200,7 @@ TEST(SyntaxCheck, RefusesPulsesThatNoTesterStarts)
         return step.report(ReportKind::ReportsPerStep, reports).report(ReportKind::PulsesPerReport, interval);
     };
     const QStringList endless{"2: Without a Report Interval nothing ends this pulse"};
+    const Typed shortPulse = Typed(twoLevels("0.5")).limit(LimitKind::PulseMode, "3");
     const Typed toVoltage = Typed(twoLevels("1")).end(EndKind::Voltage, Oper::AtMost, "3");
     useSystem(systems::standard);
     expectFaults({
@@ -217,7 +218,10 @@ TEST(SyntaxCheck, RefusesPulsesThatNoTesterStarts)
         {{timed(discharging()), counting(twoLevels("1"), "1", "0")}, endless},
         {{timed(discharging()), toVoltage}, {}},
         {{timed(discharging()), Typed(toVoltage).report(ReportKind::ReportsPerStep, "5")}, endless},
+        {{timed(discharging()), shortPulse}, {}},
     });
+    useSystem(systems::primaryCell);
+    expectFaults({{{timed(discharging()), twoLevels("1")}, {}}});
 }
 
 TEST(SyntaxCheck, KnowsThePatternAroundALevelProfile)

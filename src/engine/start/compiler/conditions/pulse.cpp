@@ -150,6 +150,12 @@ u16 lowWord(double value)
     return u16(platform::roundTo(value).value_or(0));
 }
 
+// So does the board with the pulses of an interval.
+bool countsFromZero(const CompileTarget &target, Timing timing)
+{
+    return timing == Timing::Milliseconds || (timing == Timing::Ticks && !target.isSystem(1, 2, 3));
+}
+
 // The on-time as a share of the board's round.
 u16 PulseOnTimeWord(const CompileTarget &target, Timing timing, double onTime)
 {
@@ -184,7 +190,6 @@ Refusable<void> encodeTiming(const StepCompileContext &context, const Pulse &pul
     const double periodTicks = pulse.period * 100 / context.TickLength;
     const double offTime =
         timing == Timing::CountsFromMicroseconds ? 1 : nearbyint(isFast ? periodTicks : periodTicks - onTime);
-    const bool countsFromZero = timing == Timing::Milliseconds || (!isFast && !target.isSystem(1, 2, 3));
     const bool combinedRanges = link::isOneOf(target.board.SpecialRange, SpecialRange::Dual,
                                               SpecialRange::Triple, SpecialRange::OtherCombined);
     return firstBroken({{isFast && combinedRanges, FastPulseOnCombinedRanges},
@@ -198,7 +203,8 @@ Refusable<void> encodeTiming(const StepCompileContext &context, const Pulse &pul
             Er.WorkArea[PulseWord::OnTime] = lowWord(onTime);
             Er.WorkArea[PulseWord::OffTime] = lowWord(offTime);
             Er.WorkArea[PulseWord::Reports] = lowWord(pulse.reports);
-            Er.WorkArea[PulseWord::PulsesPerReport] = u16(lowWord(pulse.pulsesPerReport) - countsFromZero);
+            Er.WorkArea[PulseWord::PulsesPerReport] =
+                u16(lowWord(pulse.pulsesPerReport) - countsFromZero(target, timing));
             if (isFast)
                 Er.WorkArea[PulseWord::OnTimeShare] = PulseOnTimeWord(target, timing, pulse.onTime);
         });
@@ -265,6 +271,16 @@ Refusable<void> encodePulseEnd(StepCompileContext &context, dlERParam &Er)
             : readPulse(context).and_then([&](Pulse pulse) { return encodeTwoLevels(context, pulse, Er); });
     context.ModeKind = LimitMode::None;
     return result;
+}
+
+bool lacksInterval(const StepCompileContext &context)
+{
+    const Refusable<bool> repeats = readPulse(context).and_then([&](Pulse pulse) {
+        return chooseTiming(context, pulse).map([&](Timing timing) {
+            return lowWord(pulse.pulsesPerReport) == 0 && countsFromZero(context.target, timing);
+        });
+    });
+    return repeats.value_or(false); // what can't be read is refused when it is compiled
 }
 
 } // namespace engine::start

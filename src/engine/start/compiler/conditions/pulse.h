@@ -15,4 +15,7 @@ inline constexpr records::u8 multiLevelPulseOper = 5;
 // two counts; on a board that runs multi-level pulses the first is the level's time and there are no others.
 Refusable<void> encodePulseEnd(StepCompileContext &context, records::dlERParam &Er);
 
+// Of a two-level pulse whose board would take the missing interval for 65,536 pulses. Others take it for one.
+bool lacksInterval(const StepCompileContext &context);
+
 } // namespace engine::start

@@ -196,23 +196,27 @@ TEST_F(CallTree, WithAFunctionThatItsBoardFollowsOnlyWithTheCurrentIsNotStarted)
 TEST_F(CallTree, WithAPulseThatNothingEndsIsNotStarted)
 {
     bench.initialize();
-    const auto pulse = [](const char *reports, const char *interval) {
+    const auto pulse = [](const char *reports, const char *interval, const char *onTime = "0.5") {
         return Step("Pls Dis ", "Current ", "1")
             .end("PulseLow", "=  ", "0")
-            .end("PulseOn", "=  ", "0.1")
-            .end("Period", "=  ", "0.5")
+            .end("PulseOn", "=  ", onTime)
+            .end("Period", "=  ", "1")
             .end("Rprt/Stp", "=  ", reports)
             .end("Puls/Rpt", "=  ", interval);
     };
+    const CompileTarget formation{.settings = {.SystemType = 1},
+                                  .board = {.activeChan = 7, .minorTic = 1953}};
     for (const auto &[step, ends] : {std::pair(pulse("", ""), false),
                                      {pulse("1", "0"), false},
                                      {pulse("", "1"), true},
+                                     {pulse("", "", "0.0005"), true}, // for want of an interval it comes once
                                      {pulse("", "").limit("Voltage ", "3"), true},
                                      {pulse("", "").end("User Def", "", "VOLT<3"), true},
                                      {Step("Pls Dis ", "Current ", "1").end("PulseLow", "=  ", "2"), true}}) {
         put("Called", {step, endStep()});
         const ProcedureFile caller = must(readProcedureFile(put("Plain", {rest(), call("Called")})));
-        EXPECT_EQ(checkPulseEnds(caller).has_value(), ends);
+        EXPECT_EQ(checkPulseEnds({.board = {.activeChan = 7, .minorTic = 1250}}, caller).has_value(), ends);
+        EXPECT_TRUE(checkPulseEnds(formation, caller)) << "it takes none for one too";
     }
 }
 
