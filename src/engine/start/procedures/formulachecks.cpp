@@ -103,10 +103,11 @@ Refusable<void> checkCRate(const ProcedureFile &procedure, float rate)
     });
 }
 
-Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure)
+Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure, bool hasEnteredMass)
 {
-    const auto isMissing = [channel](const formats::Item &item) {
-        return isOwnRate(item) && item.rate != RateKind::CRate && enteredValue(channel, item.rate) == 0;
+    const auto isMissing = [=](const formats::Item &item) {
+        return isOwnRate(item) && item.rate != RateKind::CRate
+               && (hasEnteredMass || item.rate != RateKind::Mass) && enteredValue(channel, item.rate) == 0;
     };
     return checkTree(procedure, [&](const records::StepParam &, const StepFormula &formula) {
         const auto items = itemsOf(formula).value_or(std::vector<formats::Item>());

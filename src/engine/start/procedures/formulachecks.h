@@ -29,6 +29,7 @@ Refusable<void> checkPulseEnds(const CompileTarget &target, const ProcedureFile 
 Refusable<void> checkCRate(const ProcedureFile &procedure, float rate);
 
 // Refuses a formula, also of a called procedure, that names another rate or a size of its cell that is 0.
-Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure);
+// Whoever only asks whether a test could start has yet to enter the mass.
+Refusable<void> checkEnteredValues(int channel, const ProcedureFile &procedure, bool hasEnteredMass = true);
 
 } // namespace engine::start

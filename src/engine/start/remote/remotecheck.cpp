@@ -28,14 +28,15 @@ struct TreeCheck {
     bool usesChamber = false;
 };
 
-Refusable<void> checkTextsOf(const CompileTarget &target, const ProcedureFile &file)
+Refusable<void> checkTextsOf(int channel, const CompileTarget &target, const ProcedureFile &file)
 {
     return checkLostParts(file)
         .and_then([&] { return checkFormulas(file); })
         .and_then([&] { return checkPulseFormulas(file); })
         .and_then([&] { return checkFunctions(file); })
         .and_then([&] { return checkPulseEnds(target, file); })
-        .and_then([&] { return checkCRate(file, target.rates.C); });
+        .and_then([&] { return checkCRate(file, target.rates.C); })
+        .and_then([&] { return checkEnteredValues(channel, file, false); });
 }
 
 TreeCheck CheckProcedureTree(int channel, const QString &procedure)
@@ -51,7 +52,7 @@ TreeCheck CheckProcedureTree(int channel, const QString &procedure)
         CompiledProcedure &table = tables[&file];
         const Refusable<void> compiled =
             row == 0
-                ? checkTextsOf(target, file)
+                ? checkTextsOf(channel, target, file)
                 : BuildBoardStepTable(target, file.rows[row], row, table,
                                       leastRangeOf(target, file.steps(), file.formulaTargetsOfSteps(), row))
                       .and_then([&] { return checkTableSize(target, table, row); });

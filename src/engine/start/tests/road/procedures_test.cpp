@@ -271,6 +271,8 @@ TEST_F(Remote, ChecksAStartWithoutMakingIt)
     put("Gap", {rest(), call("Missing")});
     put("Wrong", {charge("99")});
     put("CallsWrong", {rest(), call("Wrong")});
+    put("PerGram", {Step("Chg Func", "Current ", "1|0.1*MASS")});
+    put("PerArea", {Step("Chg Func", "Current ", "1|0.1*AREA")});
     put("Warm", {rest(), Step("EnvChmbr", "", "25").end("StepTime", " = ", "0:1:0", "003"), endStep()});
     putFile(archive + "\\Old.001", "x");
     putFile(archive + "\\Random.001", "x");
@@ -287,7 +289,8 @@ TEST_F(Remote, ChecksAStartWithoutMakingIt)
           Case{0, "A", "Gap.000", 0, 3}, Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
           Case{0, "O*", "Plain.000", 0, 5}, Case{0, "A", "..\\Procedur\\Plain.000", 0, 5},
           Case{0, "A", "Warm.000", 0, 6}, Case{0, "A", "Warm.000", 2, 6}, Case{0, "A", "Warm.000", 3, 0},
-          Case{0, "A", "CallsWrong.000", 0, 7}, Case{0, "random", "Plain.000", 0, 0}}) {
+          Case{0, "A", "CallsWrong.000", 0, 7}, Case{0, "A", "PerArea.000", 0, 7},
+          Case{0, "A", "PerGram.000", 0, 0}, Case{0, "random", "Plain.000", 0, 0}}) {
         EXPECT_EQ(int(CheckRemoteStartFile(c.channel, c.name, c.procedure, c.chamber, 2)), c.result)
             << c.name << " " << c.procedure;
     }
