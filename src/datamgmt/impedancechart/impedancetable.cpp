@@ -3,7 +3,7 @@
 namespace datamgmt {
 namespace {
 
-constexpr int decimals = 8;
+constexpr int decimals = 8, decimalsOfFrequency = 4;
 
 QString headOf(ImpedanceCurve curve)
 {
@@ -41,11 +41,15 @@ std::vector<Place> pointsIn(ShownRange X, const std::vector<Series> &series)
     return points;
 }
 
+bool isXPerPoint(const TChartSettings &settings)
+{
+    return isPerPoint(impedanceXChoice(settings.X.Data).quantity);
+}
+
 QString selectionOf(const TChartSettings &settings)
 {
-    const bool isPerPoint = datamgmt::isPerPoint(impedanceXChoice(settings.X.Data).quantity);
     return QString("Cycle range: %1; %2: %3; ")
-        .arg(settings.XRangeStr, isPerPoint ? "Spect. no." : "Freq./Hz", settings.XAddRangeStr);
+        .arg(settings.XRangeStr, isXPerPoint(settings) ? "Spect. no." : "Freq./Hz", settings.XAddRangeStr);
 }
 
 } // namespace
@@ -75,12 +79,14 @@ ChartTable ImpedanceChartKind::tableOf(const ChartContent &content, const PlotPt
     }
     std::vector<Place> points = columns.empty() ? std::vector<Place>() : pointsIn(X, columns.front().series);
     table.rowCount = int(points.size());
-    table.cell = [points = std::move(points), columns = std::move(columns)](int row, int column) {
+    const int decimalsOfX = isXPerPoint(settings) ? decimals : decimalsOfFrequency;
+    table.cell = [points = std::move(points), columns = std::move(columns), decimalsOfX](int row,
+                                                                                         int column) {
         const auto [series, point] = points[row];
         if (column == 0)
             return QString::number(row + 1);
         if (column == 1)
-            return tableNumber(columns.front().series[series].x->at(point), 4);
+            return tableNumber(columns.front().series[series].x->at(point), decimalsOfX);
         const Column &shown = columns[column - 2];
         return tableNumber(shown.sign * shown.series.at(series).y->at(point), decimals);
     };

@@ -272,6 +272,7 @@ TEST_F(ImpedanceChart, ListsItsPointsAndAllOfASpectrum)
         EXPECT_EQ(model.headerData(2, Qt::Horizontal).toString(), "Z imag\n[Ohm]");
         const QStringList row = cells(dialog, 20);
         EXPECT_EQ(row[0], "21");
+        EXPECT_NEAR(row[1].toDouble(), Z.real(), 1e-7);
         near(row[2], Z.imag());
         EXPECT_THAT(child<QLabel>(dialog, "CommentLabel").text().toStdString(),
                     testing::StartsWith("Cycle range: All; Spect. no.: 2; "));
@@ -294,6 +295,17 @@ TEST_F(ImpedanceChart, ListsItsPointsAndAllOfASpectrum)
         click(picker, "OKBtn");
     });
     choose("ViewImpedanceData1");
+}
+
+TEST_F(ImpedanceChart, ExportsWhatItDrawsUnderItsName)
+{
+    onceOpen("ExportForm", [](QWidget &dialog) {
+        click(dialog, "FormatRadioGroup1");
+        click(dialog, "ExportBtn");
+    });
+    FileAnswers answers({charts + "Cell7.csv"});
+    choose("ExportthischartasData1");
+    EXPECT_THAT(contentOf(charts + "Cell7.csv").toStdString(), testing::HasSubstr("'-Zimag of Cell7.012'"));
 }
 
 TEST_F(ImpedanceChart, OpensThoughDamaged)

@@ -16,8 +16,16 @@ using Cell = sheets::Table::Cell;
 struct ShownSeries {
     Series series;
     SeriesLook look;
-    QString format; // of its values, for "Series Format"
+    QString format;  // of its values, for "Series Format"
+    QString heading; // of its column
 };
+
+// The legend, which names "Zimag" also where the axis has "-Zimag", and so have the values.
+QString headingOf(const QString &legend, const QString &quantity)
+{
+    const bool isTurned = quantity.startsWith(u'-') && legend.startsWith(quantity.sliced(1) + " of ");
+    return isTurned ? u'-' + legend : legend;
+}
 
 std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
 {
@@ -31,8 +39,10 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
         if (!look)
             continue;
         const TCurveSettings &curve = content.file(series.file)->curves[series.curve];
+        const ChartKind &kind = window.chartKind();
         shown.push_back(
-            {series, *look, window.chartKind().tableFormat(curve, content.settings.Y[look->axis].Data)});
+            {series, *look, kind.tableFormat(curve, content.settings.Y[look->axis].Data),
+             headingOf(look->legend, nameAndUnit(kind.quantityTitle(content, look->axis)).first)});
     }
     return shown;
 }
@@ -71,7 +81,7 @@ sheets::Table tableOf(const std::vector<ShownSeries> &shown, const QString &XNam
             choice.inSeriesFormat ? format : QString());
     };
     ValuesPtr X;
-    for (const auto &[series, look, format] : shown) {
+    for (const auto &[series, look, format, heading] : shown) {
         const size_t size = series.x->size();
         if (series.x != X) {
             if (choice.withIndex)
@@ -82,7 +92,7 @@ sheets::Table tableOf(const std::vector<ShownSeries> &shown, const QString &XNam
                           [records = series.records](size_t row) { return double((*records)[row]); });
             addValues(XName, X = series.x, "0.0000");
         }
-        addValues(look.legend, series.y, format);
+        addValues(heading, series.y, format);
         if (choice.withColors)
             addColumn("Color", size,
                       [color = printing::toQColor(look.color).name()](size_t) { return color; });
