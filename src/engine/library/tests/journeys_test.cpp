@@ -450,6 +450,35 @@ TEST_F(Journey, AnArchivedTestKeepsItsHalfCycle)
     }
 }
 
+// 0.02 Ah were charged before.
+TEST_F(Journey, AnArchivedTestThatGoesOnWithADischargeBeginsAHalfCycle)
+{
+    constexpr int byHalfCycleAmpHours = 138;
+    start({timed(charge("2"), "0:0:36", "002"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Completed));
+    engine->ResetChan(channel);
+    putProcedure(
+        procedureFile("Road.000"), "",
+        {timed(charge("2"), "0:0:36", "002"),
+         discharge("2").end(" HC AHr ", ">= ", "0.01", "003").end("StepTime", " = ", "0:10:0", "003"),
+         endStep()});
+    positions[channel].Stat = Selected;
+    advancedStart = {.AdvStart = records::wordTrue,
+                     .AdvChannel = channel,
+                     .AppendToArchive = records::wordTrue,
+                     .Step = 2,
+                     .Range = 4,
+                     .StepTypeIndex = 2};
+    records::TStartTestParams params = dialog();
+    params.Mass = 0;
+    platform::setField(params.TName, u"Cell.002");
+    submit(params);
+    const auto points = pointsAtEnd();
+    const auto end = std::ranges::find(points, byHalfCycleAmpHours, &TTimeData::EndCode);
+    ASSERT_NE(end, points.end());
+    EXPECT_NEAR(end->TestTime, 54, 2);
+}
+
 TEST_F(Journey, AnArchivedTestLosesNothingToAStartThatFails)
 {
     constexpr int other = 3;

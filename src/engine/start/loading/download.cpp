@@ -273,7 +273,6 @@ void renewSetPoint(int channel, const ProcedureFile &procedure, int step)
 
 Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
 {
-    const bool returns = subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return;
     Refusable<chInfoType> status = orEvent(startingStatus(channel, procedure.steps()), NoTestFile);
     if (!status)
         return status;
@@ -283,8 +282,7 @@ Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure,
     const PendingStart &start = pendingStart(channel);
     if (start.kind == StartKind::SuspendModifyResume)
         enterChangedLoops(channel, *compiled, *status);
-    if (returns)
-        beginHalfCycleBehindLoop(*compiled, *status);
+    beginHalfCycleBehindLoop(*compiled, *status);
     CopiesAside copies(channel, start.before ? start.calledFiles : CalledFiles());
     const Result<void> written = keepCalledFiles(channel, start.calledFiles).and_then([&] {
         link::pollDueBoards();

@@ -9,7 +9,8 @@ namespace engine::start {
 // passes than in the procedure that the channel had, `status` is to have as many more or fewer left.
 void enterChangedLoops(int channel, const CompiledProcedure &changed, records::chInfoType &status);
 
-// Behind a call the next step may be a loop's, and lead to a step with the other direction.
+// A test may go on with the other direction: an archived one, or behind a call, also where a loop leads
+// there.
 void beginHalfCycleBehindLoop(const CompiledProcedure &procedure, records::chInfoType &status);
 
 } // namespace engine::start
