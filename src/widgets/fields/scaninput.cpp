@@ -54,7 +54,12 @@ public:
     enum Scope { AllWindows, MessageBoxes };
 
     Guard(QObject *parent, Scope scope, std::function<void(const QString &)> lost)
-        : QObject(parent), m_scope(scope), m_lost(std::move(lost))
+        : QObject(parent),
+          m_scope(scope),
+          m_lost(std::move(lost)),
+          m_keys({.slowKeyMs = scope == AllWindows ? slowKeyMs : ScannerKeys::slowKeyMs,
+                  .quietMs = quietMs,
+                  .forgetMs = patientMs})
     {}
 
     bool eventFilter(QObject *receiver, QEvent *event) override
@@ -95,7 +100,7 @@ private:
     const Scope m_scope;
     const std::function<void(const QString &)> m_lost;
     quint32 m_lastText = 0;
-    ScannerKeys m_keys{{.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = patientMs}};
+    ScannerKeys m_keys; // as slow as the program's own windows take them
 };
 
 } // namespace

@@ -277,7 +277,7 @@ TEST_F(Commands, ALabelThatAMessageSwallowsLeavesNoStartDialogForTheNextCell)
         onceOpen("messageBox", [&messages, label](QWidget &box) {
             ++messages;
             EXPECT_TRUE(eventually([&] { return box.isActiveWindow(); }));
-            test::scan(box, label);
+            test::scan(box, label, 90); // a slow scanner
             EXPECT_TRUE(box.isVisible());
             processEventsFor(std::chrono::milliseconds(200));
             press(box, Qt::Key_Return); // by hand
