@@ -95,11 +95,13 @@ bool wasSuspendedAlone(int channel)
     return state().positions[channel].PendingFlags & records::suspendedAloneFlag;
 }
 
-// By its procedure, until somebody has weighed its cell. A suspended measurement has another mode.
+// By its procedure, until somebody has weighed its cell. A suspended measurement has another mode. A full
+// disk shuts down what stands, too.
 bool isPaused(int channel)
 {
     const records::VBchInfoType &status = state().status[channel];
-    return stateOf(channel) == Suspended && records::modeOf(status) == records::Mode::Suspended
+    return platform::isOneOf(stateOf(channel), Suspended, ShutDown)
+           && records::modeOf(status) == records::Mode::Suspended
            && status.RF2 == records::StopReason::Paused;
 }
 

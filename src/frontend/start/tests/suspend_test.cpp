@@ -188,6 +188,9 @@ TEST_F(SelectionWithoutEngine, APausedCellIsResumedBesideThoseThatWereStoppedTog
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0));
     EXPECT_EQ(told().last(),
               "These channels were stopped for a reason of their own: 2. Resume them as well?");
+    state().positions[1].Stat = ShutDown; // as behind a full disk
+    lab.user->willAnswer(Button::No);
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0));
 
     state().positions[0].Stat = EDA; // a measurement that runs
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1));
