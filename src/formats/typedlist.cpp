@@ -28,6 +28,13 @@ bool hasBackwardRange(const QString &list)
     return false;
 }
 
+// Of "1-4-7" they take "-7" for 0 to 7.
+bool hasRangeOfThree(const QString &list)
+{
+    static const QRegularExpression range("-[^,]*[0-9][^,]*-");
+    return list.contains(range);
+}
+
 // "12,480-13,020" and "1-12,480", but not "1-100,200-300" or "5,100-200", which make no range that way.
 bool hasRangeWithThousands(const QString &list)
 {
@@ -45,7 +52,7 @@ bool hasRangeWithThousands(const QString &list)
 Result<void> checkTypedList(const QString &list, Listed listed)
 {
     const QString read = listed == Listed::Cycles ? QString(list).replace(u'*', u',') : list;
-    if (joinsNumbers(read) || namesAllAndSome(read) || hasBackwardRange(read)
+    if (joinsNumbers(read) || namesAllAndSome(read) || hasBackwardRange(read) || hasRangeOfThree(read)
         || (listed != Listed::Channels && hasRangeWithThousands(read)))
         return failure(QString("\"%1\" is not clear. Put a comma and a blank between two numbers, or \"-\" "
                                "between the first and the last of a range, such as 1-4, 9. Write 1000, not "
