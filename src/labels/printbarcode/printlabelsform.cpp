@@ -2,6 +2,7 @@
 
 #include "datawindows/procpickform.h"
 #include "formats/procedure/reader.h"
+#include "formats/typedlist.h"
 #include "labels/printbarcode/customlabelform.h"
 #include "labels/sheets/labelrun.h"
 #include "labels/vocabulary/labeltexts.h"
@@ -151,7 +152,13 @@ std::optional<QStringList> TPrintLabelsForm::chosenLocations() const
     if (m_shell == Shell::Limnar)
         return letteredLocationLabels(m_settings.MaxTrays);
     const auto selection = platform::askText("Tray locations to print", "Enter position numbers", "All");
-    return selection ? std::optional(locationLabels(*selection, m_settings.MaxTrays)) : std::nullopt;
+    if (!selection)
+        return std::nullopt;
+    if (const Result<void> checked = formats::checkTypedList(*selection); !checked) {
+        platform::warn(checked.error());
+        return std::nullopt;
+    }
+    return locationLabels(*selection, m_settings.MaxTrays);
 }
 
 std::optional<QStringList> TPrintLabelsForm::chosenProcedures()

@@ -94,6 +94,9 @@ TEST_F(LabelPrinter, PrintsEachKindOfLabel)
     EXPECT_TRUE(channels.startsWith("00000101.CHANNEL") && channels.contains("00000112.CHANNEL"));
     EXPECT_TRUE(printed(window, "PrintCmdBtn").startsWith("Start.CMD Clear.CMD Suspend.CMD"));
 
+    person.willAnswer(platform::Button::Ok, "1;4");
+    test::click(window, "PrintTPosBtn");
+    EXPECT_TRUE(person.seen().last().contains("is not clear")) << "it would be 14";
     person.willAnswer(platform::Button::Ok, "1-3,7");
     EXPECT_EQ(printed(window, "PrintTPosBtn").simplified(),
               "001.TrayLoc 002.TrayLoc 003.TrayLoc 007.TrayLoc");

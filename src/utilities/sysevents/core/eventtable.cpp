@@ -2,6 +2,7 @@
 
 #include "events/eventtext.h"
 #include "formats/rangelist.h"
+#include "formats/typedlist.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
@@ -98,6 +99,15 @@ QString tableText(const EventLog &log, QChar separator)
         text += "\r\n";
     }
     return text;
+}
+
+Result<void> checkRanges(const QStringList &ranges)
+{
+    for (const QString &range : ranges) {
+        if (const Result<void> checked = formats::checkTypedList(range); !checked)
+            return checked;
+    }
+    return {};
 }
 
 std::optional<int> FindNext(const EventLog &log, const FindData &wanted, int row, Direction direction)

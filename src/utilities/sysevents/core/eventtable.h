@@ -24,6 +24,8 @@ QString tableText(const EventLog &log, QChar separator);
 struct FindData {
     QString Brds = "All", Chans = "All", ETypes = "All", EIDs = "All";
 };
+// For typed ones, before they are searched for or counted.
+Result<void> checkRanges(const QStringList &ranges);
 
 // The next row behind or before `row` that matches, from the end on from the beginning again.
 enum class Direction { Forward, Backward };

@@ -39,6 +39,9 @@ TEST_F(EventViewer, FollowsTheLogAndSearchesIt)
         lookAt(dialog);
         click(dialog, "FindPrevBtn");
         EXPECT_EQ(row(), 36);
+        type(dialog, "ChanEdit", "1;2");
+        click(dialog, "FindPrevBtn");
+        EXPECT_TRUE(eventually([&] { return user.seen().filter("is not clear").size() == 1; }));
         click(dialog, "CloseBtn");
     });
     click(window, "FindBtn");
@@ -88,6 +91,9 @@ TEST_F(EventViewer, DrawsItsStatisticsAndTellsWhatABarStandsFor)
         lookAt(statistics);
     }
     QWidget &channels = *openWindow("TStatsChanForm");
+    type(channels, "ChannelEdit", "1;2");
+    click(channels, "AnalyzeBtn");
+    EXPECT_TRUE(eventually([&] { return user.seen().filter("is not clear").size() == 1; }));
     QWidget &chart = child(channels, "Chart");
     const QPoint inBar3 = chart.rect().center() + QPoint(60, 0);
     QTest::mouseClick(chart.childAt(inBar3), Qt::LeftButton, {}, inBar3);

@@ -206,6 +206,9 @@ void TReadSysEventsForm::find()
 {
     TFindDialog dialog(m_wanted, this);
     connect(&dialog, &TFindDialog::asked, this, [this](const FindData &wanted, Direction direction) {
+        const auto checked = checkRanges({wanted.Brds, wanted.Chans, wanted.ETypes, wanted.EIDs});
+        if (!checked)
+            return platform::notify({.text = checked.error()});
         m_wanted = wanted;
         findNext(direction);
     });

@@ -5,6 +5,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
+#include "utilities/sysevents/core/eventtable.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"
@@ -67,7 +68,7 @@ StatisticsWindow::StatisticsWindow(const QString &name, const QString &title, co
 
 QLineEdit *StatisticsWindow::addRange(const QString &name, const QString &label)
 {
-    return m_filters->add(label, widgets::textField(name, "all"));
+    return m_ranges.emplace_back(m_filters->add(label, widgets::textField(name, "all")));
 }
 
 Period StatisticsWindow::period() const
@@ -93,6 +94,13 @@ void StatisticsWindow::analyze()
 {
     if (m_shown.path().isEmpty())
         return platform::notify({.text = "Open an event log in the main window first."});
+    QStringList ranges;
+    for (const QLineEdit *range : m_ranges) {
+        if (range->isEnabled())
+            ranges << range->text();
+    }
+    if (const Result<void> checked = checkRanges(ranges); !checked)
+        return platform::notify({.text = checked.error()});
     const Result<EventLog> log = EventLog::read(m_shown.path());
     if (!log)
         return platform::notify({.text = log.error(), .severity = platform::Severity::Error});

@@ -43,6 +43,7 @@ private:
 
     const EventLog &m_shown;
     widgets::Form *m_filters;
+    std::vector<QLineEdit *> m_ranges;
     QDateEdit *m_start, *m_end;
     widgets::Chart *m_chart;
     std::optional<int> m_bars;
