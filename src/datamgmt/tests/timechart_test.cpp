@@ -215,6 +215,9 @@ TEST(TimeCurves, AHalfCycleOverCapacityRunsOnThroughAllItsSteps)
                {{2, 1, 1, 0.6}, {2, 2, 1, 0.4}, {4, 3, 1, 0}, {2, 1, 2, 0.6}, {2, 2, 2, 0.4}});
     const QByteArray restarted = fileOf({{"Dischrge"}, {"  Rest  "}, {"  End   "}},
                                         {{2, 1, 1, 1}, {4, 2, 1, 0}, {2, 1, 2, 1}, {2, 1, 3, 1}}, 3);
+    // A full cell is discharged in parts, each with a cycle number of its own, and charged at the end.
+    const QByteArray inParts = fileOf({{"Dischrge"}, {"  Rest  "}, {" Charge "}, {"  End   "}},
+                                      {{2, 1, 1, 0.5}, {4, 2, 1, 0}, {2, 1, 2, 0.5}, {1, 3, 2, 1}});
     struct Case {
         const QByteArray &content;
         quint16 layout;
@@ -225,7 +228,8 @@ TEST(TimeCurves, AHalfCycleOverCapacityRunsOnThroughAllItsSteps)
                           {cycling, 5, {0, 600, 600, 1000}},
                           {cycling, 6, {0, 800, 800, 1000, 0, 0}},
                           {discharging, 3, {0, 600, 600, 1000, 0, 600, 600, 1000}},
-                          {restarted, 3, {0, 1000, 0, 1000, 0, 1000}}}) {
+                          {restarted, 3, {0, 1000, 0, 1000, 0, 1000}},
+                          {inParts, 3, {0, 500, 500, 1000, 0, 1000}}}) {
         TChartSettings settings = TimeChartKind().newSettings();
         settings.X.Data = quint8(TimeChartKind().XDataNames.indexOf("Capacity/mAh"));
         settings.XScale = 1000;

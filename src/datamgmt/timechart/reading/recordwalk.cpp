@@ -173,10 +173,10 @@ double RecordWalk::timeOf(const Record &record)
 // Where each half-cycle stands alone: what its steps had counted when the counter began anew.
 void RecordWalk::followHalfCycle(double before, bool beginsAnew)
 {
-    const bool countsBothWays = m_steps.at(m_next).load.isWaveform;
-    m_hasCharged |= m_record->MainMode == 'C';
+    const StepFacts &step = m_steps.at(m_next);
+    const bool countsBothWays = step.load.isWaveform;
     // Only in its last part has a test that never charges a half-cycle for each of its cycles.
-    const bool beginsCycle = !m_hasCharged && m_record->CycleNumProc != m_last->CycleNumProc;
+    const bool beginsCycle = step.onlyDischarges && m_record->CycleNumProc != m_last->CycleNumProc;
     if (m_record->HalfCycleNum != m_last->HalfCycleNum || beginsCycle || countsBothWays) {
         m_offset = 0;
         m_isCounted = false;

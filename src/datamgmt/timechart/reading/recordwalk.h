@@ -89,9 +89,8 @@ private:
     double m_time = 0;        // s, as the layout counts them
     double m_offset = 0;      // of the counter
     bool m_isCounted = false; // it has begun in this half-cycle
-    bool m_hasCharged = false;
-    int m_direction = 1;  // -1 since a discharge began
-    size_t m_charges = 0; // that have ended
+    int m_direction = 1;      // -1 since a discharge began
+    size_t m_charges = 0;     // that have ended
 };
 
 } // namespace datamgmt

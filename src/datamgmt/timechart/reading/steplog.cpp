@@ -1,7 +1,10 @@
 #include "datamgmt/timechart/reading/steplog.h"
 
+#include "formats/datafile/cycles/halfcycles.h"
 #include "formats/datafile/modecodes.h"
 #include "platform/texts/numbers.h"
+
+#include <ranges>
 
 namespace datamgmt {
 namespace {
@@ -28,6 +31,15 @@ StepFacts factsOf(const datastore::SectionFacts &section, int StepNum)
     return facts;
 }
 
+// As one that the file doesn't tell may.
+bool procedureMayCharge(const datastore::SectionFacts &section)
+{
+    const int steps = section.header.TestStepNum;
+    return steps < 1 || std::ranges::any_of(std::views::iota(1, steps + 1), [&](int StepNum) {
+               return formats::mayCharge(section.step(StepNum).SType);
+           });
+}
+
 } // namespace
 
 void StepLog::take(const datastore::RecordStore &store, const datastore::SectionFacts &section)
@@ -38,6 +50,7 @@ void StepLog::take(const datastore::RecordStore &store, const datastore::Section
     if (section.header.HeaderIndex != m_headerIndex) {
         m_headerIndex = section.header.HeaderIndex;
         m_known.clear();
+        m_mayCharge = m_mayCharge || procedureMayCharge(section);
     } else if (StepNum == m_stepNum) {
         return;
     }
@@ -48,6 +61,7 @@ void StepLog::take(const datastore::RecordStore &store, const datastore::Section
     if (!facts) {
         facts = quint32(m_facts.size());
         m_facts.push_back(factsOf(section, StepNum));
+        m_facts.back().onlyDischarges = !m_mayCharge;
         m_hasPulses = m_hasPulses || m_facts.back().pulseLevel > 0;
     }
     m_runs.push_back({quint32(store.records.size() - 1), *facts});

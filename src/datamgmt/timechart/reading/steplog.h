@@ -14,6 +14,7 @@ struct StepFacts {
     int pulseLevel = 0;          // 1 to 16 in a run of single pulses, which are the levels of one; else 0
     double levelTime = 0;        // s, of such a pulse
     bool isRelayDelayed = false; // a pulse that fires here comes two steps later
+    bool onlyDischarges = false; // so does the test, by all of its procedures up to here
 };
 
 // The steps that a file's records belong to, each of the procedure of its own section.
@@ -44,7 +45,7 @@ private:
         quint32 firstRecord, facts;
     };
     std::vector<Run> m_runs;
-    bool m_hasPulses = false;
+    bool m_hasPulses = false, m_mayCharge = false;
     std::deque<StepFacts> m_facts;
     int m_headerIndex = -1, m_stepNum = -1;      // of the last record
     std::vector<std::optional<quint32>> m_known; // facts of this section's steps

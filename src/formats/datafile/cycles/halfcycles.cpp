@@ -17,13 +17,6 @@ TModeType opposite(TModeType kind)
     return kind == C ? D : C;
 }
 
-bool mayCharge(const CycleStep &step)
-{
-    static constexpr std::array<QStringView, 7> types = {u"Charge",  u"Chg Func", u"Ext Chg", u"Pls Chg",
-                                                         u"SMB Chg", u"Scan",     u"SubRout"};
-    return std::ranges::find(types, QStringView(platform::trim(step.SType))) != types.end();
-}
-
 bool isYes(char option)
 {
     return option == 'Y' || option == 'y';
@@ -35,6 +28,13 @@ bool isNo(char option)
 }
 
 } // namespace
+
+bool mayCharge(QStringView SType)
+{
+    static constexpr std::array<QStringView, 7> types = {u"Charge",  u"Chg Func", u"Ext Chg", u"Pls Chg",
+                                                         u"SMB Chg", u"Scan",     u"SubRout"};
+    return std::ranges::find(types, SType.trimmed()) != types.end();
+}
 
 std::vector<CycleStep> cycleStepsOf(std::span<const StepParamStr> rows)
 {
@@ -69,7 +69,9 @@ void HalfCycles::setProcedure(std::vector<CycleStep> rows, int stepCount)
     m_rows = std::move(rows);
     const size_t steps = size_t(std::max(stepCount, 0));
     const size_t end = std::min(m_rows.size(), steps + 1);
-    m_neverCharges = end > 1 && std::none_of(m_rows.begin() + 1, m_rows.begin() + qsizetype(end), mayCharge);
+    m_neverCharges = end > 1
+                     && std::none_of(m_rows.begin() + 1, m_rows.begin() + qsizetype(end),
+                                     [](const CycleStep &step) { return mayCharge(step.SType); });
     if (!m_legacy)
         m_rows.resize(std::min(m_rows.size(), steps));
 }

@@ -12,6 +12,8 @@ struct CycleStep {
     QString SType;
     char Option2 = 0, Option3 = 0;
 };
+// A step of this type.
+bool mayCharge(QStringView SType);
 std::vector<CycleStep> cycleStepsOf(std::span<const StepParamStr> rows);
 
 // What they need of a record beyond its data point, and only the format can tell.
