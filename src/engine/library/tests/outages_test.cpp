@@ -965,6 +965,50 @@ TEST(Outages, ATestIsWatchedFromWhenItsDataFileIsBackWhichWasAwayAtTheProgramsSt
     EXPECT_EQ(tester.countEvents(0, 102), 2);
 }
 
+// Only the program knows the number of the step that a formation board holds, and which one is next.
+TEST(Outages, AFormationTestGoesOnFromItsStepWhenItsDataFileIsBack)
+{
+    Tester tester({.systemType = 1});
+    tester.boards[0].minorTic = 1953; // half a second a tick
+    tester.addBoard(Bench::Transport::Udp, 200).waitForTester();
+    tester.switchOn();
+    const auto until = [](Step step, const char *time, const char *next) {
+        return step.end("StepTime", " = ", time, next).report("StepTime", "0:1:0");
+    };
+    for (int channel = 0; const auto &[time, formula, endsMeanwhile] :
+                          {std::tuple("0:3:0", "TTIME>999999", true), {"99:0:0", "TTIME>100", false}}) {
+        tester.start({until(rest(), "0:1:0", "002"),
+                      until(charge("1"), time, "003").end("User Def", "", formula, "003"),
+                      until(discharge("2"), "0:1:0", "004"), endStep()},
+                     {channel});
+        const records::VBchInfoType &status = tester.status[channel];
+        ASSERT_TRUE(eventually([&] { return status.Step == 1; })) << time;
+        const QString file = Tester::sysPath + QString("\\Active\\B000\\Cell.000%1").arg(channel + 1);
+        const QString away = Tester::rootPath + "\\Away";
+        tester.engine->MainTimerEnabled(0);
+        must(platform::moveFile(file, away));
+        tester.restart();
+        const auto charges = [&] {
+            return records::Mode(tester.simulatedBoards[0]->status(channel).RF1 & records::modeCodeMask)
+                   == records::Mode::Charge;
+        };
+        ASSERT_TRUE(eventually([&] { return status.test_time > 400 && charges() != endsMeanwhile; })) << time;
+        processEventsFor(std::chrono::seconds(1));
+        EXPECT_EQ(std::pair(tester.positions[channel].Stat, +status.Step), std::pair(Active, 1)) << time;
+
+        must(platform::moveFile(away, file));
+        ASSERT_TRUE(tester.reaches(channel, Completed)) << time;
+        QStringList begun;
+        for (double last = 0; const formats::TTimeData &point : Tester::pointsIn(file)) {
+            if (begun.isEmpty() || point.StepTime < last)
+                begun << QString("%1:%2").arg(point.StepNum).arg(point.Mode);
+            last = point.StepTime;
+        }
+        EXPECT_EQ(begun.join(u' '), "1:4 2:1 3:2 4:31") << time;
+        ++channel;
+    }
+}
+
 // The program ended when the test's files were gone, and the channel's state not yet stored.
 TEST(Outages, AStartThatWasBeingGivenUpLeavesItsChannelFree)
 {

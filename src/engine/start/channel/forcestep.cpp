@@ -172,6 +172,8 @@ Result<bool> force(int channel, int step, ForceMode mode)
     if (step >= endOfProcedure)
         return endTest(channel, step, status);
     const std::vector<dlAlgParam> steps = stepsOf(channel);
+    if (steps.empty()) // its data file is out of reach, and the board asks again
+        return false;
     CountedLoops counted = base::runningStep(channel).procedure.countedLoops;
     if (mode == ForceMode::AfterReload)
         noteLoopsAround(steps, step, status, counted);

@@ -5,12 +5,14 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/unknownprocedures.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/channel/takeup.h"
 #include "engine/start/events.h"
+#include "engine/start/files/storedprocedure.h"
 #include "records/position.h"
 
 namespace engine::start {
@@ -34,17 +36,29 @@ bool lacksFile(int channel)
            && base::ActiveDataFileMask(channel).isEmpty();
 }
 
-// Its board has told more of it than the file.
+// A board that holds one step doesn't know its number, and its points come before the file is back.
+void enterLastStep(int channel)
+{
+    const records::RunningStep &known = base::runningStep(channel);
+    shared().status[channel].Step = known.givenStep > 0 ? quint8(known.givenStep - 1) : known.Step;
+}
+
+// Its board has told more of it than the file, but for the number of a step that it holds alone.
 Result<void> takeUpLate(int channel)
 {
     records::VBchInfoType &status = shared().status[channel];
     const records::VBchInfoType told = status;
+    if (boardsHoldOneStep())
+        status = {}; // or the file would seem to tell nothing new
     const Result<void> taken = takeUpTest(channel);
     if (told.test_time != 0) {
-        const quint8 lastFlow = status.LastFlow;
-        status = told;
+        const records::VBchInfoType found = std::exchange(status, told);
         if (told.LastFlow == 0)
-            status.LastFlow = lastFlow;
+            status.LastFlow = found.LastFlow;
+        if (boardsHoldOneStep() && taken) {
+            status.Step = found.Step;
+            status.GOTO_byte1 = found.GOTO_byte1; // the last run may have given it that step
+        }
     }
     return taken;
 }
@@ -63,6 +77,8 @@ void awaitLateTests()
         if (!lacksFile(channel))
             continue;
         link::channelsWithoutProcedure().insert(channel);
+        if (boardsHoldOneStep())
+            enterLastStep(channel);
         state->headers[channel] = shared().positions[channel].HdrPtr;
         channels << QString::number(base::shownNumber(channel));
     }
