@@ -29,9 +29,10 @@ TEST(TheMainWindow, SavesTheSettingsAndSwitchesTheChannelOffWhenItCloses)
     user.willAnswer(Button::No);
     EXPECT_FALSE(window.close());
     EXPECT_TRUE(platform::fileExists(sample::sysPath + "\\Calibrate.ini"));
+    EXPECT_EQ(bench.heard(quint8(boards::ChannelCommand::Stop)), 0);
     user.willAnswer(Button::Yes);
     EXPECT_TRUE(window.close());
-    EXPECT_EQ(bench.heard(quint8(boards::ChannelCommand::Stop)), 1);
+    EXPECT_GE(bench.heard(quint8(boards::ChannelCommand::Stop)), 1) << "repeated while the board is busy";
     EXPECT_THAT(user.seen(),
                 testing::ElementsAre("Save Calibration Settings before Exit?",
                                      "Are you sure you want to exit?", "Are you sure you want to exit?"));

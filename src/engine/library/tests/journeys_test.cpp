@@ -421,13 +421,15 @@ TEST_F(Journey, AnArchivedTestKeepsItsHalfCycle)
 {
     constexpr int byHalfCycleAmpHours = 138, other = channel + 1;
     chParms[other].chg.Imax = 2 * chParms[channel].chg.Imax;
-    start({timed(charge("2"), "0:0:36", "002"),
-           charge("2").end(" HC AHr ", ">= ", "0.03", "003").end("StepTime", " = ", "0:10:0", "003"),
-           endStep()},
+    start({timed(charge("2"), "0:0:36", "002"), rest().end("StepTime", " = ", "99:0:0", "003"), endStep()},
           {channel});
     ASSERT_TRUE(eventually([&] { return status[channel].Step == 1; }));
     suspend();
     engine->ResetChan(channel);
+    putProcedure(procedureFile("Road.000"), "",
+                 {timed(charge("2"), "0:0:36", "002"),
+                  charge("2").end(" HC AHr ", ">= ", "0.03", "003").end("StepTime", " = ", "0:10:0", "003"),
+                  endStep()});
     for (const int each : {channel, other}) {
         positions[each].Stat = Selected;
         advancedStart = {.AdvStart = records::wordTrue,
@@ -445,7 +447,7 @@ TEST_F(Journey, AnArchivedTestKeepsItsHalfCycle)
         const auto points = pointsOf(each);
         const auto end = std::ranges::find(points, byHalfCycleAmpHours, &TTimeData::EndCode);
         ASSERT_NE(end, points.end()) << each;
-        EXPECT_NEAR(end->TestTime, 54, 2) << each;
+        EXPECT_NEAR(end->StepTime, 18, 2) << each;
         putFile(archived("Cell.002"), archive);
     }
 }

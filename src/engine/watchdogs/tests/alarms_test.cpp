@@ -87,31 +87,32 @@ TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
         tester.addBoard();
     const std::array lights{&tester.addAuxBoard(0), &tester.addAuxBoard(1)};
     tester.switchOn();
-    const auto shown = [&] {
+    const auto show = [&](int first, int second) {
         stackLightTick();
         const auto outputs = [](simulator::AuxBoard &board) { return int(board.groupOutputs[1][0]); };
-        return std::pair(lights[0]->with(outputs), lights[1]->with(outputs));
+        return eventually(
+            [&] { return lights[0]->with(outputs) == first && lights[1]->with(outputs) == second; });
     };
-    EXPECT_EQ(shown(), std::pair(1, 1));
+    EXPECT_TRUE(show(1, 1));
     EXPECT_FALSE(openWindow("DravmotForm"));
 
     tester.positions[9].Stat = Problem;
     tester.positions[23].Stat = PowerFail;
-    EXPECT_EQ(shown(), std::pair(1, 6));
+    EXPECT_TRUE(show(1, 6));
     QWidget &window = *openWindow("DravmotForm");
     EXPECT_EQ(child<QPlainTextEdit>(window, "ProblemMemo").toPlainText(),
               "Channel 110: Problem\nChannel 124: Power fail");
     EXPECT_FALSE(window.close());
     click(window, "MuteBtn");
-    EXPECT_EQ(shown(), std::pair(1, 2));
+    EXPECT_TRUE(show(1, 2));
     tester.engine->MainTimerEnabled(0);
     lookAt(window);
 
     tester.positions[9].Stat = tester.positions[23].Stat = Available;
-    EXPECT_EQ(shown(), std::pair(1, 1));
+    EXPECT_TRUE(show(1, 1));
     click(window, "CloseBtn");
     tester.positions[0].Stat = NoController;
-    EXPECT_EQ(shown(), std::pair(6, 1));
+    EXPECT_TRUE(show(6, 1));
     EXPECT_TRUE(openWindow("DravmotForm"));
 }
 

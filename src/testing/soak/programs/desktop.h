@@ -43,6 +43,7 @@ private:
     QProcess m_screen, m_windowManager, m_hand;
     QString m_followedFile; // in the charts
     int m_moves = 0;
+    int m_patience = 1; // with windows that get little of the processor
 };
 
 } // namespace soak

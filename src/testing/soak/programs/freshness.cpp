@@ -8,7 +8,7 @@
 namespace soak {
 namespace {
 
-constexpr int attempts = 10; // a message may stand before the viewer, or it is still reading
+constexpr int attempts = 6; // a message may stand before the viewer, or it is still reading
 
 qint64 newestRecordIn(const QString &path)
 {
@@ -26,7 +26,7 @@ void Desktop::pressNow(const QString &window, const QStringList &keys)
 {
     constexpr int patienceMs = 5000;
     press(window, keys);
-    m_hand.waitForFinished(patienceMs);
+    m_hand.waitForFinished(m_patience * patienceMs);
     endChild(m_hand);
 }
 
@@ -53,9 +53,9 @@ bool Desktop::showsNewestPoint()
 {
     const qint64 newest = newestRecordIn(m_followedFile);
     pressNow("^KVEL client", {"F5"});
-    pause(0.5);
+    pause(0.5 * m_patience);
     pressNow("^KVEL client", {"alt+o", "a", "a", "Return"}); // the second item with an A
-    pause(0.5);
+    pause(0.5 * m_patience);
     pressNow("^Data scope: ", {"alt+e", "c"});
     const QString table = clipboard();
     pressNow("^Data scope: ", {"Escape"});
@@ -66,7 +66,7 @@ bool Desktop::showsNewestPoint()
 QStringList Desktop::findOutdatedViewers()
 {
     const auto eventually = [this](bool (Desktop::*isFresh)()) {
-        for (int attempt = 0; attempt < attempts; ++attempt) {
+        for (m_patience = 1; m_patience <= attempts; ++m_patience) {
             if ((this->*isFresh)())
                 return true;
             closeWhatIsOpen();
