@@ -33,6 +33,8 @@ struct TPelmarData {
 
     struct : PelmarCriterion {
         QString ID;
+        bool isSilent = false; // a register has given no reading in the step at hand
+        bool isUnseen = false; // some of that step's readings are not known
     } SMB;
     struct : PelmarCriterion {
         float V1 = 0, V2 = 0, V3 = 0, I2 = 0; // before, under and after the load

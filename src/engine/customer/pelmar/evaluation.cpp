@@ -37,7 +37,7 @@ struct Point {
     int step = noStep;
     quint8 RF2 = 0;
     double volts = 0, amperes = 0, ampHours = 0;
-    std::optional<double> battery; // in the step that judges it
+    std::optional<double> battery; // in the step that judges it; no number where the register gave no reading
 };
 
 // A long test's data file is read aside, one after the other. The points that come meanwhile wait for it.
@@ -77,9 +77,8 @@ std::optional<double> smbReading(int channel, const QString &name)
     const auto fields = link::fieldsOf(link::smbSetupOf(board, position));
     for (int field = 0; field < std::ssize(fields); ++field) {
         if (platform::trimmedText(fields[field].FieldName).toUpper() == name)
-            return link::isSmbFieldRead(board, position, field)
-                       ? std::optional(link::SmbFieldValue(board, position, field))
-                       : std::nullopt;
+            return link::isSmbFieldRead(board, position, field) ? link::SmbFieldValue(board, position, field)
+                                                                : std::numeric_limits<double>::quiet_NaN();
     }
     return std::nullopt;
 }
@@ -117,11 +116,28 @@ private:
 
     void followBattery()
     {
-        // The reading that failed stays, whatever comes while the jump is under way.
-        if (!m_point.battery || m_data.SMB.hasFailed())
+        auto &battery = m_data.SMB;
+        if (battery.hasFailed()) // its reading stays, whatever comes while the jump is under way
             return;
-        m_data.SMB.Reading = float(*m_point.battery);
-        judge(m_data.SMB);
+        if (m_step != battery.Step)
+            return leaveBattery();
+        if (!m_point.battery) {
+            battery.isUnseen = true;
+        } else if (std::isnan(*m_point.battery)) {
+            battery.isSilent = true;
+        } else {
+            battery.Reading = float(*m_point.battery);
+            judge(battery);
+        }
+    }
+
+    // One that has never answered is no good battery.
+    void leaveBattery()
+    {
+        auto &battery = m_data.SMB;
+        const bool wasUnseen = std::exchange(battery.isUnseen, false);
+        if (std::exchange(battery.isSilent, false) && !wasUnseen && !battery.Calculated)
+            battery.Calculated = m_failed = true;
     }
 
     void followResistance()
