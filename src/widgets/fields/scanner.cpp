@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPushButton>
 #include <QWidget>
 
 namespace widgets {
@@ -110,6 +111,26 @@ void ScannerKeys::clear()
 {
     m_buffer.clear();
     m_fastKeyCount = 0;
+}
+
+bool ScannedKeys::take(const QKeyEvent &key, quint32 quietMs)
+{
+    const quint32 stamp = key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
+    const bool follows = m_lastCharacter && stamp - *m_lastCharacter < quietMs;
+    if (const QString text = key.text(); !text.isEmpty() && text.front().isPrint())
+        m_lastCharacter = stamp;
+    return follows || key.isAutoRepeat();
+}
+
+void keepScansOffButtons(QWidget &window)
+{
+    constexpr quint32 quietMs = 350;
+    previewKeys(window, [&window, keys = ScannedKeys()](const QKeyEvent &key) mutable {
+        const bool isOfScan = keys.take(key, quietMs);
+        const bool presses =
+            key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        return isOfScan && presses && qobject_cast<QPushButton *>(window.focusWidget());
+    });
 }
 
 QString FixDoubleKeystrokes(const QString &text)

@@ -59,6 +59,20 @@ private:
     quint32 m_duration = 0; // from there to the last key
 };
 
+// Tells a blank or an Enter within a code from one by hand, where it would press a button.
+class ScannedKeys
+{
+public:
+    // Whether the key follows a character within `quietMs`, or is held down and repeats itself.
+    bool take(const QKeyEvent &key, quint32 quietMs);
+
+private:
+    std::optional<quint32> m_lastCharacter; // by the window system's clock
+};
+
+// Codes that reach the window while one of its buttons has the focus press none.
+void keepScansOffButtons(QWidget &window);
+
 // For scanners that send every character twice: "SSTTOOPP" gives "STOP", any other text stays.
 QString FixDoubleKeystrokes(const QString &text);
 

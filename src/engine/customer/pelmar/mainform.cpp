@@ -18,6 +18,7 @@
 #include "platform/messages.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/scanner.h"
 #include "widgets/views/tilegrid.h"
 #include "widgets/windows/windowslot.h"
 
@@ -123,6 +124,7 @@ public:
         m_grid->setTileSize(m_tileSize);
         connect(m_grid, &TileGrid::currentCellChanged, this, [this] { UpdateButtons(); });
         resize(m_tileSize.width() * 9 / 2, m_tileSize.height() * 8);
+        keepScansOffButtons(*this);
     }
 
     void refresh()

@@ -115,6 +115,7 @@ TEST_F(Vesk, AWholeKanbanByScanner)
     lookAt(dialog);
     scanField(dialog, "K12");
     press(dialog, Qt::Key_Return);
+    ASSERT_TRUE(station().hasKanban());
 
     auto &grid = child<widgets::TileGrid>(*screen, "ChanGrid");
     grid.setCurrentTile(1);
@@ -262,6 +263,38 @@ TEST_F(Vesk, NeitherTheNextScanNorASecondClickEndsTheTests)
     EXPECT_EQ(tester.positions[0].Stat, Active);
     test::scan(*screen, "\r");
     EXPECT_TRUE(eventually([&] { return tester.positions[0].Stat != Active; }));
+}
+
+TEST_F(Vesk, ACellsNumberGoesToNoHolderThatIsMarked)
+{
+    connectBoards();
+    switchOn();
+    begin("S1");
+    auto &grid = child<widgets::TileGrid>(*screen, "ChanGrid");
+    grid.setFocus();
+    grid.setCurrentTile(2);
+    click(*screen, "MarkDisabled");
+    scanCell(3, "CELL4");
+    EXPECT_EQ(station().VESKTestData[2].TrackingNo, "");
+    EXPECT_EQ(grid.currentTile(), 4);
+}
+
+TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)
+{
+    switchOn();
+    click(*screen, "LOTBtn");
+    QWidget &window = windowOnceOpen("TVESKStartLOTForm");
+    for (const char *code : {"S1", "P1", "K1"})
+        scanField(window, code);
+    ASSERT_EQ(window.focusWidget()->objectName(), "StartBtn");
+    test::scan(window, "CELL 1\r", 5);
+    EXPECT_FALSE(station().hasKanban());
+    processEventsFor(std::chrono::milliseconds(600));
+    test::scan(window, "1108\r", 200); // typed with pauses, a second long
+    EXPECT_FALSE(station().hasKanban());
+    processEventsFor(std::chrono::milliseconds(1600));
+    test::scan(window, "\r"); // by hand
+    EXPECT_TRUE(station().hasKanban());
 }
 
 TEST_F(Vesk, ANoteSetsTheWholeOutputByte)

@@ -5,9 +5,11 @@
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/vocabulary.h"
 #include "records/position.h"
+#include "testing/windows/scan.h"
 
 #include <QLineEdit>
 #include <QTableView>
+#include <QTest>
 
 using namespace engine;
 using namespace test;
@@ -101,6 +103,27 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
                  {lasting(rest(), "0:0:1", "002"), endStep()});
     start(2, "SN4");
     EXPECT_THAT(resultOf("SN4.003"), ElementsAre("PASSED"));
+}
+
+TEST_F(Pelmar, ScansChooseNoProcedureAndPressNoButton)
+{
+    for (const char *name : {"Pack A.000", "Pack B.000"})
+        putProcedure(Tester::procedureFile(name), "", {lasting(rest(), "9:0:0", "002"), endStep()});
+    select(0);
+    click(*screen, "StartBtn");
+    QWidget &window = windowOnceOpen("TPelmarStartForm");
+    auto &grid = child<QTableView>(window, "ProcGrid");
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
+                      grid.visualRect(grid.model()->index(0, 0)).center());
+    scan(window, "P0001234");
+    EXPECT_EQ(child<QLineEdit>(window, "ProcEdit").text(), "Pack A.000");
+    EXPECT_EQ(child<QLineEdit>(window, "SerialEdit").text(), "P0001234");
+    click(window, "StartBtn");
+    ASSERT_TRUE(tester.reaches(0, Active));
+
+    child(*screen, "ResetBtn").setFocus();
+    scan(*screen, "PACK 2"); // whose "Are you sure" would be answered with a No
+    EXPECT_THAT(tester.user.seen().filter("Are you sure"), testing::IsEmpty());
 }
 
 TEST(PelmarNotes, TakeALimitAsPeopleWriteIt)
@@ -212,6 +235,19 @@ TEST_F(PelmarBattery, AReadingThatIsMissingJudgesNoPack)
     constexpr int missed = 0xFFFF;
     judge("smb val Charge < 50 %", {41, missed, 42});
     EXPECT_THAT(Pelmar::resultOf("Pack.512"), ElementsAre("PASSED", "Step 1\t42.0"));
+}
+
+TEST_F(PelmarBattery, AGaugeThatNeverAnswersFailsItsPack)
+{
+    constexpr int missed = 0xFFFF;
+    judge("smb val Charge < 50 %", {missed, missed});
+    EXPECT_EQ(Pelmar::resultOf("Pack.512").value(0), "FAIL");
+}
+
+TEST_F(PelmarBattery, ARegisterThatIsNotReadJudgesNoPack)
+{
+    judge("smb val Health < 50 %", {41, 42});
+    EXPECT_EQ(Pelmar::resultOf("Pack.512").value(0), "PASSED");
 }
 
 TEST_F(PelmarBattery, ALaterReadingThatFailsUndoesAnEarlierPass)

@@ -4,9 +4,12 @@
 #include "printing/printer/printer.h"
 #include "records/devices/auxiliary.h"
 #include "records/vocabulary.h"
+#include "testing/windows/scan.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QProcess>
+#include <QPushButton>
 #include <QTableView>
 
 using namespace engine;
@@ -80,6 +83,23 @@ TEST(ThermocoupleBench, PowersTheBoardForItsTestAndEndsTheProgramWhenClosed)
     window.close();
     EXPECT_FALSE(isPowered());
     EXPECT_EQ(tester.engineRequests, records::PositionsStored | records::ShutDown);
+}
+
+TEST(ThermocoupleBench, TakesTheNextBoardsCodeNeitherForACommandNorForThisBoards)
+{
+    Bench bench(linkedApi());
+    bench.settings.Special_GUI = records::ThermocoupleVerification;
+    bench.initialize();
+    QWidget &window = windowOnceOpen("TTC_VerifyForm");
+    type(window, "BarcodeEdit", "BOARD 1");
+    click(window, "TestStartBtn");
+    verificationTick();
+    for (const char *focused : {"TestStartBtn", "BarcodeEdit"}) {
+        child(window, focused).setFocus();
+        scan(window, "BOARD 2");
+        EXPECT_EQ(child<QPushButton>(window, "TestStartBtn").text(), "In progress");
+        EXPECT_EQ(child<QLineEdit>(window, "BarcodeEdit").text(), "BOARD 1");
+    }
 }
 
 TEST(ThermocoupleBench, FailsWithoutItsBoard)

@@ -12,6 +12,7 @@
 #include "records/system.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/scanner.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/windowslot.h"
@@ -58,6 +59,7 @@ public:
         add(row({makeGrid(), column({group("Programming", column({m_programming, m_onOff})),
                                      group("Test", testing), stretch})}),
             1);
+        keepScansOffButtons(*this);
         m_barcode->setFocus();
         refresh();
     }
@@ -101,6 +103,7 @@ private:
         m_programming->setText(m_test.isProgramming ? "ON" : "OFF");
         setColors(*m_programming, m_test.isProgramming && m_blinkOn ? Colors::lime : Colors::red);
         m_onOff->setEnabled(isIdle);
+        m_barcode->setReadOnly(!isIdle); // it is printed beside the result
         m_start->setEnabled(!m_test.isProgramming);
         m_start->setText(isIdle ? "Start" : isDone ? "Clear" : "In progress");
         m_print->setEnabled(isDone);

@@ -25,6 +25,7 @@ using platform::Button;
 namespace {
 
 constexpr int scanQuietMs = 500;
+constexpr quint32 ownKeyMs = 450; // an Enter this long behind a code is the operator's
 constexpr char longestPrompt[] = "Scan or select Test Script #";
 
 bool agreesToNoPart()
@@ -91,10 +92,15 @@ bool TVESKStartLOTForm::eventFilter(QObject *receiver, QEvent *event)
 
 bool TVESKStartLOTForm::FormKeyPress(const QKeyEvent &key)
 {
-    auto *focused = qobject_cast<QPushButton *>(focusWidget());
-    if (focused && (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter)) {
-        focused->click();
-        return true;
+    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    const bool isOfScan = m_scannedKeys.take(key, ownKeyMs);
+    if (auto *focused = qobject_cast<QPushButton *>(focusWidget())) {
+        if (isOfScan && (isEnter || key.key() == Qt::Key_Space))
+            return true; // the first cell's code, or the rest of a number
+        if (isEnter) {
+            focused->click();
+            return true;
+        }
     }
     m_burst.add(key);
     return false;

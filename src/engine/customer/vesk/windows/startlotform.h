@@ -4,6 +4,7 @@
 #include "engine/watchdogs/events.h"
 #include "platform/result.h"
 #include "widgets/fields/keyburst.h"
+#include "widgets/fields/scanner.h"
 #include "widgets/windows/dialog.h"
 
 class QLineEdit;
@@ -34,6 +35,7 @@ private:
     QPushButton *m_start;
     watchdogs::TickGuard m_scanGuard;
     widgets::KeyBurst m_burst;
+    widgets::ScannedKeys m_scannedKeys;
 };
 
 } // namespace engine::customer::vesk

@@ -223,22 +223,11 @@ bool TVESKForm::isScanning() const
     return m_station.scansTrackingNumbers() && focusWidget() == m_channels && isLoading(m_station);
 }
 
-// A scanner types blanks and an Enter too. A key that is held down repeats itself.
-bool TVESKForm::isOfScan(const QKeyEvent &key)
-{
-    const auto stamp = quint32(key.timestamp());
-    const bool follows =
-        m_lastCharacter && stamp - *m_lastCharacter < quint32(m_station.SetupData.BarcodeWaitTime);
-    if (const QString text = key.text(); !text.isEmpty() && text.front().isPrint())
-        m_lastCharacter = stamp;
-    return follows || key.isAutoRepeat();
-}
-
 bool TVESKForm::FormKeyPress(const QKeyEvent &key)
 {
     const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     if (auto *focused = qobject_cast<QPushButton *>(focusWidget())) {
-        const bool isOfScan = this->isOfScan(key);
+        const bool isOfScan = m_buttonKeys.take(key, quint32(m_station.SetupData.BarcodeWaitTime));
         if (isOfScan && (isEnter || key.key() == Qt::Key_Space))
             return true;
         if (isEnter) {
@@ -264,7 +253,9 @@ void TVESKForm::takeScan(const QString &TrackingNo)
 {
     if (!isLoading(m_station)) // the test was started before the scan was over
         return;
-    const int channel = m_channels->currentTile();
+    const int selected = m_channels->currentTile();
+    const bool isUsable = m_station.VESKTestData[selected].isUsable();
+    const int channel = isUsable ? selected : nextUsableChannel(m_station, selected);
     m_station.VESKTestData[channel].TrackingNo = TrackingNo;
     m_channels->setCurrentTile(nextUsableChannel(m_station, channel));
     refresh();

@@ -4,6 +4,7 @@
 #include "engine/watchdogs/events.h"
 #include "platform/result.h"
 #include "widgets/fields/keyburst.h"
+#include "widgets/fields/scanner.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/windowslot.h"
 
@@ -40,7 +41,6 @@ private:
     void tell(const Result<void> &outcome);
 
     bool isScanning() const;
-    bool isOfScan(const QKeyEvent &key);
     bool FormKeyPress(const QKeyEvent &key);
     void takeScan(const QString &TrackingNo);
     void LOTBtnClick();
@@ -59,7 +59,7 @@ private:
     widgets::TableModel *m_results;
     watchdogs::TickGuard m_scanGuard;
     widgets::KeyBurst m_burst;
-    std::optional<quint32> m_lastCharacter; // that came to a button, by the window system's clock
+    widgets::ScannedKeys m_buttonKeys; // that came to a button
     widgets::WindowSlot m_kanbanWindow;
 };
 
