@@ -42,11 +42,10 @@ void unloadLibrary(Place place)
         exec::QSCIOnUnLoad(library.mapped());
 }
 
-// Not every failure has put an event among the displayed ones.
-void fail(Place place)
+// The event is the text of the one that tells why, if any was to be displayed.
+void fail(Place place, const QString &event = {})
 {
     dropPlugin(place);
-    const QString event = base::NextRecentSysEventText();
     base::ShowSafeMessage(!event.isEmpty() ? event
                                            : QString("The QSCI DLL of SB Module %1 SB Position %2 has failed "
                                                      "and was unloaded. See the system events.")
@@ -67,18 +66,21 @@ void PrepareTask(const TDLLTask &task)
         base::ShowSafeMessage("DLL is missing required functions");
 }
 
-bool takeListsOfLibrary(const TDLLTask &task)
+// The result of the library, which has put an event among the displayed ones where it is above 0.
+int takeListsOfLibrary(const TDLLTask &task)
 {
     PositionSetup setup = setupOf(task.place);
-    if (exec::QSCIGetBatteryScanlist(*task.Chan, task.place.board, task.place.position, setup.batteryList)
-            != 0
-        || exec::QSCIGetSoftwareScanlist(*task.Chan, setup.SMB4Setup) != 0)
-        return false;
+    int result =
+        exec::QSCIGetBatteryScanlist(*task.Chan, task.place.board, task.place.position, setup.batteryList);
+    if (result == Loaded)
+        result = exec::QSCIGetSoftwareScanlist(*task.Chan, setup.SMB4Setup);
+    if (result != Loaded)
+        return result;
     records::computeOffsets(setup.SMB4Setup);
     setup.plugin.QSCI_Loaded = true;
     setup.plugin.QSCI_NeedToLoad = false;
     changeSetup(task.place, [&](PositionSetup &stored) { stored = setup; });
-    return true;
+    return Loaded;
 }
 
 void putToWork(TDLLTask &task)
@@ -107,10 +109,11 @@ void HandleTaskResult(TDLLTask &task, int result)
                                                  .SysEventID = Event::LibraryLoadError,
                                                  .P1 = LoadFailed,
                                                  .DisplayedEvent = true});
-    if (result == Loaded && takeListsOfLibrary(task))
+    const int outcome = result == Loaded ? takeListsOfLibrary(task) : LoadFailed;
+    if (outcome == Loaded)
         putToWork(task);
     else
-        fail(task.place);
+        fail(task.place, outcome > 0 ? base::newestSysEventText() : QString());
 }
 
 void QSCITimerTimer()

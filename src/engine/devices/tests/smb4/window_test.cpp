@@ -1,3 +1,4 @@
+#include "engine/base/events/sysevents.h"
 #include "platform/files/paths.h"
 #include "records/position.h"
 #include "testing/bench/smb4tester.h"
@@ -125,8 +126,10 @@ TEST_F(Smb4Setup, APluginIsCopiedAsShownAtTheClickAndUnloadedOnRequestOrFailure)
     ASSERT_TRUE(eventually([] { return word(1, doubled) == 100; }));
     EXPECT_EQ(draftOf(setupOf({0, 1})).busVoltage, "3.30");
 
+    engine::base::ReportSysEvent({.SysEventID = 1, .DisplayedEvent = true}); // an old one of somebody else
     withBattery(1, [](Smb4Server::Position &pack) { pack.setWord(stateOfCharge, 99); });
     EXPECT_TRUE(eventually([] { return !setupOf({0, 1}).plugin.QSCI_Configured; }));
+    EXPECT_TRUE(isTold("SB Module 1 SB Position 2 has failed"));
     EXPECT_FALSE(word(1, doubled));
 
     grid(window, "AssignGrid").selectRow(0);
