@@ -185,6 +185,25 @@ TEST_P(EndBeforeLine, LeavesALineThatIsMissingForTheResume)
 
 INSTANTIATE_TEST_SUITE_P(, EndBeforeLine, testing::Values(0));
 
+class EndBeforePlacesAreUnknown : public EndInRegime
+{
+};
+
+TEST_P(EndBeforePlacesAreUnknown, LeavesTheLineForTheResume)
+{
+    endBehindFirstLine();
+    for (records::TVBExtParam &place : extParams)
+        place.Idt = {};
+    runAgain();
+    ASSERT_TRUE(reaches(channel, Suspended)) << int(positions[channel].Stat);
+    processEventsFor(std::chrono::seconds(1));
+    ASSERT_EQ(positions[channel].Stat, Suspended);
+    engine->ResumePosDLL(channel, 0);
+    expectBothLines();
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndBeforePlacesAreUnknown, testing::Values(0, 3));
+
 class EndAtResume : public EndOfProgram
 {
 };
@@ -632,6 +651,27 @@ TEST_F(ResetBoard, RunsNoTestBeforeItsStartCommand)
     EXPECT_EQ(board.status(0).RF1 & records::modeCodeMask, 30);
     engine->HoldStarts(0);
     EXPECT_TRUE(reaches(0, Active));
+}
+
+// Without the file of their places, which may give them each other's cells.
+TEST_F(ResetBoard, StartsNoTestByItselfWhileThePlacesAreUnknown)
+{
+    reset([] { return true; }, [] {});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(reaches(0, Problem));
+    positions[0].Stat = Starting;
+    engine->StorePosXX(-1);
+    board.with([](simulator::Board &each) { each.reset(); });
+    for (records::TVBExtParam &place : extParams)
+        place.Idt = {};
+    restart();
+    ASSERT_TRUE(hasBeenLoaded(3));
+    EXPECT_TRUE(reaches(0, Suspended)) << int(positions[0].Stat);
+    processEventsFor(std::chrono::seconds(1));
+    EXPECT_FALSE(firstCharges());
+    engine->ResumePosDLL(0, 0);
+    EXPECT_TRUE(reaches(0, Active));
+    EXPECT_TRUE(firstCharges());
 }
 
 TEST_F(ResetBoard, StartsOnlyRunningTestsWhenItHadToWaitForItsFirmware)

@@ -14,6 +14,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/configstores.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
@@ -503,6 +504,9 @@ void takeUpInterruptedStarts()
             giveUp(channel);
             continue;
         }
+        const bool isDue = isUnderWay || now == ChannelState::Start || isLineDue(shared().positions[channel]);
+        if (isDue && !base::arePlacesKnown())
+            link::keepStanding(channel); // until its resume
         if (isUnderWay)
             startWithNextCall(channel);
         if (now == ChannelState::Start && !continuesRunningTest(channel)) {
