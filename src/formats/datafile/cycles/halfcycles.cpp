@@ -156,9 +156,9 @@ bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
             return false;
         }
         m_state.reliedOnLastSection |= point().EndCode == endcode::endOfTest;
-        if (m_legacy || m_state.ChMode == WF) // or each record of the waveform would end it again
-            m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
     }
+    if (m_legacy || m_state.ChMode == WF) // or each record of the waveform would end it again
+        m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
     m_state.LastRecNum = point().RecNum;
     return true;
 }

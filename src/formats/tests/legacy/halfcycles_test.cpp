@@ -274,6 +274,14 @@ TEST(HalfCycles, ADriveCycleThatGoesOnWithADischargePartsNoChargeFromIt)
     EXPECT_THAT(numberingOf(file), ElementsAre(1, 2, 3, 5, 6, 7, 9));
 }
 
+TEST(HalfCycles, ADriveCycleThatBeginsACycleEndsTheDischargeBeforeItOnce)
+{
+    FileBuilder file({.steps = {{"Waveform"}, {"Dischrge"}}});
+    for (int number = 1; number <= 12; ++number)
+        file.add({.number = number, .mode = 2, .step = (number - 1) / 2 % 2 + 1, .cycle = (number + 3) / 4});
+    EXPECT_THAT(outlineOf(file), ElementsAre("D2@2", "D4@4", "C6@6", "D8@8", "C10@10"));
+}
+
 TEST(HalfCycles, ASmartBatteryIsChargedToo)
 {
     for (const char *charge : {" Charge ", "SMB Chg "})
