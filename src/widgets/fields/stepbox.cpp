@@ -4,10 +4,11 @@
 
 namespace widgets {
 
-StepBox::StepBox(const QString &name, int min, int max, int value)
+StepBox::StepBox(const QString &name, int first, int value)
 {
+    constexpr int highestTyped = 9999; // or of a 40 beyond the last channel only the 4 would be taken
     setObjectName(name);
-    setRange(min, max);
+    setRange(first - 1, first + highestTyped);
     setValue(value);
 }
 

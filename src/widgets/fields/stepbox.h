@@ -4,12 +4,13 @@
 
 namespace widgets {
 
-// For a number that somebody types or reaches by steps: with an arrow, a key or the wheel. Steps may pass
-// over some numbers, but who types one means no other.
+// For a channel's number that somebody types or reaches by steps: with an arrow, a key or the wheel. Steps
+// may pass over some channels, but who types a number means no other. It may lie beyond either end, where the
+// window leads round to the other.
 class StepBox : public QSpinBox
 {
 public:
-    StepBox(const QString &name, int min, int max, int value);
+    StepBox(const QString &name, int first, int value);
 
     bool isStepping() const { return m_isStepping; } // during valueChanged
     void stepBy(int steps) override;

@@ -83,10 +83,8 @@ ChannelTab::ChannelTab(Session &session)
 
 QWidget *ChannelTab::makeHead()
 {
-    // Beyond either end it wraps around.
-    constexpr int highestTyped = 9999;
     const int first = tester().shownNumber(0);
-    m_channelNr = new widgets::StepBox("ChannelNr", first - 1, first + highestTyped, first);
+    m_channelNr = new widgets::StepBox("ChannelNr", first, first);
     connect(m_channelNr, &QSpinBox::valueChanged, this, [this](int number) { ChannelNrChange(number); });
     m_place = widgets::label("CtrlBdNr");
     m_onSet = new widgets::RadioGroup(

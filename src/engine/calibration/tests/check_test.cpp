@@ -246,8 +246,11 @@ TEST(ChannelCheck, PassesOverBusyChannelsOnlyByStep)
     number.stepUp();
     EXPECT_EQ(number.value(), 3);
     EXPECT_TRUE(shop.comesToRest());
-    shop.select(9); // beyond the last
-    EXPECT_EQ(number.value(), 1);
+    for (const int beyondTheLast : {9, 48}) {
+        shop.select(3);
+        shop.select(beyondTheLast);
+        EXPECT_EQ(number.value(), 1) << beyondTheLast;
+    }
 }
 
 TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)

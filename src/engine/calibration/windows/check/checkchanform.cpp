@@ -87,9 +87,7 @@ void TCheckChanForm::addMenu()
 
 QWidget *TCheckChanForm::controlColumn()
 {
-    // One beyond either end leads round to the other.
-    m_number = new StepBox("ChanSpinEdit", int(base::shownNumber(-1)),
-                           int(base::shownNumber(base::channelCount())), int(base::shownNumber(m_channel)));
+    m_number = new StepBox("ChanSpinEdit", int(base::shownNumber(0)), int(base::shownNumber(m_channel)));
     m_number->setKeyboardTracking(false);
     m_board = label("CtrlBdNrLabel");
     m_position = label("CtrlPosLabel");
