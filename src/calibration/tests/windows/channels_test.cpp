@@ -141,13 +141,14 @@ TEST(TheChannelPage, TakesTheNumberThatTheTesterShows)
 
 TEST_F(ChannelPage, PassesOverJoinedChannelsOnlyByStep)
 {
-    setState(bench, 1, records::ChannelState::Blocked);
+    for (const int channel : {1, 15}) // the last
+        setState(bench, channel, records::ChannelState::Blocked);
     auto &number = child<QSpinBox>(window, "ChannelNr");
     type(window, "ChannelNr", "2"); // on the way to 24
     EXPECT_EQ(number.value(), 2);
     click(window, "StartStopMaintenance");
     EXPECT_FALSE(isRunning());
-    for (const auto &[from, step, to] : {std::array{1, 1, 3}, {3, -1, 1}}) {
+    for (const auto &[from, step, to] : {std::array{1, 1, 3}, {3, -1, 1}, {1, -1, 15}, {15, 1, 1}}) {
         number.setValue(from);
         number.stepBy(step);
         EXPECT_EQ(number.value(), to);

@@ -139,7 +139,7 @@ void ChannelTab::ChannelNrChange(int number)
     const int count = tester().channelCount();
     const int typed = tester().channelOfShown(number);
     const int wanted = typed >= count ? 0 : typed < 0 ? count - 1 : typed;
-    const int step = wanted < session().channel ? -1 : 1;
+    const int step = typed < session().channel ? -1 : 1;
     int channel = wanted;
     const auto passesOver = [this](int each) {
         return m_channelNr->isStepping() && tester().stateOf(each) == ChannelState::Blocked;
