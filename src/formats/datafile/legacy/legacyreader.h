@@ -75,7 +75,8 @@ private:
         std::optional<quint8> spectrumStep;
         // The first record of this spectrum has ended the one before it, and was delivered with that.
         std::optional<records::DateTime> dueSpectrumStart;
-        std::optional<TTimeData> spectrumEnd; // the last record of the spectrum that the point brought
+        std::optional<TTimeData> spectrumEnd;     // the last record of the spectrum that the point brought
+        std::optional<TFRARecord> dueAcImpedance; // of the point itself, which comes behind that spectrum
         records::DateTime firstFrequency = 0, lastFrequency = 0; // when their records were stored
         bool endedInSpectrum = false; // its last record was delivered only because the file ended there
         PulseLevels pulse;

@@ -154,7 +154,13 @@ double TTvkTest32Data::timeUnitOfSpectrum(DateTime end) const
 ReadCode TTvkTest32Data::LoadNextImpData()
 {
     TTimeData &point = AllTimeData.TimeData;
-    for (bool isNew = false; !isNew;) {
+    const std::optional<TFRARecord> due = std::exchange(m_stream.dueAcImpedance, {});
+    if (due) {
+        m_stream.spectrumEnd.reset();
+        AllTimeData.FRAData = {*due};
+        describeSpectrum(point, m_halfCycle);
+    }
+    for (bool isNew = due.has_value(); !isNew;) {
         const quint16 OldFRACount = point.HasFRAData;
         const qint32 before = m_halfCycle;
         if (!readOnForSpectra())
@@ -269,6 +275,7 @@ void TTvkTest32Data::collectSpectrum()
 {
     const chInfoType &record = m_stream.DataPoint.chInfo;
     m_stream.spectrumEnd.reset();
+    m_stream.dueAcImpedance.reset();
     if (const auto start = std::exchange(m_stream.dueSpectrumStart, {}))
         beginSpectrum(*start);
     const auto stepNow = [&] { return isSpectrumRecord() ? std::optional(record.Step) : std::nullopt; };
@@ -406,12 +413,17 @@ void TTvkTest32Data::decodeAuxiliary(const StepTraits &step)
     const double I0 = step.chargesForImpedance ? point.Current : -point.Current;
     point.ACZ =
         float(acImpedanceOf(m_section, record, firstSettledSample(m_section, header().SystemType), I0));
-    AllTimeData.FRAData = {{.FRAFreq = acFrequency,
-                            .fZreal = point.ACZ,
-                            .fVoltMag = float(acSample(m_section, record, 0)),
-                            .fCurrMag = float(I0)}};
-    point.HasFRAData = 1;
+    const TFRARecord impedance{.FRAFreq = acFrequency,
+                               .fZreal = point.ACZ,
+                               .fVoltMag = float(acSample(m_section, record, 0)),
+                               .fCurrMag = float(I0)};
     ++point.FRAExpNum;
+    if (m_stream.spectrumEnd && point.HasFRAData != 0) {
+        m_stream.dueAcImpedance = impedance;
+        return;
+    }
+    AllTimeData.FRAData = {impedance};
+    point.HasFRAData = 1;
 }
 
 bool TTvkTest32Data::isAcImpedance() const

@@ -268,6 +268,24 @@ TEST(LegacyPoint, ASpectrumHasTheStateOfItsLastPoint)
     }
 }
 
+TEST(LegacyPoint, AnAcImpedanceRightBehindASpectrumComesAfterIt)
+{
+    FileBuilder content;
+    for (int number = 1; number <= 3; ++number) {
+        content.add({.number = number,
+                     .mode = 26,
+                     .seconds = number * 10.0,
+                     .kind = 4,
+                     .edit = [](QByteArray &record) { put(record, 77 + 12, 100.0f); }});
+    }
+    content.add({.number = 4, .mode = 27, .step = 2, .seconds = 40, .amps = 2}).add({.mode = 4, .step = 3});
+    TReadDataFile file(content.save());
+    std::vector<std::pair<size_t, long>> spectra;
+    for (TImpedData spectrum; file.LoadNextImpData(spectrum) == 0;)
+        spectra.emplace_back(spectrum.FRARec.size(), std::lround((spectrum.StartTime - startDate) * 86400));
+    EXPECT_THAT(spectra, ElementsAre(std::pair(2, 20), std::pair(1, 40)));
+}
+
 TEST(LegacyPoint, ASpectrumThatIsBeingMeasuredLeavesTheInputsAsTheyWere)
 {
     const std::vector<quint16> degrees(8, 2500);
