@@ -10,6 +10,10 @@ namespace formation {
 
 using namespace std::chrono_literals;
 
+constexpr char nothingToStart[] =
+    "There is no cell to start: these channels are not in use, or their cells are "
+    "marked as bad or empty.";
+
 // Or a cell would get twice its current, or half of it.
 static bool isCombinedFor(const TShellSettings &settings, const formats::TTrayPos &place,
                           const ComposedTray &tray)
@@ -54,8 +58,7 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
         return done({StartResult::Failed, "Tray location must be ready."});
     if (m_isLayoutChanging)
         return done({StartResult::Failed, "The system layout is being set. Please start the tray again."});
-    std::vector<int> leftOut;
-    bool hasCell = false;
+    std::vector<int> ready, leftOut;
     for (const int channel : channelsOf(Target::of(place))) {
         const Cell &asked = cell(channel);
         if (asked.CellState != 0)
@@ -63,12 +66,10 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
         if (asked.MarkEmpty || asked.MarkBad || isOutOfUse(m_state, m_state.trays[*index].place, channel))
             leftOut.push_back(channel);
         else
-            hasCell = true;
+            ready.push_back(channel);
     }
-    if (!hasCell)
-        return done({StartResult::Failed,
-                     "There is no cell to start: these channels are not in use, or their "
-                     "cells are marked as bad or empty."});
+    if (ready.empty())
+        return done({StartResult::Failed, nothingToStart});
     for (const int channel : leftOut)
         cell(channel).CellState = Empty;
     m_work[*index].isStarting = true;
@@ -81,6 +82,8 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
             outcome.problem = "Its channels were still combined for another test or layout. If the tester "
                               "shows a test there, please reset it. Then start the tray again.";
             outcome.isCombinedOtherwise = true;
+        } else if (composed && std::ranges::find_first_of(composed->cells, ready) == composed->cells.end()) {
+            outcome.problem = nothingToStart; // the tray has no cell in the places of the others
         } else if (composed) {
             for (const int channel : composed->cells)
                 toStart.push_back({channel, start.cellBarcodes.value(channel - tray.StartChannel)});

@@ -185,6 +185,12 @@ TEST_F(Supervision, StartsNoTrayWithoutACellToStart)
     open();
     EXPECT_EQ(start().result, StartResult::Failed);
     EXPECT_EQ(cell(1).CellState, 0);
+
+    const QString trayLayout = formats::trayLayoutPath(lab.settings.SystemPath, "Eight");
+    test::putFile(trayLayout, test::contentOf(trayLayout).replace("5,6,7,8,", "0,0,0,0,"));
+    tester.publishAll(5, 8, Available);
+    pass();
+    EXPECT_EQ(start().result, StartResult::Failed) << "the tray has no cells there";
     EXPECT_FALSE(platform::fileExists(lab.activeFile("CELLS1.Tray.001")));
 }
 
