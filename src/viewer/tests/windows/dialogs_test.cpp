@@ -71,6 +71,27 @@ TEST_F(Viewer, FindsAlsoWhatHasComeSinceTheLastLoad)
     EXPECT_THAT(user.seen(), ElementsAre("No Results Found"));
 }
 
+TEST_F(Viewer, SearchesAgainFromTheLastFoundRecordOnHoweverOftenThereWasNone)
+{
+    startWithCycles(100);
+    onceOpen("FindRecForm", [](QWidget &form) {
+        pick(form, "SearchFieldCombo", "Record Number");
+        pick(form, "SearchOpCombo", ">=");
+        type(form, "ValueEdit", "100");
+        click(form, "OKBtn");
+    });
+    choose("mnuFind");
+    for (int again = 0; again < 3; ++again)
+        choose("mnuFindAgain");
+    putFile(active, cycle(file, 101, 130).bytes);
+    choose("mnuFindAgain");
+    EXPECT_EQ(selectedRecord(), "101");
+
+    putFile(active, NgFile().points(1, 110)); // another test
+    choose("mnuFindAgain");
+    EXPECT_EQ(selectedRecord(), "100");
+}
+
 TEST_F(Viewer, SearchesFromTheTopInTheNextFileAndBehindANewFilter)
 {
     putFile(system + "\\Active\\Cell8.013", cycle(file, 1, 200).bytes);

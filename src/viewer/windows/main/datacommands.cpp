@@ -56,14 +56,18 @@ void TDataScope2Form::mnuFindClick()
     if (!asked)
         return;
     m_search = *asked;
-    findFrom(FoundValueRow = 0);
+    FoundValueRow = -1;
+    findNext();
 }
 
-void TDataScope2Form::findFrom(qsizetype row)
+void TDataScope2Form::findNext()
 {
-    if (const GridPtr grid = catchUp({.tellsFindings = false}))
-        FoundValueRow =
-            search(*m_grid, nothingFound, [&] { return findRecord(grid, m_search, row); }).value_or(row);
+    const GridPtr grid = catchUp({.tellsFindings = false});
+    if (!grid)
+        return;
+    const qsizetype from = FoundValueRow + 1;
+    FoundValueRow =
+        search(*m_grid, nothingFound, [&] { return findRecord(grid, m_search, from); }).value_or(from - 1);
 }
 
 void TDataScope2Form::goToChange(int index, const QString &nameInOptions, Direction direction)

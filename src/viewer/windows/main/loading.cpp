@@ -63,6 +63,7 @@ bool TDataScope2Form::ShowFileHeader(bool isAutomatic)
     m_loads.cancel();
     m_progress->hide();
     m_header.reset();
+    FoundValueRow = -1;
     const TReadDataFile reader(FileName);
     const FileFacts file = factsOf(reader);
     if (reader.Status() == TReadDataFile::Open)

@@ -88,7 +88,7 @@ private:
     // datacommands.cpp
     void mnuFilterClick();
     void mnuFindClick();
-    void findFrom(qsizetype row);
+    void findNext();
     void goToChange(int entry, const QString &nameInOptions, Direction direction);
     void goToMissingBlock(Direction direction);
     void mnuOptionsClick();

@@ -92,7 +92,7 @@ void TDataScope2Form::makeDataMenu()
     addItem(
         menu, "mnuFind", "&Find", [this] { mnuFindClick(); }, "Ctrl+F");
     mnuFindAgain = addItem(
-        menu, "mnuFindAgain", "&Search Again", [this] { findFrom(++FoundValueRow); }, "F3");
+        menu, "mnuFindAgain", "&Search Again", [this] { findNext(); }, "F3");
     mnuFindAgain->setShortcuts(
         {Qt::Key_F3, Qt::SHIFT | Qt::Key_F3, Qt::CTRL | Qt::Key_F3, Qt::ALT | Qt::Key_F3});
     mnuFindAgain->setEnabled(false);
