@@ -299,13 +299,21 @@ TEST_F(ImpedanceChart, ListsItsPointsAndAllOfASpectrum)
 
 TEST_F(ImpedanceChart, ExportsWhatItDrawsUnderItsName)
 {
-    onceOpen("ExportForm", [](QWidget &dialog) {
-        click(dialog, "FormatRadioGroup1");
-        click(dialog, "ExportBtn");
-    });
-    FileAnswers answers({charts + "Cell7.csv"});
-    choose("ExportthischartasData1");
-    EXPECT_THAT(contentOf(charts + "Cell7.csv").toStdString(), testing::HasSubstr("'-Zimag of Cell7.012'"));
+    QString &legend = chart().content().files[0].curves[size_t(ImpedanceCurve::Zimag)].Legend;
+    for (const auto &[shown, heading] :
+         {std::pair("Zimag of Cell7.012", "'-Zimag of Cell7.012'"),
+          {"Zimag of Cell7.012; Sweeps.000", "'-Zimag of Cell7.012; Sweeps.000'"},
+          {"Zimag of the new cell", "'Zimag of the new cell'"}}) { // by the user
+        legend = shown;
+        refresh();
+        onceOpen("ExportForm", [](QWidget &dialog) {
+            click(dialog, "FormatRadioGroup1");
+            click(dialog, "ExportBtn");
+        });
+        FileAnswers answers({charts + "Cell7.csv"});
+        choose("ExportthischartasData1");
+        EXPECT_THAT(contentOf(charts + "Cell7.csv").toStdString(), testing::HasSubstr(heading));
+    }
 }
 
 TEST_F(ImpedanceChart, OpensThoughDamaged)

@@ -20,11 +20,15 @@ struct ShownSeries {
     QString heading; // of its column
 };
 
-// The legend, which names "Zimag" also where the axis has "-Zimag", and so have the values.
-QString headingOf(const QString &legend, const QString &quantity)
+// The legend, which names "Zimag" also where the axis has "-Zimag", and so have the values. One that the user
+// has changed stays as it is.
+QString headingOf(const QString &legend, const QString &quantity, const QString &fileName)
 {
-    const bool isTurned = quantity.startsWith(u'-') && legend.startsWith(quantity.sliced(1) + " of ");
-    return isTurned ? u'-' + legend : legend;
+    if (!quantity.startsWith(u'-'))
+        return legend;
+    const QString own = quantity.sliced(1) + " of " + fileName;
+    const bool isOwn = legend == own || legend.startsWith(own + "; "); // with the procedure
+    return isOwn ? u'-' + legend : legend;
 }
 
 std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
@@ -38,11 +42,12 @@ std::vector<ShownSeries> shownSeriesOf(ChartWindow &window)
         const std::optional<SeriesLook> look = lookOf(content, series);
         if (!look)
             continue;
-        const TCurveSettings &curve = content.file(series.file)->curves[series.curve];
+        const TDataFileRec &file = *content.file(series.file);
         const ChartKind &kind = window.chartKind();
-        shown.push_back(
-            {series, *look, kind.tableFormat(curve, content.settings.Y[look->axis].Data),
-             headingOf(look->legend, nameAndUnit(kind.quantityTitle(content, look->axis)).first)});
+        shown.push_back({series, *look,
+                         kind.tableFormat(file.curves[series.curve], content.settings.Y[look->axis].Data),
+                         headingOf(look->legend, nameAndUnit(kind.quantityTitle(content, look->axis)).first,
+                                   platform::fileNameOf(file.DataFileName))});
     }
     return shown;
 }
