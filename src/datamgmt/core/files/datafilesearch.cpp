@@ -47,10 +47,10 @@ std::optional<FoundDataFile> findDataFile(const QString &path, const TGeneralSet
     return std::nullopt;
 }
 
-QString currentPath(const QString &path, const TGeneralSettings &settings)
+QString currentPath(const QString &path)
 {
-    const std::optional<FoundDataFile> found = findDataFile(path, settings);
-    return found && !found->isElsewhere ? found->path : path;
+    const QString archived = archivedPath(path);
+    return !platform::fileExists(path) && platform::fileExists(archived) ? archived : path;
 }
 
 } // namespace datamgmt

@@ -14,7 +14,7 @@ struct FoundDataFile {
 
 // Where the data file of a chart is now: a chart file may be older than its place, or come from elsewhere.
 std::optional<FoundDataFile> findDataFile(const QString &path, const TGeneralSettings &settings);
-// The same, or `path` itself where there is none or it may be another test of that name.
-QString currentPath(const QString &path, const TGeneralSettings &settings);
+// `path`, or where the same test lies in the Archive. A namesake elsewhere may be another test.
+QString currentPath(const QString &path);
 
 } // namespace datamgmt

@@ -290,7 +290,7 @@ bool TKVELReport009::openSettings()
         return false;
     takeLines(m_settings, *lines);
     for (Settings::Cell &cell : m_settings.cells)
-        cell[Settings::FName] = currentPath(cell[Settings::FName], m_shell.GeneralSettings);
+        cell[Settings::FName] = currentPath(cell[Settings::FName]);
     TImageForm::ImagePath = m_settings.ImagePath;
     // The cells whose files are gone keep what was measured by hand.
     const std::optional<TestedCells> tested = readHeads(m_settings.files());

@@ -135,7 +135,7 @@ void TKVELReport010::OpenBtnClick()
         return;
     takeEntries();
     takeLines(m_settings, *lines);
-    m_settings.FName = currentPath(m_settings.FName, m_shell.GeneralSettings);
+    m_settings.FName = currentPath(m_settings.FName);
     readHead();
     showSettings();
 }

@@ -188,6 +188,7 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
     printedFrom({file}, fillIn);
     EXPECT_THAT(user.seen(), ElementsAre("Invalid entry \"Auto\""));
     putFile(system + "\\Archive\\Lot7.001", contentOf(file));
+    putFile(charts + "Lot7.001", "another test of this name");
     must(platform::removeFile(file));
     const auto check = [&](QWidget &form) {
         EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Name), "Lot7");
