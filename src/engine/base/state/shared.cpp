@@ -1,4 +1,5 @@
 #include "engine/base/state/shared.h"
+
 namespace engine::base {
 namespace {
 
