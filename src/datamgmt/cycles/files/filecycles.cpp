@@ -9,9 +9,10 @@ using namespace formats;
 
 namespace {
 
-double signedCurrent(const TTimeData &point)
+double signedCurrent(const TTimeData &point, int FileType)
 {
-    return modeClassOf(point.Mode) == TModeType::D ? -point.Current : point.Current;
+    const bool drives = FileType == NGFile && point.Mode == mode::hostStep; // in a drive cycle's discharge
+    return drives || modeClassOf(point.Mode) == TModeType::D ? -point.Current : point.Current;
 }
 
 } // namespace
@@ -91,26 +92,26 @@ bool FileCyclesReader::takePoints(TReadDataFile &reader)
     for (int i = 0; i < betweenQuestions; ++i) {
         if (reader.LoadNextTimeData(point) != Delivered)
             return false;
+        const double current = signedCurrent(point, reader.FileType());
         if (m_last.StepNum > 0 && m_last.StepNum != point.StepNum)
-            takeStepEnd(point);
+            takeStepEnd(point.Voltage, current);
         reader.LoadCycleNum(m_last.HalfCycleNumCalc);
         m_last.CycleNumProc = point.CycleNumProc;
         m_last.StepNum = point.StepNum;
         m_last.Voltage = point.Voltage;
-        m_last.Current = signedCurrent(point);
+        m_last.Current = current;
     }
     return true;
 }
 
 // Of a step that is repeated within a half-cycle the last end counts, so that thousands of pulses take no
 // room.
-void FileCyclesReader::takeStepEnd(const TTimeData &next)
+void FileCyclesReader::takeStepEnd(double nextVoltage, double nextCurrent)
 {
     std::vector<FileCycles::StepEnd> &ends = m_cycles.stepEnds;
-    const double change = signedCurrent(next) - m_last.Current;
+    const double change = nextCurrent - m_last.Current;
     const FileCycles::StepEnd end{m_last.HalfCycleNumCalc, m_last.CycleNumProc, m_last.StepNum,
-                                  change == 0 ? 0
-                                              : float(std::abs((next.Voltage - m_last.Voltage) / change))};
+                                  change == 0 ? 0 : float(std::abs((nextVoltage - m_last.Voltage) / change))};
     if (!ends.empty()
         && (ends.back().HalfCycleNumCalc != end.HalfCycleNumCalc
             || ends.back().CycleNumProc != end.CycleNumProc))

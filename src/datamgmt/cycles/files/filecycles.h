@@ -49,7 +49,7 @@ private:
     bool takeHalfCycle(formats::TReadDataFile &reader);
     void takeAuxValues(formats::TReadDataFile &reader);
     bool takePoints(formats::TReadDataFile &reader);
-    void takeStepEnd(const formats::TTimeData &next);
+    void takeStepEnd(double nextVoltage, double nextCurrent);
 
     FileCycles m_cycles;
     std::vector<CycleCurve> m_auxKinds; // by the first header that has the input

@@ -2,6 +2,7 @@
 #include "datamgmt/cycles/files/filespectra.h"
 #include "formats/tests/indexed/indexedfile.h"
 #include "formats/tests/legacy/legacyfile.h"
+#include "formats/tests/ng/ngfile.h"
 
 using namespace datamgmt;
 using testing::ElementsAre;
@@ -105,6 +106,29 @@ TEST(FileCycles, AStepWithTheCurrentOfTheNextTellsNoResistance)
     ASSERT_TRUE(reader.readOn(true, always).value());
     ASSERT_EQ(reader.cycles().stepEnds.size(), 1U);
     EXPECT_EQ(reader.cycles().stepEnds[0].resistance, 0);
+}
+
+// From a charge of 1 A to a discharge of 2 A: 0.6 V for 3 A.
+TEST(FileCycles, KnowTheDischargeOfAnNgDriveCycle)
+{
+    const auto file = test::NgFile()
+                          .point({.number = 1,
+                                  .mode = 1,
+                                  .step = 1,
+                                  .volts = 4,
+                                  .current = 10000,
+                                  .state = test::charging | 3})
+                          .section({.chanData = test::Image(512).put<quint8>(351, 1)})
+                          .point({.number = 2,
+                                  .mode = 26,
+                                  .step = 2,
+                                  .volts = 3.4,
+                                  .current = 10000,
+                                  .state = test::discharging | 3});
+    FileCyclesReader reader(test::putFile("C:\\T.001", file));
+    ASSERT_TRUE(reader.readOn(true, always).value());
+    ASSERT_EQ(reader.cycles().stepEnds.size(), 1U);
+    EXPECT_NEAR(reader.cycles().stepEnds[0].resistance, 0.2, 1e-3);
 }
 
 TEST(FileCycles, HaveTheAuxiliaryInputsInOneUnit)
