@@ -34,7 +34,8 @@ TPelmarStartForm::TPelmarStartForm(int ChannelToStart, QString &LastProcedure, Q
     const QStringList files = dialogs::procedureFiles();
     QTableView *grid = add(dialogs::procedureGrid(files, formats::ReadProcDescFast, m_procedure), 1);
     add(form);
-    // The list would take a scanned number for a search by letters.
+    // The list would take a scanned number for a search by letters, also behind a click beside its rows.
+    grid->setFocusPolicy(Qt::TabFocus);
     connect(grid, &QTableView::clicked, m_serial, [this] { m_serial->setFocus(); });
     if (const qsizetype last = files.indexOf(LastProcedure); last >= 0) {
         grid->setCurrentIndex(grid->model()->index(int(last), 0));

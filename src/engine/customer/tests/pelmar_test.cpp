@@ -115,6 +115,7 @@ TEST_F(Pelmar, ScansChooseNoProcedureAndPressNoButton)
     auto &grid = child<QTableView>(window, "ProcGrid");
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {},
                       grid.visualRect(grid.model()->index(0, 0)).center());
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.viewport()->rect().bottomLeft());
     scan(window, "P0001234");
     EXPECT_EQ(child<QLineEdit>(window, "ProcEdit").text(), "Pack A.000");
     EXPECT_EQ(child<QLineEdit>(window, "SerialEdit").text(), "P0001234");
