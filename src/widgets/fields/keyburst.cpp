@@ -15,6 +15,7 @@ KeyBurst::KeyBurst(int quietMs, std::function<void(const QString &)> scanned)
     : m_quietMs(quietMs), m_scanned(std::move(scanned))
 {
     m_quiet.setSingleShot(true);
+    m_quiet.setTimerType(Qt::PreciseTimer); // others may be early
     m_quiet.callOnTimeout([this] { m_lastCall.start(lastCallMs); });
     m_lastCall.setSingleShot(true);
     m_lastCall.callOnTimeout([this] { finish(); });

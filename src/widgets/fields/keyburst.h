@@ -19,10 +19,9 @@ public:
     // False for a key without a printable character, which is ignored.
     bool add(const QKeyEvent &key);
     void clear();
+    void finish(); // without waiting for the quiet time
 
 private:
-    void finish();
-
     int m_quietMs;
     std::function<void(const QString &)> m_scanned;
     QString m_keys;

@@ -279,6 +279,24 @@ TEST_F(Vesk, ACellsNumberGoesToNoHolderThatIsMarked)
     EXPECT_EQ(grid.currentTile(), 4);
 }
 
+TEST_F(Vesk, AHolderThatIsMarkedRightBehindItsScanKeepsItsNumber)
+{
+    connectBoards();
+    putFile(setupFile, "[General]\nBarcodeWaitTime=1000\n");
+    switchOn();
+    begin("S1");
+    auto &grid = child<widgets::TileGrid>(*screen, "ChanGrid");
+    grid.setFocus();
+    grid.setCurrentTile(2);
+    test::scan(*screen, "CELL3");
+    QTest::mouseClick(grid.viewport(), Qt::RightButton, {},
+                      grid.visualRect(grid.model()->index(0, 2)).center());
+    click(*screen, "MarkDisabled");
+    scanCell(3, "CELL4");
+    EXPECT_EQ(station().VESKTestData[2].TrackingNo, "CELL3");
+    EXPECT_TRUE(station().VESKTestData[2].Bad);
+}
+
 TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)
 {
     switchOn();

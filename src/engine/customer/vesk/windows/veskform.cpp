@@ -130,6 +130,7 @@ QWidget *TVESKForm::makeChanGrid()
                             marking("MarkNormal", "Mark NORMAL", Mark::Normal), separator,
                             marking("MarkDisabled", "Mark DISABLED", Mark::Disabled)});
     m_channels->setContextMenuPolicy(Qt::ActionsContextMenu);
+    m_channels->viewport()->installEventFilter(this);
     return m_channels;
 }
 
@@ -176,6 +177,14 @@ bool TVESKForm::event(QEvent *event)
     if (event->type() == QEvent::WindowBlocked) // by a box, which must not lie behind the screen
         QTimer::singleShot(0, this, [this] { keepInFront(); });
     return Dialog::event(event);
+}
+
+// A click selects or marks another holder than the one whose number is still awaiting the end of its scan.
+bool TVESKForm::eventFilter(QObject *receiver, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonPress)
+        m_burst.finish();
+    return Dialog::eventFilter(receiver, event);
 }
 
 void TVESKForm::keepInFront()

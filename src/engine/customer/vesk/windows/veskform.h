@@ -36,6 +36,7 @@ private:
     void SetGridLayout(int layout);
 
     bool event(QEvent *event) override;
+    bool eventFilter(QObject *receiver, QEvent *event) override;
     void keepInFront();
     void refresh();
     void tell(const Result<void> &outcome);
