@@ -39,10 +39,8 @@ constexpr float noTemperature = -500, noHumidity = -1;
 constexpr quint16 allOutputsUntouched = 0xFFFF;
 constexpr platform::DateTime readingLasts = 90 / 86'400.0;
 
-using SetPoint = std::pair<float, float>; // °C and %, as a step names them
-
 struct Awaited {
-    SetPoint setPoint;
+    records::TEVChamberStatus order; // as the step gives it
     bool hasToldMissingHumidity = false;
 };
 
@@ -61,6 +59,7 @@ struct Occupants {
     std::vector<int> waiting;
     bool areAny = false;    // also those whose test is over, which wide boards leave in their chamber
     bool anyIsBusy = false; // with another step
+    bool anyIsLost = false; // with its board, and may wait all the same
     bool stepConflict = false;
     bool subLevelConflict = false;
 };
@@ -88,11 +87,17 @@ void takeSetPoint(records::TEVChamberStatus &chamber, const formats::StepParamSt
     chamber.DigOutMask = mask;
 }
 
-SetPoint setPointOf(const formats::StepParamStr &step)
+records::TEVChamberStatus orderOf(int channel)
 {
-    records::TEVChamberStatus wanted{};
-    takeSetPoint(wanted, step);
-    return {wanted.SetTemp, wanted.SetHum};
+    records::TEVChamberStatus order{};
+    takeSetPoint(order, currentStepRow(channel));
+    return order;
+}
+
+bool wantSameAir(int channel, int other)
+{
+    const records::TEVChamberStatus order = orderOf(channel), others = orderOf(other);
+    return order.SetTemp == others.SetTemp && order.SetHum == others.SetHum;
 }
 
 Occupants gatherOccupants(int chamber)
@@ -112,11 +117,11 @@ Occupants gatherOccupants(int chamber)
             const int first = occupants.waiting.front();
             // Each subroutine counts its steps anew.
             occupants.stepConflict |=
-                shared().status[channel].Step != shared().status[first].Step
-                || setPointOf(currentStepRow(channel)) != setPointOf(currentStepRow(first));
+                shared().status[channel].Step != shared().status[first].Step || !wantSameAir(channel, first);
             occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
         } else if (position.Stat != ChannelState::Completed) {
             occupants.anyIsBusy = true;
+            occupants.anyIsLost |= position.Stat == ChannelState::NoController;
         }
     }
     return occupants;
@@ -151,9 +156,9 @@ void tellMissingHumidity(int number)
 bool advance(int number, const std::vector<int> &channels)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const SetPoint wanted = setPointOf(currentStepRow(channels.front()));
+    const records::TEVChamberStatus wanted = orderOf(channels.front());
     Awaited &awaited = state->awaited.try_emplace(number, wanted).first->second;
-    if (awaited.setPoint != wanted) { // their tests were changed, one after the other
+    if (platform::bytesOf(awaited.order) != platform::bytesOf(wanted)) { // their tests were changed in turn
         awaited = {wanted};
         chamber.ChamberState = SetPointDue;
     }
@@ -198,7 +203,9 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
 bool process(int number)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const auto [waiting, areAny, anyIsBusy, stepConflict, subLevelConflict] = gatherOccupants(number);
+    const auto [waiting, areAny, anyIsBusy, anyIsLost, stepConflict, subLevelConflict] =
+        gatherOccupants(number);
+    const bool isLeft = waiting.empty() && !anyIsLost;
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
@@ -206,11 +213,13 @@ bool process(int number)
         exchangeWithoutAdvancing(number, SetPointDue);
         chamber.ChamberSetTime = base::steadyTime();
     }
-    if (waiting.empty())
+    // Their boards are polled meanwhile: those that were left behind may have gone on to any other step.
+    const bool areLeftBehind = chamber.ChamberState == ChannelsReleased && releaseLeftBehind(waiting);
+    if (isLeft)
         state->awaited.erase(number);
-    if (waiting.empty() || (chamber.ChamberState == ChannelsReleased && !releaseLeftBehind(waiting) && agree))
+    if (isLeft || (chamber.ChamberState == ChannelsReleased && !areLeftBehind && agree))
         chamber.ChamberState = SetPointDue;
-    if (!waiting.empty() && !anyIsBusy && agree)
+    if (!waiting.empty() && !areLeftBehind && !anyIsBusy && agree)
         return advance(number, waiting);
 
     if (areAny)

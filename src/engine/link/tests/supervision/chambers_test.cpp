@@ -25,8 +25,10 @@ constexpr double second = 1 / 86400.0;
 struct Chamber : testing::Test {
     static inline bool isThere = false;
 
-    Chamber()
+    explicit Chamber(int channels = 8) : bench({.channels = channels})
     {
+        if (channels > 8)
+            bench.addBoard();
         bench.settings.Environmental_Chamber = 3;
         bench.open();
         bench.positions[0].EVchamber = bench.positions[1].EVchamber = 7;
@@ -219,6 +221,45 @@ TEST_F(Chamber, OfAStepThatIsLeftWhileItIsOnItsWayLeavesItsSetPointToNoLaterOne)
     pass(link::SetPointDue);
 }
 
+// It doesn't get there, so all of them are told to proceed.
+TEST_F(Chamber, TakesAllThatItsStepSaysOnceTheTestsWereChangedInTurn)
+{
+    for (const int channel : {0, 1})
+        waitsAt(channel, 4, warm);
+    ProcessEVChamber();
+    for (const int channel : {0, 1}) {
+        bench.reports(channel, Suspended, 0);
+        ProcessEVChamber();
+        waitsAt(channel, 4, test::Step(warm).end("EVProced", "", ""));
+    }
+    for (int pass = 0; pass < 3; ++pass)
+        ProcessEVChamber();
+    EXPECT_EQ(chamber.ChamberState, link::ChannelsReleased);
+}
+
+struct ChamberOfTwoBoards : Chamber {
+    ChamberOfTwoBoards() : Chamber(16) {}
+};
+
+// While the second board is told to go on, the first one is polled, which has.
+TEST_F(ChamberOfTwoBoards, GetsNoSetPointFromAnotherStep)
+{
+    constexpr int onSecondBoard = 8;
+    isThere = true;
+    bench.positions[1].EVchamber = 0;
+    bench.positions[onSecondBoard].EVchamber = 7;
+    for (const int channel : {0, onSecondBoard})
+        arrives(channel, 4, warm);
+    for (int pass = 0; pass < 3; ++pass)
+        ProcessEVChamber();
+    ASSERT_EQ(chamber.ChamberState, link::ChannelsReleased);
+    link::ForceEnvChamberStep(0);
+    board.with([](simulator::Board &each) { each.channel(0).reset(); });
+    link::pauseBoard(1, 0.5);
+    ProcessEVChamber();
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5"));
+}
+
 TEST_F(Chamber, ThatTellsNoHumidityIsNamedOnceToThoseWhoWaitForIt)
 {
     const auto damp = [] { return test::Step("EnvChmbr").end("RelHum%", " = ", "50"); };
@@ -228,8 +269,10 @@ TEST_F(Chamber, ThatTellsNoHumidityIsNamedOnceToThoseWhoWaitForIt)
         ProcessEVChamber();
         waitsAt(0, 4, step);
         chamber.ActHum = humidity;
-        for (int pass = 0; pass < 4; ++pass)
+        for (const auto state : {Waiting, Waiting, NoController, Waiting, Waiting, Waiting}) {
+            bench.positions[0].Stat = state;
             ProcessEVChamber();
+        }
         return bench.countEvents(1, 44) - before;
     };
     bench.positions[1].EVchamber = 0;
