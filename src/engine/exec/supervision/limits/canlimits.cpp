@@ -57,12 +57,19 @@ float allowedBy(int channel, const Signal &signal, float told)
     return !isVoltage(signal) && data.allowingSignals.contains(request) ? std::max(told, 0.0f) : told;
 }
 
-// Also by less than the threshold when a battery becomes full or empty, or no longer is.
+// A full or empty battery's signal may flutter around 0, and each change is a transfer to the board.
+float withoutFlutter(const Signal &signal, const Limits &limits, float told)
+{
+    constexpr float partOfThreshold = 0.1f;
+    const bool isNone = !isVoltage(signal) && std::abs(told) <= partOfThreshold * limits.*signal.threshold;
+    return isNone ? 0 : told;
+}
+
 bool hasMoved(const Signal &signal, const Limits &limits, float told)
 {
     const float kept = limits.*signal.value;
-    const bool changesSides = told == 0 || (told > 0 && kept <= 0) || (told < 0 && kept > 0);
-    return std::abs(told - kept) > limits.*signal.threshold || (changesSides && !isVoltage(signal));
+    return std::abs(told - kept) > limits.*signal.threshold
+           || (!isVoltage(signal) && opensOrCloses(kept, told));
 }
 
 bool takeMovedSignals(int channel, Limits &limits)
@@ -73,15 +80,21 @@ bool takeMovedSignals(int channel, Limits &limits)
             continue;
         const std::optional<float> value =
             neighbours::devices().GetCANDataReqValue(canPositionOf(channel), limits.*signal.request);
-        if (!value || !hasMoved(signal, limits, *value))
+        const float told = withoutFlutter(signal, limits, value.value_or(0));
+        if (!value || !hasMoved(signal, limits, told))
             continue;
-        const float allowed = allowedBy(channel, signal, *value);
+        const float allowed = allowedBy(channel, signal, told);
         moved |= std::exchange(limits.*signal.value, allowed) != allowed;
     }
     return moved;
 }
 
 } // namespace
+
+bool opensOrCloses(float kept, float told)
+{
+    return (told == 0 && kept != 0) || (told > 0 && kept <= 0) || (told < 0 && kept > 0);
+}
 
 void LoadCanWaveformLimits(int channel)
 {

@@ -11,6 +11,9 @@ void ClearCanWaveformLimits(int channel);
 // For the next run of the program, and from the last one, which has sent them to the board.
 void keepWaveformLimits(int channel);
 void takeUpWaveformLimits(int channel);
+// Whether a limit of a current or power allows none from now on, or some again. It is passed on then,
+// whatever its threshold.
+bool opensOrCloses(float kept, float told);
 // What the signals allow by now.
 void RefreshCanWaveformLimits(int channel);
 
