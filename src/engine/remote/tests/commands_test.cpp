@@ -373,9 +373,9 @@ TEST_F(Commands, SafetyLimitsChangeOnlyOnAFreeChannelAndWithinItsRange)
 
 TEST_F(Commands, ARunningWaveformTakesNewLimits)
 {
-    const auto limit = [&](float current) {
+    const auto limit = [&](float current, float threshold = 0.5f) {
         return result(Packet(6, 15, 0).put(
-            8, platform::bytesOf(std::array{current, -1.f, -1.f, -1.f, -1.f, -1.f, 0.5f})));
+            8, platform::bytesOf(std::array{current, -1.f, -1.f, -1.f, -1.f, -1.f, threshold})));
     };
     EXPECT_EQ(limit(1), 1);
     putWaveform("Drive", levels("C|I|2|||10||||T|1|4", 100));
@@ -387,6 +387,12 @@ TEST_F(Commands, ARunningWaveformTakesNewLimits)
     ASSERT_TRUE(eventually([&] { return limit(1) == 0; }));
     EXPECT_TRUE(flows(0, 1));
     EXPECT_EQ(limit(1.4f) + limit(INFINITY), 4);
+
+    EXPECT_EQ(limit(0, 5), 0) << "the pack is full";
+    EXPECT_TRUE(flows(0, 0));
+    EXPECT_EQ(limit(0, 5), 2);
+    EXPECT_EQ(limit(1, 5), 0);
+    EXPECT_TRUE(flows(0, 1));
 }
 
 } // namespace

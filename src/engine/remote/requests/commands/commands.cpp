@@ -193,8 +193,11 @@ WaveformLimitResult changeWaveformLimits(int channel, const TAsWFLimit &wanted)
         return WaveformLimitResult::CannotBeKept;
     start::TCANandTvkNetWFLimit &limits = start::waveFormData(channel).CANandTvkNetWFLimit;
     bool changed = false;
-    const auto replace = [&](float &limit, qint32 &word, float value, float threshold) {
-        if (!(threshold > 0 && value >= 0 && std::isfinite(value) && threshold < std::abs(value - limit)))
+    const auto replace = [&](float &limit, qint32 &word, float value, float threshold,
+                             bool isVoltage = false) {
+        const bool hasMoved =
+            threshold < std::abs(value - limit) || (!isVoltage && exec::opensOrCloses(limit, value));
+        if (!(threshold > 0 && value >= 0 && std::isfinite(value) && hasMoved))
             return;
         limit = value;
         if (!limits.CANInUse)
@@ -203,8 +206,8 @@ WaveformLimitResult changeWaveformLimits(int channel, const TAsWFLimit &wanted)
     };
     replace(limits.IChgVal, limits.IChg, wanted.IChgVal, wanted.IThrVal);
     replace(limits.IDisVal, limits.IDis, wanted.IDisVal, wanted.IThrVal);
-    replace(limits.VChgVal, limits.VChg, wanted.VChgVal, wanted.VThrVal);
-    replace(limits.VDisVal, limits.VDis, wanted.VDisVal, wanted.VThrVal);
+    replace(limits.VChgVal, limits.VChg, wanted.VChgVal, wanted.VThrVal, true);
+    replace(limits.VDisVal, limits.VDis, wanted.VDisVal, wanted.VThrVal, true);
     replace(limits.PChgVal, limits.PChg, wanted.PChgVal, wanted.PThrVal);
     replace(limits.PDisVal, limits.PDis, wanted.PDisVal, wanted.PThrVal);
     limits.NewTvkNetData |= changed;
