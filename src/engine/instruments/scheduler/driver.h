@@ -40,6 +40,8 @@ public:
     virtual bool isReady() const { return true; }
     // As far as that is known without a measurement.
     virtual bool isOutOfReach() const { return false; }
+    // Not while it is getting its programs, which may take minutes.
+    virtual bool isSilent() const { return isOutOfReach(); }
     // Then none begins on any unit.
     virtual bool holdsBackAllUnits() const { return false; }
 

@@ -180,7 +180,7 @@ void FraUnit::step(bool mayStart)
 {
     if (m_driver)
         m_driver->Update();
-    if (!m_driver || !m_driver->isOutOfReach())
+    if (!m_driver || !m_driver->isSilent())
         m_lastReached.restart();
     if (!m_held) {
         TFRAQueue *next = nextEntry();

@@ -15,6 +15,11 @@ bool EdaDriver::isOutOfReach() const
     return instruments::isOutOfReach(m_board.status());
 }
 
+bool EdaDriver::isSilent() const
+{
+    return m_board.status().CommStatus == devices::fra::Comm::NoReply;
+}
+
 void EdaDriver::SetMux(const Measurement &measurement)
 {
     m_measurement = measurement;

@@ -13,6 +13,7 @@ public:
 
     bool isReady() const override;
     bool isOutOfReach() const override;
+    bool isSilent() const override;
     bool holdsBackAllUnits() const override { return m_board.Resetting(); }
     void SetMux(const Measurement &measurement) override;
     std::optional<bool> muxResult() override { return true; }

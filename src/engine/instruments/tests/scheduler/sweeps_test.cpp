@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/devices/eda/segments.h"
 #include "platform/files/files.h"
 #include "records/channel.h"
 #include "records/position.h"
@@ -116,6 +117,19 @@ TEST_F(Sweeps, ASetUpThatWasDamagedAtTheStartCanBeCorrected)
     putSweep("Sweep.EDA", 10);
     tester.engine->ResumePosDLL(0, 0);
     expectSpectrum(0, 0, {10, 1});
+}
+
+// For more than the minute after which a silent analyzer is named.
+TEST_F(Sweeps, WaitWhileTheAnalyzerGetsItsPrograms)
+{
+    eda.with([](EdaBoard &board) { board.reset(); });
+    tester.startAround({fraStep()}, {0});
+    ASSERT_TRUE(tester.entryReaches(0, FraQueued));
+    processEventsFor(std::chrono::seconds(2));
+    putFile(engine::devices::eda::bootProgramPath(), simulator::firmwareImage(45000));
+    putFile(tester.rootPath + "\\V5_EDAS.bin", QByteArray("7\r\n").repeated(8 * 8001 + 20));
+    expectSpectrum(0);
+    EXPECT_EQ(tester.countEvents(1, 1002), 0);
 }
 
 TEST_F(Sweeps, ASuspendedChannelMakesRoomAndIsMeasuredWhenResumed)
