@@ -76,9 +76,9 @@ struct RunningStep {
         SteadySignal signals[24];                // of the channel's CAN position
         CallingStep calling;
         ClientsStep ofClient;
-        // The Loop step, from 1, whose remaining passes each level counts; 0: unknown. On one-step boards.
-        std::array<u8, 4> countedLoops;
-        u8 Spare[24];
+        // On one-step boards, by SubLvl: the Loop step, from 1, whose remaining passes each level of loops
+        // counts; 0: unknown. A call keeps those of its callers.
+        std::array<std::array<u8, 4>, 7> countedLoops;
     };
     // Until it leaves the step, or comes to it again.
     struct Visit {

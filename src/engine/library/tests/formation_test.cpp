@@ -89,6 +89,38 @@ TEST_F(Formation, ALoopThatIsLeftByAnEndSpoilsNoOther)
     }
 }
 
+TEST_F(Formation, ACallLeavesTheLoopsOfItsCallerTheirPasses)
+{
+    const auto loop = [](const char *count, const char *next) {
+        return Step(" Loop 1 ").end("Loop Cnt", " = ", count, next);
+    };
+    putProcedure(procedureFile("Inner.000"), "",
+                 {Step("  Do 1  "), minute(rest(), "003"), loop("2", "004"), endStep()});
+    const Step chargeTo = minute(charge("1"), "003").end("Voltage ", ">= ", "3.8", "005");
+    const std::pair<std::vector<Step>, const char *> cases[] = {
+        {{Step("  Do 1  "), chargeTo, minute(rest(), "004"), loop("10", "005"), call("Inner", "006", "0:1:0"),
+          Step("  Do 1  "), minute(discharge("0.5"), "008"), loop("2", "009"), endStep()},
+         "C1 R0 C1 R0 R0 D0.5 D0.5"},
+        {{Step("  Do 1  "), minute(discharge("1"), "003"), call("Inner", "004", "0:1:0"), loop("2", "005"),
+          endStep()},
+         "D1 R0 R0 D1 R0 R0"},
+        // A check-up that leads back into the loop.
+        {{Step("  Do 1  "), chargeTo, minute(rest(), "004"), loop("2", "008"), call("Inner", "006", "0:1:0"),
+          discharge("1").end("Voltage ", "<= ", "3.55", "001").report("StepTime", "0:1:0"), endStep(),
+          endStep()},
+         "C1 R0 C1 R0 R0 D1 C1 R0"}};
+    for (int channel = 0; const auto &[steps, passed] : cases) {
+        simulatedBoards[0]->with(
+            [&](simulator::Board &board) { board.channel(channel).cell = {.capacity = 0.2, .charge = 0.1}; });
+        start(steps, {channel});
+        ASSERT_TRUE(eventually([&] {
+            return positions[channel].Stat == Completed && positions[channel].SubLvl == 0;
+        })) << passed;
+        EXPECT_EQ(history(pointsOf(channel)), passed);
+        ++channel;
+    }
+}
+
 // The cell gives 0.3 Wh in that time, so the other end never comes.
 TEST_F(Formation, AStepMayCountChargeAndEnergyDown)
 {

@@ -19,6 +19,7 @@
 #include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/layouts.h"
+#include "records/position.h"
 #include "records/procedures/compiled.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
@@ -153,6 +154,13 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
 
+// Of the procedure that the channel runs. The deepest calls share the last place.
+CountedLoops &countedLoops(int channel)
+{
+    auto &levels = base::runningStep(channel).procedure.countedLoops;
+    return levels[std::min<std::size_t>(shared().positions[channel].SubLvl, levels.size() - 1)];
+}
+
 int walk(int channel, const std::vector<dlAlgParam> &steps, int step, chInfoType &status,
          CountedLoops &counted)
 {
@@ -174,7 +182,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
     const std::vector<dlAlgParam> steps = stepsOf(channel);
     if (steps.empty()) // its data file is out of reach, and the board asks again
         return false;
-    CountedLoops counted = base::runningStep(channel).procedure.countedLoops;
+    CountedLoops counted = countedLoops(channel);
     if (mode == ForceMode::AfterReload)
         noteLoopsAround(steps, step, status, counted);
     const int asked = std::exchange(step, walk(channel, steps, step, status, counted));
@@ -201,7 +209,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
             link::clearParallelRSums(channel);
             status.Step = u8(step);
             link::enterStatus(channel, status);
-            base::runningStep(channel).procedure.countedLoops = counted;
+            countedLoops(channel) = counted;
             // Where the number is the PC's, no board can tell it to the next run of the program.
             if (base::settings().SystemType == 1 && (mode != ForceMode::AfterReload || step != asked)) {
                 RunningStep &known = base::runningStep(channel);
@@ -240,7 +248,7 @@ void takeUpNextStep(int channel, int step)
 {
     chInfoType status{};
     records::PackStatusRecord(shared().status[channel], status);
-    CountedLoops counted = base::runningStep(channel).procedure.countedLoops;
+    CountedLoops counted = countedLoops(channel);
     shared().status[channel].Step = u8(walk(channel, stepsOf(channel), step, status, counted));
     noteEndsOnBoard(channel);
 }

@@ -84,6 +84,14 @@ void dropChangedSteps(int channel, records::FilePointer headerBefore, auto &setP
     }
 }
 
+// A return goes on with those of its level. The last place is shared, and others may have counted there.
+void dropCountedLoops(int level, bool returns, auto &countedLoops)
+{
+    const int last = int(countedLoops.size()) - 1;
+    const int first = returns && level < last ? level + 1 : std::min(level, last);
+    std::fill(countedLoops.begin() + first, countedLoops.end(), std::array<records::u8, 4>{});
+}
+
 } // namespace
 
 bool keepSetPoints(int channel, int step, const dlAlgParam &limits)
@@ -129,13 +137,15 @@ records::RunningStep::Procedure keptSetPoints(int channel, SubroutineMove move,
     const StartFlag flag = startFlagOf(base::shared().positions[channel]);
     if (flag == StartFlag::Advanced)
         return {};
-    records::RunningStep::Procedure kept{.setPoints = setPointsOf(channel)};
+    records::RunningStep::Procedure kept{.setPoints = setPointsOf(channel),
+                                         .countedLoops = base::runningStep(channel).procedure.countedLoops};
     const int present = levelOf(channel);
     const bool goesOn = flag == StartFlag::Restart && move != SubroutineMove::Entry;
     for (StepSetPoints &each : kept.setPoints) {
         if (each.SubLvl > present || (each.SubLvl == present && !goesOn))
             each = {};
     }
+    dropCountedLoops(present, goesOn && move == SubroutineMove::Return, kept.countedLoops);
     if (goesOn && move == SubroutineMove::None)
         dropChangedSteps(channel, headerBefore, kept.setPoints);
     return kept;

@@ -18,7 +18,7 @@ void enterSetPoints(int channel, StoredProcedure &procedure);
 
 // What still holds when the channel has got another procedure by `move`: that of those to which it will
 // return, or has returned. Behind a change or a jump also that of each step which is as it was in the section
-// at `headerBefore`, so that an edited value wins.
+// at `headerBefore`, so that an edited value wins. The callers' counted loops are kept too.
 records::RunningStep::Procedure keptSetPoints(int channel, records::SubroutineMove move,
                                               records::FilePointer headerBefore);
 
