@@ -68,6 +68,14 @@ bool isPelmar()
     return base::settings().Special_GUI == records::PelmarGui;
 }
 
+// A board that was out of reach says nothing of its battery until it has replied.
+bool givesNoReading(int board, int position, int field)
+{
+    const records::TSMBPosStatus &status = link::smbStatusOf(board, position);
+    return status.FieldStat[field] == link::GoodField ? status.State != 0
+                                                      : status.FieldStat[field] != link::NotYetRead;
+}
+
 std::optional<double> smbReading(int channel, const QString &name)
 {
     const int board = shared().positions[channel].SMBbrd - 1;
@@ -76,9 +84,13 @@ std::optional<double> smbReading(int channel, const QString &name)
         return std::nullopt;
     const auto fields = link::fieldsOf(link::smbSetupOf(board, position));
     for (int field = 0; field < std::ssize(fields); ++field) {
-        if (platform::trimmedText(fields[field].FieldName).toUpper() == name)
-            return link::isSmbFieldRead(board, position, field) ? link::SmbFieldValue(board, position, field)
-                                                                : std::numeric_limits<double>::quiet_NaN();
+        if (platform::trimmedText(fields[field].FieldName).toUpper() != name)
+            continue;
+        if (link::isSmbFieldRead(board, position, field))
+            return link::SmbFieldValue(board, position, field);
+        return givesNoReading(board, position, field)
+                   ? std::optional(std::numeric_limits<double>::quiet_NaN())
+                   : std::nullopt;
     }
     return std::nullopt;
 }

@@ -1,8 +1,11 @@
+#include "engine/base/stores/configstores.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/customer/pelmar/criteria.h"
 #include "engine/customer/pelmar/evaluation.h"
 #include "engine/customer/tests/customerbench.h"
 #include "engine/link/smartbattery/boards.h"
+#include "engine/link/smartbattery/fieldvalues.h"
+#include "engine/link/smartbattery/requests.h"
 #include "engine/link/vocabulary.h"
 #include "records/position.h"
 #include "testing/windows/scan.h"
@@ -10,6 +13,7 @@
 #include <QLineEdit>
 #include <QTableView>
 #include <QTest>
+#include <QThread>
 
 using namespace engine;
 using namespace test;
@@ -241,6 +245,7 @@ TEST_F(PelmarBattery, AReadingThatIsMissingJudgesNoPack)
 TEST_F(PelmarBattery, AGaugeThatNeverAnswersFailsItsPack)
 {
     constexpr int missed = 0xFFFF;
+    link::smbStatusOf(0, 0).FieldStat[0] = link::DeviceError;
     judge("smb val Charge < 50 %", {missed, missed});
     EXPECT_EQ(Pelmar::resultOf("Pack.512").value(0), "FAIL");
 }
@@ -263,6 +268,69 @@ TEST_F(PelmarBattery, ALaterReadingThatFailsUndoesAnEarlierPass)
     child<widgets::TileGrid>(screen, "Grid").setCurrentTile(last);
     EXPECT_TRUE(tileText(screen, "Grid", last).startsWith("512 FAIL"));
     lookAt(screen, "TPelmarMainForm-512");
+}
+
+// The boards go on with a test that the program doesn't hear of, and keep its points.
+struct PelmarSmartBattery : testing::Test {
+    PelmarSmartBattery()
+    {
+        tester.settings.Special_GUI = records::PelmarGui;
+        tester.settings.Smart_Battery_Boards = 1;
+        tester.addBoard();
+        battery = &tester.addSmartBatteryBoard();
+        battery->with([](auto &board) { board.positions[0].registers = {{8, "\x2A\x01"}}; });
+        tester.switchOn();
+        tester.positions[0].SMBbrd = 1;
+        records::TSMBPosSettings &scanList = link::smbSetupOf(0, 0);
+        scanList.num_of_fields = 1;
+        scanList.Pos[0] = {.Register = 8,
+                           .ByteCount = 2,
+                           .DataType = link::smbWordType,
+                           .Device = 0x16,
+                           .InvalidMarker = -1};
+        platform::setField(scanList.Pos[0].FieldName, u"Charge");
+        must(base::StoreSMBSetup(false));
+        link::SendSmbScanList(0, 0);
+        eventually([] { return link::isSmbFieldRead(0, 0, 0); });
+        tester.engine->VBInitComplete();
+        tester.start({lasting(rest(), "0:0:2", "002"),
+                      noted(lasting(rest(), "0:0:1", "003"), "SMB VAL Charge < 500"),
+                      lasting(rest(), "0:0:1", "004"), endStep()},
+                     {0});
+        tester.reaches(0, Active);
+    }
+
+    void setSilent(bool silent)
+    {
+        tester.simulatedBoards[0]->setFaults({.silent = silent});
+        battery->setFaults({.silent = silent});
+    }
+
+    Tester tester{linkedApi()};
+    simulator::SimulatedSmartBatteryBoard *battery = nullptr;
+};
+
+TEST_F(PelmarSmartBattery, FailsNoPackWhileTheNetworkIsAway)
+{
+    setSilent(true);
+    ASSERT_TRUE(tester.reaches(0, NoController));
+    processEventsFor(std::chrono::seconds(4));
+    setSilent(false);
+    EXPECT_EQ(Pelmar::resultOf("Cell.001").value(0), "PASSED");
+}
+
+TEST_F(PelmarSmartBattery, FailsNoPackWhileTheProgramIsAway)
+{
+    tester.engine->MainTimerEnabled(0);
+    QThread::sleep(4);
+    tester.restart();
+    EXPECT_EQ(Pelmar::resultOf("Cell.001").value(0), "PASSED");
+}
+
+TEST_F(PelmarSmartBattery, FailsItsPackWhenItNoLongerAnswers)
+{
+    battery->with([](auto &board) { board.positions[0].registers = {}; });
+    EXPECT_EQ(Pelmar::resultOf("Cell.001").value(0), "FAIL");
 }
 
 } // namespace
