@@ -279,7 +279,7 @@ TEST_F(Vesk, ACellsNumberGoesToNoHolderThatIsMarked)
     EXPECT_EQ(grid.currentTile(), 4);
 }
 
-TEST_F(Vesk, AHolderThatIsMarkedRightBehindItsScanKeepsItsNumber)
+TEST_F(Vesk, ANumberIsKeptAlsoWhenAClickFollowsItsScanAtOnce)
 {
     connectBoards();
     putFile(setupFile, "[General]\nBarcodeWaitTime=1000\n");
@@ -295,6 +295,10 @@ TEST_F(Vesk, AHolderThatIsMarkedRightBehindItsScanKeepsItsNumber)
     scanCell(3, "CELL4");
     EXPECT_EQ(station().VESKTestData[2].TrackingNo, "CELL3");
     EXPECT_TRUE(station().VESKTestData[2].Bad);
+    test::scan(*screen, "CELL5");
+    click(*screen, "TestBtn");
+    EXPECT_EQ(station().VESKTestData[4].TrackingNo, "CELL5");
+    EXPECT_FALSE(AllChannelsAvailable());
 }
 
 TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)

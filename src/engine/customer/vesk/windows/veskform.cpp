@@ -307,6 +307,7 @@ void TVESKForm::kanbanBegun()
 
 void TVESKForm::TestBtnClick()
 {
+    m_burst.finish(); // or the last cell would be left out
     if (m_station.PendingStop == 0 && !m_station.isFinishing)
         tell(AllChannelsAvailable() ? StartTests(m_station) : FinishTest(m_station));
 }
