@@ -301,6 +301,20 @@ TEST_F(Vesk, ANumberIsKeptAlsoWhenAClickFollowsItsScanAtOnce)
     EXPECT_FALSE(AllChannelsAvailable());
 }
 
+TEST_F(Vesk, AKanbanHasItsNumberAlsoWhenItIsStartedRightBehindTheScan)
+{
+    switchOn();
+    click(*screen, "LOTBtn");
+    QWidget &window = windowOnceOpen("TVESKStartLOTForm");
+    for (const char *code : {"S1", "P1"})
+        scanField(window, code);
+    test::scan(window, "K1");
+    QWidget &button = child(window, "StartBtn");
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
+                      button.mapTo(&window, button.rect().center()));
+    EXPECT_EQ(station().ActiveLOT.KanbanName, "K1");
+}
+
 TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)
 {
     switchOn();

@@ -58,6 +58,7 @@ TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
     m_kanban->setReadOnly(true); // keys reach it as a scan
     m_start = addButton(
         "StartBtn", "Start KANBAN", [this] { StartBtnClick(); }, QDialogButtonBox::AcceptRole);
+    m_start->setFocusPolicy(Qt::TabFocus); // a click leaves it to the field that is being scanned
     setEscapeButton(addButton(
         "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
 
@@ -171,6 +172,7 @@ Result<void> TVESKStartLOTForm::checkProcedure() const
 
 void TVESKStartLOTForm::StartBtnClick()
 {
+    m_burst.finish();
     Result<void> outcome = checkProcedure();
     if (outcome && platform::trim(m_part->text()).isEmpty()) {
         if (!agreesToNoPart())
