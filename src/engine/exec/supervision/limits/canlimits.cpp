@@ -83,6 +83,10 @@ bool takeMovedSignals(int channel, Limits &limits)
         const float told = withoutFlutter(signal, limits, value.value_or(0));
         if (!value || !hasMoved(signal, limits, told))
             continue;
+        // Or a battery that tells this direction with a minus, and was nearly at 0 first, would never be
+        // driven.
+        if (*value < 0 && !procData(channel).allowingSignals.contains(limits.*signal.request))
+            procData(channel).negativeSignals.insert(limits.*signal.request);
         const float allowed = allowedBy(channel, signal, told);
         moved |= std::exchange(limits.*signal.value, allowed) != allowed;
     }

@@ -580,11 +580,13 @@ TEST_F(Functions, AWaveformTakesTheLimitOfAFullOrEmptyPackWhateverItsThreshold)
     };
     for (const Case &c :
          {Case{"IDis:MAX|IThr:5", &Limits::IDisVal, {-10, -4, 0, -3, 0.2f, -10}, {-10, -4, 0, 0, 0, -10}},
+          Case{"IDis:MAX|IThr:5", &Limits::IDisVal, {-0.2f, -10, 0, -10}, {0, -10, 0, -10}},
           Case{"IChg:MAX|IThr:5", &Limits::IChgVal, {10, 6, 4, 0, 3, 1}, {10, 10, 4, 0, 3, 3}},
           Case{"PDis:MAX|PThr:5", &Limits::PDisVal, {10, 4, -0.2f, 3}, {10, 4, 0, 3}},
           Case{"IChg:MAX|IThr:5", &Limits::IChgVal, {4, 1e-6f, 0.2f, 0, 0.2f, 1}, {4, 0, 0, 0, 0, 1}},
           Case{"VChg:MAX|VThr:5", &Limits::VChgVal, {4, 0, 10}, {4, 4, 10}}}) {
         exec::ClearProcData(0);
+        exec::noteChannelReset(0); // the next battery
         told = c.told[0];
         run({Step("ZodeZaro", "", "Drive").limit("CAN", c.limit)});
         std::vector<float> taken;
