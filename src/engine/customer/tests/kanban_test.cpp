@@ -301,6 +301,23 @@ TEST_F(Vesk, ANumberIsKeptAlsoWhenAClickFollowsItsScanAtOnce)
     EXPECT_FALSE(AllChannelsAvailable());
 }
 
+TEST_F(Vesk, AnArrowRightBehindAScanLeavesTheNumberToItsHolder)
+{
+    connectBoards();
+    putFile(setupFile, "[General]\nBarcodeWaitTime=1000\n");
+    switchOn();
+    begin("S1");
+    auto &grid = child<widgets::TileGrid>(*screen, "ChanGrid");
+    grid.setFocus();
+    grid.setCurrentTile(2);
+    test::scan(*screen, "CELL3");
+    QTest::keyClick(screen->windowHandle(), Qt::Key_Right);
+    EXPECT_EQ(grid.currentTile(), 3);
+    scanCell(3, "CELL4");
+    EXPECT_EQ(station().VESKTestData[2].TrackingNo, "CELL3");
+    EXPECT_EQ(station().VESKTestData[3].TrackingNo, "CELL4");
+}
+
 TEST_F(Vesk, AKanbanHasItsNumberAlsoWhenItIsStartedRightBehindTheScan)
 {
     switchOn();

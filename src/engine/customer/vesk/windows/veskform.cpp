@@ -253,9 +253,20 @@ bool TVESKForm::FormKeyPress(const QKeyEvent &key)
     } else if (key.key() == Qt::Key_Escape) {
         m_testButton->setFocus();
     } else {
+        if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown)
+            finishScanInPlace();
         return isEnter || m_burst.add(key);
     }
     return true;
+}
+
+// For a key that moves on from the holder that is being scanned, which the user still sees selected.
+void TVESKForm::finishScanInPlace()
+{
+    const int scanned = m_channels->currentTile();
+    m_burst.finish();
+    if (m_channels->currentTile() != scanned)
+        m_channels->setCurrentTile(scanned);
 }
 
 void TVESKForm::takeScan(const QString &TrackingNo)

@@ -44,6 +44,7 @@ private:
     bool isScanning() const;
     bool FormKeyPress(const QKeyEvent &key);
     void takeScan(const QString &TrackingNo);
+    void finishScanInPlace();
     void LOTBtnClick();
     void kanbanBegun();
     void TestBtnClick();
