@@ -298,7 +298,7 @@ TEST_P(HighPower, AResumeBehindAProblemIsStoppedWhileItConnects)
     EXPECT_TRUE(engine->GoesOnUnlessStopped(0)) << "an alarm would pass it over";
     engine->ChStopDLL(0, records::wordTrue, 0);
     ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) == 0; }));
-    EXPECT_EQ(board.status(0).Rec_Number, recorded) << "it has driven its cell";
+    EXPECT_EQ(+board.status(0).Rec_Number, recorded) << "it has driven its cell";
     engine->ResumePosDLL(0, 0);
     EXPECT_TRUE(reaches(0, Active));
 }
