@@ -66,8 +66,7 @@ void noteChannelReset(int channel)
     const records::VBchInfoType &status = base::shared().status[channel];
     THandleProcData &data = procData(channel);
     data.hasHadSetPoints = false;
-    data.allowingSignals.clear();
-    data.negativeSignals.clear();
+    data.limitsWithMinus.clear();
     TDLLStepExitInfo &exit = data.DLLStepExitInfo;
     exit.TestResetFlag = true;
     exit.Step = status.Step;

@@ -156,8 +156,8 @@ struct THandleProcData : TLoadedStep {
     bool hasHadSetPoints = false; // of a function, since the channel's reset
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
-    // CAN limits, by what they have told since the channel's reset
-    std::set<int> allowingSignals, negativeSignals;
+    // By the CAN limits that have told something since the channel's reset: whether never more than 0
+    std::map<int, bool> limitsWithMinus;
     bool isInPass = false;
     bool isHeard = false;                 // until then its status is from the data file
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass

@@ -43,18 +43,16 @@ Limits &limitsOf(int channel)
 }
 
 // A battery's limit of a current or power that sinks below 0 allows none. One that has never been above is no
-// limit, since some batteries tell one direction with a minus, and 0 when they are empty.
-float allowedBy(int channel, const Signal &signal, float told)
+// limit, since some batteries tell one direction with a minus, and 0 when they are empty. `told` is `value`
+// without its flutter.
+float allowedBy(int channel, const Signal &signal, float value, float told)
 {
     const Limits &limits = limitsOf(channel);
-    const qint32 request = limits.*signal.request;
-    THandleProcData &data = procData(channel);
-    const float highest = std::max(told, limits.*signal.value);
-    if (highest > 0 || (highest == 0 && !data.negativeSignals.contains(request)))
-        data.allowingSignals.insert(request);
-    if (told < 0)
-        data.negativeSignals.insert(request);
-    return !isVoltage(signal) && data.allowingSignals.contains(request) ? std::max(told, 0.0f) : told;
+    const float highest = std::max(std::min(value, told), limits.*signal.value);
+    bool &hasMinus =
+        procData(channel).limitsWithMinus.try_emplace(limits.*signal.request, highest < 0).first->second;
+    hasMinus &= highest <= 0;
+    return isVoltage(signal) || hasMinus ? told : std::max(told, 0.0f);
 }
 
 // A full or empty battery's signal may flutter around 0, and each change is a transfer to the board.
@@ -83,11 +81,7 @@ bool takeMovedSignals(int channel, Limits &limits)
         const float told = withoutFlutter(signal, limits, value.value_or(0));
         if (!value || !hasMoved(signal, limits, told))
             continue;
-        // Or a battery that tells this direction with a minus, and was nearly at 0 first, would never be
-        // driven.
-        if (*value < 0 && !procData(channel).allowingSignals.contains(limits.*signal.request))
-            procData(channel).negativeSignals.insert(limits.*signal.request);
-        const float allowed = allowedBy(channel, signal, told);
+        const float allowed = allowedBy(channel, signal, *value, told);
         moved |= std::exchange(limits.*signal.value, allowed) != allowed;
     }
     return moved;
@@ -149,7 +143,7 @@ void keepWaveformLimits(int channel)
             continue;
         kept.values[i] = value;
         kept.given |= quint8(1 << i);
-        if (procData(channel).negativeSignals.contains(limits.*limitSignals[i].request))
+        if (limits.CANInUse && procData(channel).limitsWithMinus[limits.*limitSignals[i].request])
             kept.haveBeenNegative |= quint8(1 << i);
     }
     base::runningStep(channel).visit.limits = kept;
@@ -167,8 +161,9 @@ void takeUpWaveformLimits(int channel)
         limits.*limitSignals[i].value = kept.values[i];
         if (!limits.CANInUse)
             limits.*limitSignals[i].request = 0; // makes the limit count
-        else if (kept.haveBeenNegative & 1 << i)
-            procData(channel).negativeSignals.insert(limits.*limitSignals[i].request);
+        else
+            procData(channel).limitsWithMinus[limits.*limitSignals[i].request] =
+                kept.haveBeenNegative & 1 << i;
     }
     limits.TvkNetInUse = !limits.CANInUse;
     limits.isSendDue = !kept.areSent;

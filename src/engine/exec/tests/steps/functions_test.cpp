@@ -599,6 +599,39 @@ TEST_F(Functions, AWaveformTakesTheLimitOfAFullOrEmptyPackWhateverItsThreshold)
     }
 }
 
+TEST_F(Functions, AWaveformKeepsAFullPackAt0AcrossARestartAndDrivesOneThatTellsItsLimitWithAMinus)
+{
+    static float told;
+    neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "MAX" ? 0 : -1; };
+    neighbours::devices().GetCANDataReqValue = [](int, int) { return std::optional(told); };
+    positions[0].Flags = records::waveformRunsFlag;
+    struct Case {
+        std::vector<float> before;
+        float after, taken;
+    };
+    for (const Case &c : {Case{{10, 0}, -0.7f, 0}, Case{{10, -0.7f}, -0.8f, 0}, Case{{10, -0.04f}, -0.7f, 0},
+                          Case{{-10, 0}, -10, -10}, Case{{-0.04f}, -10, -10}}) {
+        exec::noteChannelReset(0); // the next battery
+        told = c.before[0];
+        run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:MAX|IThr:0.5")});
+        for (const float each : c.before) {
+            told = each;
+            evaluate();
+        }
+        for (int restart = 0; restart < 2; ++restart) {
+            exec::InitProcDataArray();
+            start::waveFormData(0) = {};
+            status[0].step_time = status[0].test_time;
+            exec::noteTestTakenUp(0);
+            told = c.after;
+            advance();
+            evaluate();
+            EXPECT_EQ(start::waveFormData(0).CANandTvkNetWFLimit.IChgVal, c.taken)
+                << c.before[0] << ", " << c.after << ", restart " << restart;
+        }
+    }
+}
+
 TEST_F(Functions, AWaveformGetsALimitThatItsBoardHasMissed)
 {
     neighbours::devices().FindCANDataReq = [](int, const QString &name) { return name == "IMAX" ? 0 : -1; };
