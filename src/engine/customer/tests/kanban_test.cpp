@@ -313,23 +313,32 @@ TEST_F(Vesk, AnArrowRightBehindAScanLeavesTheNumberToItsHolder)
     test::scan(*screen, "CELL3");
     QTest::keyClick(screen->windowHandle(), Qt::Key_Right);
     EXPECT_EQ(grid.currentTile(), 3);
-    scanCell(3, "CELL4");
-    EXPECT_EQ(station().VESKTestData[2].TrackingNo, "CELL3");
-    EXPECT_EQ(station().VESKTestData[3].TrackingNo, "CELL4");
+    test::scan(*screen, "CELL4");
+    QTest::keyClick(screen->windowHandle(), Qt::Key_Down); // there is no other row
+    EXPECT_TRUE(eventually([&] { return grid.currentTile() == 4; }));
+    click(*screen, "MarkDisabled");
+    test::scan(*screen, "CELL6");
+    QTest::keyClick(screen->windowHandle(), Qt::Key_Right);
+    EXPECT_EQ(grid.currentTile(), 6) << "A marked holder passes its number on.";
+    const auto &cells = station().VESKTestData;
+    EXPECT_THAT((std::array{cells[2].TrackingNo, cells[3].TrackingNo, cells[5].TrackingNo}),
+                ElementsAre("CELL3", "CELL4", "CELL6"));
 }
 
-TEST_F(Vesk, AKanbanHasItsNumberAlsoWhenItIsStartedRightBehindTheScan)
+TEST_F(Vesk, AKanbanHasItsNumbersAlsoWhenClicksFollowTheirScansAtOnce)
 {
     switchOn();
     click(*screen, "LOTBtn");
     QWidget &window = windowOnceOpen("TVESKStartLOTForm");
-    for (const char *code : {"S1", "P1"})
-        scanField(window, code);
-    test::scan(window, "K1");
-    QWidget &button = child(window, "StartBtn");
-    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
-                      button.mapTo(&window, button.rect().center()));
-    EXPECT_EQ(station().ActiveLOT.KanbanName, "K1");
+    for (const auto &[code, next] :
+         {std::pair("S1", "LOTEdit"), {"P1", "ProcDescEdit"}, {"K1", "StartBtn"}}) {
+        test::scan(window, code);
+        QWidget &clicked = child(window, next);
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
+                          clicked.mapTo(&window, clicked.rect().center()));
+    }
+    const Kanban &kanban = station().ActiveLOT;
+    EXPECT_THAT((std::array{kanban.PartNo, kanban.LOTID, kanban.KanbanName}), ElementsAre("S1", "P1", "K1"));
 }
 
 TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)

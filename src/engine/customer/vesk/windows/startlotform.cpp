@@ -58,7 +58,6 @@ TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
     m_kanban->setReadOnly(true); // keys reach it as a scan
     m_start = addButton(
         "StartBtn", "Start KANBAN", [this] { StartBtnClick(); }, QDialogButtonBox::AcceptRole);
-    m_start->setFocusPolicy(Qt::TabFocus); // a click leaves it to the field that is being scanned
     setEscapeButton(addButton(
         "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
 
@@ -103,6 +102,9 @@ bool TVESKStartLOTForm::FormKeyPress(const QKeyEvent &key)
             return true;
         }
     }
+    if (focusWidget() != m_scanned)
+        m_burst.finish();
+    m_scanned = focusWidget();
     m_burst.add(key);
     return false;
 }
@@ -110,17 +112,20 @@ bool TVESKStartLOTForm::FormKeyPress(const QKeyEvent &key)
 // A scan into the Part # has typed itself.
 void TVESKStartLOTForm::takeScan(const QString &text)
 {
-    if (focusWidget() == m_script) {
+    QWidget *next = nullptr;
+    if (m_scanned == m_script) {
         setTestScript(text);
         m_kanban->setText(needsKanban() ? "" : noKanbanName);
-        m_part->setFocus();
-    } else if (focusWidget() == m_part && needsKanban()) {
-        m_kanban->setFocus();
-    } else if (focusWidget() == m_part || focusWidget() == m_kanban) {
+        next = m_part;
+    } else if (m_scanned == m_part && needsKanban()) {
+        next = m_kanban;
+    } else if (m_scanned == m_part || m_scanned == m_kanban) {
         if (needsKanban())
             m_kanban->setText(text);
-        m_start->setFocus();
+        next = m_start;
     }
+    if (next && focusWidget() == m_scanned) // or else the user has gone on already
+        next->setFocus();
     showPrompt();
 }
 

@@ -33,6 +33,7 @@ private:
     QLineEdit *m_prompt, *m_script, *m_part, *m_procedure, *m_kanban;
     QListWidget *m_partList;
     QPushButton *m_start;
+    QWidget *m_scanned = nullptr; // the field to which the last keys came
     watchdogs::TickGuard m_scanGuard;
     widgets::KeyBurst m_burst;
     widgets::ScannedKeys m_scannedKeys;

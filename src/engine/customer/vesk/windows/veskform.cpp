@@ -263,19 +263,30 @@ bool TVESKForm::FormKeyPress(const QKeyEvent &key)
 // For a key that moves on from the holder that is being scanned, which the user still sees selected.
 void TVESKForm::finishScanInPlace()
 {
-    const int scanned = m_channels->currentTile();
+    const int selected = m_channels->currentTile(), scanned = scannedHolder();
     m_burst.finish();
-    if (m_channels->currentTile() != scanned)
-        m_channels->setCurrentTile(scanned);
+    const int next = m_channels->currentTile();
+    if (next == selected)
+        return;
+    m_channels->setCurrentTile(scanned);
+    QTimer::singleShot(0, this, [=, this] {
+        if (m_channels->currentTile() == scanned) // the key leads nowhere
+            m_channels->setCurrentTile(next);
+    });
+}
+
+// A marked holder passes its number on.
+int TVESKForm::scannedHolder() const
+{
+    const int selected = m_channels->currentTile();
+    return m_station.VESKTestData[selected].isUsable() ? selected : nextUsableChannel(m_station, selected);
 }
 
 void TVESKForm::takeScan(const QString &TrackingNo)
 {
     if (!isLoading(m_station)) // the test was started before the scan was over
         return;
-    const int selected = m_channels->currentTile();
-    const bool isUsable = m_station.VESKTestData[selected].isUsable();
-    const int channel = isUsable ? selected : nextUsableChannel(m_station, selected);
+    const int channel = scannedHolder();
     m_station.VESKTestData[channel].TrackingNo = TrackingNo;
     m_channels->setCurrentTile(nextUsableChannel(m_station, channel));
     refresh();

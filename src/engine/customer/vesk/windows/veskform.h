@@ -45,6 +45,7 @@ private:
     bool FormKeyPress(const QKeyEvent &key);
     void takeScan(const QString &TrackingNo);
     void finishScanInPlace();
+    int scannedHolder() const;
     void LOTBtnClick();
     void kanbanBegun();
     void TestBtnClick();
