@@ -87,6 +87,7 @@ TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
         tester.addBoard();
     const std::array lights{&tester.addAuxBoard(0), &tester.addAuxBoard(1)};
     tester.switchOn();
+    tester.engine->MainTimerEnabled(0); // the boards would contradict the states that are put here
     const auto show = [&](int first, int second) {
         stackLightTick();
         const auto outputs = [](simulator::AuxBoard &board) { return int(board.groupOutputs[1][0]); };
@@ -105,7 +106,6 @@ TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
     EXPECT_FALSE(window.close());
     click(window, "MuteBtn");
     EXPECT_TRUE(show(1, 2));
-    tester.engine->MainTimerEnabled(0);
     lookAt(window);
 
     tester.positions[9].Stat = tester.positions[23].Stat = Available;
