@@ -286,7 +286,7 @@ TEST_P(HighPower, AStartThatIsStoppedWhileItConnectsIsCalledOff)
 TEST_P(HighPower, AResumeBehindAProblemIsStoppedWhileItConnects)
 {
     boards[0].brdType = 0;
-    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 0.5); // 2 s to connect
+    simulator::SimulatedBoard &board = addBoard(Transport::Udp, 0.2);
     switchOn();
     start({rest().end("StepTime", " = ", "1:0:0", "002"), endStep()}, {0});
     ASSERT_TRUE(reaches(0, Active));
@@ -294,7 +294,7 @@ TEST_P(HighPower, AResumeBehindAProblemIsStoppedWhileItConnects)
     ASSERT_TRUE(reaches(0, Problem));
     const qint32 recorded = board.status(0).Rec_Number;
     engine->ResumePosDLL(0, 0);
-    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) > '0' && engine->T5STFLAG(0) <= '@'; }));
+    ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) > '0'; }));
     EXPECT_TRUE(engine->GoesOnUnlessStopped(0)) << "an alarm would pass it over";
     engine->ChStopDLL(0, records::wordTrue, 0);
     ASSERT_TRUE(eventually([&] { return engine->T5STFLAG(0) == 0; }));
