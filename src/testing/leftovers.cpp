@@ -81,11 +81,15 @@ qint64 idOfLeftover(QByteArrayView words)
 
 void endLeftovers(QByteArrayView words)
 {
-    for (const Leftover &each : findLeftovers()) {
-        if (!each.start.contains(words))
-            continue;
-        ::kill(each.id, SIGKILL);
-        ::waitpid(each.id, nullptr, 0);
+    // Until there is none: one may have started another meanwhile.
+    for (bool isThere = true; std::exchange(isThere, false);) {
+        for (const Leftover &each : findLeftovers()) {
+            if (!each.start.contains(words))
+                continue;
+            ::kill(each.id, SIGKILL);
+            ::waitpid(each.id, nullptr, 0);
+            isThere |= !each.start.isEmpty(); // or else it has ended, and its parent doesn't care
+        }
     }
 }
 
