@@ -44,9 +44,15 @@ struct Awaited {
     bool hasToldMissingHumidity = false;
 };
 
+// Where a channel stood then.
+struct Release {
+    int step;
+    qint32 recordNumber;
+};
+
 struct State {
     std::set<int> releasedChannels;
-    std::map<int, int> releasedSteps;                  // by channel: where it stood then, until it waits anew
+    std::map<int, Release> releases;                   // by channel, until it waits anew
     bool hasNewTemperature = false;                    // from a formula
     std::set<int> dueOutputs;                          // analog chambers that have yet to get one
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
@@ -60,6 +66,7 @@ struct Occupants {
     bool areAny = false;    // also those whose test is over, which wide boards leave in their chamber
     bool anyIsBusy = false; // with another step
     bool anyIsLost = false; // with its board, and may wait all the same
+    bool anyIsLate = false; // it was released, and its board is lost or has yet to tell whether it went on
     bool stepConflict = false;
     bool subLevelConflict = false;
 };
@@ -122,6 +129,8 @@ Occupants gatherOccupants(int chamber)
         } else if (position.Stat != ChannelState::Completed) {
             occupants.anyIsBusy = true;
             occupants.anyIsLost |= position.Stat == ChannelState::NoController;
+            occupants.anyIsLate |= isOneOf(position.Stat, ChannelState::NoController, ChannelState::Available)
+                                   && isReleased(channel);
         }
     }
     return occupants;
@@ -177,7 +186,7 @@ bool advance(int number, const std::vector<int> &channels)
     case SetPointReached:
         state->releasedChannels.insert(channels.begin(), channels.end());
         for (const int channel : channels)
-            state->releasedSteps[channel] = shared().status[channel].Step;
+            state->releases[channel] = {shared().status[channel].Step, shared().status[channel].Rec_Number};
         chamber.ChamberState = ChannelsReleased;
         return true;
     default:
@@ -203,9 +212,9 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
 bool process(int number)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const auto [waiting, areAny, anyIsBusy, anyIsLost, stepConflict, subLevelConflict] =
+    const auto [waiting, areAny, anyIsBusy, anyIsLost, anyIsLate, stepConflict, subLevelConflict] =
         gatherOccupants(number);
-    const bool isLeft = waiting.empty() && !anyIsLost;
+    const bool isLeft = waiting.empty() && !anyIsLost && !anyIsLate;
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
@@ -214,7 +223,7 @@ bool process(int number)
         chamber.ChamberSetTime = base::steadyTime();
     }
     // Their boards are polled meanwhile: those that were left behind may have gone on to any other step.
-    const bool areLeftBehind = chamber.ChamberState == ChannelsReleased && releaseLeftBehind(waiting);
+    const bool areLeftBehind = releaseLeftBehind(waiting) || anyIsLate;
     if (isLeft)
         state->awaited.erase(number);
     if (isLeft || (chamber.ChamberState == ChannelsReleased && !areLeftBehind && agree))
@@ -283,13 +292,18 @@ bool waitsForChamber(int channel)
 
 void noteArrivalAtChamberStep(int channel)
 {
-    state->releasedSteps.erase(channel);
+    // Behind an outage it may still be in the same wait. On its way to another it would have made records.
+    const bool isBack = shared().positions[channel].Stat == ChannelState::Available;
+    if (!isBack || !isReleased(channel)
+        || state->releases[channel].recordNumber != shared().status[channel].Rec_Number)
+        state->releases.erase(channel);
 }
 
 bool isReleased(int channel)
 {
-    const auto released = state->releasedSteps.find(channel);
-    return released != state->releasedSteps.end() && released->second == shared().status[channel].Step;
+    const auto release = state->releases.find(channel);
+    return release != state->releases.end() && release->second.step == shared().status[channel].Step
+           && shared().chambers[shared().positions[channel].EVchamber].ChamberState == ChannelsReleased;
 }
 
 extern "C" void ProcessEVChamber()

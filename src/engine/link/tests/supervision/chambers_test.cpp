@@ -237,22 +237,59 @@ TEST_F(Chamber, TakesAllThatItsStepSaysOnceTheTestsWereChangedInTurn)
     EXPECT_EQ(chamber.ChamberState, link::ChannelsReleased);
 }
 
+// Both channels have just been released.
 struct ChamberOfTwoBoards : Chamber {
-    ChamberOfTwoBoards() : Chamber(16) {}
+    static constexpr int onSecondBoard = 8;
+
+    ChamberOfTwoBoards() : Chamber(16)
+    {
+        isThere = true;
+        bench.positions[1].EVchamber = 0;
+        bench.positions[onSecondBoard].EVchamber = 7;
+        for (const int channel : {0, onSecondBoard})
+            arrives(channel, 4, warm);
+        for (int pass = 0; pass < 3; ++pass)
+            ProcessEVChamber();
+        EXPECT_EQ(chamber.ChamberState, link::ChannelsReleased);
+    }
+
+    // Before it is told to go on. The other channel is then in a long step.
+    void losesSecondBoard(const std::function<void(simulator::Channel &)> &doMeanwhile)
+    {
+        simulator::SimulatedBoard &second = *bench.simulatedBoards[1];
+        second.setFaults({.silent = true});
+        link::ForceChamberSteps();
+        bench.reports(0, Active, 1);
+        bench.reports(onSecondBoard, NoController, 22);
+        ProcessEVChamber();
+        second.with([&](simulator::Board &each) { doMeanwhile(each.channel(0)); });
+        second.setFaults({});
+        bench.positions[onSecondBoard].Stat = Available;
+        ProcessEVChamber();
+        bench.follow(onSecondBoard);
+        EXPECT_EQ(bench.positions[onSecondBoard].Stat, Waiting);
+        ProcessEVChamber();
+    }
+
+    int stepOnSecondBoard() { return bench.simulatedBoards[1]->status(0).Step; }
 };
+
+TEST_F(ChamberOfTwoBoards, LeavesNoChannelBehindWhoseBoardWasLostWhenAllWentOn)
+{
+    losesSecondBoard([](simulator::Channel &) {});
+    EXPECT_EQ(stepOnSecondBoard(), 5);
+}
+
+TEST_F(ChamberOfTwoBoards, ReleasesNoChannelThatHasComeToTheSameStepAgainMeanwhile)
+{
+    losesSecondBoard([](simulator::Channel &channel) { channel.takeReport(simulator::Forced); });
+    EXPECT_EQ(stepOnSecondBoard(), 4);
+    EXPECT_EQ(chamber.ChamberState, link::SetPointDue);
+}
 
 // While the second board is told to go on, the first one is polled, which has.
 TEST_F(ChamberOfTwoBoards, GetsNoSetPointFromAnotherStep)
 {
-    constexpr int onSecondBoard = 8;
-    isThere = true;
-    bench.positions[1].EVchamber = 0;
-    bench.positions[onSecondBoard].EVchamber = 7;
-    for (const int channel : {0, onSecondBoard})
-        arrives(channel, 4, warm);
-    for (int pass = 0; pass < 3; ++pass)
-        ProcessEVChamber();
-    ASSERT_EQ(chamber.ChamberState, link::ChannelsReleased);
     link::ForceEnvChamberStep(0);
     board.with([](simulator::Board &each) { each.channel(0).reset(); });
     link::pauseBoard(1, 0.5);
