@@ -31,12 +31,12 @@ protected:
         });
     }
 
-    // The last record above 3.41 V.
-    static formats::TTimeData recordBeforeCutOff()
+    // The last record of the discharge that isn't below.
+    static formats::TTimeData recordBefore(double volts)
     {
         const auto points = Tester::pointsOf(0);
-        const auto reached = std::ranges::find_if(points, [](const formats::TTimeData &point) {
-            return point.StepNum == 2 && point.Voltage < 3.41;
+        const auto reached = std::ranges::find_if(points, [=](const formats::TTimeData &point) {
+            return point.StepNum == 2 && point.Voltage < volts;
         });
         EXPECT_TRUE(reached != points.begin() && reached != points.end());
         return *(reached - 1);
@@ -51,7 +51,7 @@ protected:
 TEST_F(LiveCellTests, OfAGroupAndOfACellShowWhatWasDeliveredDownToTheCutOff)
 {
     discharge(0);
-    const formats::TTimeData last = recordBeforeCutOff();
+    const formats::TTimeData last = recordBefore(3.41);
     const double hours = last.StepTime / 3600;
     const Pdf group = printedFrom("KVELReport009", "KVEL Report 009");
     keepPicture(group.picture(4, 110), "LiveGroup");
@@ -75,7 +75,7 @@ TEST_F(LiveCellTests, ShowWhatACellDeliveredDownToItsEndVoltages)
     hasPreview = false;
     const Pdf pdf = printed("KVEL Report 011");
     keepPicture(pdf.picture(1, 110), "LiveEndVoltages");
-    const formats::TTimeData last = recordBeforeCutOff();
+    const formats::TTimeData last = recordBefore(3.4101); // 3.41 V, up to a count of the board
     EXPECT_TRUE(pdf.text(1).contains("Li-ion"));
     EXPECT_NEAR(numberBehind("3.41 V t[m] Capacity [mAh]", pdf), last.StepTime / 60, 0.1);
     const QString minutes = QString::number(numberBehind("3.41 V t[m] Capacity [mAh]", pdf), 'f', 1);
