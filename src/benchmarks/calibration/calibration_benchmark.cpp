@@ -49,20 +49,20 @@ TEST(Maintenance, LeavesAFullTesterPolled)
     putProcedure(shop.procedureFile("Road.000"), "",
                  {charge("0.1").end("StepTime", " = ", "1:0:0").report("StepTime", "0:0:10"), endStep()});
     startTests(shop, "Most", 8, channels);
-    bench::report("Longest poll gap of 504 tests alone, for comparison",
-                  bench::longestPollGapMs(lastBoard, [] { processEventsFor(std::chrono::seconds(12)); }), 50,
-                  "ms");
+    const auto measure = [&](const char *when, const std::function<void()> &work) {
+        bench::report(when, bench::pollDelayMs(lastBoard, work), bench::tickMs, "ms");
+    };
+    measure("Latest poll of 504 tests alone, for comparison",
+            [] { processEventsFor(std::chrono::seconds(12)); });
 
     chooseGroup(shop, "This channel + 7");
-    bench::report("Longest poll gap, uncombining 8 channels beside 504 tests",
-                  bench::longestPollGapMs(lastBoard, [&] { chooseGroup(shop, "This channel only"); }), 50,
-                  "ms");
+    measure("Latest poll, uncombining 8 channels beside 504 tests",
+            [&] { chooseGroup(shop, "This channel only"); });
 
     startTests(shop, "Rest", 1, 8);
     QWidget &form = shop.openCalibration();
-    bench::report("Longest poll gap, calibration with a silent meter beside 511 tests",
-                  bench::longestPollGapMs(lastBoard, [&] { calibrateWithSilentMeter(shop, form); }), 50,
-                  "ms");
+    measure("Latest poll, calibration with a silent meter beside 511 tests",
+            [&] { calibrateWithSilentMeter(shop, form); });
 }
 
 } // namespace
