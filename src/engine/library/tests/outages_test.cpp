@@ -1,4 +1,5 @@
 #include "engine/library/tests/journey.h"
+#include "formats/config/activefolder.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "records/channel.h"
@@ -130,6 +131,12 @@ class EndInRegime : public EndOfProgram
 protected:
     void endBehindFirstLine()
     {
+        hasBegun = [this] { return positions[channel].smtbat == 1; };
+        runRegime();
+    }
+
+    void runRegime()
+    {
         Step jump = endStep();
         jump.Listing = "[REGIME GOTO 3]";
         putProcedure(procedureFile("Road.000"), "", {timed(charge("1"), "0:0:20", "002"), jump});
@@ -138,7 +145,6 @@ protected:
         records::TStartTestParams params = dialog();
         platform::setField(params.RegimeName, u"Life.QRF");
         positions[channel].Stat = Selected;
-        hasBegun = [this] { return positions[channel].smtbat == 1; };
         submit(params);
         ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
     }
@@ -203,6 +209,46 @@ TEST_P(EndBeforePlacesAreUnknown, LeavesTheLineForTheResume)
 }
 
 INSTANTIATE_TEST_SUITE_P(, EndBeforePlacesAreUnknown, testing::Values(0, 3));
+
+class EndInLoad : public EndInRegime
+{
+};
+
+// Meanwhile a command has stored all positions.
+TEST_P(EndInLoad, LosesNoLine)
+{
+    hasBegun = [this] {
+        const bool isLoading = positions[channel].Stat == Starting && positions[channel].RegimePos == 3;
+        if (isLoading)
+            engine->StorePosXX(-1);
+        return isLoading;
+    };
+    runRegime();
+    runAgain();
+    expectBothLines();
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndInLoad, testing::Values(0));
+
+class EndAsAStartIsGivenUp : public EndOfProgram
+{
+};
+
+// Its data file is gone by then, and its channel not free yet.
+TEST_P(EndAsAStartIsGivenUp, LeavesTheChannelFree)
+{
+    hasBegun = [this, wasStarting = false]() mutable {
+        wasStarting = wasStarting || positions[channel].Stat == Starting;
+        return wasStarting && positions[channel].Stat == Available;
+    };
+    simulatedBoards.front()->setFaults({.lostBlocks = std::numeric_limits<int>::max()});
+    start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(isKilled);
+    runAgain();
+    EXPECT_TRUE(reaches(channel, Available));
+}
+
+INSTANTIATE_TEST_SUITE_P(, EndAsAStartIsGivenUp, testing::Values(0));
 
 class EndAtResume : public EndOfProgram
 {
@@ -1047,6 +1093,111 @@ TEST(Outages, AFormationTestGoesOnFromItsStepWhenItsDataFileIsBack)
         EXPECT_EQ(begun.join(u' '), "1:4 2:1 3:2 4:31") << time;
         ++channel;
     }
+}
+
+// What was beginning when the program ended, and why it had not begun.
+enum class Beginning { Call, RegimeLine, Resume };
+
+struct BeginsWithoutFile {
+    int systemType;
+    Beginning beginning;
+    simulator::Faults faults;
+};
+
+class LateDataFile : public testing::TestWithParam<BeginsWithoutFile>
+{
+};
+
+TEST_P(LateDataFile, IsAwaitedByItsTestAlone)
+{
+    constexpr int other = 3;
+    const auto &[systemType, beginning, faults] = GetParam();
+    const auto minute = [](Step step, const char *next) {
+        return step.end("StepTime", " = ", "0:1:0", next).report("StepTime", "0:1:0");
+    };
+    Tester tester({.systemType = systemType});
+    if (systemType == 1)
+        tester.boards[0].minorTic = 1953;
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 20);
+    tester.switchOn();
+    putProcedure(Tester::procedureFile("Inner.000"), "",
+                 {minute(rest(), "002"), minute(discharge("3"), "003"), endStep()});
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {minute(rest(), "002"),
+                  beginning == Beginning::Call ? call("Inner", "003", "0:1:0") : endStep(), endStep()});
+    putFile(Tester::procedureFile("RegimeFiles\\Life.QRF"), "Road.000\r\nInner.000\r\n");
+    records::TStartTestParams params = Tester::dialog();
+    if (beginning == Beginning::RegimeLine)
+        platform::setField(params.RegimeName, u"Life.QRF");
+    if (beginning == Beginning::Resume)
+        platform::setField(params.PName, u"Inner.000");
+    tester.positions[channel].Stat = Selected;
+    tester.submit(params);
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    if (beginning == Beginning::Resume) {
+        tester.engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(tester.reaches(channel, Suspended));
+    }
+    board.setFaults(faults);
+    if (beginning == Beginning::Resume)
+        tester.engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually(
+        [&] { return tester.positions[channel].Stat == Starting && tester.positions[channel].HdrPtr != 0; }));
+
+    tester.engine->MainTimerEnabled(0);
+    const QString file = formats::ActiveFolder{Tester::sysPath, tester.settings}.folderOf(channel) + u'\\'
+                         + platform::trimmedText(tester.positions[channel].DataFileName);
+    const QString away = Tester::rootPath + "\\Away";
+    must(platform::moveFile(file, away));
+    board.setFaults({});
+    tester.restart();
+    EXPECT_TRUE(eventually([&] { return !tester.user.seen().filter("data file").isEmpty(); }));
+    tester.start({rest().end("StepTime", " = ", "99:0:0"), endStep()}, {other});
+    EXPECT_TRUE(tester.reaches(other, Active));
+    EXPECT_EQ(tester.positions[channel].Stat, Starting);
+    EXPECT_NE(board.status(channel).RF1 & records::modeCodeMask, int(records::Mode::Rest));
+
+    must(platform::moveFile(away, file));
+    ASSERT_TRUE(tester.reaches(channel, Completed)) << tester.user.seen().join(u'\n').toStdString();
+    EXPECT_EQ(history(Tester::pointsIn(file)), beginning == Beginning::Call ? "R0 R0 D3" : "R0 D3");
+}
+
+constexpr simulator::Faults notLoaded{.lostBlocks = 1'000'000}, notStarted{.lostStarts = 1'000'000};
+INSTANTIATE_TEST_SUITE_P(, LateDataFile,
+                         testing::Values(BeginsWithoutFile{0, Beginning::Call, notLoaded},
+                                         BeginsWithoutFile{1, Beginning::Resume, notStarted},
+                                         BeginsWithoutFile{3, Beginning::Call, notStarted},
+                                         BeginsWithoutFile{5, Beginning::RegimeLine, notStarted},
+                                         BeginsWithoutFile{7, Beginning::RegimeLine, notLoaded}));
+
+TEST(Outages, AHighPowerTestWhoseDataFileIsBackTakesItsTurn)
+{
+    constexpr int other = 3;
+    constexpr quint8 lastOwnPhase = '0'; // then its capacitors are being charged
+    const std::vector steps{rest().end("StepTime", " = ", "99:0:0"), endStep()};
+    Tester tester({.systemType = 5});
+    tester.boards[0].brdType = 0;
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 0.5); // 2 s to connect
+    tester.switchOn();
+    tester.start(steps, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    tester.engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(channel, Suspended));
+    board.setFaults({.lostStarts = 1000});
+    tester.engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(tester.reaches(channel, Starting));
+    const QString away = Tester::rootPath + "\\Away";
+    tester.engine->MainTimerEnabled(0);
+    must(platform::moveFile(Tester::dataFile(channel), away));
+    board.setFaults({});
+    tester.restart();
+    tester.start(steps, {other});
+    must(platform::moveFile(away, Tester::dataFile(channel)));
+    const auto connects = [&](int each) { return tester.engine->T5STFLAG(each) > lastOwnPhase; };
+    EXPECT_TRUE(eventually([&] {
+        EXPECT_FALSE(connects(channel) && connects(other));
+        return tester.stateOf(channel) == Active && tester.stateOf(other) == Active;
+    }));
 }
 
 // The program ended when the test's files were gone, and the channel's state not yet stored.

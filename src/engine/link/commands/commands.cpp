@@ -8,6 +8,7 @@
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
@@ -28,6 +29,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/devices/auxiliary.h"
+#include "records/position.h"
 
 namespace engine::link {
 namespace {
@@ -384,10 +386,14 @@ bool isAnotherConnecting(int channel)
     return isAnother(channel, isHeldByController);
 }
 
+// A running test that waits for its data file holds up no other.
 bool isAnotherBeingStarted(int channel)
 {
-    return isAnotherConnecting(channel)
-           || isAnother(channel, [](int other) { return base::stateOf(other) == ChannelState::Starting; });
+    return isAnotherConnecting(channel) || isAnother(channel, [](int other) {
+               const records::VBPositionData &position = base::shared().positions[other];
+               return position.Stat == ChannelState::Starting
+                      && (position.HdrPtr == 0 || base::hasActiveDataFile(other));
+           });
 }
 
 bool FindOtherActiveChannel(int channel)

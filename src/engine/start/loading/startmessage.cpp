@@ -116,11 +116,20 @@ void removeFilesOfTestThatHasNotBegun(int channel)
         DeleteActiveProcedureCopies(channel);
 }
 
+// Or else the next run of the program would wait for the data file, if this one ends when that is gone.
+void storeWithoutTest(int channel)
+{
+    if (std::exchange(shared().positions[channel].HdrPtr, 0) != 0)
+        base::storePosition(channel);
+}
+
 // An available channel that kept its user, its chamber or its place in a regime could not be started again.
 void giveUp(int channel)
 {
     if (continuesRunningTest(channel))
         ChTerminateDLL(channel, wordTrue, 0);
+    else
+        storeWithoutTest(channel);
     neighbours::devices().ReleaseEVChamber(channel);
     removeFilesOfTestThatHasNotBegun(channel);
     putTestAway(channel);
@@ -456,6 +465,19 @@ void loadAgain(int channel, DueStart start)
     }
 }
 
+// Its disk may come a while after the program.
+bool waitsForDataFile(int channel)
+{
+    if (base::hasActiveDataFile(channel))
+        return false;
+    QStringList &told = state->dueStarts[channel].failures;
+    if (told.isEmpty())
+        tell(told.emplace_back(
+            QString("Channel %1 does not start without its data file. Check the data folder.")
+                .arg(base::shownNumber(channel))));
+    return true;
+}
+
 // New tests start in the order of their channels, whichever board was loaded first.
 void sendDueStarts()
 {
@@ -477,8 +499,9 @@ void sendDueStarts()
         const bool mustWait = (start.repeatMs != 0 && !canRepeat(channel, start))
                               || link::hasYetToTakeTests(link::boardNumberOf(channel))
                               || (channel > firstHeld && !start.belongsToRunningTest)
+                              || link::isAnotherConnecting(channel)
                               || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure;
-        if (isStarting && mustWait)
+        if (isStarting && (mustWait || waitsForDataFile(channel)))
             continue;
         state->dueStarts.erase(channel);
         if (isStarting && !hasBegun(channel, start))
@@ -498,9 +521,13 @@ Unit &startMessageUnit()
 void takeUpInterruptedStarts()
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (shared().positions[channel].Stat == ChannelState::Starting
+            && isLineDue(shared().positions[channel])) // a command has stored it before its load
+            base::publishState(channel, ChannelState::Start);
         const ChannelState now = shared().positions[channel].Stat;
         const bool isUnderWay = now == ChannelState::Starting || mustLoad(shared().positions[channel]);
-        if (now == ChannelState::Starting && !base::hasActiveDataFile(channel)) { // it was being given up
+        if (now == ChannelState::Starting
+            && shared().positions[channel].HdrPtr == 0) { // it was being given up
             giveUp(channel);
             continue;
         }
