@@ -39,6 +39,7 @@ Subsystem subsystem()
             .enterCalls = [] {
                 neighbours::Start &calls = neighbours::start();
                 calls.testBeforeChange = testBeforeChange;
+                calls.isBeingPrepared = isBeingPrepared;
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;
                 calls.StartTestOnChannels = StartTestOnChannels;

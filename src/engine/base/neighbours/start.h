@@ -19,6 +19,9 @@ struct Start {
     // Of a channel whose test is to go on otherwise, and whose new procedure has not been prepared. If the
     // program ends now, nothing has changed.
     const StoppedTest *(*testBeforeChange)(int channel) = [](int) -> const StoppedTest * { return nullptr; };
+    // The channel's next procedure has yet to reach the data file. If the program ends now, its next run
+    // begins that load anew.
+    bool (*isBeingPrepared)(int channel) = [](int) { return false; };
     StartResult (*StartTestOnChannels)(StartRequest) = [](StartRequest) { return StartResult::NoChannels; };
     // Whether the channel can run the procedure that its test is about to call; tells why not.
     bool (*canCall)(int channel, const QString &name) = [](int, const QString &) { return true; };

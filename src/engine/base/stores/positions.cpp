@@ -59,6 +59,8 @@ Result<void> store(RecordRange range)
     const auto position = [](int channel, PositionData &to) {
         const neighbours::StoppedTest *before = neighbours::start().testBeforeChange(channel);
         PositionDataFromVB(before ? before->position : shared().positions[channel], to);
+        if (to.Stat == ChannelState::Starting && neighbours::start().isBeingPrepared(channel))
+            to.Stat = ChannelState::Start;
     };
     return state->unread.copy()
         .and_then(

@@ -210,22 +210,48 @@ TEST_P(EndBeforePlacesAreUnknown, LeavesTheLineForTheResume)
 
 INSTANTIATE_TEST_SUITE_P(, EndBeforePlacesAreUnknown, testing::Values(0, 3));
 
+// Meanwhile a command has stored all positions.
 class EndInLoad : public EndInRegime
 {
+protected:
+    void endInLoad(const std::function<bool()> &isNext)
+    {
+        hasBegun = [this, isNext] {
+            const bool isLoading = positions[channel].Stat == Starting && isNext();
+            if (isLoading)
+                engine->StorePosXX(-1);
+            return isLoading;
+        };
+    }
 };
 
-// Meanwhile a command has stored all positions.
 TEST_P(EndInLoad, LosesNoLine)
 {
-    hasBegun = [this] {
-        const bool isLoading = positions[channel].Stat == Starting && positions[channel].RegimePos == 3;
-        if (isLoading)
-            engine->StorePosXX(-1);
-        return isLoading;
-    };
+    endInLoad([this] { return positions[channel].RegimePos == 3; });
     runRegime();
     runAgain();
     expectBothLines();
+}
+
+TEST_P(EndInLoad, LosesNoNewTest)
+{
+    endInLoad([] { return true; });
+    start({timed(charge("1"), "0:0:20", "002"), endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
+    runAgain();
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "C1");
+}
+
+TEST_P(EndInLoad, RepeatsNoStepBeforeACall)
+{
+    endInLoad([this] { return positions[channel].SubLvl == 1; });
+    putProcedure(procedureFile("Inner.000"), "", {timed(discharge("3"), "0:0:20", "002"), endStep()});
+    start({timed(charge("1"), "0:0:20", "002"), call("Inner", "003"), endStep()}, {channel});
+    ASSERT_TRUE(eventually([&] { return isKilled.load(); }));
+    runAgain();
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "C1 D3");
 }
 
 INSTANTIATE_TEST_SUITE_P(, EndInLoad, testing::Values(0));

@@ -447,6 +447,7 @@ link::BoardWork ChannelDownload::run()
     u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);
+    notePrepared(m_channel);
     base::storePosition(m_channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(m_channel);
     m_isInReach = loaded.has_value();

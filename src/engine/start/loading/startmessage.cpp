@@ -62,6 +62,7 @@ using base::shared;
 struct DueStart {
     bool belongsToRunningTest = false;
     bool isOfClient = false;
+    bool isBeingPrepared = false;
     bool leavesPause = false; // the channel is to go on behind the step that it pauses in
     quint64 repeatMs = 0;     // after a command without an answer, or whose answer may have been another's
     std::optional<qint32> standsAt; // the last record before a command that seems to be answered
@@ -302,6 +303,7 @@ bool beginLoad(int channel)
         state->waitsSince.erase(channel);
         state->dueStarts[channel] = {.belongsToRunningTest = continuesRunningTest(channel),
                                      .isOfClient = pendingStart(channel).isOfClient,
+                                     .isBeingPrepared = true,
                                      .leavesPause =
                                          pendingStart(channel).kind == StartKind::SuspendModifyResume
                                          && !pendingStart(channel).isJump()
@@ -470,9 +472,10 @@ bool waitsForDataFile(int channel)
 {
     if (base::hasActiveDataFile(channel))
         return false;
-    QStringList &told = state->dueStarts[channel].failures;
-    if (told.isEmpty())
-        tell(told.emplace_back(
+    DueStart &start = state->dueStarts[channel];
+    start.repeatMs = base::GetTickCount64ms() + repeatAfterMs; // a look at a disk that is away takes its time
+    if (start.failures.isEmpty())
+        tell(start.failures.emplace_back(
             QString("Channel %1 does not start without its data file. Check the data folder.")
                 .arg(base::shownNumber(channel))));
     return true;
@@ -522,7 +525,7 @@ void takeUpInterruptedStarts()
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (shared().positions[channel].Stat == ChannelState::Starting
-            && isLineDue(shared().positions[channel])) // a command has stored it before its load
+            && isLineDue(shared().positions[channel])) // earlier versions stored that before its load
             base::publishState(channel, ChannelState::Start);
         const ChannelState now = shared().positions[channel].Stat;
         const bool isUnderWay = now == ChannelState::Starting || mustLoad(shared().positions[channel]);
@@ -576,6 +579,18 @@ bool isStartDue(int channel)
 {
     const auto due = state->dueStarts.find(channel);
     return due != state->dueStarts.end() && !due->second.standsAt;
+}
+
+bool isBeingPrepared(int channel)
+{
+    const auto due = state->dueStarts.find(channel);
+    return due != state->dueStarts.end() && due->second.isBeingPrepared;
+}
+
+void notePrepared(int channel)
+{
+    if (const auto due = state->dueStarts.find(channel); due != state->dueStarts.end())
+        due->second.isBeingPrepared = false;
 }
 
 bool willPrepareAgain(int channel)

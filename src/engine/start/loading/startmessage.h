@@ -26,6 +26,10 @@ bool repeatLostStart(int channel);
 // Whether the channel has yet to get its start command, or has not answered it.
 bool isStartDue(int channel);
 
+// From the beginning of a channel's load until its data file holds the procedure.
+bool isBeingPrepared(int channel);
+void notePrepared(int channel);
+
 // For a channel whose test has got its next procedure, while the board has not. False for a new test, which
 // is better given up.
 bool loadWhenInReach(int channel, const QString &failure);
