@@ -70,7 +70,7 @@ void carryPositionExt(const auto &from, auto &to)
     CARRY(ProcName); CARRY(ProcDesc); CARRY(EV_FRA_ReportType); CARRY(EV_FRA_ReportInterval);
     CARRY(EV_FRA_LastReport); CARRY(GlobalAuxVal); CARRY(ParallelR); CARRY(ParallelR_amp_ticks);
     CARRY(ParallelR_watt_ticks); CARRY(ParallelR_LastT); CARRY(ParallelR_LastV); CARRY(VarF);
-    CARRY(VDivHiR); CARRY(VDivLoR);
+    CARRY(VDivHiR); CARRY(VDivLoR); CARRY(EV_ReleaseTime); CARRY(EV_ReleasedStep);
 }
 
 void carryStep(const auto &from, auto &to)

@@ -22,7 +22,9 @@ struct PositionDataExt {
     float VarF[15];
     float VDivHiR, VDivLoR;
     u8 Assignments; // the count of the RunningStep's AssignedVariables that VarF includes
-    u8 Spare[34];
+    i64 EV_ReleaseTime;
+    u8 EV_ReleasedStep;
+    u8 Spare[25];
 };
 
 #pragma pack(4)
@@ -41,7 +43,9 @@ struct VBPositionDataExt {
     u16 ParallelR_LastV;
     float VarF[15];
     float VDivHiR, VDivLoR;
-    u8 Spare[36];
+    i64 EV_ReleaseTime; // test time at which its chamber let it go on from that step
+    u8 EV_ReleasedStep; // from 1; 0: none
+    u8 Spare[27];
 };
 
 #pragma pack(pop)

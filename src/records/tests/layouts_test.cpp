@@ -73,7 +73,7 @@ TEST(Layouts, PositionRecords)
     expectCarried(PositionDataFromVB, position);
     expectCarried(PositionDataToVB, position);
 
-    const Stretches extension{{0, 0, 105, text}, {105, 210, 48}, {153, 260, 68}};
+    const Stretches extension{{0, 0, 105, text}, {105, 210, 48}, {153, 260, 68}, {222, 328, 9}};
     expectCarried(PositionDataExtFromVB, extension);
     expectCarried(PositionDataExtToVB, extension);
 }

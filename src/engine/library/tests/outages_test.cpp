@@ -1348,6 +1348,43 @@ TEST(Outages, AChannelThatIsReleasedRightAfterItsRestartIsNotSetBack)
     EXPECT_EQ(history(tester.pointsOf(channel)), "C1");
 }
 
+// Its board loses power just then, and the program is started anew before that is back.
+TEST(Outages, AChannelFollowsTheOthersOutOfItsChamberStep)
+{
+    constexpr int late = 8;
+    Tester tester({.channels = 16});
+    tester.settings.Environmental_Chamber = records::AnalogChambers;
+    tester.settings.AutoRestartAfterBrdReset = records::wordTrue;
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    tester.addBoard();
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"),
+                  charge("1").end("StepTime", " = ", "9:0:0"), endStep()});
+    records::TStartTestParams params = Tester::dialog();
+    params.ChamberNum = 1;
+    for (const int each : {0, late})
+        tester.positions[each].Stat = Selected;
+    tester.submit(params);
+    ASSERT_TRUE(tester.reaches(0, Waiting) && tester.reaches(late, Waiting));
+    tester.chambers[1].ChamberState = 2; // at the set point
+    tester.engine->ProcessEVChamber();
+
+    board.setFaults({.silent = true});
+    tester.engine->UpdateTimer();
+    ASSERT_TRUE(tester.reaches(0, Active) && tester.reaches(late, NoController));
+    tester.engine->ManageDataFiles(); // as each second
+    tester.restart();
+    board.with([](simulator::Board &each) { each.reset(); });
+    board.setFaults({});
+    tester.engine->CheckBinVersions();
+    EXPECT_TRUE(eventually([&] {
+        tester.engine->ProcessEVChamber();
+        return tester.positions[late].Stat == Active && tester.status[late].Step == 1;
+    }));
+}
+
 // Their processor boards give them their images, each in its own time.
 TEST(Outages, BoardsOfSystemType7GetTheirTestsBackWhenTheyHaveTheirImages)
 {

@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
+#include "engine/base/stores/positions.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/standstill.h"
@@ -44,15 +45,8 @@ struct Awaited {
     bool hasToldMissingHumidity = false;
 };
 
-// Where a channel stood then.
-struct Release {
-    int step;
-    qint32 recordNumber;
-};
-
 struct State {
-    std::set<int> releasedChannels;
-    std::map<int, Release> releases;                   // by channel, until it waits anew
+    std::set<int> releasedChannels;                    // that have yet to be told
     bool hasNewTemperature = false;                    // from a formula
     std::set<int> dueOutputs;                          // analog chambers that have yet to get one
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
@@ -65,8 +59,7 @@ struct Occupants {
     std::vector<int> waiting;
     bool areAny = false;    // also those whose test is over, which wide boards leave in their chamber
     bool anyIsBusy = false; // with another step
-    bool anyIsLost = false; // with its board, and may wait all the same
-    bool anyIsLate = false; // it was released, and its board is lost or has yet to tell whether it went on
+    bool anyIsLost = false; // with its board, or has yet to tell behind that: it may wait all the same
     bool stepConflict = false;
     bool subLevelConflict = false;
 };
@@ -128,9 +121,8 @@ Occupants gatherOccupants(int chamber)
             occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
         } else if (position.Stat != ChannelState::Completed) {
             occupants.anyIsBusy = true;
-            occupants.anyIsLost |= position.Stat == ChannelState::NoController;
-            occupants.anyIsLate |= isOneOf(position.Stat, ChannelState::NoController, ChannelState::Available)
-                                   && isReleased(channel);
+            occupants.anyIsLost |=
+                isOneOf(position.Stat, ChannelState::NoController, ChannelState::Available);
         }
     }
     return occupants;
@@ -161,6 +153,16 @@ void tellMissingHumidity(int number)
     base::showNextEvent();
 }
 
+void release(int channel)
+{
+    const records::VBchInfoType &status = shared().status[channel];
+    records::VBPositionDataExt &extension = shared().positionExts[channel];
+    extension.EV_ReleaseTime = status.test_time;
+    extension.EV_ReleasedStep = quint8(status.Step + 1);
+    base::storeExtensionSoon(channel);
+    state->releasedChannels.insert(channel);
+}
+
 // All of the chamber's channels wait at one step. Returns whether the chamber's record has changed.
 bool advance(int number, const std::vector<int> &channels)
 {
@@ -184,9 +186,7 @@ bool advance(int number, const std::vector<int> &channels)
         tellMissingHumidity(number);
         return true;
     case SetPointReached:
-        state->releasedChannels.insert(channels.begin(), channels.end());
-        for (const int channel : channels)
-            state->releases[channel] = {shared().status[channel].Step, shared().status[channel].Rec_Number};
+        std::ranges::for_each(channels, release);
         chamber.ChamberState = ChannelsReleased;
         return true;
     default:
@@ -212,9 +212,9 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
 bool process(int number)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const auto [waiting, areAny, anyIsBusy, anyIsLost, anyIsLate, stepConflict, subLevelConflict] =
+    const auto [waiting, areAny, anyIsBusy, anyIsLost, stepConflict, subLevelConflict] =
         gatherOccupants(number);
-    const bool isLeft = waiting.empty() && !anyIsLost && !anyIsLate;
+    const bool isLeft = waiting.empty() && !anyIsLost;
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
@@ -223,7 +223,7 @@ bool process(int number)
         chamber.ChamberSetTime = base::steadyTime();
     }
     // Their boards are polled meanwhile: those that were left behind may have gone on to any other step.
-    const bool areLeftBehind = releaseLeftBehind(waiting) || anyIsLate;
+    const bool areLeftBehind = releaseLeftBehind(waiting);
     if (isLeft)
         state->awaited.erase(number);
     if (isLeft || (chamber.ChamberState == ChannelsReleased && !areLeftBehind && agree))
@@ -290,20 +290,12 @@ bool waitsForChamber(int channel)
            && shared().positions[channel].Stat == ChannelState::Waiting;
 }
 
-void noteArrivalAtChamberStep(int channel)
-{
-    // Behind an outage it may still be in the same wait. On its way to another it would have made records.
-    const bool isBack = shared().positions[channel].Stat == ChannelState::Available;
-    if (!isBack || !isReleased(channel)
-        || state->releases[channel].recordNumber != shared().status[channel].Rec_Number)
-        state->releases.erase(channel);
-}
-
 bool isReleased(int channel)
 {
-    const auto release = state->releases.find(channel);
-    return release != state->releases.end() && release->second.step == shared().status[channel].Step
-           && shared().chambers[shared().positions[channel].EVchamber].ChamberState == ChannelsReleased;
+    const records::VBchInfoType &status = shared().status[channel];
+    const records::VBPositionDataExt &extension = shared().positionExts[channel];
+    return extension.EV_ReleasedStep == status.Step + 1
+           && status.test_time - status.step_time <= extension.EV_ReleaseTime; // or it has come there again
 }
 
 extern "C" void ProcessEVChamber()
@@ -327,6 +319,8 @@ extern "C" void ProcessEVChamber()
 
 void ForceChamberSteps()
 {
+    // Some may have been told by the chamber's next turn, and wait at the step behind.
+    std::erase_if(state->releasedChannels, [](int channel) { return !isReleased(channel); });
     std::set<int> servedBoards;
     for (const int channel : std::set(state->releasedChannels)) {
         if (const int board = boardNumberOf(channel);

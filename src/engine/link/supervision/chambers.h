@@ -14,9 +14,6 @@ enum ChamberStage : quint8 { SetPointDue = 0, SetPointSent = 1, SetPointReached 
 Unit &chambersUnit();
 
 bool waitsForChamber(int channel);
-// From another kind of step, or out of an outage. It may have the number of the last one, as in the next
-// subroutine.
-void noteArrivalAtChamberStep(int channel);
 // From the chamber step in which it still stands by its last status.
 bool isReleased(int channel);
 

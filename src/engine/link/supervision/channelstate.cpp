@@ -32,6 +32,7 @@
 #include "platform/texts/text.h"
 #include "records/devices/fra.h"
 #include "records/position.h"
+#include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
@@ -96,8 +97,10 @@ void shutDownOwnChamber(int channel, bool evenIfNeverSet)
         || !shared().chambers.has(number))
         return;
     const platform::DateTime setTime = shared().chambers[number].ChamberSetTime;
-    if ((evenIfNeverSet ? setTime >= 0 : setTime > 0) && base::steadyTime() - setTime > chamberGrace)
-        neighbours::devices().shutDownChamber(number);
+    if (!(evenIfNeverSet ? setTime >= 0 : setTime > 0) || base::steadyTime() - setTime <= chamberGrace)
+        return;
+    neighbours::devices().shutDownChamber(number);
+    shared().positionExts[channel].EV_ReleasedStep = 0; // it has to get to its set point anew
 }
 
 void enterProblem(int channel, int problemCode)

@@ -43,6 +43,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/positionext.h"
 
 namespace engine::start {
 namespace {
@@ -444,6 +445,7 @@ link::BoardWork ChannelDownload::run()
     RunningStep::Procedure kept = keptSetPoints(m_channel, move, headerBefore);
     kept.calling = callingStep(m_channel, headerBefore);
     base::clearRunningStep(m_channel, kept);
+    shared().positionExts[m_channel].EV_ReleasedStep = 0;
     u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);

@@ -165,7 +165,7 @@ bool start(int channel, const NextLine &next, const VBPositionData &old)
 // A value that is new in a position goes on to the regime's next line, unless it is taken from `started`
 // here. Whoever adds one decides that, and moves the number.
 static_assert(offsetof(VBPositionData, Spare) == 2564);
-static_assert(offsetof(VBPositionDataExt, Spare) == 328);
+static_assert(offsetof(VBPositionDataExt, Spare) == 337);
 
 // What the operator entered for the regime holds for each of its lines; only the names are new.
 void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &oldExt)

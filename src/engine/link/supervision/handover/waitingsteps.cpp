@@ -247,11 +247,10 @@ void beginWaiting(int channel, ChannelState waiting)
 {
     state->unanswered.erase(channel);
     state->leftSteps.erase(channel);
-    shared().status[channel].step_time = 0;
+    if (!isReleased(channel)) // from the same wait, before an outage
+        shared().status[channel].step_time = 0;
     sendStatusToBoard(channel);
     setUpReports(channel, waiting == ChannelState::EDA);
-    if (waiting == ChannelState::Waiting)
-        noteArrivalAtChamberStep(channel);
     base::publishState(channel, waiting);
 }
 

@@ -156,6 +156,7 @@ TEST_F(Chamber, OfTwoStepsWithTheSameNumberEachGetsItsSetPoint)
     for (const char *celsius : {"20", "30"}) {
         bench.reports(0, Active, 1);
         UpdateStat();
+        bench.status[0].test_time += 1000;
         arrives(0, 0, test::Step("EnvChmbr").end("DegreesC", " = ", celsius));
         for (int pass = 0; pass < 3; ++pass)
             ProcessEVChamber();
@@ -175,6 +176,20 @@ TEST_F(Chamber, OfTwoStepsInARowTheFirstLeavesNoChannelBehind)
     arrives(0, 5, warm);
     ProcessEVChamber();
     EXPECT_EQ(std::pair(gotos(0), gotos(1)), std::pair(0, 1));
+}
+
+// With hundreds on a board the chamber's next turn tells those that have yet to be told.
+TEST_F(Chamber, OfTwoStepsInARowTheSecondIsNotSkipped)
+{
+    isThere = true;
+    for (const int channel : {0, 1})
+        arrives(channel, 4, warm);
+    for (int pass = 0; pass < 4; ++pass)
+        ProcessEVChamber();
+    for (const int channel : {0, 1})
+        arrives(channel, 5, warm);
+    link::ForceChamberSteps();
+    EXPECT_EQ(std::pair(gotos(0), gotos(1)), std::pair(1, 1));
 }
 
 TEST_F(Chamber, ChannelsAtDifferentStepsGetNoSetPoint)
@@ -274,15 +289,21 @@ struct ChamberOfTwoBoards : Chamber {
     int stepOnSecondBoard() { return bench.simulatedBoards[1]->status(0).Step; }
 };
 
+// The chamber's controller is started anew meanwhile.
 TEST_F(ChamberOfTwoBoards, LeavesNoChannelBehindWhoseBoardWasLostWhenAllWentOn)
 {
-    losesSecondBoard([](simulator::Channel &) {});
+    losesSecondBoard([&](simulator::Channel &) { chamber.ChamberState = link::SetPointDue; });
     EXPECT_EQ(stepOnSecondBoard(), 5);
 }
 
 TEST_F(ChamberOfTwoBoards, ReleasesNoChannelThatHasComeToTheSameStepAgainMeanwhile)
 {
-    losesSecondBoard([](simulator::Channel &channel) { channel.takeReport(simulator::Forced); });
+    losesSecondBoard([](simulator::Channel &channel) {
+        constexpr int statusAddress = 8;
+        records::chInfoType later = channel.status();
+        later.test_time += 1000;
+        channel.write(statusAddress, platform::bytesOf(later));
+    });
     EXPECT_EQ(stepOnSecondBoard(), 4);
     EXPECT_EQ(chamber.ChamberState, link::SetPointDue);
 }
@@ -420,6 +441,24 @@ TEST_F(Chamber, OneOfItsOwnStopsWithItsChannelUnlessItWasJustSet)
     bench.chambers[2].ChamberSetTime = platform::now();
     UpdateStat();
     EXPECT_THAT(asked, ElementsAre("1", "4"));
+}
+
+TEST_F(Chamber, OfItsOwnIsWaitedForAnewOnceItHasStopped)
+{
+    bench.settings.Environmental_Chamber = 62;
+    bench.positions[0].EVchamber = 1;
+    isThere = true;
+    arrives(0, 4, warm);
+    for (int pass = 0; pass < 3; ++pass)
+        ProcessEVChamber();
+    bench.chambers[1].ChamberSetTime = platform::now() - 60 * second;
+    bench.reports(0, Suspended, 30);
+    UpdateStat();
+    arrives(0, 4, warm);
+    ProcessEVChamber();
+    link::ForceChamberSteps();
+    EXPECT_EQ(gotos(0), 0);
+    EXPECT_THAT(asked, ElementsAre("1 to 45.5", "1 to 45.5"));
 }
 
 TEST_F(Chamber, AnAnalyzerStepIsQueuedOnceOrElseSkipped)
