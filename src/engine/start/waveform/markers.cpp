@@ -38,7 +38,6 @@ using MarkerRecords = std::array<dlERParam, 4>;
 constexpr int firstMarkerIndex = MarkerStep::AfterFirstHalf - 1;
 constexpr quint16 stepsAddress = firstStepAddress + firstMarkerIndex * sizeof(dlAlgParam);
 constexpr quint16 recordsAddress = endAreaAddress + markerEndPointer;
-constexpr dlAlgParam markerStep{.SType = restKeepingCounters, .EndPtr = markerEndPointer};
 constexpr MarkerSteps markerSteps{markerStep, markerStep, markerStep};
 
 MarkerRecords markerRecords(int channel)

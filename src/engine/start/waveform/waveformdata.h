@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "engine/start/compiler/compiler.h"
 #include "formats/waveform/zeropoint.h"
 #include "records/numbers.h"
-#include "records/procedures/compiled.h"
 
 // A board plays a waveform from a ring of 120 steps, in place of the channel's procedure. While it plays one
 // half of the ring, the engine loads the next block of levels into the other.
@@ -18,7 +18,8 @@ namespace MarkerStep {
 enum : int { AfterFirstHalf = 126, AfterSecondHalf = 127, Finished = 128 };
 }
 
-inline constexpr records::u16 restKeepingCounters = 0xC004; // the type word of a marker step
+inline constexpr records::u16 restKeepingCounters = 0xC004;
+inline constexpr records::dlAlgParam markerStep{.SType = restKeepingCounters, .EndPtr = markerEndPointer};
 
 using LevelRecords = std::array<records::dlERParam, recordsPerLevel>;
 
@@ -39,9 +40,10 @@ struct TCANandTvkNetWFLimit {
 
 // What the engine remembers of the level at one position of the ring.
 struct RingLevel {
-    records::dlAlgParam step{}; // before any live limit
-    int range = 0;              // 1 to 4; 0 where no level stands
-    qint64 duration = 0;        // ticks
+    // Before any live limit. Without a level the channel waits there too, or it would end its test.
+    records::dlAlgParam step = markerStep;
+    int range = 0;       // 1 to 4; 0 where no level stands
+    qint64 duration = 0; // ticks
     bool noRecord = false;
     bool visited = false;
 };

@@ -646,6 +646,8 @@ TEST_F(Functions, AWaveformGetsALimitThatItsBoardHasMissed)
         evaluate();
         return onBoard<dlAlgParam>(1024).ILim == 13107;
     }));
+    constexpr int otherHalf = 1024 + start::levelsPerBlock * sizeof(dlAlgParam);
+    EXPECT_EQ(+onBoard<dlAlgParam>(otherHalf).SType, start::restKeepingCounters) << "0 would end the test.";
 }
 
 TEST_F(Functions, ALostCanSignalCountsWhereverTheStepGoesByIt)
