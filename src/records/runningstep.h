@@ -38,7 +38,13 @@ struct WaveformLimits {
     float values[6];
     u8 given;   // a bit for each
     u8 areSent; // to the board
-    u8 haveBeenNegative;
+    u8 Spare[2];
+};
+
+// A CAN signal that has told a limit of a current or power.
+struct LimitSignal {
+    u16 number;  // among those of the channel's CAN position, from 1; 0: none
+    u8 hasMinus; // it began below 0 and has never told more
     u8 Spare;
 };
 
@@ -89,7 +95,7 @@ struct RunningStep {
         // Plus 1, of the step that was looked at or given last; 0: unknown
         std::array<u16, 4> loopCounts;
         u8 wouldEndAtOnce; // the next visit, with the set points that its board has
-        u8 Spare[203];
+        u8 Spare[139];
     };
     // Until it is suspended.
     struct Run {
@@ -106,6 +112,7 @@ struct RunningStep {
 
     Procedure procedure;
     Visit visit;
+    std::array<LimitSignal, 16> limitSignals; // until the test is put away
     Run run;
     AssignedVariables assigned; // never cleared
 };
@@ -127,7 +134,8 @@ bool isSameVisit(const auto &last, const auto &now)
 
 static_assert(sizeof(StepSetPoints) == 16);
 static_assert(sizeof(EndHistory) == 24 && offsetof(RunningStep, procedure) == 24);
-static_assert(offsetof(RunningStep, visit) == 1304 && offsetof(RunningStep, run) == 1560);
+static_assert(offsetof(RunningStep, visit) == 1304);
+static_assert(offsetof(RunningStep, limitSignals) == 1496 && offsetof(RunningStep, run) == 1560);
 static_assert(offsetof(RunningStep, assigned) == 1984 && sizeof(RunningStep) == 2048);
 
 } // namespace records

@@ -125,6 +125,7 @@ void clearRunningStep(int channel, const RunningStep::Procedure &kept)
     step = {.Version = RunningStep::presentVersion,
             .hasYetToBegin = true,
             .procedure = kept,
+            .limitSignals = step.limitSignals,
             .assigned = step.assigned};
     storeRunningStep(channel);
 }

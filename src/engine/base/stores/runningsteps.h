@@ -15,6 +15,8 @@
 //     visit        cleared                     cleared                 stays
 //     run          cleared                     cleared                 cleared by the resume
 //
+// `limitSignals` stay until the channel's test is put away.
+//
 // Whoever knows something of a step writes it into `runningStep(channel)` and reads it there after a restart
 // or a resume; the loading of the step has cleared what does not hold for it. What has changed reaches the
 // file within a second, all channels in one go; what somebody has set is stored at once.

@@ -66,7 +66,6 @@ void noteChannelReset(int channel)
     const records::VBchInfoType &status = base::shared().status[channel];
     THandleProcData &data = procData(channel);
     data.hasHadSetPoints = false;
-    data.limitsWithMinus.clear();
     TDLLStepExitInfo &exit = data.DLLStepExitInfo;
     exit.TestResetFlag = true;
     exit.Step = status.Step;

@@ -7,8 +7,6 @@
 #include "records/procedures/stepparam.h"
 #include "records/status.h"
 
-#include <set>
-
 // What the PC knows of the step that a channel is running. Times count the ticks of the channel's board.
 namespace engine::exec {
 
@@ -156,8 +154,6 @@ struct THandleProcData : TLoadedStep {
     bool hasHadSetPoints = false; // of a function, since the channel's reset
     TSetPoints SetPoints;
     TT5CurrentAdjust T5CurrentAdjust;
-    // By the CAN limits that have told something since the channel's reset: whether never more than 0
-    std::map<int, bool> limitsWithMinus;
     bool isInPass = false;
     bool isHeard = false;                 // until then its status is from the data file
     records::VBchInfoType LastChanStat{}; // the status at the end of the last pass

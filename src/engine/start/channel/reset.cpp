@@ -10,6 +10,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -152,6 +153,7 @@ void putTestAway(int channel, const Archiving &archiving)
     DeleteRegimeEntryFiles(channel);
     DeleteActiveProcedureCopies(channel);
     dropCalledFiles(channel);
+    base::runningStep(channel).limitSignals = {};
     ClearChannelPosition(channel);
 }
 

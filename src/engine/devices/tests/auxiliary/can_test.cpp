@@ -6,7 +6,9 @@
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "simulator/can/gateway.h"
+#include "simulator/common/loader.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
 #include "testing/windows/windows.h"
@@ -116,15 +118,19 @@ TEST(CanFrames, WithACounterCanCeaseToo)
     }
 }
 
-constexpr char profile[] = "[Common]\nComment=A pack of 12 cells\nDataReqs=4\n"
+constexpr char profile[] = "[Common]\nComment=A pack of 12 cells\nDataReqs=6\n"
                            "[Data00]\nID=256\nName=SOC\nBits=8\nSign=UNSIGNED\nScale=0.5\nOffset=-40\n"
                            "[Data01]\nID=512\nName=Broken\nBits=8\nByteNum=2\nWriteData=1+*\n"
                            "[Data02]\nID=512\nName=Mode\nBits=8\nWriteData=3+4\n"
-                           "[Data03]\nID=512\nName=Limit\nBits=8\nByteNum=1\nWriteData=9\n";
+                           "[Data03]\nID=512\nName=Limit\nBits=8\nByteNum=1\nWriteData=9\n"
+                           "[Data04]\nID=1024\nName=Plus\nBits=8\nScale=0.1\n"
+                           "[Data05]\nID=1024\nName=Minus\nBits=8\nByteNum=1\nScale=0.1\n";
 
 // Position 0 has a gateway of type 1, the others one of type 3. Time passes faster than on a real tester.
 struct Can : testing::Test {
-    Can()
+    explicit Can(int systemType = 0, double speed = 1)
+        : tester(linkedApi(), {.systemType = systemType}),
+          board(tester.addBoard(Tester::Transport::Udp, speed))
     {
         tester.settings.CAN_Channels = 3;
         tester.settings.CAN_Port = 6768;
@@ -179,8 +185,13 @@ struct Can : testing::Test {
         ASSERT_TRUE(tester.reaches(7, ChannelState::Active));
     }
 
-    Tester tester{linkedApi()};
-    simulator::SimulatedBoard &board = tester.addBoard();
+    double amperes()
+    {
+        return board.with([](simulator::Board &each) { return each.channel(7).amperes(); });
+    }
+
+    Tester tester;
+    simulator::SimulatedBoard &board;
     const QString iniPath = tester.sysPath + "\\System.ini";
     std::vector<std::unique_ptr<simulator::SimulatedCanGateway>> gateways;
 };
@@ -429,11 +440,6 @@ TEST_F(Can, ASignalThatNoLongerComesStopsTheTestThatGoesByIt)
 
 // Before that the pack may allow less than the number with which a step begins.
 struct CanSetPoints : Can {
-    double amperes()
-    {
-        return board.with([](simulator::Board &each) { return each.channel(7).amperes(); });
-    }
-
     void expectToWait(const Step &step, const QByteArray &heard, double flowing)
     {
         canTiming().silence = 1h;
@@ -490,6 +496,62 @@ TEST_F(CanSetPoints, OfAnotherStepAreWaitedForAndOutliveASuspension)
     ASSERT_TRUE(tester.reaches(7, ChannelState::Active));
     EXPECT_TRUE(flows()) << amperes();
 }
+
+struct DriveCycles : Can, testing::WithParamInterface<int> {
+    DriveCycles() : Can(GetParam(), 10) {}
+
+    void expectCurrent(const QByteArray &told, double wanted)
+    {
+        carry(0, {{1024, told}});
+        EXPECT_TRUE(eventually([&] { return std::abs(amperes() - wanted) < 0.01; }))
+            << amperes() << " A in place of " << wanted;
+    }
+
+    void goOnTo(int step)
+    {
+        ChForceStepDLL(7);
+        ASSERT_TRUE(eventually([&] { return tester.status[7].Step == step; }));
+    }
+
+    void goOnToFullPack(int step)
+    {
+        goOnTo(step);
+        constexpr int plays = records::waveformRunsFlag | records::waveformHasPlayedFlag;
+        ASSERT_TRUE(eventually([&] { return (tester.positions[7].Flags & plays) == plays; }));
+        EXPECT_EQ(amperes(), 0);
+    }
+};
+
+// A pack that is full tells a little less than 0, or 0 where it tells its limit with a minus.
+TEST_P(DriveCycles, GoByWhatTheirPackHasToldBeforeTheProgramsRestart)
+{
+    const QByteArray allowing("\x0A\xF6"), full("\xF9\x00", 2);
+    const auto drive = [](const char *signal) {
+        return Step("ZodeZaro", "", "Drive").limit("CAN", QByteArray("IThr:0.5|IChg:") + signal);
+    };
+    canTiming().silence = 1h;
+    putFile(tester.rootPath + "\\v5_R950.bin", simulator::firmwareImage(46000));
+    putWaveform("Drive", levels("C|I|2|||10||||T|10|4", 100));
+    switchOn();
+    carry(0, {{1024, allowing}});
+    startOn(0, {rest().end("StepTime", " = ", "0:0:10", "002"), drive("Plus"), drive("Minus"),
+                rest().end("StepTime", " = ", "99:0:0", "005"), drive("Plus"), drive("Minus"), endStep()});
+    expectCurrent(allowing, 1);
+    expectCurrent(full, 0);
+    expectCurrent(allowing, 1);
+    goOnTo(2);
+    expectCurrent(allowing, 2);
+    expectCurrent(full, 0);
+    goOnTo(3);
+    tester.restart();
+    goOnToFullPack(4);
+    expectCurrent(allowing, 1);
+    expectCurrent(full, 0);
+    goOnToFullPack(5);
+    expectCurrent(allowing, 2);
+}
+
+INSTANTIATE_TEST_SUITE_P(, DriveCycles, testing::Values(0, 5, 7));
 
 TEST_F(Can, ATestWhoseCurrentWaitsForASignalInVainIsStopped)
 {

@@ -42,17 +42,29 @@ Limits &limitsOf(int channel)
     return start::waveFormData(channel).CANandTvkNetWFLimit;
 }
 
+// Whether the signal, which now tells `value`, has told 0 and less in this test, but not 0 first.
+bool hasMinus(int channel, int request, float value)
+{
+    const auto number = quint16(request + 1);
+    auto &known = base::runningStep(channel).limitSignals;
+    auto signal = std::ranges::find_if(
+        known, [&](const records::LimitSignal &each) { return each.number == number || each.number == 0; });
+    if (signal == known.end())
+        --signal;
+    if (std::exchange(signal->number, number) != number)
+        signal->hasMinus = value < 0;
+    signal->hasMinus &= value <= 0;
+    return signal->hasMinus;
+}
+
 // A battery's limit of a current or power that sinks below 0 allows none. One that has never been above is no
 // limit, since some batteries tell one direction with a minus, and 0 when they are empty. `told` is `value`
 // without its flutter.
 float allowedBy(int channel, const Signal &signal, float value, float told)
 {
-    const Limits &limits = limitsOf(channel);
-    const float highest = std::max(std::min(value, told), limits.*signal.value);
-    bool &hasMinus =
-        procData(channel).limitsWithMinus.try_emplace(limits.*signal.request, highest < 0).first->second;
-    hasMinus &= highest <= 0;
-    return isVoltage(signal) || hasMinus ? told : std::max(told, 0.0f);
+    return isVoltage(signal) || hasMinus(channel, limitsOf(channel).*signal.request, std::min(value, told))
+               ? told
+               : std::max(told, 0.0f);
 }
 
 // A full or empty battery's signal may flutter around 0, and each change is a transfer to the board.
@@ -143,8 +155,6 @@ void keepWaveformLimits(int channel)
             continue;
         kept.values[i] = value;
         kept.given |= quint8(1 << i);
-        if (limits.CANInUse && procData(channel).limitsWithMinus[limits.*limitSignals[i].request])
-            kept.haveBeenNegative |= quint8(1 << i);
     }
     base::runningStep(channel).visit.limits = kept;
 }
@@ -161,9 +171,6 @@ void takeUpWaveformLimits(int channel)
         limits.*limitSignals[i].value = kept.values[i];
         if (!limits.CANInUse)
             limits.*limitSignals[i].request = 0; // makes the limit count
-        else
-            procData(channel).limitsWithMinus[limits.*limitSignals[i].request] =
-                kept.haveBeenNegative & 1 << i;
     }
     limits.TvkNetInUse = !limits.CANInUse;
     limits.isSendDue = !kept.areSent;

@@ -586,7 +586,7 @@ TEST_F(Functions, AWaveformTakesTheLimitOfAFullOrEmptyPackWhateverItsThreshold)
           Case{"IChg:MAX|IThr:5", &Limits::IChgVal, {4, 1e-6f, 0.2f, 0, 0.2f, 1}, {4, 0, 0, 0, 0, 1}},
           Case{"VChg:MAX|VThr:5", &Limits::VChgVal, {4, 0, 10}, {4, 4, 10}}}) {
         exec::ClearProcData(0);
-        exec::noteChannelReset(0); // the next battery
+        base::runningStep(0) = {}; // the next battery
         told = c.told[0];
         run({Step("ZodeZaro", "", "Drive").limit("CAN", c.limit)});
         std::vector<float> taken;
@@ -611,7 +611,7 @@ TEST_F(Functions, AWaveformKeepsAFullPackAt0AcrossARestartAndDrivesOneThatTellsI
     };
     for (const Case &c : {Case{{10, 0}, -0.7f, 0}, Case{{10, -0.7f}, -0.8f, 0}, Case{{10, -0.04f}, -0.7f, 0},
                           Case{{-10, 0}, -10, -10}, Case{{-0.04f}, -10, -10}}) {
-        exec::noteChannelReset(0); // the next battery
+        base::runningStep(0) = {}; // the next battery
         told = c.before[0];
         run({Step("ZodeZaro", "", "Drive").limit("CAN", "IChg:MAX|IThr:0.5")});
         for (const float each : c.before) {
