@@ -75,7 +75,7 @@ TEST_F(LiveCellTests, ShowWhatACellDeliveredDownToItsEndVoltages)
     hasPreview = false;
     const Pdf pdf = printed("KVEL Report 011");
     keepPicture(pdf.picture(1, 110), "LiveEndVoltages");
-    const formats::TTimeData last = recordBefore(3.4101); // 3.41 V, up to a count of the board
+    const formats::TTimeData last = recordBefore(3.41 + 5.0 / 65535); // by a count of the board
     EXPECT_TRUE(pdf.text(1).contains("Li-ion"));
     EXPECT_NEAR(numberBehind("3.41 V t[m] Capacity [mAh]", pdf), last.StepTime / 60, 0.1);
     const QString minutes = QString::number(numberBehind("3.41 V t[m] Capacity [mAh]", pdf), 'f', 1);
