@@ -298,6 +298,15 @@ bool isReleased(int channel)
            && status.test_time - status.step_time <= extension.EV_ReleaseTime; // or it has come there again
 }
 
+void endRelease(int channel)
+{
+    quint8 &released = shared().positionExts[channel].EV_ReleasedStep;
+    if (released == 0 || released == shared().status[channel].Step + 1)
+        return;
+    released = 0;
+    base::storeExtensionSoon(channel);
+}
+
 extern "C" void ProcessEVChamber()
 {
     base::guarded(chambersPlace, [] {

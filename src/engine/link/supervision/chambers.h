@@ -16,6 +16,8 @@ Unit &chambersUnit();
 bool waitsForChamber(int channel);
 // From the chamber step in which it still stands by its last status.
 bool isReleased(int channel);
+// The channel runs. Where it does so in another step, it waits anew once it is back at that one.
+void endRelease(int channel);
 
 // Moves released channels on, one on each board at a call.
 void ForceChamberSteps();

@@ -313,6 +313,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         return followEndOfProcedure(channel, RF2);
     default:
         noteHasGoneOn(channel);
+        endRelease(channel);
         stopIfNotDone(channel);
         if (state == ShutDown && isStopPending(channel)) // the status is older than the stop
             return;

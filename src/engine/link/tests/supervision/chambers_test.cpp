@@ -178,6 +178,25 @@ TEST_F(Chamber, OfTwoStepsInARowTheFirstLeavesNoChannelBehind)
     EXPECT_EQ(std::pair(gotos(0), gotos(1)), std::pair(0, 1));
 }
 
+// The steps of a loop may leave the step time as it is.
+TEST_F(Chamber, OfAStepInALoopIsAwaitedInEachPass)
+{
+    bench.positions[1].EVchamber = 0;
+    isThere = true;
+    for (int pass = 0; pass < 2; ++pass) {
+        arrives(0, 4, warm);
+        for (int turn = 0; turn < 3; ++turn)
+            ProcessEVChamber();
+        link::ForceChamberSteps();
+        bench.status[0].test_time += 1000;
+        bench.status[0].step_time += 1000;
+        bench.standsAt(0, 5, warm);
+        bench.reports(0, Waiting, 1);
+        UpdateStat();
+    }
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5", "7 to 45.5"));
+}
+
 // With hundreds on a board the chamber's next turn tells those that have yet to be told.
 TEST_F(Chamber, OfTwoStepsInARowTheSecondIsNotSkipped)
 {
