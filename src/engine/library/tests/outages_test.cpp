@@ -1360,7 +1360,8 @@ TEST(Outages, AChannelFollowsTheOthersOutOfItsChamberStep)
     simulator::SimulatedBoard &board = tester.addBoard();
     tester.switchOn();
     putProcedure(Tester::procedureFile("Road.000"), "",
-                 {Step("EnvChmbr").end("DegreesC", " = ", "25", "002"),
+                 {charge("1").end("StepTime", " = ", "0:0:1", "002"),
+                  Step("EnvChmbr").end("DegreesC", " = ", "25", "003"),
                   charge("1").end("StepTime", " = ", "9:0:0"), endStep()});
     records::TStartTestParams params = Tester::dialog();
     params.ChamberNum = 1;
@@ -1381,7 +1382,7 @@ TEST(Outages, AChannelFollowsTheOthersOutOfItsChamberStep)
     tester.engine->CheckBinVersions();
     EXPECT_TRUE(eventually([&] {
         tester.engine->ProcessEVChamber();
-        return tester.positions[late].Stat == Active && tester.status[late].Step == 1;
+        return tester.positions[late].Stat == Active && tester.status[late].Step == 2;
     }));
 }
 
