@@ -69,7 +69,7 @@ int targetOf(const dlERParam &end, int index)
 } // namespace
 
 Channel::Channel(const Hardware &hardware, quint8 key)
-    : m_hardware(hardware), m_key(key), m_memory(memorySize, 0)
+    : m_hardware(hardware), m_key(key), m_memory(memorySize, 0), m_random(key + 1u)
 {
     terminate();
 }
@@ -171,6 +171,7 @@ void Channel::reset()
     Channel fresh(m_hardware, m_key);
     fresh.cell = cell;
     fresh.errors = errors;
+    fresh.flutters = flutters;
     fresh.appliedVolts = appliedVolts;
     *this = std::move(fresh);
 }

@@ -6,11 +6,13 @@
 #include "simulator/board/program.h"
 #include "simulator/board/sampler.h"
 #include "simulator/common/cell.h"
+#include "simulator/common/device.h"
 
 #include <QByteArray>
 
 #include <deque>
 #include <map>
+#include <random>
 
 namespace simulator {
 
@@ -100,6 +102,7 @@ public:
 
     Cell cell;
     HiddenErrors errors;
+    bool flutters = areBoardsLifelike(); // its readings do, and that of its current is off by some steps
     std::optional<double> appliedVolts; // by an outside source, in place of the cell
     double shuntOhms = 0;               // of a shunt in place of the cell
     double excessAmperes = 0;           // a stage that has lost control delivers this much more
@@ -134,6 +137,7 @@ private:
     void regulate();
     double regulatedAmperes() const;
     void measure();
+    int flutter();
     const HiddenErrors::OfRange &currentErrors() const;
     Scaling correction(int offsetWord) const;
     void count();
@@ -161,6 +165,7 @@ private:
     int m_connectingTicks = 0; // left of a start
     double m_parkedTicks = 0;
     double m_readBackTicks = 0; // left, in which the PC may check the status that it has sent
+    std::minstd_rand m_random;
 };
 
 } // namespace simulator

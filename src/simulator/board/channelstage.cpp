@@ -80,15 +80,24 @@ void Channel::measure()
     const double ownVolts = shuntOhms > 0 ? std::abs(m_amperes) * shuntOhms : cell.voltageAt(m_amperes);
     const double volts = appliedVolts.value_or(ownVolts);
     const double voltage = (volts - m_hardware.minVoltage) / span * fullCode;
-    const quint16 Iin = m_amperes == 0 ? 0 : wordOf(currentErrors().measuring.apply(current));
-    const quint16 Vin = wordOf(errors.voltage.apply(voltage));
-    m_status.current = m_amperes == 0 ? 0 : wordOf(correction(currentWords).apply(Iin));
+    const int offset = flutters ? m_key % 4 * 10 - 20 : 0; // most read a little less than they were set to
+    const double currentCode = m_amperes == 0 ? 0 : currentErrors().measuring.apply(current);
+    const quint16 Iin = wordOf(std::abs(currentCode + offset + flutter())); // it has no sign
+    const quint16 Vin = wordOf(errors.voltage.apply(voltage) + flutter());
+    m_status.current = m_amperes == 0 ? Iin : wordOf(correction(currentWords).apply(Iin));
     m_status.voltage = wordOf(correction(voltageWords).apply(Vin));
     // On system type 7 the voltage of a charge is calibrated while the channel is off.
     if (m_isMaintained || (m_hardware.systemType == 7 && mode() == Idle && m_wasMaintained)) {
         const quint16 Iout = m_amperes == 0 ? 0 : wordOf(currentErrors().output.undo(current));
         m_status.test_time = Iout | quint64(Iin) << 16 | quint64(Vin) << 32;
     }
+}
+
+// In steps of the converter
+int Channel::flutter()
+{
+    constexpr int most = 2;
+    return flutters ? std::uniform_int_distribution(-most, most)(m_random) : 0;
 }
 
 const HiddenErrors::OfRange &Channel::currentErrors() const

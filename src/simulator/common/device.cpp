@@ -18,7 +18,12 @@ bool useUp(int &counter)
     return counter > 0 && counter-- > 0;
 }
 
-Device::Device(int number) : m_number(number), m_tag("B00000")
+bool areBoardsLifelike()
+{
+    return qEnvironmentVariableIsSet(lifelikeBoards);
+}
+
+Device::Device(int number) : m_number(number), m_tag("B00000"), m_random(unsigned(number) + 1)
 {
     m_tag[boardDigitAt] = char('0' + number);
 }
@@ -46,6 +51,10 @@ Device::Answer Device::receive(QByteArrayView frame)
         answer.frames.front().truncate(shortReplySize);
     if (useUp(faults.foreignReplies))
         ++answer.frames.front()[senderAt + boardDigitAt];
+    if (takesItsTime) {
+        answer.delay = pickTime(1000, 5000);
+        answer.gap = pickTime(200, 1000);
+    }
     if (useUp(faults.lateReplies))
         answer.delay = faults.delay;
     return answer;
@@ -72,6 +81,11 @@ void Device::notePoll()
 {
     const auto now = std::chrono::steady_clock::now();
     m_longestPollGap = std::max(m_longestPollGap, now - std::exchange(m_lastPoll, now));
+}
+
+std::chrono::microseconds Device::pickTime(int shortest, int longest)
+{
+    return std::chrono::microseconds(std::uniform_int_distribution(shortest, longest)(m_random));
 }
 
 QByteArray Device::reply(quint8 kind, QByteArrayView data) const

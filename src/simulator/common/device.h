@@ -6,6 +6,7 @@
 
 #include <array>
 #include <chrono>
+#include <random>
 #include <vector>
 
 namespace simulator {
@@ -29,6 +30,10 @@ struct Faults {
 
 bool useUp(int &counter);
 
+// Where this variable is set, the boards that are made behave like real ones also while nothing fails.
+inline constexpr char lifelikeBoards[] = "TREVIK_LIFELIKE_BOARDS";
+bool areBoardsLifelike();
+
 // A request, counted from its first tag byte
 inline constexpr int subAddressAt = 6;
 inline constexpr int lengthAt = 12;
@@ -45,7 +50,8 @@ public:
     using Frames = std::vector<QByteArray>;
     struct Answer {
         Frames frames;
-        std::chrono::milliseconds delay{0};
+        std::chrono::microseconds delay{0};
+        std::chrono::microseconds gap{0}; // before each further frame
     };
 
     explicit Device(int number);
@@ -65,6 +71,7 @@ public:
     std::chrono::nanoseconds takeLongestPollGap();
 
     Faults faults;
+    bool takesItsTime = areBoardsLifelike(); // for each reply
     Loader loader;
 
 protected:
@@ -89,6 +96,7 @@ private:
 
     Frames respond(QByteArrayView frame, bool isPoll);
     void notePoll();
+    std::chrono::microseconds pickTime(int shortest, int longest);
 
     int m_number;
     QByteArray m_tag;
@@ -96,6 +104,7 @@ private:
     std::array<QByteArray, 256> m_lastRequests;
     std::chrono::steady_clock::time_point m_lastPoll = std::chrono::steady_clock::now();
     std::chrono::nanoseconds m_longestPollGap{0};
+    std::minstd_rand m_random;
 };
 
 } // namespace simulator

@@ -66,8 +66,9 @@ void Host::serve(const std::stop_token &stop, double ticksPerSecond)
         lock.unlock();
 
         // A late board is busy: what it is sent meanwhile waits.
-        std::this_thread::sleep_for(answer.delay);
+        std::chrono::microseconds rest = answer.delay;
         for (const QByteArray &frame : answer.frames) {
+            std::this_thread::sleep_for(std::exchange(rest, answer.gap));
             qCDebug(lcSimulator) << "heard" << request->toByteArray().toHex(' ') << "answers"
                                  << frame.toHex(' ');
             if (const auto sent = m_wire->send(frame); !sent)

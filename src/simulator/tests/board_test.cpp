@@ -31,6 +31,7 @@ struct RunningBoard : testing::Test {
     RunningBoard()
     {
         board.faults.noSecondReplies = true;
+        board.channel(1).flutters = false;
         for (const QByteArray &request : download())
             board.receive(request);
     }
@@ -98,6 +99,31 @@ TEST_F(RunningBoard, FollowsADataPointWithASecondReply)
     board.faults = {};
     EXPECT_EQ(board.receive(requests::poll()).frames.size(), 2u);
     EXPECT_EQ(board.receive(requests::poll()).frames.size(), 1u);
+}
+
+TEST(LifelikeBoard, TakesItsTimeAndNeverReadsQuiteWhatFlows)
+{
+    qputenv(lifelikeBoards, "1");
+    const auto restore = qScopeGuard([] { qunsetenv(lifelikeBoards); });
+    Board board(2, 8, {});
+    for (const QByteArray &request : download())
+        board.receive(request);
+    const Device::Answer answer = board.receive(requests::poll()); // a data point and a status
+    EXPECT_EQ(answer.frames.size(), 2u);
+    EXPECT_GE(answer.delay, std::chrono::milliseconds(1));
+    EXPECT_GT(answer.gap.count(), 0);
+
+    constexpr int ticks = 20, halfScale = 0x8000;
+    std::set<int> charging, resting;
+    for (int tick = 0; tick < ticks; ++tick) {
+        board.tick();
+        charging.insert(board.channel(1).status().current);
+        resting.insert(board.channel(0).status().current);
+    }
+    EXPECT_GT(charging.size(), 1u);
+    EXPECT_LT(*charging.rbegin(), halfScale);
+    EXPECT_GT(*resting.begin(), 0);
+    EXPECT_NEAR(double(board.channel(1).status().amp_ticks) / ticks, halfScale - 10, 2);
 }
 
 TEST_F(RunningBoard, StopsResumesAndTerminates)
