@@ -52,7 +52,7 @@ Device::Answer Device::receive(QByteArrayView frame)
     if (useUp(faults.foreignReplies))
         ++answer.frames.front()[senderAt + boardDigitAt];
     if (takesItsTime) {
-        answer.delay = pickTime(1000, 5000);
+        answer.delay = pickTime(500, 5000);
         answer.gap = pickTime(200, 1000);
     }
     if (useUp(faults.lateReplies))

@@ -110,7 +110,7 @@ TEST(LifelikeBoard, TakesItsTimeAndNeverReadsQuiteWhatFlows)
         board.receive(request);
     const Device::Answer answer = board.receive(requests::poll()); // a data point and a status
     EXPECT_EQ(answer.frames.size(), 2u);
-    EXPECT_GE(answer.delay, std::chrono::milliseconds(1));
+    EXPECT_GT(answer.delay.count(), 0);
     EXPECT_GT(answer.gap.count(), 0);
 
     constexpr int ticks = 20, halfScale = 0x8000;

@@ -52,6 +52,7 @@ protected:
     {
         if (!qEnvironmentVariableIsSet("TREVIK_STORM_SEED"))
             GTEST_SKIP() << "No TREVIK_STORM_SEED is set.";
+        qputenv(simulator::lifelikeBoards, "1");
         m_clock.start();
         settings.AutoRestartAfterBrdReset = pick(2) ? records::wordTrue : 0;
         constexpr const char *images[] = {

@@ -21,6 +21,12 @@ constexpr qint64 longestUnreadMs = 12'000; // the five seconds of the watch, and
 class BatteryStorm : public testing::Test, protected Smb4Tester
 {
 protected:
+    static void SetUpTestSuite() // before the tester has its board
+    {
+        if (qEnvironmentVariableIsSet("TREVIK_STORM_SEED"))
+            qputenv(simulator::lifelikeBoards, "1");
+    }
+
     void SetUp() override
     {
         if (!qEnvironmentVariableIsSet("TREVIK_STORM_SEED"))

@@ -76,6 +76,7 @@ protected:
     {
         if (!qEnvironmentVariableIsSet("TREVIK_STORM_SEED"))
             GTEST_SKIP() << "No TREVIK_STORM_SEED is set.";
+        qputenv(simulator::lifelikeBoards, "1");
         QByteArrayList sections;
         std::vector<records::TClient> clients;
         for (const FraType type : typesOfSeed()) {
