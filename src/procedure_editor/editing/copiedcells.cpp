@@ -74,6 +74,7 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
                && (from.EndGoto < records::maxProcedureSteps || isTrayAction(from.EndGoto))) {
         to.EndGoto = from.EndGoto;
         to.ErrGoto = from.ErrGoto;
+        to.endedTest = from.endedTest;
     }
     if (valueFormOf(to) != before && to.EndParam != rejectedValue)
         to.clearValue();
@@ -130,7 +131,7 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, in
                std::span<const int> present)
 {
     for (EndSlot &end : entry.Ends) {
-        if (end.EndGoto == noGoto || isTrayAction(end.EndGoto))
+        if (!leadsToAStep(end))
             continue;
         const bool leadsToItselfOrNext = end.EndGoto == source || end.EndGoto == source + 1;
         end.EndGoto =
@@ -214,6 +215,10 @@ CopiedCells CopyGrid(const Procedure &procedure, QRect block)
                 entry.Limits = step.Limits;
         }
         copied.lines << texts.join(u'\t');
+    }
+    for (TStepInfo &entry : copied.CopyBuffer) {
+        for (EndSlot &end : entry.Ends)
+            end.endedTest = leadsToAStep(end) && steps[end.EndGoto].StepType == StepKind::End;
     }
     return copied;
 }

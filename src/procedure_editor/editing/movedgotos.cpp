@@ -6,14 +6,9 @@
 namespace editor {
 namespace {
 
-bool isEnd(const Procedure &procedure, qsizetype step)
+bool isEnd(const Steps &steps, qsizetype step)
 {
-    return procedure.StepInfo[step].StepType == StepKind::End;
-}
-
-bool leadsToAStep(const EndSlot &end)
-{
-    return end.EndGoto >= 0 && end.EndGoto < records::maxProcedureSteps && !isTrayAction(end.EndGoto);
+    return steps[step].StepType == StepKind::End;
 }
 
 // A GOTO that the user can't type is that to the next step, and a chamber step always goes on to that.
@@ -28,6 +23,8 @@ bool canLeadElsewhere(const Steps &steps, int index, int slot)
 QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
 {
     QStringList moved;
+    Steps saved = procedure.StepInfo;
+    EndAsLastStep(saved);
     const auto check = [&](int index, int slot, const EndSlot &old) {
         const TStepInfo &step = procedure.StepInfo[index];
         const EndSlot &end = step.Ends[slot];
@@ -35,14 +32,15 @@ QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
             return;
         const qsizetype targetBefore = before.StepIds.indexOf(procedure.StepIds[end.EndGoto]);
         const bool leadsToLostEnd =
-            targetBefore >= 0 && isEnd(before, targetBefore) && !isEnd(procedure, end.EndGoto);
+            (end.endedTest || (targetBefore >= 0 && isEnd(before.StepInfo, targetBefore)))
+            && !isEnd(saved, end.EndGoto);
         const bool hasOtherTarget =
             leadsToAStep(old)
             && (targetBefore < 0 || !procedure.StepIds.contains(before.StepIds[old.EndGoto]));
         if (!leadsToLostEnd && !hasOtherTarget)
             return;
         // Of several ways to an "End", which just went on to the next step, and which ended the test?
-        const bool mayHaveEnded = (leadsToLostEnd || isEnd(before, old.EndGoto))
+        const bool mayHaveEnded = (leadsToLostEnd || isEnd(before.StepInfo, old.EndGoto))
                                   && std::ranges::count(step.Ends, end.EndGoto, &EndSlot::EndGoto) > 1;
         if (end.EndGoto == index + 1 && !end.ChanSafetyEnds && !mayHaveEnded)
             return;
@@ -54,6 +52,8 @@ QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
         const qsizetype source = before.StepIds.indexOf(procedure.StepIds[index]);
         for (int slot = 0; source >= 0 && slot < shownEnds; ++slot)
             check(index, slot, before.StepInfo[source].Ends[slot]);
+        for (EndSlot &end : procedure.StepInfo[index].Ends)
+            end.endedTest = false;
     }
     return moved;
 }

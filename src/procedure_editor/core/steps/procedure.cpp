@@ -113,6 +113,11 @@ bool isTrayAction(int EndGoto)
     return isFormationSystem() && EndGoto + 1 >= firstTrayAction && EndGoto + 1 <= lastTrayAction;
 }
 
+bool leadsToAStep(const EndSlot &end)
+{
+    return end.EndGoto >= 0 && end.EndGoto < records::maxProcedureSteps && !isTrayAction(end.EndGoto);
+}
+
 Result<void> InsertStepAt(int Position, Procedure &procedure)
 {
     Steps &steps = procedure.StepInfo;

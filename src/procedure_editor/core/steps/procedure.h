@@ -47,6 +47,7 @@ void EndAsLastStep(Steps &steps);
 // On a formation system a GOTO cell holds 128 + action * 8 + fault for a tray action.
 inline constexpr int firstTrayAction = 128, lastTrayAction = 159;
 bool isTrayAction(int EndGoto);
+bool leadsToAStep(const EndSlot &end);
 
 // Both renumber the GOTOs behind the position. A step that leads to itself goes on doing so, and in front of
 // an "End" only the step directly before leads to the inserted one. On a formation system a note stays behind

@@ -52,6 +52,7 @@ struct EndSlot {
     ValueMarker EndParam = noValue;
     int EndGoto = noGoto; // the number in the cell, less one: a step's index or a tray action
     QString ErrGoto;
+    bool endedTest = false; // of a copied GOTO, until markMovedGotos() has seen where it leads now
 
     void clearValue();
     bool operator==(const EndSlot &) const = default;

@@ -375,6 +375,26 @@ TEST_F(Cells, PastedSafetyEndsGuardTheChannelOnlyFromARestInStep1)
     EXPECT_FALSE(pasteAt(0, {2, 0, Column::Type}, Column::Type)) << "no longer a Rest";
 }
 
+TEST_F(Cells, APastedGotoThatNoLongerEndsTheTestIsNamed)
+{
+    const auto movedByPaste = [&](int from, int to, Procedure &into) {
+        const Procedure before = into;
+        must(PasteGrid(into, {to - 1, 0, Column::Type},
+                       copy({from - 1, 0, Column::Type}, {from - 1, 1, Column::Note})));
+        return markMovedGotos(before, into);
+    };
+    const auto hot = [](Typed step) { return step.end(EndKind::Voltage, Oper::AtLeast, "4.3", 3); };
+    procedure = typed({hot(resting()).asSafetyEnd(), hot(charging().after("1::"))});
+    Procedure other = typed({resting(), charging().after("1::"), charging().after("1::")});
+    EXPECT_THAT(movedByPaste(1, 1, other), ElementsAre("Step 1, Row 2 (now to step 3)"));
+    Procedure unfinished;
+    EXPECT_THAT(movedByPaste(2, 2, unfinished), ElementsAre()) << "Saving puts the End there.";
+
+    must(InsertStepAt(1, procedure));
+    EXPECT_THAT(movedByPaste(3, 2, procedure),
+                ElementsAre("Step 2, Row 1 (now to step 3)", "Step 2, Row 2 (now to step 3)"));
+}
+
 TEST_F(Cells, APasteBelowAStepLeavesItsFirstLineAlone)
 {
     const Steps before = procedure.StepInfo;
