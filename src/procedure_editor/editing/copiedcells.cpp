@@ -107,15 +107,23 @@ void carrySlot(const TStepInfo &from, int fromSlot, TStepInfo &to, int toSlot, C
         carry(from.Reports[fromSlot], to.Reports[toSlot], column);
 }
 
-// For each step of the time of copying, the index that it has now; -1 once it is deleted. In another
-// procedure all numbers stay.
-std::vector<int> presentIndexes(const CopiedCells &copied, const Procedure &procedure)
+// For each step of the time of copying, the index that it has now; -1 once it is deleted. One that was copied
+// whole before that has moved to where it is pasted. In another procedure all numbers stay.
+std::vector<int> presentIndexes(const CopiedCells &copied, const Procedure &procedure, int pastedStep)
 {
     std::vector<int> indexes;
     for (const QUuid &id : copied.StepIds)
         indexes.push_back(int(procedure.StepIds.indexOf(id)));
-    if (std::ranges::count(indexes, -1) == std::ssize(indexes))
+    if (std::ranges::count(indexes, -1) == std::ssize(indexes)) {
         std::iota(indexes.begin(), indexes.end(), 0);
+    } else if (copied.CopyColumn == Column::Type) {
+        const auto moved = std::span(indexes).subspan(copied.CopyStartStep, copied.CopyBuffer.size());
+        for (int &index : moved) {
+            if (index < 0)
+                index = pastedStep;
+            ++pastedStep;
+        }
+    }
     return indexes;
 }
 
@@ -241,7 +249,7 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
 
     const bool withoutOptions = copied.CopyColumn == Column::Type
                                 && int(Column::Type) + copied.CopyColumnCount <= int(Column::Options);
-    const std::vector<int> present = presentIndexes(copied, procedure);
+    const std::vector<int> present = presentIndexes(copied, procedure, place.step);
     Steps steps = procedure.StepInfo;
     for (int entry = 0; entry < count; ++entry) {
         const CellPlace target{place.step + entry, entry == 0 ? place.slot : 0, place.column};

@@ -348,6 +348,19 @@ TEST_F(Cells, PastedStepsLeadToTheCopiedTargetsWhereverThoseStandNow)
     EXPECT_EQ(pasteAsFirst(other), "VAR1|5 002 006 001");
 }
 
+TEST_F(Cells, MovedStepsKeepTheJumpsAmongThem)
+{
+    procedure = typed({resting(), charging().after("1::").end(EndKind::Voltage, Oper::AtLeast, "4.3", 4),
+                       discharging().after("1::"), resting(), charging().after("1::")});
+    const CopiedCells block = copy({1, 0, Column::Type}, {3, 0, Column::Note});
+    for (int count = 0; count < 3; ++count)
+        DeleteStepAt(1, procedure);
+    for (int count = 0; count < 3; ++count)
+        must(InsertStepAt(2, procedure));
+    must(PasteGrid(procedure, {2, 0, Column::Type}, block));
+    EXPECT_EQ(GotoText(procedure.StepInfo[2], 1), "005") << "the Rest, which moved too";
+}
+
 TEST_F(Cells, PastedStepsStopWhereTheCopiedOnesDo)
 {
     enter(procedure, 4, "Function||VOLT>4.3|004", 1, Column::EndType);
