@@ -40,7 +40,7 @@ TEST_F(CycleStatistics, FollowsItsOptions)
         type(dialog, "CycleRangeEdit", "2;3");
         click(dialog, "OKBtn");
         EXPECT_TRUE(dialog.isVisible());
-        type(dialog, "CycleRangeEdit", "2-3");
+        type(dialog, "CycleRangeEdit", "2-3,100*");
         auto &files = child<QListWidget>(dialog, "DataFilesListBox");
         files.setCurrentRow(1);
         click(dialog, "RemoveButton");

@@ -20,10 +20,12 @@ TEST(TypedList, IsRefusedWhereItsReadersTakeItForAnother)
 
 TEST(TypedList, MayHaveStepsOfCyclesButNoThousands)
 {
-    for (const char *list : {"5*3", "5*,15*", "1-10, 50*"})
+    for (const char *list : {"5*3", "5*,15*", "1-10, 50*", "1-5,100*", "1-200,100*", "1-10,100,200"})
         EXPECT_TRUE(checkTypedList(list, Listed::Cycles)) << list;
     EXPECT_FALSE(checkTypedList("5*3", Listed::Records));
-    for (const char *list : {"412,480-513,620", "1-12,480", "3, 1,000 - 1,200"}) {
+    for (const char *list : {"412,480-513,620", "1-12,480"})
+        EXPECT_FALSE(checkTypedList(list, Listed::Records)) << list;
+    for (const char *list : {"1-1,200", "1-5,000", "3, 1,000 - 1,200"}) {
         EXPECT_FALSE(checkTypedList(list, Listed::Records)) << list;
         EXPECT_FALSE(checkTypedList(list, Listed::Cycles)) << list;
     }
