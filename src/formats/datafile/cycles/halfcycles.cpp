@@ -83,6 +83,7 @@ bool HalfCycles::summarise(const RecordFacts &facts)
     followTime();
     followWaveform();
     const bool isClosed = closesHalfCycle(facts);
+    m_state.leftOut += leaveOutHalf(m_summary.HalfCycleNumCalc + 1 + m_state.leftOut);
     const bool flows = m_state.ChMode == C || m_state.ChMode == D;
     if (isClosed) {
         m_state.counters.begin();
@@ -183,6 +184,7 @@ bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
         CycleNumCalc += takeHalvesOfWaveform(CycleNumCalc);
         ended = false;
     }
+    CycleNumCalc += leaveOutHalf(CycleNumCalc);
     m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
     return ended;
 }
@@ -229,7 +231,7 @@ bool HalfCycles::stepEndsHalfCycle(TModeType kind)
     if (m_state.ChMode == WF) { // it stands for itself, also where it goes on counting
         m_state.RevPls = false;
         m_state.RevPlsMode = E;
-        m_state.waveformGoesOn = isYes(step.Option2);
+        m_state.goesOnFrom = isYes(step.Option2) ? std::optional(kind) : std::nullopt;
         return true;
     }
     const bool leavesPulse = isYes(step.Option2) && isNo(step.Option3);
@@ -255,11 +257,29 @@ bool HalfCycles::IsEndOfWF() const
     return m_state.OldChMode == WF && m_state.ChMode != WF && m_state.ActualMode == WF;
 }
 
-// How many it counts for at its end: both halves of a cycle, or the one that is left of the cycle that it
-// goes on with. Half-cycles count from 1, so that the second half of each cycle has an even number.
+// How many it counts for at its end: both halves of a cycle, or one if it has gone on with the counters of
+// the half-cycle before.
 int HalfCycles::takeHalvesOfWaveform(qint32 halfCycle)
 {
-    return std::exchange(m_state.waveformGoesOn, false) && halfCycle % 2 == 0 ? 1 : 2;
+    const auto goesOnFrom = std::exchange(m_state.goesOnFrom, std::nullopt);
+    if (!goesOnFrom)
+        return 2;
+    m_state.evenDischarges = (halfCycle % 2 == 0) == (*goesOnFrom == C);
+    return 1;
+}
+
+// 1 where what flows next behind such a waveform belongs to the other half of a cycle. A charge or another
+// waveform begins one. Discharges stay where those before were, or charges would be parted from them.
+// Half-cycles count from 1, so that the second half of each cycle has an even number.
+int HalfCycles::leaveOutHalf(qint32 halfCycle)
+{
+    State &s = m_state;
+    if (!s.evenDischarges || s.ChMode == R || s.ChMode == E)
+        return 0;
+    const bool shouldBeEven = s.ChMode == D && *s.evenDischarges;
+    if (s.ChMode != WF)
+        s.evenDischarges.reset();
+    return (halfCycle % 2 == 0) == shouldBeEven ? 0 : 1;
 }
 
 void HalfCycles::accumulate(const RecordFacts &facts)
@@ -378,10 +398,22 @@ void HalfCycles::ProcessEndOfWF()
     side(due).energy = sign * m_state.takenByWaveform.Energy;
     processEndOf(due);
     m_state.LastHalfCycleMode = last;
-    m_summary.HalfCycleNumCalc += takeHalvesOfWaveform(m_summary.HalfCycleNumCalc) - 1;
+    numberWaveform();
     side(last).endTime = side(due).endTime;
     side(due).VStart = float(point().Voltage);
     m_state.acImpedances = {};
+}
+
+// A row of a table ends with an even number, so that a waveform that went on counting has the last one of its
+// cycle, unless a discharge follows at once that ends it.
+void HalfCycles::numberWaveform()
+{
+    const qint32 own = m_summary.HalfCycleNumCalc;
+    const int halves = takeHalvesOfWaveform(own);
+    const qint32 next = own + halves + leaveOutHalf(own + halves);
+    const bool sharesCycle = m_state.ChMode == D && next == own + 1;
+    m_summary.HalfCycleNumCalc += halves == 2 ? 1 : sharesCycle ? 0 : own % 2;
+    m_state.leftOut = next - m_summary.HalfCycleNumCalc - 1;
 }
 
 void HalfCycles::writeMeans(const Side &ended)
@@ -412,7 +444,7 @@ void HalfCycles::closeSide(TModeType kind)
 {
     State &s = m_state;
     Side &ended = side(kind);
-    ++m_summary.HalfCycleNumCalc;
+    m_summary.HalfCycleNumCalc += 1 + std::exchange(s.leftOut, 0);
     m_summary.Capacity = float(ended.capacity);
     m_summary.Energy = float(ended.energy);
     ended.endTime = point().TestTime / secondsPerMinute;

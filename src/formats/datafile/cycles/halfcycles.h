@@ -66,7 +66,9 @@ private:
         TModeType ChMode = TModeType::R, OldChMode = TModeType::R, ActualMode = TModeType::R;
         TModeType RevPlsMode = TModeType::R, LastHalfCycleMode = TModeType::C;
         bool RevPls = false, FirstRest = false;
-        bool waveformGoesOn = false; // counting, from the half-cycle that it has ended
+        std::optional<TModeType> goesOnFrom; // what a waveform has ended whose counters it takes over
+        std::optional<bool> evenDischarges;  // behind such a waveform, until a charge or discharge follows
+        int leftOut = 0;                     // numbers between the last summary and the next
         bool reliedOnLastSection = false;
         qint32 OldCycle = 0;
         quint32 LastRecNum = 0;
@@ -97,6 +99,7 @@ private:
     bool stepEndsHalfCycle(TModeType kind);
     bool IsEndOfWF() const;
     int takeHalvesOfWaveform(qint32 halfCycle);
+    int leaveOutHalf(qint32 halfCycle);
 
     void accumulate(const RecordFacts &facts);
     void accumulateSide(Side &running, const RecordFacts &facts);
@@ -104,6 +107,7 @@ private:
     void processEndOf(TModeType kind);
     void processDischargeOnlyEnd(const RecordFacts &facts);
     void ProcessEndOfWF();
+    void numberWaveform();
     void writeMeans(const Side &ended);
     void writeDischargeResults();
     void closeSide(TModeType kind);

@@ -274,6 +274,21 @@ TEST(HalfCycles, ADriveCycleThatGoesOnWithADischargePartsNoChargeFromIt)
     EXPECT_THAT(numberingOf(file), ElementsAre(1, 2, 3, 5, 6, 7, 9));
 }
 
+TEST(HalfCycles, ADriveCycleBesideADischargePartsNoLaterChargeFromItsDischarge)
+{
+    const Step charge{" Charge "}, discharge{"Dischrge"}, rest{"  Rest  "},
+        drive{.type = "Waveform", .options = "NYN"};
+    EXPECT_THAT(numberingOf(running({charge, discharge, drive, discharge}, {1, 2, 3, 4, 1, 2, 3, 4, 1})),
+                ElementsAre(1, 2, 3, 4, 5, 6, 7, 8, 9));
+    EXPECT_THAT(numberingOf(running({charge, drive, discharge}, {1, 2, 3, 1, 2, 3, 1})),
+                ElementsAre(1, 2, 4, 5, 6, 8, 9));
+    EXPECT_THAT(numberingOf(running({charge, drive, rest, drive, discharge}, {1, 2, 3, 4, 5, 1, 2})),
+                ElementsAre(1, 2, 3, 3, 6, 7, 8));
+    const FileBuilder rested = running({charge, discharge, drive, rest, discharge}, {1, 2, 3, 4, 5, 1, 2});
+    EXPECT_THAT(numberingOf(rested), ElementsAre(1, 2, 3, 4, 4, 5, 6));
+    EXPECT_THAT(outlineOf(rested), ElementsAre("C1@1", "D2@2", "C4@3", "D4@5", "C5@6"));
+}
+
 TEST(HalfCycles, ADriveCycleThatBeginsACycleEndsTheDischargeBeforeItOnce)
 {
     FileBuilder file({.steps = {{"Waveform"}, {"Dischrge"}}});
