@@ -341,6 +341,19 @@ TEST_F(Vesk, AKanbanHasItsNumbersAlsoWhenClicksFollowTheirScansAtOnce)
     EXPECT_THAT((std::array{kanban.PartNo, kanban.LOTID, kanban.KanbanName}), ElementsAre("S1", "P1", "K1"));
 }
 
+// The first key of each scan comes before the end of the last one has been noticed.
+TEST_F(Vesk, AKanbanHasItsWholeNumbersAlsoWhenTheProgramIsHeldUpBetweenTheScans)
+{
+    switchOn();
+    click(*screen, "LOTBtn");
+    QWidget &window = windowOnceOpen("TVESKStartLOTForm");
+    test::scanSeveral(window, {"S1", "P12", "K12"}, 0, 600);
+    EXPECT_TRUE(eventually([&] { return window.focusWidget()->objectName() == "StartBtn"; }));
+    const auto textOf = [&](const char *name) { return child<QLineEdit>(window, name).text(); };
+    EXPECT_THAT((std::array{textOf("PartNoEdit"), textOf("LOTEdit"), textOf("ProcDescEdit")}),
+                ElementsAre("S1", "P12", "K12"));
+}
+
 TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)
 {
     switchOn();

@@ -102,11 +102,17 @@ bool TVESKStartLOTForm::FormKeyPress(const QKeyEvent &key)
             return true;
         }
     }
-    if (focusWidget() != m_scanned)
+    const QWidget *const receiver = focusWidget();
+    if (receiver != m_scanned)
         m_burst.finish();
-    m_scanned = focusWidget();
     m_burst.add(key);
-    return false;
+    m_scanned = focusWidget();
+    if (m_scanned == receiver)
+        return false;
+    // After a delay this first key of a scan has ended the one before, which has moved the focus.
+    if (m_scanned == m_part)
+        m_part->insert(key.text());
+    return true;
 }
 
 // A scan into the Part # has typed itself.
