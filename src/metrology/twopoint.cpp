@@ -13,9 +13,10 @@ std::optional<Line> fit(const CalPoints &points, const auto &pointOf)
 
 std::optional<Line> wordFit(const CalPoints &points, double zero, double span)
 {
-    return fit(points, [&](const CalPoint &point) {
+    const auto pointOf = [&](const CalPoint &point) {
         return Point{double(point.RawVal), (point.InputVal - zero) / span * fullWord};
-    });
+    };
+    return lineThroughReadings(pointOf(points[0]), pointOf(points[1]));
 }
 
 } // namespace
@@ -25,6 +26,16 @@ std::optional<Line> lineThrough(Point low, Point high)
     const double slope = (high.y - low.y) / (high.x - low.x);
     const double offset = high.y - high.x * slope;
     return std::isfinite(slope) && std::isfinite(offset) ? std::optional(Line{slope, offset}) : std::nullopt;
+}
+
+bool areApart(double lowWord, double highWord)
+{
+    return std::abs(highWord - lowWord) >= fullWord / 100;
+}
+
+std::optional<Line> lineThroughReadings(Point low, Point high)
+{
+    return areApart(low.x, high.x) ? lineThrough(low, high) : std::nullopt;
 }
 
 quint16 wordOfPercent(double percent)
@@ -59,7 +70,7 @@ std::optional<Line> constantOutputFit(const CalPoints &points, Line current)
 std::optional<Line> vsenseFit(Point low, Point high)
 {
     constexpr double unity = 32768;
-    const std::optional<Line> sensed = lineThrough(low, high);
+    const std::optional<Line> sensed = lineThroughReadings(low, high);
     if (!sensed || sensed->slope == 0)
         return std::nullopt;
     return Line{sensed->slope * unity, low.y / sensed->slope - low.x};

@@ -5,7 +5,8 @@
 #include <array>
 #include <optional>
 
-// Calibration constants from two measured points. Each fit gives nothing when its points don't differ.
+// Calibration constants from two measured points. Each fit gives nothing when its points don't differ;
+// between readings noise is no difference.
 namespace metrology {
 
 inline constexpr double fullWord = 65535; // a converter's word at full scale
@@ -23,6 +24,11 @@ struct Point {
 };
 
 std::optional<Line> lineThrough(Point low, Point high);
+
+// Whether something was changed between two readings of a converter, which always differ by some noise.
+bool areApart(double lowWord, double highWord);
+// As lineThrough, where x is such a reading.
+std::optional<Line> lineThroughReadings(Point low, Point high);
 
 quint16 wordOfPercent(double percent);
 

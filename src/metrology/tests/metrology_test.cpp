@@ -24,6 +24,8 @@ TEST(TwoPoints, GiveTheConstantsInCounts)
     expectLine(vsenseFit({10000, 10100}, {30000, 30500}), 1.02 * 32768, -98.039);
 
     EXPECT_FALSE(currentFit({{{.RawVal = 7, .InputVal = 1}, {.RawVal = 7, .InputVal = 2}}}, 5));
+    EXPECT_FALSE(
+        voltageFit({{{.RawVal = 8192, .InputVal = 0.625}, {.RawVal = 8205, .InputVal = 0.6255}}}, 0, 5));
     EXPECT_FALSE(currentFit(points, 0));
     EXPECT_FALSE(vsenseFit({1, 5}, {2, 5}));
     EXPECT_EQ(std::tuple(wordOfPercent(12.5), wordOfPercent(50), wordOfPercent(75)),

@@ -127,7 +127,7 @@ std::optional<SlopeOffset> constantsOf(const Calibration &calibration, bool hasO
     const auto &[high, low] = calibration.points;
     if (!high || !low)
         return std::nullopt;
-    const auto measured = lineThrough({low->raw, low->meter}, {high->raw, high->meter});
+    const auto measured = metrology::lineThroughReadings({low->raw, low->meter}, {high->raw, high->meter});
     if (!measured)
         return std::nullopt;
     if (!hasOutputs)

@@ -177,7 +177,7 @@ void calibrateExternal(Run &run, const Measurement &measurement)
     run.switchOff(target.channel);
     run.steps.then([=, &run, &row] {
         const auto &[high, low] = calibration->points;
-        const auto line = high && low ? metrology::lineThrough(*low, *high) : std::nullopt;
+        const auto line = high && low ? metrology::lineThroughReadings(*low, *high) : std::nullopt;
         if (line && line->slope > 0) // no limits are set for these
             run.session.newConstants[target] = {line->slope, line->offset};
         else

@@ -247,8 +247,9 @@ void FastCalibration::calibrateChannel(const Target &target, bool isFirst)
     m_run.switchOff(target.channel);
     m_run.ReleaseCalChannel(target.channel);
     m_run.steps.then([=, this, &row] {
-        const auto line =
-            points->size() == 2 ? metrology::lineThrough(points->back(), points->front()) : std::nullopt;
+        const auto line = points->size() == 2
+                              ? metrology::lineThroughReadings(points->back(), points->front())
+                              : std::nullopt;
         row.isDone = true;
         if (!line)
             row.passed = false;

@@ -178,20 +178,21 @@ TEST(CurrentCalibration, EndsWhenADeviceFallsSilent)
 }
 
 // Nor are constants stored that an earlier run has left, for both directions here.
-TEST(CurrentCalibration, FailsAChannelWithoutReadings)
+TEST(CurrentCalibration, FailsAChannelWithoutReadingsOrCurrent)
 {
-    CurrentRun run(3);
-    run.session().newConstants[{0, false, fullRange}] = {1.1, 5};
-    run.bench.board->with([](simulator::Board &board) {
-        board.channel(0).errors.charge[3].measuring = {0, 0};
-    });
-    run.session().settings.calibrate.ranges = {false, false, false, true};
-    run.session().settings.calibrate.dischargeMode = false;
-    run.run();
-    EXPECT_TRUE(run.isTold("Do you want to copy the Charge Current Slope and Offset"));
-    EXPECT_EQ(run.session().tester.ChParms[0].chg.Islope3, 1);
-    EXPECT_EQ(run.session().tester.ChParms[0].dis.Islope3, 1);
-    EXPECT_EQ(run.passes(VerifyType::PostCal, {}), false);
+    using Errors = simulator::HiddenErrors::OfRange;
+    for (const Errors &errors : {Errors{.measuring = {0, 0}}, {.measuring = {1, 90}, .output = {1e-3, 0}}}) {
+        CurrentRun run(3);
+        run.session().newConstants[{0, false, fullRange}] = {1.1, 5};
+        run.bench.board->with([&](simulator::Board &board) { board.channel(0).errors.charge[3] = errors; });
+        run.session().settings.calibrate.ranges = {false, false, false, true};
+        run.session().settings.calibrate.dischargeMode = false;
+        run.run();
+        EXPECT_TRUE(run.isTold("Do you want to copy the Charge Current Slope and Offset"));
+        EXPECT_EQ(run.session().tester.ChParms[0].chg.Islope3, 1);
+        EXPECT_EQ(run.session().tester.ChParms[0].dis.Islope3, 1);
+        EXPECT_EQ(run.passes(VerifyType::PostCal, {}), false);
+    }
 }
 
 // Between equal points only noise would make a slope.

@@ -206,7 +206,7 @@ void DacRun::awaitStatus()
 
 void DacRun::finish(int range)
 {
-    const std::optional<metrology::Line> output = metrology::lineThrough(m_low, m_high);
+    const std::optional<metrology::Line> output = metrology::lineThroughReadings(m_low, m_high);
     if (!output)
         return abort("The channel read the same current at both points. Check the short.");
     if (hasAuxProcessors())

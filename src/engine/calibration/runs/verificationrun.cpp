@@ -82,7 +82,9 @@ VerificationRun::VerificationRun(Station &station, Acal &acal, VerResults &resul
     for (int index = 0; index < std::ssize(m_request.percents); ++index)
         measure(index);
     then([this] {
-        end(rawOf(m_average) == m_lowRaw ? "Failed: Low- and high-point readings identical" : "Done");
+        end(metrology::areApart(m_lowRaw, rawOf(m_average))
+                ? "Done"
+                : "Failed: Low- and high-point readings identical");
     });
 }
 

@@ -270,7 +270,11 @@ TEST(Calibration, FailsWhenNobodyTurnsTheKnob)
     QWidget &form = shop.openCalibration();
     pick(form, "CalModeCB", "Voltage");
     click(form, "MeterRB");
-    EXPECT_EQ(shop.run(form), "Failed: Low- and high-point readings identical");
+    const auto letSourceDrift = [&] {
+        EXPECT_TRUE(eventually([&] { return shop.user.seen().filter("Set voltage source").size() == 2; }));
+        shop.applyVoltage(3.601);
+    };
+    EXPECT_EQ(shop.run(form, letSourceDrift), "Failed: Low- and high-point readings identical");
     EXPECT_EQ(shop.cell(form, "CalGrid", 1, 2), "");
 }
 
