@@ -3,8 +3,10 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
+#include "platform/time/elapsed.h"
 #include "testing/mutation.h"
 #include "testing/support.h"
+#include "testing/timezone.h"
 
 #include <QLocale>
 
@@ -167,13 +169,23 @@ TEST(Dates, LookAsTheirFormatSays)
 
 TEST(Dates, FollowTheLocalWallClock)
 {
-    qputenv("TZ", "AAA-5:30BBB,M3.5.0,M10.5.0");
-    ::tzset();
+    const test::TimeZone zone("AAA-5:30BBB,M3.5.0,M10.5.0");
     EXPECT_NEAR(now(), fromQDateTime(QDateTime::currentDateTimeUtc()), 1.0 / 24 / 60);
     EXPECT_EQ(formatDateTime(u"HH:mm", encodeDateTime({2024, 3, 31}, {2, 30})), "02:30")
         << "the hour that is skipped";
-    qunsetenv("TZ");
-    ::tzset();
+}
+
+TEST(Dates, AreAsLongAgoAsTheyAreAlsoWhenTheClockHasBeenPutForwardOrBack)
+{
+    const QDateTime halfAnHourAgo = QDateTime::currentDateTimeUtc().addSecs(-1800);
+    for (const QByteArray &rule :
+         {test::TimeZone::summerFrom(halfAnHourAgo), test::TimeZone::summerUntil(halfAnHourAgo)}) {
+        const test::TimeZone zone(rule);
+        for (const int minutes : {10, 50, 150}) {
+            const QDateTime moment = QDateTime::currentDateTimeUtc().addSecs(-60 * minutes);
+            EXPECT_NEAR(double(msSince(fromQDateTime(moment))) / 60'000, minutes, 1) << rule.toStdString();
+        }
+    }
 }
 
 } // namespace

@@ -8,6 +8,7 @@
 #include "records/positionflags.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"
+#include "testing/timezone.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -1034,6 +1035,34 @@ TEST(Outages, TheDrainOfAResistorDuringAnOutageCountsOnce)
     const double drainedSeconds = 5.0 / 65535 * status.amp_ticks / 100 / 0.4;
     EXPECT_NEAR(seconds, passed(), 2);
     EXPECT_NEAR(drainedSeconds, passed(), 2);
+}
+
+TEST(Outages, AResistorDrainsNoHourMoreWhenSummerTimeBegins)
+{
+    const test::TimeZone zone("AAA0");
+    Tester tester;
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    tester.settings.UseParallelR = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    board.with([](simulator::Board &each) { each.channel(0).appliedVolts = 4; });
+    tester.switchOn();
+    putProcedure(Tester::procedureFile("Road.000"), "",
+                 {timed(rest(), "0:0:0.5", "002"), timed(rest(), "0:0:0.5", "003"),
+                  timed(rest(), "9:0:0", "004"), endStep()});
+    records::TStartTestParams params = Tester::dialog();
+    params.ParallelR = 10;
+    tester.positions[0].Stat = Selected;
+    tester.submit(params);
+    ASSERT_TRUE(eventually([&] { return tester.status[0].Step == 2; }));
+
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(tester.reaches(0, Problem));
+
+    test::TimeZone::change(test::TimeZone::summerFrom(QDateTime::currentDateTimeUtc().addSecs(2)));
+    ASSERT_TRUE(eventually([] { return QDateTime::currentDateTime().isDaylightTime(); }));
+    tester.engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(tester.reaches(0, Active));
+    EXPECT_LT(tester.status[0].step_time / 100, 60);
 }
 
 // Only the program knows the formula that ends the regime's first line, and which line is next.

@@ -16,6 +16,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
+#include "platform/time/elapsed.h"
 #include "records/channel.h"
 #include "records/devices/fra.h"
 #include "records/position.h"
@@ -68,10 +69,8 @@ Result<void> goBackToFirstLevel(int channel, PlacedRecord &last)
 // A later status than the record's has gone on with the clock, also where it was sent to a reset board.
 quint32 msSince(int channel, const chInfoType &point, DateTime recorded, u64 recordedTime)
 {
-    constexpr double msPerDay = 86'400'000;
     const double secondsLater = double(point.test_time - recordedTime) * link::ChannelTickSeconds(channel);
-    return platform::roundTo<quint32>((platform::now() - recorded) * msPerDay - secondsLater * 1000)
-        .value_or(0);
+    return platform::roundTo<quint32>(double(platform::msSince(recorded)) - secondsLater * 1000).value_or(0);
 }
 
 // A resistor across the cell went on discharging it while the channel stood still.

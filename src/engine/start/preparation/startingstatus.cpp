@@ -19,7 +19,7 @@
 #include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
-#include "platform/time/datetime.h"
+#include "platform/time/elapsed.h"
 #include "records/layouts.h"
 #include "records/positionext.h"
 
@@ -114,7 +114,7 @@ Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &tar
                                         const TAdvancedStartData &start, Mode lastFlow)
 {
     constexpr u8 normalEnd = 0xC1, continuedEnd = 0xA0; // of RF2
-    constexpr double hundredthsPerDay = 8640000;
+    constexpr double msPerHundredth = 10;
     Result<PlacedRecord> last = file.lastRecord();
     if (!last)
         return failure(last.error());
@@ -133,7 +133,8 @@ Result<chInfoType> continueArchivedTest(DataFile &file, const CompileTarget &tar
     }
     if (start.AddShelfTime)
         block.test_time +=
-            platform::roundTo<u64>((platform::now() - last->record.dt) * hundredthsPerDay / tick).value_or(0);
+            platform::roundTo<u64>(double(platform::msSince(last->record.dt)) / msPerHundredth / tick)
+                .value_or(0);
     return block;
 }
 
