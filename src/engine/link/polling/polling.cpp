@@ -59,6 +59,8 @@ struct TPollTesterStaticVars {
     bool isWaitingForBoard = false;
     bool isHurried = false; // a waveform's next block is on its way
     qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
+    qint64 lastRound = 0;   // the same of a pass over all boards
+    qint64 roundTook = 0;   // without its waveforms
     qint64 hurriedPollTook = 0;
     qint64 nextHurry = 0;  // until then, the steps and the main loop get their turn
     int nextDownBoard = 0; // the first that the last pass had no time to probe
@@ -75,13 +77,14 @@ bool isPaused(int board)
     return state->pauseEnds[board] > platform::counter();
 }
 
-// A hurried transfer gets most of the time, however many boards there are to poll, but keeps none waiting
-// long.
+// Long steps get half of the time. A hurried transfer gets most of it, however many boards there are to poll,
+// but keeps none waiting long.
 bool isPollOverdue()
 {
     constexpr qint64 longTime = 10 * oneMillisecond, longestTime = 40 * oneMillisecond;
     return platform::counter() - state->lastPoll
-           >= (state->isHurried ? std::clamp(3 * state->hurriedPollTook, longTime, longestTime) : longTime);
+           >= (state->isHurried ? std::clamp(3 * state->hurriedPollTook, longTime, longestTime)
+                                : std::max(longTime, state->roundTook));
 }
 
 void extend(qint64 &end, double seconds)
@@ -136,7 +139,7 @@ private:
     bool hasWaitedInVain(int ms) const { return m_waitedInVain >= ms * oneMillisecond; }
     bool isPassedOver(int board);
     void serve(int board, int maxPolls);
-    void serveWaveforms() const;
+    void serveWaveforms();
     void considerDownload(int board);
     void executeSteps() const;
 
@@ -144,6 +147,7 @@ private:
     int m_caller;
     ReplyCounts m_counts;
     qint64 m_waitedInVain = 0;
+    qint64 m_servedWaveforms = 0;
     std::optional<int> m_firstPassedOver;
     std::optional<int> m_boardToLoad;
 };
@@ -165,6 +169,8 @@ void Pass::poll(int onlyBoard)
                 serve(*board, state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
         }
         state->nextDownBoard = m_firstPassedOver.value_or(0);
+        state->lastRound = platform::counter();
+        state->roundTook = state->lastRound - start - m_servedWaveforms;
     }
     state->lastPoll = platform::counter();
     if (state->isHurried)
@@ -220,15 +226,18 @@ void Pass::serve(int board, int maxPolls)
 }
 
 // Not only at the end of the pass, nor only between the steps: with many boards, that could be too late.
-void Pass::serveWaveforms() const
+void Pass::serveWaveforms()
 {
     const qint64 start = platform::counter();
     if (state->isHurried || start < state->nextHurry)
         return;
     const QScopedValueRollback hurried(state->isHurried, true);
     const QScopedValueRollback between(state->isBetweenReplies, true);
-    if (serveWaveform())
-        state->nextHurry = platform::counter() + (platform::counter() - start) / 2;
+    const bool isServed = serveWaveform();
+    const qint64 end = platform::counter();
+    m_servedWaveforms += end - start;
+    if (isServed)
+        state->nextHurry = end + (end - start) / 2;
 }
 
 void Pass::considerDownload(int board)
@@ -278,6 +287,11 @@ class PollingMeanwhile
 Unit &pollingUnit()
 {
     return state;
+}
+
+bool isRoundRecent()
+{
+    return base::isBound() && platform::counter() - state->lastRound < state->roundTook;
 }
 
 void pollOrRest(qint16 caller)

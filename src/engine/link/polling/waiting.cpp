@@ -57,7 +57,8 @@ void waitForBoardOf(int channel, double seconds)
 
 void pollDueBoards()
 {
-    PollTester(-1, 0, waitPollingCaller);
+    if (!isRoundRecent())
+        PollTester(-1, 0, waitPollingCaller);
 }
 
 bool fetchDataPoints(int channel)

@@ -16,7 +16,7 @@ void WaitPolling(double seconds);
 // the channel as it left it, so the board isn't polled meanwhile.
 void waitForBoardOf(int channel, double seconds);
 
-// For long work to call between its parts.
+// For long work to call between its parts, to which it leaves half of the time.
 void pollDueBoards();
 // Polls the channel's board until it has no data point left in store; false when it doesn't say so.
 bool fetchDataPoints(int channel);

@@ -5,8 +5,10 @@
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
+#include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/channelstate.h"
 #include "records/position.h"
@@ -407,6 +409,50 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
             }
         }
     }
+}
+
+// A pass over all of them takes many times as long as a request.
+struct ManyBoards : testing::Test {
+    static constexpr int boards = 16;
+    LinkBench bench{{.channels = 8 * boards}};
+
+    ManyBoards()
+    {
+        bench.settings.MaxPingRate = 0; // all are always due
+        for (int board = 0; board < boards; ++board)
+            bench.addBoard().setFaults({.lateReplies = 10'000, .delay = 1ms});
+        bench.open();
+    }
+
+    int polls()
+    {
+        int count = 0;
+        for (const auto &board : bench.simulatedBoards)
+            count += heard(*board, pollCommand);
+        return count;
+    }
+};
+
+TEST_F(ManyBoards, AreNotAllPolledForEachAnswerOfOne)
+{
+    int answers = 0;
+    EXPECT_TRUE(pollUntil(0, 4, [&](Mode) { return ++answers == 64; }));
+    EXPECT_LT(polls(), boards * answers / 2);
+}
+
+TEST_F(ManyBoards, AreNotAllPolledBehindEachStep)
+{
+    constexpr int steps = 40;
+    neighbours::exec().ExecuteAll = [] {
+        for (int step = 0; step < steps; ++step) {
+            platform::sleepMs(12);
+            pollDuringLongSteps();
+        }
+    };
+    for (const auto &board : bench.simulatedBoards)
+        board->setFaults({.lateReplies = 10'000, .delay = 4ms});
+    PollTester(0, 0, 4);
+    EXPECT_LT(polls(), boards * steps / 2);
 }
 
 } // namespace

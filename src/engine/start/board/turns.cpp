@@ -1,6 +1,5 @@
 #include "engine/start/board/turns.h"
 
-#include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/alarms.h"
@@ -9,27 +8,6 @@
 #include <set>
 
 namespace engine::start {
-namespace {
-
-// Gives the polling as much time as the work in between. With many boards a pass takes longer than a request.
-class PollingShare
-{
-public:
-    void take()
-    {
-        const qint64 begin = base::PerfCounterUs();
-        if (begin - m_end < m_took)
-            return;
-        link::pollDueBoards();
-        m_end = base::PerfCounterUs();
-        m_took = m_end - begin;
-    }
-
-private:
-    qint64 m_end = 0, m_took = 0;
-};
-
-} // namespace
 
 std::vector<int> nextInTurn(const std::vector<int> &channels)
 {
@@ -46,9 +24,8 @@ std::vector<int> nextInTurn(const std::vector<int> &channels)
 void loadInTurns(ChannelLoads loads, const std::function<void(int, bool)> &ended,
                  const std::function<bool(int)> &isWanted)
 {
-    PollingShare polling;
     while (!loads.empty()) {
-        polling.take();
+        link::pollDueBoards();
         link::superviseMeanwhile();
         const auto next = std::ranges::find_if(
             loads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });

@@ -321,6 +321,31 @@ TEST_F(StartTest, LeavesAloneWhatIsSelectedWhileTheOperatorIsAskedForAMass)
     EXPECT_EQ(bench.positions[4].Stat, Selected);
 }
 
+struct StartOnManyBoards : StartTest {
+    StartOnManyBoards() : StartTest({.channels = 128}) {}
+};
+
+// With many boards, a pass of the polling takes many times as long as a command.
+TEST_F(StartOnManyBoards, DoesNotPollAllOfThemForEachChannel)
+{
+    constexpr int pollCommand = 255;
+    const auto polls = [this] {
+        int count = 0;
+        for (const auto &each : bench.simulatedBoards)
+            count += each->with([](simulator::Board &inside) { return inside.heard(pollCommand); });
+        return count;
+    };
+    bench.settings.MaxPingRate = 0; // all are always due
+    switchOn();
+    for (const auto &each : bench.simulatedBoards)
+        each->setFaults({.lateReplies = 10'000, .delay = std::chrono::milliseconds(1)});
+    for (int channel = 0; channel < 128; channel += 4)
+        bench.setState(channel, Selected);
+    const int before = polls();
+    EXPECT_EQ(request({}), StartResult::Accepted);
+    EXPECT_LT(polls() - before, 32 * 16); // as many as one pass for each channel
+}
+
 class DataFileTest : public StartTest
 {
 protected:
