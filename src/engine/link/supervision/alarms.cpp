@@ -59,6 +59,7 @@ struct Counters {
     bool isLossTold = false;
     bool isMeanwhile = false;
     quint64 nextInputsMs = 0, nextLimitsMs = 0;
+    qint64 nextTurnOfOthers = 0;
 };
 
 constinit UnitOf<Counters> state;
@@ -66,6 +67,20 @@ constinit UnitOf<Counters> state;
 int alarmBoard()
 {
     return *shared().powerFailBoard;
+}
+
+// The alarm is dealt with inside a tick, so no other tick polls meanwhile. Hundreds of stops get half of the
+// time.
+void letOthersGoOn()
+{
+    const qint64 start = platform::counter();
+    if (start < state->nextTurnOfOthers)
+        return;
+    if (!state->isMeanwhile)
+        WaitWithDoEvents(0.01);
+    pollDueBoards();
+    const qint64 end = platform::counter();
+    state->nextTurnOfOthers = end + (end - start);
 }
 
 // False where nothing would go on.
@@ -83,9 +98,7 @@ bool suspendForAlarm(int channel)
                           .SysEventID = channelSuspendedEvent,
                           .Brd = boardNumberOf(channel),
                           .Chan = channel});
-    if (!state->isMeanwhile)
-        WaitWithDoEvents(0.01);
-    pollDueBoards(); // this runs inside a tick, so no other tick polls meanwhile
+    letOthersGoOn();
     return true;
 }
 

@@ -135,8 +135,9 @@ void Shutdown::stopTests()
             if (stateOf(channel) == NoController) // can't be heard to stop
                 return;
             m_stopped.insert(channel);
-            const bool measures = records::modeOf(state().status[channel]) == records::Mode::NeedsPc;
-            DelaySeconds(measures ? analyzerStopSeconds : passSeconds);
+            if (records::modeOf(state().status[channel]) == records::Mode::NeedsPc)
+                DelaySeconds(analyzerStopSeconds);
+            pollMeanwhile();
         });
         dll::StorePosXX(allChannels);
     });

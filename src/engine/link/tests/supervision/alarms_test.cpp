@@ -266,6 +266,34 @@ TEST_F(Alarms, AChamberFaultSuspendsItsChannelsInTheModesThatReportOne)
     EXPECT_EQ(alarms(records::ChamberFaulty), 3);
 }
 
+// With many boards, a pass of the polling takes many times as long as a stop.
+TEST(AlarmSweep, DoesNotPollAllBoardsBetweenTwoStops)
+{
+    constexpr int boards = 16, pollCommand = 255;
+    test::SupervisedBench bench({.channels = 8 * boards});
+    bench.settings.Interlock_Smoke_detect = records::wordTrue;
+    bench.settings.MaxPingRate = 0; // all are always due
+    for (int board = 0; board < boards; ++board)
+        bench.addBoard().setFaults({.lateReplies = 10'000, .delay = std::chrono::milliseconds(1)});
+    bench.open();
+    neighbours::watchdogs().raiseAlarm = [](const QString &text) { asked << text; };
+    for (int channel = 0; channel < 8 * boards; channel += 4)
+        bench.reports(channel, Active, 1);
+
+    bench.status[0].cycle = smoke << 24;
+    records::MsgType poll{};
+    link::BuildPollMessage(0, poll);
+    for (int pass = 0; pass < 5; ++pass) {
+        ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
+        UpdateStat();
+    }
+    int polls = 0;
+    for (const auto &board : bench.simulatedBoards)
+        polls += test::heard(*board, pollCommand);
+    EXPECT_EQ(bench.countEvents(7, 2), 2 * boards);
+    EXPECT_LT(polls, boards * boards); // one pass behind each stop would be twice as many
+}
+
 TEST(LostBoards, StopEachChannelThatDependsOnThemOnce)
 {
     test::SupervisedBench bench({.auxBoards = 2});
