@@ -54,7 +54,14 @@ constexpr int notOnMultiplexer = -1, notQueued = 0, suspendedInQueue = 3, leftTh
 constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
-constinit UnitOf<std::map<int, bool>> heardBoards; // in this pass, and whether they told of all channels
+struct Pass {
+    std::map<int, bool> heardBoards{}; // and whether they told of all channels
+    int firstToChange = 0;             // the first that the last pass had no time for
+    std::optional<int> firstLeft{};
+    quint64 changesEndMs = 0;
+};
+
+constinit UnitOf<Pass> pass;
 
 // Others put a channel into these states and take it out again, whatever its board reports.
 bool isHeld(ChannelState state)
@@ -164,9 +171,28 @@ void completeTest(int channel, int RF2)
         moveTo(channel, Completed);
 }
 
+// To change to another procedure takes a while, and hundreds of channels may call one at once. In the
+// meantime nobody would look at the alarms, so they take turns.
+bool hasTimeToChange(int channel)
+{
+    constexpr quint64 longestMs = 300;
+    if (channel < pass->firstToChange)
+        return false;
+    const quint64 now = base::GetTickCount64ms();
+    if (pass->changesEndMs == 0)
+        pass->changesEndMs = now + longestMs;
+    if (!pass->firstLeft && now >= pass->changesEndMs)
+        pass->firstLeft = channel;
+    return !pass->firstLeft;
+}
+
 void followEndOfProcedure(int channel, int RF2)
 {
     const records::VBPositionData &position = shared().positions[channel];
+    const bool hasNext = position.SubLvl != 0
+                         || (position.RegimePos != 0 && position.smtbat == 0 && position.Stat != Completed);
+    if (hasNext && !hasTimeToChange(channel))
+        return;
     if (position.SubLvl != 0)
         returnFromSubroutine(channel);
     else if (position.Stat == Available && position.RegimePos != 0 && position.smtbat == 1)
@@ -236,16 +262,16 @@ bool isStillIn(Mode mode, int channel)
 {
     constexpr int caller = 4;
     const int board = boardNumberOf(channel), step = shared().status[channel].Step;
-    if (!heardBoards->contains(board)) {
+    if (!pass->heardBoards.contains(board)) {
         bool answers = fetchDataPoints(channel);
         for (auto polls = channelsOf(board).size(); answers && polls > 0; --polls) {
             PollTester(qint16(board), 0, caller);
             pollDueBoards();
             answers = BoardLinkState(board) != 0;
         }
-        (*heardBoards)[board] = answers;
+        pass->heardBoards[board] = answers;
     }
-    return heardBoards->at(board) && modeOf(shared().status[channel]) == mode
+    return pass->heardBoards.at(board) && modeOf(shared().status[channel]) == mode
            && shared().status[channel].Step == step;
 }
 
@@ -283,7 +309,9 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::NeedsPc:
         if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
-        return callSubroutine(channel);
+        if (hasTimeToChange(channel))
+            callSubroutine(channel);
+        return;
     case Mode::Problem: {
         const bool isBehindReset =
             isOneOf(RF2, records::StopReason::BoardResetRecorded, records::StopReason::BoardReset);
@@ -337,12 +365,12 @@ bool isLineDue(const records::VBPositionData &position)
 
 Unit &channelStateUnit()
 {
-    return heardBoards;
+    return pass;
 }
 
 void beginPassOverChannels()
 {
-    heardBoards->clear();
+    *pass = {.firstToChange = pass->firstLeft.value_or(0)};
 }
 
 void UpdateChannelState(int modeCode, int RF2, int channel)

@@ -30,6 +30,7 @@ public:
     // The state machine alone, whatever has become of the board's link.
     void follow(int channel)
     {
+        engine::link::beginPassOverChannels();
         engine::link::UpdateChannelState(status[channel].RF1, status[channel].RF2, channel);
     }
 

@@ -6,6 +6,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/dataheader.h"
 
@@ -157,6 +158,32 @@ TEST_F(Transitions, AChannelWhoseTestHasBeenPutAwayIsNotSuspended)
     position.HdrPtr = 0;
     bench.follow(0);
     EXPECT_EQ(position.Stat, Reset);
+}
+
+// Or else nobody would look at smoke or doors until the last of hundreds has its next procedure.
+TEST_F(Transitions, CallsOfManyChannelsTakeSeveralPasses)
+{
+    constexpr int channels = 8;
+    putProcedure("Pulse.000");
+    neighbours::start().canCall = [](int, const QString &) {
+        platform::sleepMs(100);
+        return true;
+    };
+    for (int channel = 0; channel < channels; ++channel) {
+        bench.standsAt(channel, 1, {.SType = "SubRout ", .Value = "Pulse"});
+        bench.reports(channel, Active, 26);
+    }
+    std::vector<qsizetype> called;
+    while (asked.size() < channels && called.size() < channels) {
+        link::beginPassOverChannels();
+        for (int channel = 0; channel < channels; ++channel) {
+            if (bench.positions[channel].Stat == Active)
+                link::UpdateChannelState(26, 0, channel);
+        }
+        called.push_back(asked.size());
+    }
+    EXPECT_LT(called.front(), channels);
+    EXPECT_EQ(called.back(), channels);
 }
 
 TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
