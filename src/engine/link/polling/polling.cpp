@@ -77,6 +77,12 @@ bool isPaused(int board)
     return state->pauseEnds[board] > platform::counter();
 }
 
+qint64 readyMoment(int board, Request request)
+{
+    const qint64 pauseEnd = state->pauseEnds[board];
+    return request == Request::Poll ? pauseEnd : std::max(pauseEnd, state->restEnds[board]);
+}
+
 // Long steps get half of the time. A hurried transfer gets most of it, however many boards there are to poll,
 // but keeps none waiting long.
 bool isPollOverdue()
@@ -282,6 +288,13 @@ class PollingMeanwhile
     QScopedValueRollback<bool> active{state->Active, false};
 };
 
+void pollOrRest()
+{
+    const bool hasPolled = PollTester(-1, 0, pauseCaller) != AlreadyPolling && base::isBound();
+    const qint64 end = platform::counter() + oneMillisecond;
+    std::this_thread::sleep_for(timeUntil(hasPolled ? std::min(end, nextDueMoment()) : end));
+}
+
 } // namespace
 
 Unit &pollingUnit()
@@ -294,11 +307,16 @@ bool isRoundRecent()
     return base::isBound() && platform::counter() - state->lastRound < state->roundTook;
 }
 
-void pollOrRest(qint16 caller)
+void keepPollingUntil(qint64 moment)
 {
-    const bool hasPolled = PollTester(-1, 0, caller) != AlreadyPolling && base::isBound();
-    const qint64 end = platform::counter() + oneMillisecond;
-    std::this_thread::sleep_for(timeUntil(hasPolled ? std::min(end, nextDueMoment()) : end));
+    const auto wouldBeLate = [=] { return isRoundRecent() && timeUntil(moment).count() < state->roundTook; };
+    while (platform::counter() < moment) {
+        if (state->isHurried ? !isPollOverdue() : wouldBeLate())
+            std::this_thread::sleep_for(
+                std::min(timeUntil(moment), std::chrono::nanoseconds(oneMillisecond)));
+        else
+            pollOrRest();
+    }
 }
 
 bool isPolling()
@@ -334,7 +352,7 @@ bool isWaitingForBoard()
 
 bool isReady(int board, Request request)
 {
-    return !isPaused(board) && (request == Request::Poll || state->restEnds[board] <= platform::counter());
+    return readyMoment(board, request) <= platform::counter();
 }
 
 void waitForTurn(int board, Request request)
@@ -347,12 +365,8 @@ void waitForTurn(int board, Request request)
         return;
     }
     const PollingMeanwhile meanwhile;
-    while (!isReady(board, request)) {
-        if (state->isHurried && !isPollOverdue())
-            platform::sleepMs(1);
-        else
-            pollOrRest(pauseCaller);
-    }
+    while (!isReady(board, request))
+        keepPollingUntil(readyMoment(board, request));
 }
 
 void pollDuringLongSteps()

@@ -21,8 +21,8 @@ Unit &pollingUnit();
 // Whether less time has passed since the last pass over all boards than it took. With many boards, that is
 // many times as long as a request, and a pass behind each would leave the work next to nothing.
 bool isRoundRecent();
-// Polls the boards that are due, and sleeps a millisecond when there is nothing to do.
-void pollOrRest(qint16 caller);
+// Polls the boards all the time, but lets a short rest not end late for them. A moment of platform::counter.
+void keepPollingUntil(qint64 moment);
 
 bool isPolling();
 

@@ -21,13 +21,6 @@ qint64 millisecondsOf(double seconds)
     return platform::roundTo<quint32>(seconds * 1000).value_or(0);
 }
 
-void repeatFor(double seconds, void (*work)())
-{
-    const quint64 end = base::GetTickCount64ms() + millisecondsOf(seconds);
-    while (base::GetTickCount64ms() < end)
-        work();
-}
-
 } // namespace
 
 void ShowStatusText(const QString &text)
@@ -42,12 +35,14 @@ void SleepSeconds(float seconds)
 
 void WaitWithDoEvents(double seconds)
 {
-    repeatFor(seconds, base::frontEnd().DoEventsVB);
+    const quint64 end = base::GetTickCount64ms() + millisecondsOf(seconds);
+    while (base::GetTickCount64ms() < end)
+        base::frontEnd().DoEventsVB();
 }
 
 void WaitPolling(double seconds)
 {
-    repeatFor(seconds, [] { pollOrRest(waitPollingCaller); });
+    keepPollingUntil(platform::counter() + millisecondsOf(seconds) * platform::counterFrequency / 1000);
 }
 
 void waitForBoardOf(int channel, double seconds)

@@ -5,6 +5,7 @@
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/requests.h"
@@ -453,6 +454,14 @@ TEST_F(ManyBoards, AreNotAllPolledBehindEachStep)
         board->setFaults({.lateReplies = 10'000, .delay = 4ms});
     PollTester(0, 0, 4);
     EXPECT_LT(polls(), boards * steps / 2);
+}
+
+TEST_F(ManyBoards, AreNotAllPolledInEachShortRest)
+{
+    constexpr int rests = 50;
+    for (int rest = 0; rest < rests; ++rest)
+        WaitPolling(0.004);
+    EXPECT_LT(polls(), boards * rests / 2);
 }
 
 } // namespace
