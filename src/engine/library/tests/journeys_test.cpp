@@ -120,6 +120,22 @@ TEST_F(Journey, AResumeLeavesAPauseStep)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2");
 }
 
+TEST_F(Journey, AResumeAsksAPausedChannelNotInVainWhetherItRuns)
+{
+    constexpr int pollCommand = 255;
+    const auto polls = [this] {
+        return simulatedBoards.front()->with(
+            [](simulator::Board &board) { return board.heard(pollCommand); });
+    };
+    start({timed(rest(), "0:2:0", "002"), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Suspended));
+    const int before = polls();
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_LT(polls() - before, 50);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C2");
+}
+
 TEST_F(Journey, EachOfTwoPausesAtTheBeginningWaitsForItsResume)
 {
     start({Step(" Pause  "), Step(" Pause  "), timed(charge("2"), "0:0:5", "004"), endStep()}, {channel});

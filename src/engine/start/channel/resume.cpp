@@ -217,14 +217,15 @@ void goOn(int channel, const VBchInfoType &stopped)
     const VBchInfoType standing = shared().status[channel];
     if (!link::startChannel(channel))
         return;
-    // By its last status the channel would still stand.
-    link::pollUntil(channel, caller, [](link::Mode mode) {
-        return !isOneOf(mode, link::Mode::Suspended, link::Mode::Problem);
-    });
+    // A pause has no end of its own: resuming it means leaving it.
+    const bool isPaused = stopped.RF2 == StopReason::Paused;
+    if (!isPaused) // or else by its last status the channel would still stand
+        link::pollUntil(channel, caller, [](link::Mode mode) {
+            return !isOneOf(mode, link::Mode::Suspended, link::Mode::Problem);
+        });
     base::publishState(channel, Starting, base::Stored::Later);
     followStart(channel, standing);
-    // A pause has no end of its own: resuming it means leaving it.
-    if (stopped.RF2 == StopReason::Paused) {
+    if (isPaused) {
         link::restBoard(link::boardNumberOf(channel), restBeforeStep);
         resetChamberState(position.EVchamber);
         ChForceStepDLL(channel);
