@@ -294,6 +294,10 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     if ((mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
         || mustFollowLater(channel, mode) || awaitsProcedure(channel, mode))
         return;
+    // It has been put away, and by its board's last answer it would end or fail once more.
+    if (state == Reset && shared().positions[channel].HdrPtr == 0
+        && isOneOf(mode, Mode::Problem, Mode::EndOfProcedure))
+        return;
     const bool mayHaveGoneOn = state == Available || (!isOneOf(state, Waiting, EDA) && isToldToGoOn(channel));
     if (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc) && !isStillIn(mode, channel))
         return;

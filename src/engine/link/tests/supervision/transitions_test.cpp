@@ -160,6 +160,18 @@ TEST_F(Transitions, AChannelWhoseTestHasBeenPutAwayIsNotSuspended)
     EXPECT_EQ(position.Stat, Reset);
 }
 
+// Nor does its board's last answer tell of another end or problem.
+TEST_F(Transitions, WhatIsBeingResetNeitherEndsNorFailsOnceMore)
+{
+    for (const auto &[mode, RF2] : {std::pair(29, 200), {31, 193}}) {
+        bench.reports(0, Reset, mode, RF2);
+        position.HdrPtr = 0;
+        bench.follow(0);
+        EXPECT_EQ(position.Stat, Reset) << mode;
+    }
+    EXPECT_EQ(bench.events().size(), 0);
+}
+
 // Or else nobody would look at smoke or doors until the last of hundreds has its next procedure.
 TEST_F(Transitions, CallsOfManyChannelsTakeSeveralPasses)
 {
