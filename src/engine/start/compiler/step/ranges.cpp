@@ -72,13 +72,18 @@ bool isSetUp(const CompileTarget &target, int range)
     return target.rangeRatio(range) > 1;
 }
 
-int smallestRangeFor(const StepCompileContext &context, double current)
+float fullScale(const StepCompileContext &context)
 {
     using namespace StepKind;
-    const CompileTarget &target = context.target;
-    const float charge = target.channel.chg.Imax, discharge = target.channel.dis.Imax;
+    const float charge = context.target.channel.chg.Imax, discharge = context.target.channel.dis.Imax;
     const bool charges = context.is(Charge, PulseCharge, Scan, ChargeFunction, SmbCharge);
-    const float largest = charges ? std::min(charge, discharge) : discharge;
+    return charges ? std::min(charge, discharge) : discharge;
+}
+
+int smallestRangeFor(const StepCompileContext &context, double current)
+{
+    const CompileTarget &target = context.target;
+    const float largest = fullScale(context);
     for (int range = 1; range < fullRangeCode; ++range) {
         const bool offered =
             isPulse(context.StepType) || (target.isSystem(4) ? range == 1 : hasRange(target, range));
@@ -117,9 +122,11 @@ bool isTooFarApart(const CompileTarget &target)
     return target.board.SpecialRange == SpecialRange::Dual && target.rangeRatio(1) > largestAutoRangeRatio;
 }
 
-// Whether the range that holds all ends is coarser than the set point needs, for the sake of guards alone.
+// Whether the range that holds all ends is too coarse for the set point, for the sake of guards alone. Only
+// then: the board's table has less room for such steps, and a guard is surer in its own range.
 bool isForBoard(const StepCompileContext &context, double largest)
 {
+    constexpr double smallestShare = 0.01; // of that range
     const Side side = context.is(StepKind::Charge) ? Side::Charge : Side::Discharge;
     if (!context.is(StepKind::Charge, StepKind::Discharge) || !mayBoardChoose(context)
         || isTooFarApart(context.target) || float(largest) > context.target.parameters(side).Imax)
@@ -127,8 +134,12 @@ bool isForBoard(const StepCompileContext &context, double largest)
     const auto rangeFor = [&](const Refusable<double> &current) {
         return smallestRangeFor(context, current.value_or(0));
     };
-    const int own = rangeFor(context.value(context.Step.Value));
-    return own < rangeFor(largest) && own == rangeFor(largestCurrent(context, false));
+    const Refusable<double> setPoint = context.value(context.Step.Value);
+    const int own = rangeFor(setPoint), guarded = rangeFor(largest);
+    const double scale =
+        fullScale(context) / (guarded == fullRangeCode ? 1 : context.target.rangeRatio(guarded));
+    return own < guarded && setPoint.value_or(0) < smallestShare * scale
+           && own == rangeFor(largestCurrent(context, false));
 }
 
 Refusable<void> resolveAutoRange(StepCompileContext &context)

@@ -117,20 +117,34 @@ TEST(Compiler, LeavesTheRangeToTheBoardWhereOnlyAGuardNeedsALargerOne)
         bool isLeft;
         std::vector<Change> changes = {};
     };
-    for (const Case &c : {Case{guarded(charge("0.5", 'A')), true},
-                          {guarded(discharge("0.5", 'A')), true},
-                          {guarded(discharge("0.5", 'A')), true, {systemType(4)}},
-                          {guarded(charge("0.1", 'A')), true, {specialRange(1)}},
-                          {guarded(charge("0.1", 'A')), true, {specialRange(1), withoutOthers}},
-                          {guarded(charge("0.1", 'A')), false, {specialRange(1), farApart}},
-                          {guarded(charge("0.5", 'A')), false, {board(0)}},
-                          {guarded(charge("6", 'A')), false},
-                          {guarded(charge("0.5", 'A')).report("Current ", "3"), false}}) {
+    for (const Case &c : {Case{guarded(charge("0.05", 'A')), true},
+                          {guarded(discharge("0.05", 'A')), true},
+                          {guarded(discharge("0.05", 'A')), true, {systemType(4)}},
+                          {guarded(charge("0.01", 'A')), true, {specialRange(1)}},
+                          {guarded(charge("0.01", 'A')), true, {specialRange(1), withoutOthers}},
+                          {guarded(charge("0.01", 'A')), false, {specialRange(1), farApart}},
+                          {guarded(charge("0.05", 'A')), false, {board(0)}},
+                          {guarded(charge("0.2", 'A')), false}, // fine enough
+                          {guarded(charge("0.05", 'A')).report("Current ", "3"), false}}) {
         SCOPED_TRACE(testing::Message() << c.step.SType.toStdString() << c.step.Value.toStdString());
         const auto compiled = compileOne(c.step, c.changes);
         ASSERT_TRUE(compiled) << testing::PrintToString(eventsOf(compiled));
         EXPECT_EQ((compiled->step.SType & autoRangeBit) != 0, c.isLeft);
     }
+}
+
+// What is left to the board takes more room in its table.
+TEST(Compiler, HoldsALongProcedureWithGuardsOnSystemType3)
+{
+    std::vector<Step> steps(20, discharge("0.5", 'A')
+                                    .end("StepTime", " = ", "1:0:0")
+                                    .end("Voltage ", "<= ", "1")
+                                    .end("Current ", ">= ", "8")
+                                    .report("StepTime", "0:1:0")
+                                    .report("Voltage ", "0.1"));
+    steps.insert(steps.begin(), rest().end("StepTime", " = ", "0:1:0"));
+    steps.push_back(endStep());
+    EXPECT_THAT(eventsOf(compile(steps, onSystem(3))), ElementsAre());
 }
 
 // A board with a single range leaves all ranges equal, also for the one that replaces it.
