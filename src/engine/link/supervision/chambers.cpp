@@ -230,6 +230,8 @@ bool process(int number)
         chamber.ChamberState = SetPointDue;
     if (!waiting.empty() && !areLeftBehind && !anyIsBusy && agree)
         return advance(number, waiting);
+    if (chamber.ChamberState == SetPointReached) // it may be elsewhere by the time that all wait again
+        chamber.ChamberState = SetPointSent;
 
     if (areAny)
         exchangeWithoutAdvancing(number);

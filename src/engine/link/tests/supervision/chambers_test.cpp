@@ -271,6 +271,24 @@ TEST_F(Chamber, TakesAllThatItsStepSaysOnceTheTestsWereChangedInTurn)
     EXPECT_EQ(chamber.ChamberState, link::ChannelsReleased);
 }
 
+TEST_F(Chamber, IsLookedAtAgainWhenItsBoardIsBackThatWasLostAtTheSetPoint)
+{
+    isThere = true;
+    for (const int channel : {0, 1})
+        arrives(channel, 4, warm);
+    for (int pass = 0; pass < 2; ++pass)
+        ProcessEVChamber();
+    ASSERT_EQ(chamber.ChamberState, link::SetPointReached);
+    for (const int channel : {0, 1})
+        bench.positions[channel].Stat = NoController;
+    ProcessEVChamber();
+    isThere = false;
+    for (const int channel : {0, 1})
+        waitsAt(channel, 4, warm);
+    ProcessEVChamber();
+    EXPECT_EQ(chamber.ChamberState, link::SetPointSent);
+}
+
 // Both channels have just been released.
 struct ChamberOfTwoBoards : Chamber {
     static constexpr int onSecondBoard = 8;
