@@ -60,6 +60,7 @@ struct Occupants {
     bool areAny = false;    // also those whose test is over, which wide boards leave in their chamber
     bool anyIsBusy = false; // with another step
     bool anyIsLost = false; // with its board, or has yet to tell behind that: it may wait all the same
+    bool anyHasGoneOn = false;
     bool stepConflict = false;
     bool subLevelConflict = false;
 };
@@ -100,6 +101,14 @@ bool wantSameAir(int channel, int other)
     return order.SetTemp == others.SetTemp && order.SetHum == others.SetHum;
 }
 
+// From the step in which its chamber has let it go on last. One that a reset or a power failure has set back
+// is at an earlier time, or at none.
+bool hasGoneOn(int channel)
+{
+    return !isReleased(channel)
+           && shared().status[channel].test_time > shared().positionExts[channel].EV_ReleaseTime;
+}
+
 Occupants gatherOccupants(int chamber)
 {
     Occupants occupants;
@@ -112,6 +121,7 @@ Occupants gatherOccupants(int chamber)
             continue;
         }
         occupants.areAny = true;
+        occupants.anyHasGoneOn |= position.Stat != ChannelState::Completed && hasGoneOn(channel);
         if (waitsForChamber(channel)) {
             occupants.waiting.push_back(channel);
             const int first = occupants.waiting.front();
@@ -163,6 +173,12 @@ void release(int channel)
     state->releasedChannels.insert(channel);
 }
 
+void forgetRelease(int channel)
+{
+    if (std::exchange(shared().positionExts[channel].EV_ReleasedStep, 0) != 0)
+        base::storeExtensionSoon(channel);
+}
+
 // All of the chamber's channels wait at one step. Returns whether the chamber's record has changed.
 bool advance(int number, const std::vector<int> &channels)
 {
@@ -175,6 +191,7 @@ bool advance(int number, const std::vector<int> &channels)
     }
     switch (chamber.ChamberState) {
     case SetPointDue:
+        std::ranges::for_each(channels, forgetRelease);
         takeSetPoint(chamber, currentStepRow(channels.front()));
         neighbours::devices().ExchangeEVChamber(number);
         return true;
@@ -212,7 +229,7 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
 bool process(int number)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const auto [waiting, areAny, anyIsBusy, anyIsLost, stepConflict, subLevelConflict] =
+    const auto [waiting, areAny, anyIsBusy, anyIsLost, anyHasGoneOn, stepConflict, subLevelConflict] =
         gatherOccupants(number);
     const bool isLeft = waiting.empty() && !anyIsLost;
     const bool agree = !stepConflict && !subLevelConflict;
@@ -223,7 +240,8 @@ bool process(int number)
         chamber.ChamberSetTime = base::steadyTime();
     }
     // Their boards are polled meanwhile: those that were left behind may have gone on to any other step.
-    const bool areLeftBehind = releaseLeftBehind(waiting);
+    const bool mayFollow = chamber.ChamberState == ChannelsReleased || anyHasGoneOn;
+    const bool areLeftBehind = mayFollow && releaseLeftBehind(waiting);
     if (isLeft)
         state->awaited.erase(number);
     if (isLeft || (chamber.ChamberState == ChannelsReleased && !areLeftBehind && agree))
@@ -302,11 +320,8 @@ bool isReleased(int channel)
 
 void endRelease(int channel)
 {
-    quint8 &released = shared().positionExts[channel].EV_ReleasedStep;
-    if (released == 0 || released == shared().status[channel].Step + 1)
-        return;
-    released = 0;
-    base::storeExtensionSoon(channel);
+    if (shared().positionExts[channel].EV_ReleasedStep != shared().status[channel].Step + 1)
+        forgetRelease(channel);
 }
 
 extern "C" void ProcessEVChamber()
@@ -330,8 +345,11 @@ extern "C" void ProcessEVChamber()
 
 void ForceChamberSteps()
 {
-    // Some may have been told by the chamber's next turn, and wait at the step behind.
-    std::erase_if(state->releasedChannels, [](int channel) { return !isReleased(channel); });
+    // Some may have been told by the chamber's next turn, and wait at the step behind. What is lost with its
+    // board is looked at anew once it is back.
+    std::erase_if(state->releasedChannels, [](int channel) {
+        return !isReleased(channel) || shared().positions[channel].Stat == ChannelState::NoController;
+    });
     std::set<int> servedBoards;
     for (const int channel : std::set(state->releasedChannels)) {
         if (const int board = boardNumberOf(channel);

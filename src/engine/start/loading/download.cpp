@@ -446,6 +446,7 @@ link::BoardWork ChannelDownload::run()
     kept.calling = callingStep(m_channel, headerBefore);
     base::clearRunningStep(m_channel, kept);
     shared().positionExts[m_channel].EV_ReleasedStep = 0;
+    shared().positionExts[m_channel].EV_ReleaseTime = 0; // the test's clocks may begin anew
     u8 &flags = shared().positions[m_channel].PendingFlags;
     const u8 lineWasDue = flags & lineIsDueFlag;
     flags = u8((flags | mustLoadFlag) & ~lineIsDueFlag);

@@ -345,6 +345,28 @@ TEST_F(ChamberOfTwoBoards, ReleasesNoChannelThatHasComeToTheSameStepAgainMeanwhi
     EXPECT_EQ(chamber.ChamberState, link::SetPointDue);
 }
 
+// As in a power cut, behind which the chamber is cold.
+TEST_F(ChamberOfTwoBoards, GetsItsSetPointAnewWhenNobodyHasGoneOn)
+{
+    for (const int channel : {0, onSecondBoard})
+        bench.reports(channel, NoController, 22);
+    link::ForceChamberSteps();
+    ProcessEVChamber();
+    isThere = false;
+    const auto comesBack = [&](int channel) {
+        bench.positions[channel].Stat = Available;
+        bench.follow(channel);
+        ProcessEVChamber();
+    };
+    const records::VBchInfoType stood = std::exchange(bench.status[onSecondBoard], {}); // its board was reset
+    comesBack(0);
+    bench.status[onSecondBoard] = stood;
+    comesBack(onSecondBoard);
+    link::ForceChamberSteps();
+    EXPECT_EQ(std::pair(+board.status(0).Step, stepOnSecondBoard()), std::pair(4, 4));
+    EXPECT_THAT(asked, ElementsAre("7 to 45.5", "7 to 45.5"));
+}
+
 // While the second board is told to go on, the first one is polled, which has.
 TEST_F(ChamberOfTwoBoards, GetsNoSetPointFromAnotherStep)
 {
