@@ -6,6 +6,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
+#include "engine/start/procedures/formulachecks.h"
 #include "engine/start/request/names.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/files/files.h"
@@ -32,12 +33,21 @@ QString lineDigits(int line)
     return QString::asprintf("%04d", line);
 }
 
-Result<void> copyEntry(const QString &line, const QString &target)
+Result<void> copyEntry(const QString &name, const QString &target)
 {
-    const QString name = line.endsWith(procedureExtension) ? line : line + procedureExtension;
     if (const Checked named = checkProcedureName(name); !named)
         return failure(named.error().text);
     return platform::copyFile(inProcedureFolder(name), target);
+}
+
+// What only the start can enter. Without it the regime would stand before that line, perhaps days later.
+Result<void> checkEntered(int channel, const ProcedureFile &procedure)
+{
+    const Refusable<void> checked =
+        checkCRate(procedure, base::shared().positions[channel].CrateVal).and_then([&] {
+            return checkEnteredValues(channel, procedure);
+        });
+    return checked ? Result<void>() : failure(checked.error().sentence);
 }
 
 } // namespace
@@ -64,10 +74,16 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
         if (line.isEmpty())
             continue;
         const QString entry = regimeFilePath(channel, testName, lineDigits(number));
-        if (const Result<void> copied = copyEntry(line, entry); !copied && outcome)
-            outcome = copied;
-        if (const Result<ProcedureFile> procedure = readProcedureFile(entry))
+        const QString name = line.endsWith(procedureExtension) ? line : line + procedureExtension;
+        Result<void> checked = copyEntry(name, entry);
+        if (Result<ProcedureFile> procedure = readProcedureFile(entry)) {
             completeCalledFiles(channel, *procedure);
+            procedure->name = name;
+            if (checked && number > 1) // the first one's own start tells
+                checked = checkEntered(channel, *procedure);
+        }
+        if (outcome)
+            outcome = checked;
     }
     // Once for all lines: many may play the same long waveform.
     const Result<void> kept = keepCalledFiles(channel, pendingStart(channel).calledFiles);

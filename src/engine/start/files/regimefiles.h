@@ -11,7 +11,7 @@ inline constexpr QLatin1String firstRegimeSuffix("_000");
 QString inActiveRegimeFolder(const QString &name);
 
 // `testName` is that of the first data file, with its suffix. Goes on after a procedure that can't be copied,
-// and then fails.
+// or needs what wasn't entered for the channel, and then fails.
 Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QString &testName);
 
 // The copy of the procedure in the channel's present line.

@@ -269,6 +269,18 @@ TEST_F(StartTest, ARegimeStandsBeforeALineThatItsUserLibraryRefuses)
     EXPECT_EQ(startsHeard(0), 2);
 }
 
+// Before that line it could stand for days.
+TEST_F(StartTest, ARegimeTellsAtItsStartThatALaterLineNeedsTheMass)
+{
+    test::putProcedure(Bench::rootPath + "\\Procedur\\PerGram.000", "",
+                       {rest().report(" SetVar ", "atEnd: VAR1=AHR/MASS"), endStep()});
+    putFile(Bench::rootPath + "\\Procedur\\RegimeFiles\\Life.QRF", "Plain.000\r\nPerGram.000\r\n");
+    ordinary.RegimeName = "Life.QRF";
+    switchOn();
+    start({0});
+    EXPECT_TRUE(isTold("in PerGram.000 needs the mass of the cell"));
+}
+
 TEST_F(StartTest, StopsAtAChannelInUseAndAtAMassThatIsNone)
 {
     switchOn();
