@@ -191,6 +191,32 @@ void storeConfirmed(const std::vector<int> &channels)
     }
 }
 
+struct Masses {
+    std::vector<std::pair<int, float>> entered; // by channel, up to the first that can't be started
+    Checked checked;
+};
+
+// All before any channel is prepared: a test that calls a subroutine while the operator types has every
+// prepared channel started.
+Masses massesFor(const StartRequest &request, const std::vector<int> &channels)
+{
+    Masses masses;
+    for (const int channel : channels) {
+        if (!isConcerned(request, channel))
+            continue;
+        if (shared().positions[channel].ID != 0)
+            masses.checked = objection(StartResult::ChannelInUse,
+                                       QString("Channel %1 is in use.").arg(base::shownNumber(channel)));
+        else if (const tl::expected<float, Objection> mass = massFor(request, channel))
+            masses.entered.emplace_back(channel, *mass);
+        else
+            masses.checked = tl::unexpected(mass.error());
+        if (!masses.checked)
+            break;
+    }
+    return masses;
+}
+
 // A board needs a moment between these commands, so the boards take turns.
 void setRelays(std::vector<int> channels)
 {
@@ -235,28 +261,21 @@ StartResult startSelectedChannels(const StartRequest &request)
     takeFiles(request, test);
     test.description = formats::ReadProcDescFast(test.sourcePath);
 
-    StartResult result = StartResult::Accepted;
+    const Masses masses = massesFor(request, concerned);
     std::vector<int> prepared;
     const auto atEnd = qScopeGuard([&] { setRelays(prepared); });
-    for (const int channel : concerned) {
-        if (!isConcerned(request, channel))
-            continue;
-        if (shared().positions[channel].ID != 0)
-            return ReportStartError(request,
-                                    {StartResult::ChannelInUse,
-                                     QString("Channel %1 is in use.").arg(base::shownNumber(channel))});
-        const tl::expected<float, Objection> mass = massFor(request, channel);
-        if (!mass) {
-            result = ReportStartError(request, mass.error());
-            break;
-        }
+    for (const auto &[channel, mass] : masses.entered) {
         // The tester went on while the operator was being asked.
         if (!isConcerned(request, channel))
             continue;
-        prepareChannel(request, test, channel, *mass);
+        prepareChannel(request, test, channel, mass);
         prepared.push_back(channel);
         link::pollDueBoards();
     }
+    const StartResult result =
+        masses.checked ? StartResult::Accepted : ReportStartError(request, masses.checked.error());
+    if (result == StartResult::ChannelInUse)
+        return result;
     if (prepared.empty() && result == StartResult::Cancelled)
         return result;
     if (prepared.empty())

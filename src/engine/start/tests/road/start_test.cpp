@@ -333,6 +333,25 @@ TEST_F(StartTest, LeavesAloneWhatIsSelectedWhileTheOperatorIsAskedForAMass)
     EXPECT_EQ(bench.positions[4].Stat, Selected);
 }
 
+// A subroutine that another test calls meanwhile has the front end send the starts.
+TEST_F(StartTest, NoChannelStartsUnconfirmedWhileTheOperatorIsAskedForTheNextMass)
+{
+    switchOn();
+    bench.settings.Initialization_Screen = 1;
+    neighbours::dialogs().showInitialDataWindow = [](bool) {};
+    const platform::MessageHook before =
+        platform::setMessageHook([this](const platform::Message &, const auto &answered) {
+            bench.startPending = records::wordTrue;
+            NewSentStartMsg();
+            answered({platform::Button::Ok, "2"});
+        });
+    ordinary.UseSpecCap = true;
+    EXPECT_EQ(request({0, 1}), StartResult::Accepted);
+    platform::setMessageHook(before);
+    EXPECT_EQ(startsHeard(0), 0);
+    EXPECT_EQ(std::pair(bench.positions[0].Stat, bench.positions[1].Stat), std::pair(Start, Start));
+}
+
 struct StartOnManyBoards : StartTest {
     StartOnManyBoards() : StartTest({.channels = 128}) {}
 };
