@@ -224,6 +224,9 @@ void stopWithoutEvents()
                 dll::ChStopDLL(channel, 0, 0);
         }
     }
+    // Only now: an analyzer that hangs holds this up for many seconds.
+    guarded(shutdownPlace, [] { dll::StopFiringControl(); });
+    guarded(shutdownPlace, [] { dll::CloseLAN(); });
 }
 
 } // namespace frontend

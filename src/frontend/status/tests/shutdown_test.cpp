@@ -1,11 +1,14 @@
 #include "frontend/status/tests/desk.h"
 
+#include "formats/fra/frafile.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/status/shutdown/stopsweep.h"
 #include "platform/time/clock.h"
+#include "platform/time/sequence.h"
 #include "records/devices/auxiliary.h"
+#include "simulator/fra/controller.h"
 #include "testing/fulldisk.h"
 
 #include <csignal>
@@ -272,6 +275,33 @@ INSTANTIATE_TEST_SUITE_P(, HighPowerEnd,
                          testing::Values(HighPowerCase{4, false, shutDown}, HighPowerCase{5, true, shutDown},
                                          HighPowerCase{4, true, stopWithoutEvents},
                                          HighPowerCase{5, false, stopWithoutEvents}));
+
+// Both are told step by step, from one event to the next.
+TEST(Shutdown, WithoutEventsStopsTheAnalyzerAndDisarmsTheIgniter)
+{
+    const auto analyzer = must(simulator::SimulatedFraController::start(0xC0A87FF1));
+    analyzer->with([](simulator::FraController &unit) { unit.pointsAllowed = 0; }); // it dwells on the first
+    const auto state = [&] {
+        return analyzer->with([](simulator::FraController &unit) { return unit.state; });
+    };
+    Laboratory lab;
+    lab.setKey(u"FRA_Settings", u"MaxFRA", "1");
+    lab.setKey(u"FRA_000", u"FRA_Type", "2");
+    putFile(sample::rootPath + "\\FRA\\Sweep.FRA",
+            formats::fraFileContent(formats::InHouseFraFile{
+                .load = {.Amplitude = 0.01f, .InitFreq = 1000, .FinalFreq = 1, .StepsPerDecade = 1}}));
+    lab.putProcedure("Spectrum", {{"  FRA   ", "", "Sweep"}, endStep()});
+    platform::setPace(50);
+    lab.switchOn();
+    lab.startTest({0}, "Spectrum");
+    ASSERT_TRUE(lab.runUntil([&] { return state() == records::FraState::Active; }));
+
+    bool isDisarmed = false;
+    const StandIn igniter(dll::StopFiringControl, [&] { isDisarmed = true; });
+    stopWithoutEvents();
+    EXPECT_EQ(state(), records::FraState::Idle);
+    EXPECT_TRUE(isDisarmed);
+}
 
 TEST(Shutdown, NoCommandComesBetweenItsStops)
 {
