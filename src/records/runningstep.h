@@ -44,8 +44,8 @@ struct WaveformLimits {
 // A CAN signal that has told a limit of a current or power.
 struct LimitSignal {
     u16 number;  // among those of the channel's CAN position, from 1; 0: none
-    u8 hasMinus; // it began below 0 and has never told more
-    u8 Spare;
+    u8 hasMinus; // it began below 0 and has never told more than a little above
+    u8 lowest;   // what it has told, as a code of canlimits.cpp; 0: unknown
 };
 
 // From which a subroutine was called. Its assignments at the end are made with the first look at that.

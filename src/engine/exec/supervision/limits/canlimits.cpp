@@ -42,6 +42,22 @@ Limits &limitsOf(int channel)
     return start::waveFormData(channel).CANandTvkNetWFLimit;
 }
 
+// A lowest value as its record keeps it, from -0.001 to some millions below 0.
+constexpr double codesPerOctave = 8, firstCode = 80;
+
+quint8 codeOfLowest(float value)
+{
+    const double code = value < 0 ? std::ceil(codesPerOctave * std::log2(-value) + firstCode) : 0;
+    return quint8(std::clamp(code, 0.0, 255.0));
+}
+
+// So much above 0 a battery may tell when it is empty that otherwise tells its limit with a minus.
+double flutterOf(quint8 codeOfLowest)
+{
+    constexpr double share = 0.05;
+    return codeOfLowest == 0 ? 0 : share * std::exp2((codeOfLowest - firstCode) / codesPerOctave);
+}
+
 // Whether the signal, which now tells `value`, has told 0 and less in this test, but not 0 first.
 bool hasMinus(int channel, int request, float value)
 {
@@ -51,9 +67,10 @@ bool hasMinus(int channel, int request, float value)
         known, [&](const records::LimitSignal &each) { return each.number == number || each.number == 0; });
     if (signal == known.end())
         --signal;
-    if (std::exchange(signal->number, number) != number)
-        signal->hasMinus = value < 0;
-    signal->hasMinus &= value <= 0;
+    if (signal->number != number)
+        *signal = {.number = number, .hasMinus = value < 0};
+    signal->lowest = std::max(signal->lowest, codeOfLowest(value));
+    signal->hasMinus &= value <= flutterOf(signal->lowest);
     return signal->hasMinus;
 }
 

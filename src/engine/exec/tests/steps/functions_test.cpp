@@ -581,6 +581,8 @@ TEST_F(Functions, AWaveformTakesTheLimitOfAFullOrEmptyPackWhateverItsThreshold)
     for (const Case &c :
          {Case{"IDis:MAX|IThr:5", &Limits::IDisVal, {-10, -4, 0, -3, 0.2f, -10}, {-10, -4, 0, 0, 0, -10}},
           Case{"IDis:MAX|IThr:5", &Limits::IDisVal, {-0.2f, -10, 0, -10}, {0, -10, 0, -10}},
+          Case{"IDis:MAX|IThr:5", &Limits::IDisVal, {-100, 0, 0.6f, -100}, {-100, 0, 0.6f, -100}},
+          Case{"IChg:MAX|IThr:0.5", &Limits::IChgVal, {-0.7f, 0.3f, -0.7f}, {-0.7f, 0.3f, 0}},
           Case{"IChg:MAX|IThr:5", &Limits::IChgVal, {10, 6, 4, 0, 3, 1}, {10, 10, 4, 0, 3, 3}},
           Case{"PDis:MAX|PThr:5", &Limits::PDisVal, {10, 4, -0.2f, 3}, {10, 4, 0, 3}},
           Case{"IChg:MAX|IThr:5", &Limits::IChgVal, {4, 1e-6f, 0.2f, 0, 0.2f, 1}, {4, 0, 0, 0, 0, 1}},
