@@ -174,6 +174,15 @@ void followTest(Pass &pass)
         superviseIfDue(pass);
 }
 
+// With its last status a step is left. While a command waits for its board, that may go on to the next one.
+void keepStatus(const Pass &pass)
+{
+    THandleProcData &data = pass.data;
+    const bool isOfLoadedStep = pass.status.Step == data.Step && pass.cycle() == data.Cycle;
+    if (data.LastChanStat.test_time != pass.status.test_time && (isOfLoadedStep || data.Step == noStepLoaded))
+        data.LastChanStat = pass.status;
+}
+
 void followChannel(Pass &pass)
 {
     THandleProcData &data = pass.data;
@@ -189,9 +198,6 @@ void followChannel(Pass &pass)
     else if (!start::waveFormData(pass.channel).JustRecovered && pass.position.Stat != ChannelState::Starting)
         data.Step = noStepLoaded;
 
-    if (data.LastChanStat.test_time != pass.status.test_time
-        && (data.ActiveStep.StepType != StepKind::Waveform || data.Step == pass.status.Step))
-        data.LastChanStat = pass.status;
     // A resume leads through Starting, which must not hide the state that it began in.
     if (pass.position.Stat != ChannelState::Starting)
         data.LastStat = quint8(pass.position.Stat);
@@ -210,6 +216,7 @@ void runPhases(Pass &pass)
         followChannel(pass);
     else if (pass.FromStatus && isInTest(pass) && !isTimeless(pass))
         finishStatus(pass);
+    keepStatus(pass);
     if (pass.DataPoint && start::MarkStepVisited(pass.channel, pass.stepAtEntry + 1))
         pass.DataPoint = false;
 }

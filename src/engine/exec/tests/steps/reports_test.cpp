@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
@@ -46,6 +47,25 @@ TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
     positionExts[0].VarF[2] = 0;
     LoadPosXX();
     EXPECT_EQ(variable(3), 2);
+}
+
+// The pass waits for the board before its next command, which polls that.
+TEST_F(Reports, AStepIsLeftWithItsOwnReadingsAlsoWhereTheNextOneBeginsWithinThePass)
+{
+    run({charge("1").end("User Def", "", "V>4").report(" SetVar ", "atEnd: VAR1=V"), rest()});
+    neighbours::dialogs().AddCommStatsMessage = [](const records::MsgType &request, bool, quint16) {
+        if ((quint8(platform::bytesOf(request)[16]) & ~7) != 16) // not the goto
+            return;
+        records::VBchInfoType &status = base::shared().status[0];
+        status.Step = 1;
+        status.voltage = 13107;
+        ++status.test_time;
+        exec::ExecuteChan(0, false);
+    };
+    setVolts(4.1);
+    advance();
+    report(1);
+    EXPECT_NEAR(variable(1), 4.1, 0.01);
 }
 
 TEST_F(Reports, AStepThatHasEndedWhileNoProgramRanIsLeftByTheNextOne)
