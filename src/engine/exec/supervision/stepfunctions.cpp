@@ -19,7 +19,6 @@
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
-#include "engine/start/compiler/step/codes.h"
 #include "engine/start/files/setpoints.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -120,18 +119,41 @@ bool isGapTooLong(THandleProcData &data)
            && data.valueGap->lengthMs >= (data.hasHadSetPoints ? longestMs : longestAtStartMs);
 }
 
-// Its board compares codes.
-bool meetsLowEnd(const Pass &pass, const formats::SetPointValues &values, double amperesOfCode)
+// What flows by the set points at the cell's voltage; infinite when they don't tell.
+double amperesBy(const Pass &pass, const formats::SetPointValues &values, double volts, double spareVolts)
 {
+    double amperes = values.I >= 0 ? values.I : std::numeric_limits<double>::infinity();
+    if (values.P >= 0)
+        amperes = std::min(amperes, values.P / volts);
+    if (values.R > 0)
+        amperes = std::min(amperes, volts / values.R);
+    const bool charges = pass.data.ActiveStep.StepType == StepKind::ChargeFunction;
+    const bool isBeyondCell = LimitWords::sets(pass.parameters, values.V)
+                              && (charges ? *values.V < volts - spareVolts : *values.V > volts + spareVolts);
+    return isBeyondCell ? 0 : amperes;
+}
+
+// Whether a board that begins the step's next visit with these set points would end it at once, or count an
+// end from them. A channel reads a little beside what it was set to.
+bool wouldMeetAnEnd(const Pass &pass, const formats::SetPointValues &values, double fullScale)
+{
+    using namespace start::Operator;
+    constexpr double toleratedShare = 0.001;
     const double volts = link::ChannelVoltage(pass.channel, pass.status);
-    const double amperes = values.I >= 0 ? values.I : std::numeric_limits<double>::infinity();
-    const double least = std::min(amperes, values.P >= 0 ? values.P / volts : amperes) - amperesOfCode;
+    const double span = double(pass.parameters.maxV) - pass.parameters.minV;
+    const double amperes = amperesBy(pass, values, volts, toleratedShare * span);
+    const double spare = toleratedShare * fullScale;
     return std::ranges::any_of(pass.data.TestStep.Ends, [&](const records::EndParam &end) {
         const int kind = start::isCanEnd(end) ? EndKind::Can : start::endKindOf(end.SType);
-        const double limit = start::ParseRateValue(pass.channel, platform::fieldText(end.Value));
-        return start::operatorOf(end) == start::Operator::AtMost
-               && ((kind == EndKind::Current && least <= limit)
-                   || (kind == EndKind::Power && least * volts <= limit));
+        const int oper = start::operatorOf(end);
+        if (link::isOneOf(kind, EndKind::Current, EndKind::Voltage, EndKind::Power)
+            && link::isOneOf(oper, Plus, Minus))
+            return true;
+        if (!link::isOneOf(kind, EndKind::Current, EndKind::Power) || !std::isfinite(amperes))
+            return false;
+        const double value = start::ParseRateValue(pass.channel, platform::fieldText(end.Value));
+        const double limit = kind == EndKind::Power ? value / volts : value;
+        return (oper == AtMost && amperes - spare <= limit) || (oper == AtLeast && amperes + spare >= limit);
     });
 }
 
@@ -150,7 +172,7 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
         const int setStep = pass.data.StepFormula.setStep();
         if (setStep < 1 && values.isComplete())
             base::runningStep(pass.channel).visit.wouldEndAtOnce =
-                meetsLowEnd(pass, values, words.largestCurrent() / start::largestCode16);
+                wouldMeetAnEnd(pass, values, words.fullScale());
         sendLimits(pass, words, setStep);
     }
 }

@@ -189,13 +189,17 @@ void LimitWords::setLowLevel(double level)
     m_changed |= !m_data.LastdlAlg || m_data.LastExtraLim != *word;
 }
 
+bool LimitWords::sets(const records::TVBChParm &parameters, std::optional<float> volts)
+{
+    return volts && !std::isnan(*volts) && (*volts >= 0 || parameters.minV < 0);
+}
+
 void LimitWords::set(const formats::SetPointValues &values)
 {
     const bool isPulse = start::isPulse(m_data.ActiveStep.StepType);
     if (values.I >= 0)
         isPulse ? setCurrent(values.I) : setFunctionCurrent(values.I);
-    // On a channel that has none below 0, a formula says -1 to leave the voltage as it is.
-    if (values.V && !std::isnan(*values.V) && (*values.V >= 0 || m_parameters.minV < 0))
+    if (sets(m_parameters, values.V))
         setCalibratedVoltage(*values.V);
     if (values.P >= 0)
         store(offsetof(dlAlgParam, PLim), fitted<quint32>(rawPower(values.P)));

@@ -42,8 +42,11 @@ public:
     bool setVoltage(double volts); // whether it fits
     // All that are given, by the rules of the loaded function or pulse step.
     void set(const formats::SetPointValues &values);
+    // On a channel that has none below 0, a formula says -1 to leave the voltage as it is.
+    static bool sets(const records::TVBChParm &parameters, std::optional<float> volts);
 
-    float largestCurrent() const;              // in amperes, that the channel may have in the step's range
+    double fullScale() const;                  // in amperes, of the step's range
+    float largestCurrent() const;              // in amperes, that the channel may have in that
     bool changed() const { return m_changed; } // against what was last sent
     bool outOfRange() const { return m_outOfRange; }
 
@@ -60,7 +63,6 @@ private:
     template<typename Word>
     void store(std::size_t offset, std::optional<Word> word); // in dlAlg, whose words are not aligned
 
-    double fullScale() const; // in amperes
     double rawCurrent(double amperes) const;
     double rawVoltage(double volts) const;
     double rawPower(double watts) const;

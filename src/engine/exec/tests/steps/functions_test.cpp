@@ -249,7 +249,7 @@ TEST_F(Functions, SendAZeroAsTheirFirstValueAndAgainWhatWasLost)
 // Or else a loop's next pass would be over before the PC has computed anything.
 TEST_F(Functions, BeginWithTheirInitialValueAgainWhereTheLastSetPointMeetsAnEnd)
 {
-    const auto ending = [](Step step) { return step.end("Current ", "<= ", "0.1"); };
+    const auto ending = [](Step step, const char *oper = "<= ") { return step.end("Current ", oper, "0.1"); };
     struct Case {
         Step step;
         float last;
@@ -257,24 +257,34 @@ TEST_F(Functions, BeginWithTheirInitialValueAgainWhereTheLastSetPointMeetsAnEnd)
     };
     for (const bool programStartsAnew : {false, true}) {
         for (const Case &c : {Case{ending(function("1|VAR1")), 0.05f, true},
+                              {ending(function("1|VAR1")), 0.1004f, true}, // and its board reads less
                               {ending(function("1|VAR1")), 0.2f, false},
+                              {ending(function("1|VAR1"), ">= "), 0.1f, true},
+                              {ending(function("1|VAR1"), ">= "), 0.05f, false},
                               {function("1|VAR1"), 0, false},
                               {ending(function("1|VAR1|1")), 0.05f, false},
-                              {ending(Step("Chg Func", " Power  ", "4|VAR1")), 0.2f, true}}) {
+                              {ending(Step("Chg Func", " Power  ", "4|VAR1")), 0.2f, true},
+                              {ending(Step("Dis Func", " Resis  ", "4|VAR1")), 50, true},
+                              {ending(Step("Dis Func", " Resis  ", "4|VAR1")), 5, false},
+                              {ending(Step("Chg Func", "Voltage ", "4.2|VAR1")), 3.5f, true},
+                              {ending(Step("Chg Func", "Voltage ", "4.2|VAR1")), 4.1f, false},
+                              {ending(function("1|VAR1"), " - "), 0.5f, true}}) {
             base::PutCompiledStep(0, 0, {.SType = 1, .ILim = 13107});
             run({c.step, rest()});
             setVolts(4);
             positionExts[0].VarF[0] = c.last;
             evaluate();
-            const auto sent = onBoard<dlAlgParam>(1024);
+            const auto words = [this] {
+                const auto step = onBoard<dlAlgParam>(1024);
+                return std::tuple(+step.ILim, +step.VLim, +step.PLim, +step.RLim);
+            };
+            const auto sent = words();
             if (programStartsAnew) {
                 exec::ClearProcData(0);
                 exec::noteTestTakenUp(0);
             }
             enter(2);
-            const auto left = onBoard<dlAlgParam>(1024);
-            EXPECT_EQ(std::pair(+left.ILim, +left.PLim),
-                      c.beginsAnew ? std::pair(13107, 0u) : std::pair(+sent.ILim, +sent.PLim))
+            EXPECT_EQ(words(), c.beginsAnew ? std::tuple(13107, 0, 0u, 0u) : sent)
                 << c.step.Value.toStdString() << " at " << c.last;
         }
     }
