@@ -144,13 +144,26 @@ void superviseIfDue(Pass &pass)
     }
     ChannelItems items(pass.channel, pass.status);
     checkSafety(pass, items.readings());
-    checkEndConditions(pass, items);
+    // What flows until a function's first set point must not end the step.
+    const FirstSetPoint before = data.firstSetPoint;
+    if (before == FirstSetPoint::Given)
+        checkEndConditions(pass, items);
     keepEndHistories(pass);
     serveReportEntries(pass);
     runStepFunction(pass, items, hasFreshSmbData);
+    if (before == FirstSetPoint::Due && data.firstSetPoint == FirstSetPoint::Given && !pass.EndFired)
+        checkEndConditions(pass, items);
 
     data.LastTEST_TIME = pass.status.test_time;
     data.Count100ms = platform::roundTo(link::ChannelTestTime(pass.channel, pass.status) * 10.0).value_or(0);
+}
+
+void noteFirstReading(Pass &pass)
+{
+    if (pass.data.firstSetPoint != FirstSetPoint::JustGiven)
+        return;
+    pass.data.firstSetPoint = FirstSetPoint::Given;
+    pass.data.settlingSince = pass.status.test_time;
 }
 
 void followTest(Pass &pass)
@@ -168,10 +181,12 @@ void followTest(Pass &pass)
 
     if (isTimeless(pass))
         return;
-    if (pass.FromStatus)
+    if (pass.FromStatus) {
+        noteFirstReading(pass);
         finishStatus(pass);
-    else if (pass.changes == 0)
+    } else if (pass.changes == 0) {
         superviseIfDue(pass);
+    }
 }
 
 // With its last status a step is left. While a command waits for its board, that may go on to the next one.

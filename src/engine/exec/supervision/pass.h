@@ -59,7 +59,7 @@ struct Pass {
     bool runsWaveform() const;
     qint64 ticksSinceLoad() const { return status.test_time - data.LoadProcTEST_TIME; }
     // Readings of the step's first ticks may still be those of the step before.
-    bool hasSettled() const { return ticksSinceLoad() > 10; }
+    bool hasSettled() const { return status.test_time - data.settlingSince > 10; }
 };
 
 // What the next run of the program will know of the step, as of this look at it.

@@ -108,6 +108,13 @@ struct TT5CurrentAdjust {
     qint32 LastIadjust = 0;
 };
 
+// Its board begins a function with the step's initial set point, or in a loop with the last one.
+enum class FirstSetPoint {
+    Given, // or the step has no function, or that has none to give
+    Due,
+    JustGiven, // and no reading has come since
+};
+
 inline constexpr quint16 noStepLoaded = 0xFFFF;
 
 // The part that ClearProcData clears.
@@ -126,10 +133,12 @@ struct TLoadedStep {
     qint64 LastCount100ms = 0; // when the step's function last ran
     qint64 LastTEST_TIME = 0;
     qint64 LoadProcTEST_TIME = 0;
+    qint64 settlingSince = 0; // the test time from which the readings are the step's own
     quint8 LastStat = 0;
     std::vector<TActiveEnd> ActiveEnd;
     std::vector<TActiveRep> ActiveRep;
     formats::SetPointFormula StepFormula;
+    FirstSetPoint firstSetPoint{};
     bool hasUnreadableText = false;     // and would run without what it says
     std::optional<TValueGap> valueGap;  // in what its function depends on
     bool isHeld = false;                // without current, until the function's CAN signals have come

@@ -42,6 +42,8 @@ void reportOperation(const Pass &pass, OperationEvent event, int verdict = 0)
 
 void noteSent(Pass &pass)
 {
+    if (!pass.data.LastdlAlg)
+        pass.data.firstSetPoint = FirstSetPoint::JustGiven;
     pass.data.LastdlAlg = pass.data.dlAlg;
     pass.data.LastExtraLim = pass.data.ExtraLim;
     pass.data.LastSetTime = pass.status.test_time;
@@ -55,6 +57,12 @@ void stop(Pass &pass, ProblemBit problem)
 }
 
 // What the board didn't acknowledge is sent again at the next evaluation. So are a pulse's levels.
+void noteMissed(Pass &pass)
+{
+    if (!std::exchange(pass.data.LastdlAlg, {}))
+        pass.data.firstSetPoint = FirstSetPoint::Due;
+}
+
 void sendLimits(Pass &pass, const LimitWords &words, int setStep = -1)
 {
     pass.EndFired = true;
@@ -68,10 +76,7 @@ void sendLimits(Pass &pass, const LimitWords &words, int setStep = -1)
         arrived = writeEntry(pass.channel, rawCurrentTable, step, current->raw)
                   && writeEntry(pass.channel, calibratedCurrentTable, step, current->calibrated);
     }
-    if (arrived)
-        noteSent(pass);
-    else
-        pass.data.LastdlAlg.reset();
+    arrived ? noteSent(pass) : noteMissed(pass);
 }
 
 void sendPulseLevels(Pass &pass)
@@ -83,7 +88,7 @@ void sendPulseLevels(Pass &pass)
         if (!link::SetActivePulse(pass.channel, data.Step, levels,
                                   levels == PulseLevels::Currents ? data.dlAlg.ILim : data.dlAlg.PLim,
                                   data.ExtraLim))
-            return pass.data.LastdlAlg.reset();
+            return noteMissed(pass);
     }
     noteSent(pass);
 }
@@ -317,11 +322,14 @@ void runStepFunction(Pass &pass, ChannelItems &items, bool hasFreshSmbData)
 {
     constexpr qint64 interval100ms = 4;
     THandleProcData &data = pass.data;
-    if (std::abs(data.Count100ms - data.LastCount100ms) < interval100ms && !hasFreshSmbData
+    const bool begins = data.firstSetPoint == FirstSetPoint::Due && pass.hasSettled();
+    if (std::abs(data.Count100ms - data.LastCount100ms) < interval100ms && !hasFreshSmbData && !begins
         && !mustHoldCurrent(pass))
         return;
 
     const int type = data.ActiveStep.StepType;
+    if (data.firstSetPoint == FirstSetPoint::Due)
+        data.firstSetPoint = FirstSetPoint::Given;
     if (link::isOneOf(type, StepKind::ChargeFunction, StepKind::DischargeFunction)
         || (start::isPulse(type) && data.UseFormulaInPusle)
         || (type == StepKind::Rest && !data.StepFormula.isEmpty()))

@@ -150,6 +150,8 @@ void prepareFormula(Pass &pass)
     else
         reportUnreadableText(pass, StepEvent::PassFailed, formula.error());
     data.UseFormulaInPusle = start::isPulse(data.ActiveStep.StepType) && !data.StepFormula.isEmpty();
+    if (data.ActiveStep.StepType != StepKind::Rest && !data.StepFormula.isEmpty())
+        data.firstSetPoint = FirstSetPoint::Due;
 }
 
 std::optional<float> limitValue(const THandleProcData &data, LimitMode mode)
@@ -271,6 +273,7 @@ void loadStep(Pass &pass)
     if (pass.changes & (LeftSuspension | LeftProblem))
         data.valueGap.reset();
     data.isHeld = data.isStale = data.hasUnreadableText = false;
+    data.firstSetPoint = {};
     data.keepsSetPoints &= pass.isResumption();
 
     const int type = start::stepKindOf(data.TestStep);
@@ -290,7 +293,7 @@ void loadStep(Pass &pass)
     if (!pass.isResumption() && isLibraryStep(data))
         StepStartEvent(pass.channel, pass.status.Step, pass.status.test_time, FromFunctionStep);
 
-    data.LoadProcTEST_TIME = pass.status.test_time;
+    data.LoadProcTEST_TIME = data.settlingSince = pass.status.test_time;
     data.T5CurrentAdjust = {.ILim = data.T5CurrentAdjust.ILim,
                             .LastSetTime = pass.status.test_time,
                             .StartTime = pass.status.test_time};

@@ -7,6 +7,7 @@
 // its procedure names.
 using namespace test;
 using enum records::ChannelState;
+using namespace std::chrono_literals;
 using simulator::Board;
 
 namespace {
@@ -131,18 +132,25 @@ TEST_P(SetPoints, AreWhatTheFormulaSays)
     expectCurrent(-0.1);
 }
 
-// A board that began with the last one would end the step again before the PC has computed anything.
+// A board that began with the last one would end the step again before the PC has computed anything, or count
+// the fall of the current from there.
 TEST_P(SetPoints, RiseAgainInTheNextPassWhereTheLastOneHasEndedTheStep)
 {
     constexpr int forced = 199;
     const Step falling("Chg Func", "Current ", "0.05|IF(VAR1=0,0.1,0)", GetParam().range);
-    startWith({Step(falling).end("Current ", "<= ", "0.02", "003"), rest()});
-    expectCurrent(0.1);
-    positionExts[channel].VarF[0] = 1;
-    expectStep(2);
-    positionExts[channel].VarF[0] = 0;
-    engine->ChForceStepFromToDLL(channel, 3, 2, forced, false);
-    expectCurrent(0.1);
+    startWith({Step(falling).end("Current ", "<= ", "0.02", "003"), rest(),
+               Step(falling).end("Current ", " - ", "0.03", "005"), rest(),
+               Step(falling).end("User Def", "", "I<0.02", "007"), rest()});
+    board->setFaults({.lateReplies = 1'000'000, .delay = 3ms});
+    for (const int step : {1, 3, 5}) {
+        for (const bool isLastPass : {false, true}) {
+            expectCurrent(0.1);
+            positionExts[channel].VarF[0] = 1;
+            expectStep(step + 1);
+            positionExts[channel].VarF[0] = 0;
+            engine->ChForceStepFromToDLL(channel, step + 2, step + (isLastPass ? 3 : 1), forced, false);
+        }
+    }
 }
 
 TEST_P(SetPoints, AreWhatTheFormulaOfAnotherStepSays)

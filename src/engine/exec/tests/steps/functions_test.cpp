@@ -290,6 +290,17 @@ TEST_F(Functions, BeginWithTheirInitialValueAgainWhereTheLastSetPointMeetsAnEnd)
     }
 }
 
+// In a loop's next pass it still is the last set point, which may have ended the step.
+TEST_F(Functions, AreNotEndedByTheCurrentFromBeforeTheirFirstSetPoint)
+{
+    run({function("1|0.6").end("User Def", "", "I<0.5"), rest()});
+    for (const auto &[amperes, ends] : {std::pair(0.1, false), {0.6, false}, {0.4, true}}) {
+        setAmperes(amperes);
+        advance();
+        EXPECT_EQ(commands().size(), ends) << amperes;
+    }
+}
+
 TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
 {
     chParms[0].dis.IoutOffset4 = 100;
