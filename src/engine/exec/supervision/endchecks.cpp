@@ -224,6 +224,14 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
     return *isMet;
 }
 
+// What flows is not yet what the step is to have, and may be next to nothing.
+bool awaitsCurrent(const THandleProcData &data)
+{
+    return data.isHeld
+           || (data.ActiveStep.StepType == start::StepKind::SmbCharge
+               && data.SetPoints.SMBChgTurnsToWait > 0);
+}
+
 } // namespace
 
 bool windowHasPassed(const TActiveEnd &end, qint64 now)
@@ -265,6 +273,8 @@ void checkEndConditions(Pass &pass, ChannelItems &items)
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;
+        if (end.goesByCurrent && awaitsCurrent(pass.data))
+            continue;
         if (end.EndType == EndKind::UserDefined ? formulaEndsStep(pass, end, entry, items)
                                                 : valueEndsStep(pass, end, items.readings()))
             return;

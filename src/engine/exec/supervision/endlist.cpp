@@ -18,6 +18,7 @@ namespace {
 
 namespace EndKind = start::EndKind;
 namespace Operator = start::Operator;
+using formats::ItemKind;
 using link::isOneOf;
 
 constexpr double secondsPerMinute = 60;
@@ -144,6 +145,9 @@ private:
                                  int(m_pass.data.ActiveEnd.size()) + 1);
         } else if (!formula->text().isEmpty()) {
             m_end.EndFormula = *formula;
+            m_end.goesByCurrent =
+                std::ranges::count(formats::itemsIn(formula->text()), ItemKind::Current, &formats::Item::kind)
+                > 0;
         }
         m_end.EndOperator = 0;
         m_end.EScode = EndedByFormula;
@@ -176,7 +180,8 @@ private:
     {
         const int system = base::settings().SystemType;
         return (system == 5 && m_pass.data.ActiveStep.StepType == start::StepKind::Waveform)
-               || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory(m_end.EndOperator));
+               || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory(m_end.EndOperator))
+               || start::endsByBatterysCurrent(m_pass.data.TestStep, m_end.EndType, m_end.EndOperator);
     }
 
     std::optional<TActiveEnd> ordinary()
@@ -192,6 +197,7 @@ private:
         if (type != EndKind::StepTime && !isElectrical() && !isCounter && !isLeftOut)
             return {};
         withValueIn(0, firstEndCode + type);
+        m_end.goesByCurrent = isOneOf(type, EndKind::Current, EndKind::Power, EndKind::Resistance);
         if (!isElectrical() || !m_value.contains(u'/'))
             m_end.windowSeconds = 0;
         const bool isTime = isOneOf(type, EndKind::StepTime, EndKind::TestTime, EndKind::HalfCycleTime);

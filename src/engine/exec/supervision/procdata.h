@@ -27,6 +27,7 @@ struct TActiveEnd {
     std::optional<formats::Expression> EndFormula;
     int GotoStep = 0; // from 1
     quint8 EScode = 0;
+    bool goesByCurrent = false;
 
     int TrigCount = 0;
     std::optional<float> slowStartVLim; // a low current counts only once the voltage has come this far
@@ -91,6 +92,7 @@ struct TSetPoints {
     bool SMBChgUseILim = false;
     float SMBVlim = 0;
     qint32 SMBChgSetFailCount = 0;
+    qint32 SMBChgTurnsToWait = 0; // for the battery's current, until which next to none flows
 };
 
 struct TValueGap {

@@ -306,14 +306,19 @@ void followBattery(Pass &pass, ChannelItems &items)
         LimitWords words(pass.channel);
         const bool hasVoltage = words.setVoltage(wanted->voltage);
         const float largest = words.largestCurrent();
-        if (!kept.SMBChgUseILim && wanted->current && (hasVoltage || *wanted->current <= largest))
+        const bool hasCurrent =
+            !kept.SMBChgUseILim && wanted->current && (hasVoltage || *wanted->current <= largest);
+        if (hasCurrent)
             words.setCurrent(std::min(*wanted->current, largest));
         if (words.changed())
             sendLimits(pass, words);
+        if (hasCurrent && pass.data.LastdlAlg && std::exchange(kept.SMBChgTurnsToWait, 0) > 0)
+            pass.data.firstSetPoint = FirstSetPoint::JustGiven;
     } else if (++kept.SMBChgSetFailCount >= failuresToStop) {
         reportStepFault(pass, StepEvent::SmbChargeUnreadable, kept.S);
         stop(pass, ProblemBit::SmbChargeUnreadable);
     }
+    kept.SMBChgTurnsToWait = std::max(kept.SMBChgTurnsToWait - 1, 0);
 }
 
 } // namespace

@@ -174,10 +174,12 @@ void prepareCellBalance(THandleProcData &data)
 
 void prepareSmbCharge(THandleProcData &data)
 {
+    constexpr int turnsToWait = 2; // its wishes may be misread in the first
     TSetPoints &setPoints = data.SetPoints;
     const std::optional<float> voltage = limitValue(data, LimitMode::Voltage);
     setPoints.LastSMBChgSetTime = base::GetTickCount64ms();
     setPoints.SMBChgSetFailCount = 0;
+    setPoints.SMBChgTurnsToWait = start::awaitsBattery(data.TestStep) ? turnsToWait : 0;
     setPoints.SMBChgUseILim = LimitMode(data.ActiveStep.Mode) == LimitMode::Current;
     setPoints.SMBChgUseVLim = voltage.has_value();
     setPoints.SMBVlim = voltage.value_or(setPoints.SMBVlim);

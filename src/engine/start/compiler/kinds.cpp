@@ -53,4 +53,15 @@ LimitMode LimitModeIndex(const records::Text8<8> &text)
     return LimitMode::None;
 }
 
+bool awaitsBattery(const records::StepParam &step)
+{
+    return stepKindOf(step) == StepKind::SmbCharge && LimitModeIndex(step.Mode) == LimitMode::None;
+}
+
+bool endsByBatterysCurrent(const records::StepParam &step, int endKind, int oper)
+{
+    return link::isOneOf(endKind, EndKind::Current, EndKind::Power)
+           && link::isOneOf(oper, Operator::AtMost, Operator::Plus, Operator::Minus) && awaitsBattery(step);
+}
+
 } // namespace engine::start

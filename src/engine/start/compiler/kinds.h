@@ -62,6 +62,11 @@ constexpr bool isCanEnd(const records::EndParam &end)
     return end.aiId & 1;
 }
 
+// Its board begins a smart charge with next to no current, until the battery has told how much it wants.
+bool awaitsBattery(const records::StepParam &step);
+// An end that this first current would meet, or that would count from it.
+bool endsByBatterysCurrent(const records::StepParam &step, int endKind, int oper);
+
 constexpr bool isDo(int kind)
 {
     return kind >= StepKind::Do1 && kind <= StepKind::Do4;

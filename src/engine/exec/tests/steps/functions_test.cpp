@@ -200,6 +200,10 @@ TEST_F(Functions, GetNoCurrentUntilTheirCanSignalHasCome)
         return std::pair(+step.ILim, +step.EndPtr);
     };
     signal.reset();
+    run({function("1|5-CAN_X").end("User Def", "", "I<0.5"), rest()});
+    evaluate();
+    evaluate();
+    EXPECT_THAT(commands(), IsEmpty()) << "This isn't the step's own current.";
     run({function("1|5-CAN_X")});
     advance(3);
     EXPECT_EQ(currentAndEnds(), std::pair(0, 96)) << "An end on a low current would leave the step.";
@@ -536,6 +540,28 @@ TEST_F(Functions, ASmartChargeGivesAtMostWhatTheChannelHas)
         exec::procData(0).SetPoints.LastSMBChgSetTime -= 5000;
         evaluate();
         EXPECT_EQ(+exec::procData(0).dlAlg.ILim, word) << current << " mA, " << voltage << " mV wanted";
+    }
+}
+
+TEST_F(Functions, ASmartChargeEndsByALowCurrentOnceItsBatteryHasToldHowMuchItWants)
+{
+    settings.SMB4_Boards = positions[0].SMBbrd = 1;
+    neighbours::devices().GetPosStatus = [](int, int) {
+        return neighbours::SMB4Scan{.data = {.ClientInfo = {.Status_Client = 2}}};
+    };
+    neighbours::batteries().GetSMB4WordVal = [](int, int, int, int reg) {
+        return std::optional<quint16>(reg == 9 ? 3900 : reg == 20 ? 1000 : 4200);
+    };
+    run({Step("SMB Chg ").end("Current ", "<= ", "0.1"), rest()});
+    setVolts(3.9);
+    advance();
+    EXPECT_THAT(commands(), IsEmpty());
+    exec::procData(0).SetPoints.LastSMBChgSetTime -= 5000;
+    evaluate();
+    for (const auto &[amperes, ends] : {std::pair(1.0, false), {0.05, true}}) {
+        setAmperes(amperes);
+        advance();
+        EXPECT_EQ(commands().size(), ends) << amperes;
     }
 }
 

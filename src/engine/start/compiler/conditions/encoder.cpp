@@ -31,10 +31,12 @@ bool isAuxInput(int kind)
     return kind >= AuxVoltage && kind <= Pressure;
 }
 
-bool isForPc(const Condition &condition)
+bool isForPc(const StepCompileContext &context, const Condition &condition)
 {
     if (isOneOf(condition.kind, Current, Voltage, Power))
-        return condition.isEnd && (condition.oper == Operator::BelowPeak || isSlope(condition.oper));
+        return condition.isEnd
+               && (condition.oper == Operator::BelowPeak || isSlope(condition.oper)
+                   || endsByBatterysCurrent(context.Step, condition.kind, condition.oper));
     return holdsText(condition.kind) || isAuxInput(condition.kind)
            || isOneOf(condition.kind, SmbTemperature, SmbValue, Can);
 }
@@ -114,7 +116,7 @@ Refusable<void> encodeImpedance(const StepCompileContext &context, const Conditi
 Refusable<void> encodeValue(StepCompileContext &context, const Condition &condition, double value,
                             dlERParam &Er)
 {
-    if (isForPc(condition)) {
+    if (isForPc(context, condition)) {
         SetPcSideEnd(context, condition.isEnd, Er);
         return {};
     }

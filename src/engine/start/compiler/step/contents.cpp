@@ -55,7 +55,7 @@ Refusable<void> finishPowerStep(StepCompileContext &context, Side side)
         step.VLim = charging ? highestVoltageLimit : 1;
     if (context.is(SmbCharge)) {
         step.VLim = std::min(u16(step.VLim), highestVoltageLimit);
-        if (context.mode() == LimitMode::None)
+        if (awaitsBattery(context.Step))
             step.ILim = 1;
     }
     if (context.target.isSystem(5) && step.VLim != noVoltageLimit && step.ILim == largestCode16) {

@@ -103,6 +103,7 @@ TEST(Conditions, AreScaledIntoTheBoardsUnits)
         // What the PC watches
         {ending("Voltage ", "0.01", "<pk"), 1, 1, never},
         {ending("Current ", "1/2", "-d2"), 1, 1, never},
+        {ending("Current ", "0.1", "<= ", Step("SMB Chg ")), 1, 1, never},
         {ending("Themocpl", "1/45"), 1, 1, never, {oneThermocouple}},
         {ending("User Def", "max(E,1)>2"), 1, 1, never},
         {canEnd, 1, 1, never},
