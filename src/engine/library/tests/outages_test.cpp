@@ -1284,6 +1284,25 @@ TEST(Outages, AStopReachesItsBoardAlsoWhenTheProgramRanAnewMeanwhile)
     EXPECT_EQ(board.with([](simulator::Board &each) { return each.channel(channel).amperes(); }), 0);
 }
 
+// By its last status it runs, and the board has data points in store.
+TEST(Outages, AResumeDuringWhichItsBoardComesBackSetsNoTestBack)
+{
+    Tester tester({.systemType = 7}); // where the reason of such a status allows a resume
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 200);
+    tester.switchOn();
+    tester.start({charge("0.01").end("StepTime", " = ", "99:0:0").report("StepTime", "0:0:10"), endStep()},
+                 {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(channel, NoController));
+    board.setFaults({.lostRequests = 3});
+    tester.engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    tester.engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(tester.reaches(channel, Completed));
+    expectOneTest(tester.pointsOf(channel));
+}
+
 // While its board rests before the report, a poll lets the front end's timers run.
 TEST(Outages, AChannelThatIsReleasedDuringItsReportIsNotSetBack)
 {

@@ -21,6 +21,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
+#include "engine/link/supervision/lostboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
@@ -29,6 +30,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/datafile.h"
 #include "engine/start/files/storedprocedure.h"
+#include "engine/start/loading/download.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
@@ -146,10 +148,22 @@ void goOnWithStart(int channel, ChannelState state)
     *shared().startPending = wordTrue;
 }
 
+// Its board may come back at any moment, and the load would set a test back that has gone on there.
+bool runsOutOfReach(int channel)
+{
+    const int board = link::boardNumberOf(channel);
+    return link::runs(link::modeOf(shared().status[channel])) && !link::isThere(board)
+           && !link::hasYetToTakeTests(board);
+}
+
 void resume(int channel, bool withOthers)
 {
     constexpr double restAfterStart = 0.1;
     const VBchInfoType stopped = shared().status[channel];
+    if (runsOutOfReach(channel))
+        return tell(QString("Channel %1 was not resumed, because its board is out of reach. Its test may "
+                            "still be running there.")
+                        .arg(base::shownNumber(channel)));
     if (!(allowsResume(channel) || standsAfterReset(channel)) || !CanResumeChannel(channel, false))
         return;
     // A system that runs one channel at a time has to see this one run before it takes the next.
