@@ -1456,6 +1456,26 @@ TEST(Outages, BoardsOfSystemType7GetTheirTestsBackWhenTheyHaveTheirImages)
         EXPECT_EQ(board->with([](simulator::Board &each) { return each.heard(resetCommand); }), 0);
 }
 
+// Another one has its turn first, and their processor boards give them their images.
+TEST(Outages, ABoardOfSystemType7ThatWaitsForItsSetUpGetsItsTestsBackFromTheNextRun)
+{
+    Tester tester({.systemType = 7});
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    tester.settings.DownloadDelay = std::numeric_limits<qint16>::max();
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] {
+        return tester.stateOf(channel) == NoController
+               && !board.with([](simulator::Board &each) { return each.loader.isActive(); });
+    }));
+    tester.settings.DownloadDelay = 0;
+    tester.restart();
+    tester.engine->CheckBinVersions();
+    EXPECT_TRUE(tester.reaches(channel, Problem)) << int(tester.stateOf(channel));
+}
+
 // Its processor board gives it its image, and the configuration comes before the calibrations.
 TEST(Outages, ABoardOfSystemType7WithRangesComesBackFromItsReset)
 {

@@ -187,6 +187,11 @@ Result<void> forgetBinFooter(int board)
     return base::StoreBinFooters();
 }
 
+bool hasBinFooter(int board)
+{
+    return base::arrays().binFooters.has(board) && base::arrays().binFooters[board].TimeDate != ofNoImage;
+}
+
 extern "C" void CheckFileVersion(qint32 libraries, qint32 firmware)
 {
     base::guarded(fileVersionsPlace, [&] {

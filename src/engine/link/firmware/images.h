@@ -23,6 +23,7 @@ Result<void> RefreshBinFooter(int board);
 // From its download until it has all that it needs beside the image. If the program ends in between,
 // CheckBinVersions resets the board in its next run.
 Result<void> forgetBinFooter(int board);
+bool hasBinFooter(int board);
 
 // The comments of the images that are special builds, each followed by "; ".
 QString specialFirmwareNames();

@@ -1,5 +1,6 @@
 #include "engine/link/supervision/lostboards.h"
 
+#include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/start.h"
@@ -12,6 +13,7 @@
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/firmware/images.h"
 #include "engine/link/firmware/setup.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
@@ -27,6 +29,7 @@ namespace {
 using base::shared;
 using enum records::ChannelState;
 
+constexpr int supervisionPlace = 870;
 constexpr int boardLostEvent = 31, boardBackEvent = 32;
 constexpr int lowestAliveState = 2; // below it a board is down, or sits in its loader
 
@@ -75,6 +78,14 @@ void followLink(int channel, Link link)
     } else if (link == Link::Alive && state == NoController) {
         base::publishState(channel, Available);
     }
+}
+
+// It may get its image from its processor board while the program doesn't run, and would come up without its
+// tests.
+void noteLossOfTests(int board)
+{
+    if (awaitsSetUp(board) && hasBinFooter(board) && !isPolling())
+        base::guarded(supervisionPlace, [&] { return forgetBinFooter(board); });
 }
 
 // Those of its own channels stand by themselves.
@@ -127,6 +138,7 @@ void superviseBoardLinks()
             AuxOrSmbBoardFailed(board);
         else if (links[board] == Link::Alive && canFetchPoints)
             resetIfDue(board);
+        noteLossOfTests(board);
         if (isChannelBoard(board) && hasLostOutputs(board))
             suspendCellsOnContactsOf(board);
     }
