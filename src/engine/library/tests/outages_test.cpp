@@ -1489,4 +1489,45 @@ TEST(Outages, ABoardOfSystemType7WithRangesComesBackFromItsReset)
         [&] { return !board.with([](simulator::Board &each) { return each.loader.isActive(); }); }));
 }
 
+// Its processor board gives it its image before the next poll.
+TEST(Outages, ABoardOfSystemType7GetsItsTestsBackWhenOnlyACommandHasHeardOfItsReset)
+{
+    constexpr int other = 3;
+    Tester tester({.systemType = 7});
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    board.with([](simulator::Board &each) {
+        each.loader.fromProcessorBoard = {};
+        each.reset();
+    });
+    tester.engine->ChStopDLL(other, 0, 0);
+    ASSERT_TRUE(eventually([&] { return tester.stateOf(channel) != Active; }));
+    EXPECT_TRUE(tester.reaches(channel, Problem)) << int(tester.stateOf(channel));
+}
+
+// Once more, in the calibration of its second channel.
+TEST(Outages, ABoardOfSystemType7ThatIsResetInItsSetUpGetsAllTestsBack)
+{
+    constexpr quint8 secondCalibration = 112 + 1;
+    Tester tester({.systemType = 7});
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0, 1});
+    ASSERT_TRUE(tester.reaches(0, Active) && tester.reaches(1, Active));
+    board.with([](simulator::Board &each) {
+        each.reset();
+        each.watch = [&each, next = each.heard(secondCalibration) + 1]() mutable {
+            if (each.heard(secondCalibration) != next)
+                return;
+            next = 0;
+            each.loader.fromProcessorBoard = {};
+            each.reset();
+        };
+    });
+    EXPECT_TRUE(tester.reaches(0, Problem) && tester.reaches(1, Problem))
+        << int(tester.stateOf(0)) << ' ' << int(tester.stateOf(1));
+}
+
 } // namespace

@@ -229,7 +229,7 @@ bool goOnWithSetUp(bool othersWait)
 
 void noteFirmwareRequest(int board)
 {
-    if (isChannelBoard(board) && !needsImageFromHere(board) && board != *shared().downloadBoard)
+    if (isChannelBoard(board) && !needsImageFromHere(board))
         state->processorWaits.try_emplace(board);
 }
 
@@ -293,9 +293,7 @@ void resetForDownload(int board)
 
 void resetWhenInReach(int board)
 {
-    if (isInLoader(board) && !needsImageFromHere(board)) // a reset would only take away what it is getting
-        state->processorWaits.try_emplace(board);
-    else
+    if (!awaitsSetUp(board)) // or a reset would only take away what it is getting
         state->dueResets.insert(board);
 }
 

@@ -102,13 +102,19 @@ void keepTestForResume(int channel)
               .arg(base::shownNumber(channel)));
 }
 
-// Since its last channel was set up. Its processor board may give it its image before anybody else asks.
+// Its processor board may have given it its image since.
+bool hasLostTests(int board)
+{
+    return isInLoader(board) || awaitsSetUp(board);
+}
+
+// Since its last channel was set up.
 bool wasReset(int board)
 {
     MsgType poll;
     BuildPollMessage(board, poll);
     SendBoardMessage(poll, {.TimeOutMS = commsOf(board).PingTimeOut});
-    return isInLoader(board);
+    return hasLostTests(board);
 }
 
 // False when it falls silent. With a lost request it would go on with its defaults.
@@ -134,7 +140,7 @@ std::optional<ReloadOutcome> setUpChannel(int board, int channel)
         // A moment's silence is enough for the board to miss it. Other failures would only come again.
         const bool hasMissedIt =
             outcome == ReloadOutcome::Failed && BoardLinkState(board) != LinkRecord::healthy;
-        if (!isInReach(board) || isInLoader(board))
+        if (!isInReach(board) || hasLostTests(board))
             return std::nullopt;
         if (!hasMissedIt || attempt == attempts) {
             if (outcome == ReloadOutcome::Failed)

@@ -248,7 +248,6 @@ void Pass::serveWaveforms()
 
 void Pass::considerDownload(int board)
 {
-    noteFirmwareRequest(board);
     if (!m_allowDownload || isAnalyzerBusy() || neighbours::watchdogs().ProceedDownload())
         return;
     if (isDownloadUnderWay() || state->DelayedDL[board]++ < base::settings().DownloadDelay)

@@ -91,6 +91,8 @@ Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
     for (int repetitions = 0;; ++repetitions) {
         const Outcome outcome = transport().LanTransact(LanMsg, options);
         neighbours::dialogs().AddCommStatsMessage(LanMsg, options.NoPing, quint16(outcome));
+        if (outcome == Outcome::WantsFirmware && !station.isFiringController)
+            noteFirmwareRequest(station.number);
         if (outcome == Outcome::TimeOut && repetitions < allowed)
             continue;
         if (repetitions > 0 && base::debugSettings().LogReTx)
