@@ -574,6 +574,35 @@ TEST_F(ResetBoard, GetsTheOtherTestsWhenItIsBackInReach)
     expectAllBack(Problem);
 }
 
+// It falls silent in its set-up, and has to be reset once more.
+TEST_F(ResetBoard, GetsNoStartBeforeItsTest)
+{
+    constexpr quint8 poll = 255, firstCalibration = 112;
+    board.setFaults({.lostStarts = 1000});
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {7});
+    const int calibrated = heard(firstCalibration);
+    onPolled = [&] {
+        if (heard(firstCalibration) > calibrated)
+            board.setFaults({.silent = true});
+    };
+    board.with([](simulator::Board &each) { each.reset(); });
+    restart();
+    engine->HoldStarts(1);
+    ASSERT_TRUE(eventually([&] { return downloadBoard == 0; }));
+    ASSERT_TRUE(eventually([&] { return downloadBoard == -1; }));
+    onPolled = [&, polled = heard(poll)] {
+        if (heard(poll) == polled)
+            return;
+        engine->HoldStarts(0);
+        engine->NewSentStartMsg(); // before anybody has seen that it is back
+    };
+    board.setFaults({});
+    ASSERT_TRUE(reaches(7, Active)) << int(positions[7].Stat);
+    engine->ChForceStepDLL(7);
+    ASSERT_TRUE(reaches(7, Completed));
+    expectOneTest(pointsOf(7));
+}
+
 TEST_F(ResetBoard, GetsItsConfigurationThatItMissed)
 {
     constexpr quint8 configuration = 8, lastBlock = 17;

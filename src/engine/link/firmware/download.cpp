@@ -246,7 +246,7 @@ bool awaitsSetUp(int board)
 
 bool hasYetToTakeTests(int board)
 {
-    return isBeingSetUp(board) || awaitsSetUp(board);
+    return isBeingSetUp(board) || awaitsSetUp(board) || state->dueResets.contains(board);
 }
 
 void finishSetUp(int board)
@@ -297,10 +297,12 @@ void resetWhenInReach(int board)
         state->dueResets.insert(board);
 }
 
-void resetIfDue(int board)
+bool resetIfDue(int board)
 {
-    if (state->dueResets.contains(board) && BoardLinkState(board) == LinkRecord::healthy)
-        resetForDownload(board);
+    if (!state->dueResets.contains(board) || BoardLinkState(board) != LinkRecord::healthy)
+        return false;
+    resetForDownload(board);
+    return true;
 }
 
 } // namespace engine::link

@@ -58,7 +58,7 @@ void endDownload(int board);
 void resetForDownload(int board);
 // One that fell silent in its set-up has to begin anew.
 void resetWhenInReach(int board);
-// For a board that answers again.
-void resetIfDue(int board);
+// For a board that answers again. Returns whether it was due.
+bool resetIfDue(int board);
 
 } // namespace engine::link

@@ -136,8 +136,8 @@ void superviseBoardLinks()
             noteLink(board, links[board] == Link::Lost);
         if (links[board] == Link::Lost)
             AuxOrSmbBoardFailed(board);
-        else if (links[board] == Link::Alive && canFetchPoints)
-            resetIfDue(board);
+        else if (links[board] == Link::Alive && canFetchPoints && resetIfDue(board))
+            links[board] = Link::Unknown; // its channels stay as they are, and so do their resumes
         noteLossOfTests(board);
         if (isChannelBoard(board) && hasLostOutputs(board))
             suspendCellsOnContactsOf(board);
