@@ -853,6 +853,39 @@ INSTANTIATE_TEST_SUITE_P(, LostTest,
                          testing::Values(HasNotBegun, HasLostItsStart, Runs, Stands,
                                          GetsAChangeThatItCannotRun));
 
+class TestWithoutItsFile : public ResetBoard, public testing::WithParamInterface<Moment>
+{
+};
+
+// As behind a power cut, when the disk of the data files comes later than the program.
+TEST_P(TestWithoutItsFile, GoesOnWithItsResume)
+{
+    board.setFaults({.lostStarts = GetParam() == HasLostItsStart ? 1000 : 0});
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
+    ASSERT_TRUE(reaches(0, GetParam() == Runs ? Active : Starting));
+    engine->MainTimerEnabled(0);
+    const QString away = rootPath + "\\Away";
+    must(platform::moveFile(dataFile(0), away));
+    board.setFaults({.silent = true});
+    board.with([](simulator::Board &each) { each.reset(); });
+    restart();
+    processEventsFor(std::chrono::seconds(1)); // the board comes later, too
+    board.setFaults({});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(reaches(0, Suspended)) << int(positions[0].Stat);
+    onPolled = [this] { EXPECT_EQ(positions[0].Stat, Suspended); };
+    must(platform::moveFile(away, dataFile(0)));
+    processEventsFor(std::chrono::seconds(2));
+    onPolled = nullptr;
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, Active)) << int(positions[0].Stat);
+    engine->ChForceStepDLL(0);
+    ASSERT_TRUE(reaches(0, Completed));
+    expectOneTest(pointsOf(0));
+}
+
+INSTANTIATE_TEST_SUITE_P(, TestWithoutItsFile, testing::Values(HasLostItsStart, Runs));
+
 TEST_F(ResetBoard, ATestThatIsStoppedBeforeItsLostStartIsRepeatedCanBeResumed)
 {
     board.setFaults({.lostStarts = 1000});

@@ -25,9 +25,11 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/supervision/alarms.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "platform/texts/namedbynumber.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
@@ -83,23 +85,35 @@ bool isInReach(int board)
     return BoardLinkState(board) != 0;
 }
 
-// The resume loads it anew.
-void keepTestForResume(int channel)
+// As one on a network disk does that comes later than the tester.
+bool mayGetItsDataFileBack(int channel)
+{
+    const records::VBPositionData &position = shared().positions[channel];
+    return position.HdrPtr != 0 && !mustLoad(position) && !isLineDue(position)
+           && !isOneOf(position.Stat, ChannelState::Available, ChannelState::Selected, ChannelState::Reset,
+                       ChannelState::PowerFail);
+}
+
+// The resume loads it anew. Returns whether that has to wait for its data file.
+bool keepTestForResume(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
     // The next line of a regime counts as over, too, until it is started.
     const bool isOver = position.Stat == ChannelState::Completed
                         || (position.smtbat == 1 && position.Stat != ChannelState::Starting);
+    const bool hasFile = base::hasActiveDataFile(channel);
     if (position.Stat == ChannelState::Start || isOver || !base::ownsDataFile(channel)
-        || !base::hasActiveDataFile(channel))
-        return;
+        || !(hasFile || mayGetItsDataFileBack(channel)))
+        return false;
     keepStanding(channel);
     base::publishState(channel, ChannelState::Suspended);
-    base::ShowSafeMessage(
-        boards::boardWithAddress(boardNumberOf(channel))
-        + QString(" was reset, and could not get the test of channel %1 back. See to the cause, then resume "
-                  "the channel.")
-              .arg(base::shownNumber(channel)));
+    if (hasFile)
+        base::ShowSafeMessage(
+            boards::boardWithAddress(boardNumberOf(channel))
+            + QString(" was reset, and could not get the test of channel %1 back. See to the cause, then "
+                      "resume the channel.")
+                  .arg(base::shownNumber(channel)));
+    return !hasFile;
 }
 
 // Its processor board may have given it its image since.
@@ -142,11 +156,8 @@ std::optional<ReloadOutcome> setUpChannel(int board, int channel)
             outcome == ReloadOutcome::Failed && BoardLinkState(board) != LinkRecord::healthy;
         if (!isInReach(board) || hasLostTests(board))
             return std::nullopt;
-        if (!hasMissedIt || attempt == attempts) {
-            if (outcome == ReloadOutcome::Failed)
-                keepTestForResume(channel);
+        if (!hasMissedIt || attempt == attempts)
             return outcome;
-        }
     }
 }
 
@@ -259,6 +270,7 @@ BoardWork configureChannelBoard(int board)
     const bool configurationComesLast = isOneOf(+shared().boards[board].brdType, 0, 4, 7);
     bool isComplete = configurationComesLast || configure(board);
     std::vector<InterruptedTest> interrupted;
+    std::vector<qint64> withoutFile;
     for (const int channel : channelsOf(board)) {
         if (!isComplete)
             break;
@@ -268,11 +280,19 @@ BoardWork configureChannelBoard(int board)
             break;
         if (*outcome == ReloadOutcome::WasInterrupted)
             interrupted.push_back({channel, standstillWishes(channel)});
+        if (*outcome == ReloadOutcome::Failed && keepTestForResume(channel))
+            withoutFile.push_back(base::shownNumber(channel));
         superviseMeanwhile();
         restBoard(board, type >= 1 && type <= 5 ? 0.02 : settleSeconds);
         co_await Rest();
         isComplete = !wasReset(board);
     }
+    if (!withoutFile.empty())
+        base::ShowSafeMessage(boards::boardWithAddress(board)
+                              + " was reset, and could not get the tests back whose data files are out of "
+                                "reach: "
+                              + platform::namedByNumber("channel", withoutFile)
+                              + ". Check the data folder, then resume them.");
     if (!isComplete || (configurationComesLast && !configure(board))) {
         resetWhenInReach(board);
         co_return {};

@@ -59,6 +59,8 @@ Result<void> takeUpLate(int channel)
             status.Step = found.Step;
             status.GOTO_byte1 = found.GOTO_byte1; // the last run may have given it that step
         }
+    } else if (link::isOneOf(shared().positions[channel].Stat, Suspended, ShutDown)) {
+        status.RF1 = told.RF1; // its board has lost it, and drives no cell
     }
     return taken;
 }
@@ -77,6 +79,7 @@ void awaitLateTests()
         if (!lacksFile(channel))
             continue;
         link::channelsWithoutProcedure().insert(channel);
+        takeUpMode(channel);
         if (boardsHoldOneStep())
             enterLastStep(channel);
         state->headers[channel] = shared().positions[channel].HdrPtr;

@@ -130,26 +130,6 @@ void takeUpGivenStep(int channel)
     beginCounters(channel, status, step);
 }
 
-// The record of its stop may be missing, as after a power cut, and a test may have recorded nothing since its
-// start or resume. Until its board has answered, it would pass for a running one, or for an ended or stopped
-// one.
-void takeUpMode(int channel)
-{
-    using enum records::ChannelState;
-    records::VBchInfoType &status = base::shared().status[channel];
-    const records::ChannelState state = base::shared().positions[channel].Stat;
-    const link::Mode recorded = link::modeOf(status);
-    const bool stands = link::isOneOf(recorded, link::Mode::Suspended, link::Mode::Problem);
-    const auto enter = [&](link::Mode mode) {
-        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(mode));
-    };
-    if (state == Active && (recorded == link::Mode::Idle || (stands && !link::mustStand(channel))))
-        enter(link::Mode::Rest);
-    else if (link::isOneOf(state, Suspended, ShutDown, PowerFail) && link::runs(recorded)
-             && !link::mustStand(channel))
-        enter(link::Mode::Suspended);
-}
-
 // Only then it matters which of them has moved the charge.
 bool hasSeveralScales(int channel)
 {
@@ -243,6 +223,25 @@ void noteCallingStep(int channel)
 }
 
 } // namespace
+
+void takeUpMode(int channel)
+{
+    using enum records::ChannelState;
+    records::VBchInfoType &status = base::shared().status[channel];
+    const records::ChannelState state = base::shared().positions[channel].Stat;
+    const link::Mode recorded = link::modeOf(status);
+    const bool stands = link::isOneOf(recorded, link::Mode::Suspended, link::Mode::Problem);
+    const auto enter = [&](link::Mode mode) {
+        status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(mode));
+    };
+    if (state == Active && (recorded == link::Mode::Idle || (stands && !link::mustStand(channel))))
+        enter(link::Mode::Rest);
+    else if (state == Problem && recorded == link::Mode::Idle)
+        enter(link::Mode::Problem);
+    else if (link::isOneOf(state, Suspended, ShutDown, PowerFail) && link::runs(recorded)
+             && !link::mustStand(channel))
+        enter(link::Mode::Suspended);
+}
 
 Result<void> takeUpTest(int channel)
 {
