@@ -1,5 +1,7 @@
 #include "engine/start/waveform/livelimits.h"
 
+#include "engine/link/polling/polling.h"
+#include "engine/link/wire/boardtable.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/events.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -103,15 +105,24 @@ RingSteps limitedSteps(const WaveFormData &waveform, const CompileTarget &target
 
 bool SendStepSafetyLimits(int channel)
 {
-    // Without a waveform the ring's place holds the procedure.
+    constexpr qsizetype halfSize = levelsPerBlock * sizeof(dlAlgParam);
     const WaveFormData &waveform = waveFormData(channel);
-    if (!isInUse(waveform.CANandTvkNetWFLimit) || !runsWaveform(channel))
+    if (!isInUse(waveform.CANandTvkNetWFLimit))
         return true;
-    const RingSteps steps = limitedSteps(waveform, compileTarget(channel));
-    const Result<void> sent = writeBoardMemory(channel, firstStepAddress, platform::bytesOf(steps));
-    if (!sent)
-        qCWarning(lcStart).noquote() << sent.error();
-    return sent.has_value();
+    for (const qsizetype offset : {qsizetype(0), halfSize}) {
+        // The next levels may arrive meanwhile.
+        link::waitForTurn(link::boardNumberOf(channel), link::Request::Command);
+        if (!runsWaveform(channel)) // the ring's place holds the procedure
+            return true;
+        const RingSteps steps = limitedSteps(waveform, compileTarget(channel));
+        const Result<void> sent = writeBoardMemory(channel, quint16(firstStepAddress + offset),
+                                                   platform::bytesOf(steps).sliced(offset, halfSize));
+        if (!sent) {
+            qCWarning(lcStart).noquote() << sent.error();
+            return false;
+        }
+    }
+    return true;
 }
 
 } // namespace engine::start

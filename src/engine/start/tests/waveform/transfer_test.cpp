@@ -2,12 +2,16 @@
 
 #include "engine/api/link.h"
 #include "engine/base/events/sysevents.h"
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/library/linkedengine.h"
+#include "engine/link/polling/markers.h"
 #include "engine/link/wire/frame.h"
 #include "engine/start/board/verification.h"
 #include "engine/start/waveform/counters.h"
+#include "engine/start/waveform/livelimits.h"
 #include "engine/start/waveform/markers.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
@@ -49,6 +53,18 @@ protected:
     {
         block = compileChannelBlock(0, "Drive", 0, {.number = number, .offset = block.nextOffset});
         return sendBlock(0, block);
+    }
+
+    // The next block is due at once.
+    void play()
+    {
+        records::VBPositionData &position = bench.positions[0];
+        platform::setField(position.ProcName, u"Drive");
+        position.Flags = records::waveformRunsFlag;
+        position.Stat = records::ChannelState::Active;
+        board->with([](simulator::Board &inside) { inside.channel(0).start(); });
+        for (base::TBoardComms &each : base::arrays().boardComms)
+            each.NextPingIncr = 0;
     }
 
     int gotoOf(int position) const
@@ -127,15 +143,9 @@ TEST_P(WaveformTransfer, RepeatsAStartingPointThatWasLost)
 TEST_P(WaveformTransfer, KeepsTheOtherBoardsPolled)
 {
     ASSERT_TRUE(send(1));
-    records::VBPositionData &position = bench.positions[0];
-    platform::setField(position.ProcName, u"Drive");
-    position.Flags = records::waveformRunsFlag;
-    position.Stat = records::ChannelState::Active;
-    board->with([](simulator::Board &inside) { inside.channel(0).start(); });
+    play();
     // So that a block takes half a second.
     board->setFaults({.lateReplies = 1000, .delay = std::chrono::milliseconds(12)});
-    for (base::TBoardComms &each : base::arrays().boardComms)
-        each.NextPingIncr = 0;
 
     const auto pollsOfOther = [&] {
         return bench.simulatedBoards[1]->with(
@@ -148,6 +158,29 @@ TEST_P(WaveformTransfer, KeepsTheOtherBoardsPolled)
         return waveFormData(0).BlockNum == 2;
     }));
     EXPECT_GT(pollsOfOther() - before, 2); // a pass alone polls it once
+}
+
+// A block that is due waits while another channel's is under way, also until the steps run.
+TEST_P(WaveformTransfer, KeepsLevelsThatArriveWhileALimitIsSent)
+{
+    ASSERT_TRUE(send(1));
+    waveFormData(0).CANandTvkNetWFLimit = {.TvkNetInUse = true, .IChg = 0, .IChgVal = 5};
+    play();
+    bench.positions[0].Flags = 0; // no block until then
+    neighbours::exec().ExecuteAll = [] {
+        if (base::shared().status[0].RF1 == 0) // not heard yet
+            return;
+        neighbours::exec().ExecuteAll = [] {};
+        base::shared().positions[0].Flags = records::waveformRunsFlag;
+        link::noteWaveformSteps(0, base::shared().status[0]);
+        EXPECT_TRUE(SendStepSafetyLimits(0));
+    };
+    ASSERT_TRUE(eventually([] {
+        PollTester(-1, 0, 7);
+        return waveFormData(0).BlockNum == 2;
+    }));
+    block = compileChannelBlock(0, "Drive", 0, {.number = 2, .offset = block.nextOffset});
+    expectOnBoard();
 }
 
 TEST_P(WaveformTransfer, NoticesEndRecordsOfAnEarlierBlock)
