@@ -4,6 +4,7 @@
 #include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/dialogs/firing/pulserecord.h"
+#include "engine/link/commands/standstill.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 
@@ -29,10 +30,13 @@ bool hasNoTestToRun(int channel)
     return platform::isOneOf(stateOf(channel), Available, Selected, Completed, Problem, Reset);
 }
 
-// A power failure or a board out of reach only interrupts it.
+// A power failure or a board out of reach only interrupts it. A stop shows in the state once the board has
+// told of it.
 bool hasStopped(int channel)
 {
-    return stateOf(channel) == records::ChannelState::Suspended || hasNoTestToRun(channel);
+    using enum records::ChannelState;
+    return stateOf(channel) == Suspended || hasNoTestToRun(channel)
+           || (stateOf(channel) == Active && link::mustStand(channel));
 }
 
 Result<float> numberIn(QString text)
@@ -180,6 +184,7 @@ void Firing::tick()
 void Firing::followController()
 {
     const quint8 status = rig.controller.wasAnswered() ? rig.controller.reply().fire_stat : 0;
+    const bool isActive = stateOf(TestChan) == records::ChannelState::Active;
     FireState next = m_state;
     if (m_state == Armed && status == ControllerReply::PulseStarted) {
         FireT0.start();
@@ -188,7 +193,9 @@ void Firing::followController()
     } else if (m_state >= Armed && status == ControllerReply::PulseMeasured && !m_result) {
         takeResult();
         next = FiringComplete; // a short pulse begins and ends between two polls
-    } else if (m_state == WaitingToStart && stateOf(TestChan) == records::ChannelState::Active) {
+    } else if (m_state == WaitingToStart && (isActive || m_wasRequested) && hasStopped(TestChan)) {
+        return callOff("its test has stopped"); // or its resume would fire
+    } else if (m_state == WaitingToStart && isActive) {
         rig.supplies.keepOutput();
         rig.controller.SendPICArm(m_pulse);
         next = Armed;

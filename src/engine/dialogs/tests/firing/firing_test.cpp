@@ -259,6 +259,31 @@ TEST_F(FiringControl, IsDisarmedWhenItsTestIsOverButNotWhileThatIsInterrupted)
     }
 }
 
+// Until its board has told of the stop, its state is that of a running test.
+TEST_F(FiringControl, IsNotArmedForATestThatHasBeenStopped)
+{
+    using enum records::ChannelState;
+    const auto wasArmed = [this] {
+        return rig.controller->with([](Controller &inside) {
+            return std::ranges::any_of(inside.commands, [](const QByteArray &command) {
+                return command.startsWith(QByteArray::fromHex("0302"));
+            });
+        });
+    };
+    engine->MainTimerEnabled(0);
+    for (const records::ChannelState told : {Suspended, Active}) {
+        fill(tdk);
+        startFiring();
+        ASSERT_TRUE(isIn(WaitingToStart));
+        setState(channel, told);
+        engine->FiringStartEnded(records::wordTrue);
+        engine->SafetyChStopDLL(channel, 0);
+        EXPECT_TRUE(eventually([&] { return wasArmed() || !engine->FiringControlVisible(); }));
+        EXPECT_FALSE(wasArmed());
+        open();
+    }
+}
+
 TEST_F(FiringControl, FiresForNoStartButItsOwn)
 {
     fill(tdk);
