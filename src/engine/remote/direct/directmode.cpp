@@ -262,12 +262,12 @@ void TouchDirectMode(int channel)
         state->channels[channel].LastPingTime = base::GetTickCount64ms();
 }
 
-void CheckDirectModeWatchdog()
+void CheckDirectModeWatchdog(quint64 nowMs)
 {
     for (int channel = 0; state->watchdogMs > 0 && channel < state->channels.count(); ++channel) {
         TDirectData &data = state->channels[channel];
         if (!(shared().positions[channel].PendingFlags & records::directModeFlag)
-            || base::GetTickCount64ms() - data.LastPingTime <= state->watchdogMs)
+            || nowMs <= data.LastPingTime + state->watchdogMs)
             continue;
         const bool wasActive = std::exchange(data.Active, false);
         if (!wasActive && !link::runsOrWillRun(channel))

@@ -46,6 +46,6 @@ void ClearDirectMode(int channel);
 
 // A channel that no request names for the watchdog's period is stopped.
 void TouchDirectMode(int channel);
-void CheckDirectModeWatchdog();
+void CheckDirectModeWatchdog(quint64 nowMs);
 
 } // namespace engine::remote

@@ -19,6 +19,8 @@
 namespace engine::remote {
 namespace {
 
+constexpr int tickMs = 1000;
+
 struct Connection {
     Client client;
     QByteArray rest; // of the last arrival, without its end
@@ -46,6 +48,7 @@ struct TTvkNetForm {
 
     Turns turns;
     QTimer WDTimer;
+    quint64 lastTickMs = 0;
     std::array<qint64, 3> RxMsgCounts{};
     std::unique_ptr<net::THxUdp> UDP;
     StreamPort TCP, JSON;
@@ -150,10 +153,13 @@ void WDTimerTimer()
 {
     constexpr int tickWasSlow = 205, slowMs = 100;
     const quint64 begin = base::GetTickCount64ms();
+    const quint64 last = std::exchange(server->lastTickMs, begin);
+    // A tick that is late comes before most of the requests that have waited with it.
+    const quint64 heardUntil = begin > last + tickMs + slowMs ? last : begin;
     base::guarded(Place::ServiceTimer, [&] {
         const base::ProfileBracket bracket(ProfileSlot::ServiceTimer);
-        CheckDirectModeWatchdog();
-        endIdleTransfers(begin);
+        CheckDirectModeWatchdog(heardUntil);
+        endIdleTransfers(heardUntil);
         std::erase_if(server->unopened, [](const auto &open) { return open().has_value(); });
         flushLog();
     });
@@ -189,7 +195,8 @@ void StartTvkNet()
     setLogging(false);
     if (!server->WDTimer.isActive()) {
         server->WDTimer.callOnTimeout(WDTimerTimer);
-        server->WDTimer.start(std::chrono::seconds(1));
+        server->lastTickMs = base::GetTickCount64ms();
+        server->WDTimer.start(tickMs);
     }
 }
 

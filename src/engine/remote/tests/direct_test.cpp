@@ -1,6 +1,8 @@
 #include "engine/base/stores/procstore.h"
+#include "engine/link/polling/longwork.h"
 #include "engine/remote/direct/procedure.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "platform/time/clock.h"
 #include "records/remote/commands.h"
 #include "simulator/common/loader.h"
 #include "testing/bench/remotetester.h"
@@ -181,6 +183,31 @@ TEST_F(Direct, ASilentClientsChannelIsStoppedAlsoAfterASecondStart)
 
     engine->ResumePosDLL(0, 0); // by an operator, while the client is still silent
     EXPECT_TRUE(eventually([&] { return countEvents(7, 2) == 2; }) && reaches(0, Suspended) && flows(0, 0));
+}
+
+TEST_F(Direct, AClientIsNotSilentWhileTheTesterIsDeaf)
+{
+    putFile(sysPath + "\\System.ini", "[Misc_Options]\r\nTvkNetDirectModeWD=5\r\n");
+    switchOn();
+    const auto askForBoth = [this] {
+        for (const quint16 channel : {0, 1})
+            client.send(Packet(4, 1, channel, 1).bytes);
+    };
+    ASSERT_EQ(result(startDirect(0, 1)), 0);
+    ASSERT_EQ(result(startDirect(1, 1)), 0);
+    ASSERT_TRUE(eventually([&] {
+        askForBoth();
+        return stateOf(0) == Active && stateOf(1) == Active;
+    }));
+    engine::link::whilePolling([&] { // as for a large file
+        for (int halfSeconds = 0; halfSeconds < 12; ++halfSeconds) {
+            askForBoth();
+            platform::sleepMs(500);
+        }
+        return 0;
+    });
+    processEventsFor(std::chrono::seconds(2));
+    EXPECT_EQ(countEvents(7, 2), 0);
 }
 
 TEST_F(Direct, TheNextTestOfTheChannelGetsNoSetPoint)
