@@ -78,15 +78,26 @@ Outcome sendJump(int channel, const Jump &jump)
                          isFast && isOneOf(systemType(), 0, 7) ? shortPause : usualPause);
 }
 
+// A board of the second generation sends another reply behind each data point, which would pass for the
+// answer to the next request.
+Outcome pollAndListen(int channel, const MsgType &poll)
+{
+    constexpr quint16 timeOutMs = 170, secondReplyUs = 10'000;
+    const Outcome first = SendBoardMessage(poll, {.TimeOutMS = timeOutMs, .inHaste = true});
+    if (first != Outcome::DataPoint || !IsSecondGenBoard(channel))
+        return first;
+    const Outcome second = SendBoardMessage(poll, {.DoubleDataTimeOutUS = secondReplyUs, .NoPing = true});
+    return second == Outcome::NoSecondReply ? first : second;
+}
+
 // As its board tells it now; nothing when that doesn't answer. Data points wait for the next poll.
 std::optional<records::chInfoType> askForStatus(int channel)
 {
     constexpr int mostPolls = 100; // a board tells of its channels in turn
-    constexpr quint16 timeOutMs = 170;
     MsgType poll;
     BuildPollMessage(boardNumberOf(channel), poll);
     for (int polls = 0; polls < mostPolls; ++polls) {
-        const Outcome outcome = SendBoardMessage(poll, {.TimeOutMS = timeOutMs, .inHaste = true});
+        const Outcome outcome = pollAndListen(channel, poll);
         if (!wasAnswered(outcome))
             break;
         const records::chInfoType block = GetLastReplyBlock();

@@ -59,6 +59,38 @@ TEST(Goto, FramesFollowTheSystemTypeAndTheBoard)
     EXPECT_EQ(bench.countEvents(0, 102), 0);
 }
 
+// A status follows each data point. The late answer to a poll must not pass for that to a jump.
+TEST(Goto, IsRepeatedWhenItIsLostBehindADataPoint)
+{
+    test::SupervisedBench bench;
+    bench.boards[0].activeChan = 7;
+    bench.open();
+    bench.status[channel].Chan = channel;
+    int jumps = 0;
+    {
+        const std::jthread board([&](const std::stop_token &stop) {
+            constexpr int commandAt = 14, kindAt = 15;
+            auto port = test::must(platform::EthernetPort::open("boards0"));
+            while (!stop.stop_requested()) {
+                const QByteArrayView request = test::must(port.receive(std::chrono::milliseconds(5)));
+                if (request.isEmpty() || !request.startsWith("B00000"))
+                    continue;
+                if (platform::valueAt<quint16>(request, commandAt) != 0xFFFF) {
+                    jumps += request[kindAt] == char(GotoKind::FromTo); // lost
+                    continue;
+                }
+                for (const int RF1 : {1, 0xC1}) {
+                    platform::sleepMs(2);
+                    const test::Block block{.key = channel, .RF1 = RF1};
+                    test::must(port.send(test::replyFrame(0, 1, block.bytes())));
+                }
+            }
+        });
+        ChForceStepDLL(channel);
+    }
+    EXPECT_GT(jumps, 1);
+}
+
 TEST(Goto, ABalancerEndsItsOwnStep)
 {
     test::SupervisedBench bench;
