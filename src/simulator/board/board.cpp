@@ -114,6 +114,12 @@ void Board::reset()
         each.reset();
 }
 
+void Board::readSteadily()
+{
+    for (Channel &each : m_channels)
+        each.flutters = false;
+}
+
 std::size_t Board::positionIn(QByteArrayView frame) const
 {
     const auto code = quint8(frame[commandAt]);

@@ -19,6 +19,7 @@ public:
 
     Channel &channel(int position) { return m_channels.at(position); }
     int channelCount() const { return int(m_channels.size()); }
+    void readSteadily(); // also a lifelike one, for a test that compares its readings to the last count
 
     bool supplyFails = false; // it runs on for a while, and says so in every status
     bool interlockOpen = false;

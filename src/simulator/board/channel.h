@@ -103,9 +103,9 @@ public:
     Cell cell;
     HiddenErrors errors;
     bool flutters = areBoardsLifelike(); // its readings do, and that of its current is off by some steps
-    std::optional<double> appliedVolts; // by an outside source, in place of the cell
-    double shuntOhms = 0;               // of a shunt in place of the cell
-    double excessAmperes = 0;           // a stage that has lost control delivers this much more
+    std::optional<double> appliedVolts;  // by an outside source, in place of the cell
+    double shuntOhms = 0;                // of a shunt in place of the cell
+    double excessAmperes = 0;            // a stage that has lost control delivers this much more
     quint8 digitalInputs = 0;
     // Of an external controller that its operator sets: as it is switched on, and then.
     std::pair<quint16, quint16> externalCodes{};

@@ -80,7 +80,7 @@ void Channel::measure()
     const double ownVolts = shuntOhms > 0 ? std::abs(m_amperes) * shuntOhms : cell.voltageAt(m_amperes);
     const double volts = appliedVolts.value_or(ownVolts);
     const double voltage = (volts - m_hardware.minVoltage) / span * fullCode;
-    const int offset = flutters ? m_key % 4 * 10 - 20 : 0; // most read a little less than they were set to
+    const int offset = flutters ? m_key % 4 * 10 - 25 : 0; // most read a little less than they were set to
     const double currentCode = m_amperes == 0 ? 0 : currentErrors().measuring.apply(current);
     const quint16 Iin = wordOf(std::abs(currentCode + offset + flutter())); // it has no sign
     const quint16 Vin = wordOf(errors.voltage.apply(voltage) + flutter());

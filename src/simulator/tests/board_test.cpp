@@ -31,7 +31,7 @@ struct RunningBoard : testing::Test {
     RunningBoard()
     {
         board.faults.noSecondReplies = true;
-        board.channel(1).flutters = false;
+        board.readSteadily();
         for (const QByteArray &request : download())
             board.receive(request);
     }
@@ -123,7 +123,7 @@ TEST(LifelikeBoard, TakesItsTimeAndNeverReadsQuiteWhatFlows)
     EXPECT_GT(charging.size(), 1u);
     EXPECT_LT(*charging.rbegin(), halfScale);
     EXPECT_GT(*resting.begin(), 0);
-    EXPECT_NEAR(double(board.channel(1).status().amp_ticks) / ticks, halfScale - 10, 2);
+    EXPECT_NEAR(double(board.channel(1).status().amp_ticks) / ticks, halfScale - 15, 2);
 }
 
 TEST_F(RunningBoard, StopsResumesAndTerminates)

@@ -47,7 +47,7 @@ TEST(Formulas, ALoopThatCountsInAVariableEndsByAFormula)
 TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
 {
     Tester tester;
-    tester.addBoard(Bench::Transport::Udp, 4);
+    tester.addBoard(Bench::Transport::Udp, 4).with([](simulator::Board &each) { each.readSteadily(); });
     tester.switchOn();
     tester.start({Step("Dis Func", "Current ", "0.1|VAR1+1")
                       .end("StepTime", " = ", "1:0:0")

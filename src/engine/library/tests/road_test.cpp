@@ -17,7 +17,7 @@ TEST_P(Road, OneChargeStepFromStartToRecord)
 {
     constexpr int channel = 2;
     Tester tester;
-    tester.addBoard(GetParam());
+    tester.addBoard(GetParam()).with([](simulator::Board &each) { each.readSteadily(); });
     tester.switchOn();
     tester.start({charge("2").end("StepTime", " = ", "0:0:4").report("StepTime", "0:0:1"), endStep()},
                  {channel});
@@ -64,7 +64,7 @@ TEST_P(Road, OneChargeStepFromStartToRecord)
 TEST_P(Road, ANeverCalibratedChannelCountsItsDischargeToo)
 {
     Tester tester;
-    tester.addBoard(GetParam(), 200);
+    tester.addBoard(GetParam(), 200).with([](simulator::Board &each) { each.readSteadily(); });
     tester.switchOn();
     tester.start({discharge("2").end("StepTime", " = ", "0:1:0").report("StepTime", "0:0:30"), endStep()},
                  {0});

@@ -64,7 +64,7 @@ protected:
     void play(const QByteArray &waveform, double speed = 10, const char *restTime = "0:0:1")
     {
         path = putWaveform("Drive", waveform);
-        addBoard(Transport::Udp, speed);
+        addBoard(Transport::Udp, speed).with([](simulator::Board &each) { each.readSteadily(); });
         switchOn();
         start({rest().end("StepTime", " = ", restTime, "002"), step,
                discharge("3").end("StepTime", " = ", "0:0:1", "004"), endStep()},
@@ -284,7 +284,7 @@ TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
 
 TEST_F(WaveformRoad, BeginsAnewInAChangedProcedure)
 {
-    play(staircase(30));
+    play(staircase(200));
     ASSERT_TRUE(playsBeyond(0.04));
     stop();
     records::TStartTestParams params = dialog();
@@ -294,7 +294,7 @@ TEST_F(WaveformRoad, BeginsAnewInAChangedProcedure)
     ASSERT_TRUE(reaches(channel, Completed));
     const std::vector<TTimeData> points = pointsOf(channel);
     expectNoGaps(points);
-    EXPECT_TRUE(levelsIn(points).endsWith(" 1-30")) << levelsIn(points).toStdString();
+    EXPECT_TRUE(levelsIn(points).endsWith(" 1-200")) << levelsIn(points).toStdString();
 }
 
 // Which has no waveform any more. Meanwhile its board is reset.
