@@ -15,8 +15,10 @@ using testing::HasSubstr;
 
 void miscalibrate(Workshop &shop)
 {
-    shop.withChannel(
-        0, [](simulator::Channel &channel) { channel.errors = simulator::HiddenErrors::about(0.02); });
+    shop.withChannel(0, [](simulator::Channel &channel) {
+        channel.errors = simulator::HiddenErrors::about(0.02);
+        channel.flutters = false;
+    });
 }
 
 // Reads the instrument once "OK" allows it.

@@ -30,6 +30,7 @@ TEST(ChannelCheck, RunsAChannelByHandAndKeepsTestsOffIt)
     shop.auditSkipChannel = 0;
     shop.settings.ChannelNumberOffset = 100;
     shop.open();
+    shop.simulatedBoards[0]->with([](simulator::Board &board) { board.readSteadily(); });
     QWidget &form = shop.check();
     click(form, "rgControlType1");
     type(form, "ValueEdit", "2.5");

@@ -55,6 +55,7 @@ struct Vesk : testing::Test {
     void connectBoards()
     {
         tester.addBoard(Bench::Transport::Udp, 2).with([](simulator::Board &board) {
+            board.readSteadily();
             board.channel(2).cell.charge = 0.2;
         });
         outputs = &tester.addAuxBoard();

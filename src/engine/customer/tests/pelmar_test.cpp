@@ -27,6 +27,7 @@ struct Pelmar : testing::Test {
     {
         tester.settings.Special_GUI = records::PelmarGui;
         tester.addBoard(Bench::Transport::Udp, 4).with([](simulator::Board &board) {
+            board.readSteadily();
             board.channel(1).cell.resistance = 0.2;
             board.channel(2).cell.charge = 0.2;
         });

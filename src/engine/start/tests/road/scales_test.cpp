@@ -283,6 +283,7 @@ protected:
         }
         simulator::SimulatedBoard &simulated = tester.addBoard(Bench::Transport::Udp, 500);
         simulated.with([](simulator::Board &each) {
+            each.readSteadily();
             for (int position = 0; position < each.channelCount(); ++position)
                 each.channel(position).cell = {.capacity = 20, .charge = chargeBefore, .resistance = 0.03};
         });
