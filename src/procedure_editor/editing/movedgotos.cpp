@@ -31,9 +31,10 @@ QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
         if (!leadsToAStep(end) || !canLeadElsewhere(procedure.StepInfo, index, slot))
             return;
         const qsizetype targetBefore = before.StepIds.indexOf(procedure.StepIds[end.EndGoto]);
+        const bool ledToEnd = targetBefore >= 0 && isEnd(before.StepInfo, targetBefore);
+        // Saving adds the "End" that a pasted step still lacks, but where one was cleared, any step may come.
         const bool leadsToLostEnd =
-            (end.endedTest || (targetBefore >= 0 && isEnd(before.StepInfo, targetBefore)))
-            && !isEnd(saved, end.EndGoto);
+            end.endedTest ? !isEnd(saved, end.EndGoto) : ledToEnd && !isEnd(procedure.StepInfo, end.EndGoto);
         const bool hasOtherTarget =
             leadsToAStep(old)
             && (targetBefore < 0 || !procedure.StepIds.contains(before.StepIds[old.EndGoto]));

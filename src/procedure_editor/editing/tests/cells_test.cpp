@@ -281,6 +281,11 @@ TEST_F(Cells, AGotoThatNoLongerLeadsToItsStepIsNamed)
     enter(procedure, 3, "6", 1, Column::Goto);
     EXPECT_THAT(movedBy(inserting(6)), ElementsAre()) << "It still ends the test.";
     EXPECT_THAT(movedBy(typing(6, "Charge")), ElementsAre("Step 3, Row 2 (now to step 6)"));
+    EXPECT_THAT(movedBy([](Procedure &p) {
+                    must(ClearCell(p, {5, 0, Column::Type}));
+                }),
+                ElementsAre("Step 3, Row 2 (now to step 6)"))
+        << "before another type is chosen";
     EXPECT_THAT(movedBy([](Procedure &p) { must(setStepType(p, 4, StepKind::SubRoutine)); }), ElementsAre())
         << "The Rest that comes behind it goes in front of the end.";
     EXPECT_THAT(movedBy([](Procedure &p) { enter(p, 3, "5", 1, Column::Goto); }), ElementsAre());
