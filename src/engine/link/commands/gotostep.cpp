@@ -155,10 +155,24 @@ bool canMoveOn(int channel)
     return shared().positions[channel].HdrPtr != 0 && !standsForPowerFailure(channel);
 }
 
+// Also between the steps, in which pollUntil would poll nothing.
+bool awaitMode(int channel, const std::function<bool(Mode)> &isWanted)
+{
+    if (!isPolling())
+        return pollUntil(channel, forceStepCaller, isWanted);
+    constexpr int mostFetches = 10;
+    const auto hasCome = [&] { return isWanted(modeOf(shared().status[channel])); };
+    for (int fetches = 0; fetches < mostFetches; ++fetches) {
+        if (!fetchDuringSteps(channel) || hasCome())
+            break;
+    }
+    return hasCome();
+}
+
 // It may have been the last one, and the test be over.
 void tellThatItStands(int channel)
 {
-    if (!pollUntil(channel, forceStepCaller, [](Mode mode) { return mode == Mode::EndOfProcedure; }))
+    if (!awaitMode(channel, [](Mode mode) { return mode == Mode::EndOfProcedure; }))
         base::ShowSafeMessage(QString("Channel %1 did not get its next step, and its test stands. "
                                       "Check its board, then resume the channel.")
                                   .arg(base::shownNumber(channel)));
@@ -172,7 +186,7 @@ void restartAtNextStep(int channel)
     ChStopDLL(channel, 0, records::wordTrue);
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
-    pollUntil(channel, forceStepCaller, [](Mode mode) { return !runs(mode); });
+    awaitMode(channel, [](Mode mode) { return !runs(mode); });
     // It would record its end once more, or the power has failed meanwhile.
     if (modeOf(shared().status[channel]) == Mode::EndOfProcedure || !canMoveOn(channel))
         return;

@@ -378,6 +378,8 @@ void pollDuringLongSteps()
 
 bool fetchDuringSteps(int channel)
 {
+    if (state->Active && !state->isBetweenReplies) // in the middle of a board's reply
+        return false;
     const PollingMeanwhile meanwhile;
     return fetchDataPoints(channel);
 }
