@@ -5,6 +5,7 @@
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/ends.h"
+#include "engine/exec/supervision/limits/heldcurrent.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
@@ -227,7 +228,7 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
 // What flows is not yet what the step is to have, and may be next to nothing.
 bool awaitsCurrent(const THandleProcData &data)
 {
-    return data.isHeld
+    return getsNoCurrent(data)
            || (data.ActiveStep.StepType == start::StepKind::SmbCharge
                && data.SetPoints.SMBChgTurnsToWait > 0);
 }

@@ -12,6 +12,14 @@ namespace {
 using records::dlAlgParam;
 using records::dlERParam;
 
+// From 0. A pulse sets only itself.
+std::optional<int> otherStepSetBy(const THandleProcData &data)
+{
+    const int step = data.StepFormula.setStep() - 1;
+    const bool isOther = step >= 0 && step != data.Step && !start::isPulse(data.ActiveStep.StepType);
+    return isOther ? std::optional(step) : std::nullopt;
+}
+
 // Its reports follow the record that ends the list. The board takes the range from the first record that it
 // finds.
 void leaveOutEnds(const Pass &pass, dlAlgParam &step)
@@ -36,10 +44,10 @@ bool sendWithoutCurrent(const Pass &pass)
         return link::SetActivePulse(pass.channel, data.Step, pulseLevelsOf(data.dlAlg), 0, 0);
     dlAlgParam step = data.dlAlg;
     step.ILim = 0;
-    if (const int other = data.StepFormula.setStep() - 1; other >= 0 && other != data.Step)
-        return writeEntry(pass.channel, start::firstStepAddress, other, step)
-               && writeEntry(pass.channel, rawCurrentTable, other, quint16())
-               && writeEntry(pass.channel, calibratedCurrentTable, other, quint16());
+    if (const std::optional<int> other = otherStepSetBy(data))
+        return writeEntry(pass.channel, start::firstStepAddress, *other, step)
+               && writeEntry(pass.channel, rawCurrentTable, *other, quint16())
+               && writeEntry(pass.channel, calibratedCurrentTable, *other, quint16());
     leaveOutEnds(pass, step);
     return writeEntry(pass.channel, start::firstStepAddress, data.Step, step);
 }
@@ -51,6 +59,11 @@ bool mustHoldCurrent(const Pass &pass)
     const THandleProcData &data = pass.data;
     return !data.StepFormula.isEmpty() && !data.LastdlAlg && !data.isHeld && !data.keepsSetPoints
            && awaitsCanSetPoint(pass.channel);
+}
+
+bool getsNoCurrent(const THandleProcData &data)
+{
+    return data.isHeld && !otherStepSetBy(data);
 }
 
 void holdCurrent(Pass &pass)

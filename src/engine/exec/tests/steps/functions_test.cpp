@@ -204,6 +204,10 @@ TEST_F(Functions, GetNoCurrentUntilTheirCanSignalHasCome)
     evaluate();
     evaluate();
     EXPECT_THAT(commands(), IsEmpty()) << "This isn't the step's own current.";
+    run({function("1|5-CAN_X|2").end("User Def", "", "I<0.5"), rest()});
+    evaluate();
+    evaluate();
+    EXPECT_FALSE(commands().isEmpty()) << "Only the current of the other step is held.";
     run({function("1|5-CAN_X")});
     advance(3);
     EXPECT_EQ(currentAndEnds(), std::pair(0, 96)) << "An end on a low current would leave the step.";
