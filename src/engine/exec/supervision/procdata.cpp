@@ -53,9 +53,18 @@ void ClearProcData(int channel)
     base::guarded(clearPlace, [&] { static_cast<TLoadedStep &>(procData(channel)) = {}; });
 }
 
+void awaitFirstSetPoint(THandleProcData &data)
+{
+    constexpr int turnsToWait = 2; // a battery's wishes may be misread in the first
+    const bool hasFunction = !data.StepFormula.isEmpty() && data.ActiveStep.StepType != start::StepKind::Rest;
+    data.firstSetPoint = hasFunction ? FirstSetPoint::Due : FirstSetPoint::Given;
+    data.SetPoints.SMBChgTurnsToWait = start::awaitsBattery(data.TestStep) ? turnsToWait : 0;
+}
+
 void noteChannelReloaded(int channel)
 {
     THandleProcData &data = procData(channel);
+    awaitFirstSetPoint(data);
     data.LastdlAlg.reset();
     data.isHeld = data.keepsSetPoints = false;
     data.T5CurrentAdjust.LastIadjust = 0;

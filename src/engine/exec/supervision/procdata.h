@@ -176,6 +176,8 @@ THandleProcData &procData(int channel);
 void InitProcDataArray();
 // Makes the next pass load the channel's step anew.
 void ClearProcData(int channel);
+// Its board begins the loaded step, or begins it again.
+void awaitFirstSetPoint(THandleProcData &data);
 // Its board has the procedure anew, and no longer what was set since.
 void noteChannelReloaded(int channel);
 // A user library hears of no step start or end in the seconds after this.

@@ -150,8 +150,6 @@ void prepareFormula(Pass &pass)
     else
         reportUnreadableText(pass, StepEvent::PassFailed, formula.error());
     data.UseFormulaInPusle = start::isPulse(data.ActiveStep.StepType) && !data.StepFormula.isEmpty();
-    if (data.ActiveStep.StepType != StepKind::Rest && !data.StepFormula.isEmpty())
-        data.firstSetPoint = FirstSetPoint::Due;
 }
 
 std::optional<float> limitValue(const THandleProcData &data, LimitMode mode)
@@ -174,12 +172,10 @@ void prepareCellBalance(THandleProcData &data)
 
 void prepareSmbCharge(THandleProcData &data)
 {
-    constexpr int turnsToWait = 2; // its wishes may be misread in the first
     TSetPoints &setPoints = data.SetPoints;
     const std::optional<float> voltage = limitValue(data, LimitMode::Voltage);
     setPoints.LastSMBChgSetTime = base::GetTickCount64ms();
     setPoints.SMBChgSetFailCount = 0;
-    setPoints.SMBChgTurnsToWait = start::awaitsBattery(data.TestStep) ? turnsToWait : 0;
     setPoints.SMBChgUseILim = LimitMode(data.ActiveStep.Mode) == LimitMode::Current;
     setPoints.SMBChgUseVLim = voltage.has_value();
     setPoints.SMBVlim = voltage.value_or(setPoints.SMBVlim);
@@ -275,7 +271,6 @@ void loadStep(Pass &pass)
     if (pass.changes & (LeftSuspension | LeftProblem))
         data.valueGap.reset();
     data.isHeld = data.isStale = data.hasUnreadableText = false;
-    data.firstSetPoint = {};
     data.keepsSetPoints &= pass.isResumption();
 
     const int type = start::stepKindOf(data.TestStep);
@@ -286,6 +281,7 @@ void loadStep(Pass &pass)
         data.StepFormula = {};
         prepareByType(pass);
     }
+    awaitFirstSetPoint(data);
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);

@@ -701,6 +701,21 @@ TEST_F(ResetBoard, RunsNoActionOfAStepAgain)
     }
 }
 
+// It has their initial current again until the PC sets the next.
+TEST_F(ResetBoard, EndsNoFunctionByItsFirstCurrent)
+{
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    start({Step("Chg Func", "Current ", "0.01|0.1").end("User Def", "", "I<0.05", "002"),
+           charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()},
+          {0});
+    ASSERT_TRUE(eventually([&] { return status[0].step_time > 200; }));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(eventually([this] { return firstCharges(); }));
+    processEventsFor(std::chrono::seconds(2));
+    EXPECT_EQ(+status[0].Step, 0);
+}
+
 // The archive was away, and so its file is still where it was.
 TEST_F(ResetBoard, GetsNoTestBackThatHasBeenPutAway)
 {

@@ -567,6 +567,9 @@ TEST_F(Functions, ASmartChargeEndsByALowCurrentOnceItsBatteryHasToldHowMuchItWan
         advance();
         EXPECT_EQ(commands().size(), ends) << amperes;
     }
+    exec::noteChannelReloaded(0);
+    advance();
+    EXPECT_THAT(commands(), IsEmpty()) << "Its board has begun anew.";
 }
 
 TEST_F(Functions, AWaveformTakesACanLimitThatHasMovedByItsThreshold)
