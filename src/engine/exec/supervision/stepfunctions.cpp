@@ -56,10 +56,13 @@ void stop(Pass &pass, ProblemBit problem)
     stopForSafety(pass, problem);
 }
 
-// What the board didn't acknowledge is sent again at the next evaluation. So are a pulse's levels.
+// What the board didn't acknowledge is sent again at the next evaluation. So are a pulse's levels. A board
+// that takes nothing must not keep the step's ends waiting.
 void noteMissed(Pass &pass)
 {
-    if (!std::exchange(pass.data.LastdlAlg, {}))
+    constexpr float longestWait = 5; // in seconds
+    const bool isFirst = !std::exchange(pass.data.LastdlAlg, {});
+    if (isFirst && ChannelTicksToSeconds(pass.channel, pass.ticksSinceLoad()) < longestWait)
         pass.data.firstSetPoint = FirstSetPoint::Due;
 }
 

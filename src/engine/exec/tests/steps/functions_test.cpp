@@ -309,6 +309,17 @@ TEST_F(Functions, AreNotEndedByTheCurrentFromBeforeTheirFirstSetPoint)
     }
 }
 
+TEST_F(Functions, EndAlsoIfTheirBoardTakesNoSetPoint)
+{
+    run({function("1|0.6").end("User Def", "", "V>4"), rest()});
+    setVolts(4.1);
+    board.setFaults({.silent = true});
+    advance(600);
+    board.setFaults({});
+    advance();
+    EXPECT_FALSE(commands().isEmpty());
+}
+
 TEST_F(Functions, SetAnotherStepWithItsCurrentWords)
 {
     chParms[0].dis.IoutOffset4 = 100;
