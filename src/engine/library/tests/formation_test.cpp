@@ -352,23 +352,30 @@ TEST_F(Formation, StepsThatAreForcedLoseNoPoint)
     EXPECT_EQ(seen.join(u' '), "1:0 1:192 2:0 2:199 3:0 3:129 4:0 4:199 5:0 5:129 6:193");
 }
 
+// A channel with a smart battery is also looked at behind each reply of the battery's board.
 TEST_F(Formation, APulseThatTheProgramEndsLosesNoPoint)
 {
-    constexpr int channel = 7;
-    start({minute(discharge("0.2"), "002"),
-           Step("Pls Dis ", "Current ", "0.2")
-               .end("PulseLow", "=  ", "0.1", "003")
-               .end("PulseOn", "=  ", "0.5", "003")
-               .end("Period", "=  ", "1", "003")
-               .end("Rprt/Stp", "=  ", "100", "003")
-               .end("Puls/Rpt", "=  ", "100", "003")
-               .end("User Def", "", "STIME>60", "003"),
-           minute(rest(), "004"), endStep()},
-          {channel});
-    ASSERT_TRUE(reaches(channel, Completed));
-    const auto points = pointsOf(channel);
-    expectNoGaps(points);
-    EXPECT_TRUE(std::ranges::is_sorted(points, {}, &TTimeData::TestTime));
+    settings.Smart_Battery_Boards = 1;
+    settings.SMBPingDelay = 50;
+    addSmartBatteryBoard();
+    restart();
+    for (const int channel : {7, 8}) {
+        positions[channel].SMBbrd = channel == 8;
+        start({minute(discharge("0.2"), "002"),
+               Step("Pls Dis ", "Current ", "0.2")
+                   .end("PulseLow", "=  ", "0.1", "003")
+                   .end("PulseOn", "=  ", "0.5", "003")
+                   .end("Period", "=  ", "1", "003")
+                   .end("Rprt/Stp", "=  ", "100", "003")
+                   .end("Puls/Rpt", "=  ", "100", "003")
+                   .end("User Def", "", "STIME>60", "003"),
+               minute(rest(), "004"), endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Completed));
+        const auto points = pointsOf(channel);
+        expectNoGaps(points);
+        EXPECT_TRUE(std::ranges::is_sorted(points, {}, &TTimeData::TestTime));
+    }
 }
 
 // The program has given the channel its last step, and not yet heard that this is over.

@@ -225,8 +225,10 @@ void Pass::serve(int board, int maxPolls)
             if (!poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
                 break;
         }
-        if (isSmartBatteryBoard(board) && !state->stepsWait)
+        if (isSmartBatteryBoard(board) && !state->stepsWait) {
+            const QScopedValueRollback between(state->isBetweenReplies, true);
             superviseChannelsOf(smbIndexOf(board));
+        }
     });
     serveWaveforms();
 }
