@@ -889,6 +889,7 @@ TEST_P(TestWithoutItsFile, GoesOnWithItsResume)
     ASSERT_TRUE(hasBeenLoaded(2));
     ASSERT_TRUE(reaches(0, Suspended)) << int(positions[0].Stat);
     onPolled = [this] { EXPECT_EQ(positions[0].Stat, Suspended); };
+    engine->ResumePosDLL(0, 0); // too early
     must(platform::moveFile(away, dataFile(0)));
     processEventsFor(std::chrono::seconds(2));
     onPolled = nullptr;

@@ -96,9 +96,10 @@ bool hasMissedNextLine(int channel, ChannelState state)
            && (isLineDue(position) || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure);
 }
 
+// Or may have, while its data file is away. A new start would then play its waveform from the beginning.
 bool hasBegunProcedure(int channel)
 {
-    return DataFile::ofChannel(channel).map(&DataFile::hasRecordOfProcedure).value_or(false);
+    return DataFile::ofChannel(channel).map(&DataFile::hasRecordOfProcedure).value_or(true);
 }
 
 // Or its board has lost the test.
