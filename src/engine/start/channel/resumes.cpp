@@ -6,6 +6,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
@@ -76,6 +77,8 @@ void startLoaded(const std::vector<int> &channels)
     for (const int channel : channels) {
         if (base::GetTickCount64ms() - begin >= longestMs)
             return;
+        if (link::isAnotherConnecting(channel))
+            continue;
         const auto next = resumes->extract(channel);
         // A stop may have come with the polls for the channel before it.
         if (next && !isCalledOff(channel, next.mapped()))
