@@ -976,6 +976,28 @@ TEST(Outages, ABoardOfSystemType6TakesWhatIsResumedAndStartedDuringItsSetUp)
     EXPECT_TRUE(tester.reaches(resumed, Active) && tester.reaches(started, Active));
 }
 
+// The second one has to wait for its turn.
+TEST(Outages, ABoardTakesWhatIsResumedAndStartedWhileAnotherIsBeingSetUp)
+{
+    constexpr int resumed = 8, started = 9;
+    Tester tester({.channels = 16});
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    tester.addBoard(), tester.addBoard();
+    tester.switchOn();
+    const std::vector steps{charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()};
+    tester.start(steps, {resumed});
+    ASSERT_TRUE(tester.reaches(resumed, Active));
+    tester.engine->ChStopDLL(resumed, records::wordTrue, 0);
+    ASSERT_TRUE(tester.reaches(resumed, Suspended));
+    for (const auto &board : tester.simulatedBoards)
+        board->with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(
+        eventually([&] { return tester.downloadBoard == 0 && tester.stateOf(resumed) == NoController; }));
+    tester.engine->ResumePosDLL(resumed, 0);
+    tester.start(steps, {started});
+    EXPECT_TRUE(tester.reaches(resumed, Active) && tester.reaches(started, Active));
+}
+
 TEST(Outages, SmokeStopsTheCellsWhileAnotherBoardIsBeingSetUp)
 {
     Tester tester({.channels = 16});
@@ -1331,6 +1353,36 @@ TEST(Outages, AHighPowerTestWhoseDataFileIsBackTakesItsTurn)
         EXPECT_FALSE(connects(channel) && connects(other));
         return tester.stateOf(channel) == Active && tester.stateOf(other) == Active;
     }));
+}
+
+// They were resumed while their board waited for its firmware.
+TEST(Outages, HighPowerTestsConnectOneAfterTheOtherBehindAReset)
+{
+    constexpr int other = 3;
+    constexpr quint8 lastOwnPhase = '0';
+    Tester tester({.systemType = 5});
+    tester.boards[0].brdType = 0;
+    putFile(Tester::rootPath + "\\V5_R950m.bin", simulator::firmwareImage(46000));
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 0.5); // 2 s to connect
+    tester.switchOn();
+    for (const int each : {channel, other}) {
+        tester.start({rest().end("StepTime", " = ", "99:0:0"), endStep()}, {each});
+        ASSERT_TRUE(tester.reaches(each, Active));
+        tester.engine->ChStopDLL(each, records::wordTrue, 0);
+        ASSERT_TRUE(tester.reaches(each, Suspended));
+    }
+    tester.settings.DownloadDelay = std::numeric_limits<qint16>::max();
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(tester.reaches(other, NoController));
+    for (const int each : {channel, other})
+        tester.engine->ResumePosDLL(each, 0);
+    tester.settings.DownloadDelay = 0;
+    const auto connects = [&](int each) { return tester.engine->T5STFLAG(each) > lastOwnPhase; };
+    EXPECT_TRUE(eventually([&] {
+        EXPECT_FALSE(connects(channel) && connects(other));
+        return tester.stateOf(channel) == Active && tester.stateOf(other) == Active;
+    })) << int(tester.stateOf(channel))
+        << ' ' << int(tester.stateOf(other));
 }
 
 // The program ended when the test's files were gone, and the channel's state not yet stored.

@@ -246,7 +246,8 @@ bool awaitsSetUp(int board)
 
 bool hasYetToTakeTests(int board)
 {
-    return isBeingSetUp(board) || awaitsSetUp(board) || state->dueResets.contains(board);
+    const bool waitsForItsTurn = isInLoader(board) && !state->boardsWithoutImage.contains(board);
+    return isBeingSetUp(board) || awaitsSetUp(board) || waitsForItsTurn || state->dueResets.contains(board);
 }
 
 void finishSetUp(int board)
