@@ -47,6 +47,7 @@ constexpr int pauseCaller = 4;
 constexpr qint64 mainPollTime = platform::counterFrequency / 50;
 constexpr qint64 oneMillisecond = platform::counterFrequency / 1000;
 constexpr qint64 slowExecutionUs = 500'000;
+constexpr qint64 longestRound = 500 * oneMillisecond; // a disk that hangs may hold one up for a minute
 
 // Many boards can fall silent at once, as with their switch. In each pass only the first may keep the others
 // waiting, and the operator.
@@ -60,7 +61,7 @@ struct TPollTesterStaticVars {
     bool isHurried = false; // a waveform's next block is on its way
     qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
     qint64 lastRound = 0;   // the same of a pass over all boards
-    qint64 roundTook = 0;   // without its waveforms
+    qint64 roundTook = 0;   // without its waveforms, nor what else held it up for long
     qint64 hurriedPollTook = 0;
     qint64 nextHurry = 0;  // until then, the steps and the main loop get their turn
     int nextDownBoard = 0; // the first that the last pass had no time to probe
@@ -176,7 +177,7 @@ void Pass::poll(int onlyBoard)
         }
         state->nextDownBoard = m_firstPassedOver.value_or(0);
         state->lastRound = platform::counter();
-        state->roundTook = state->lastRound - start - m_servedWaveforms;
+        state->roundTook = std::min(state->lastRound - start - m_servedWaveforms, longestRound);
     }
     state->lastPoll = platform::counter();
     if (state->isHurried)

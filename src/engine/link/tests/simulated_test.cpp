@@ -464,4 +464,15 @@ TEST_F(ManyBoards, AreNotAllPolledInEachShortRest)
     EXPECT_LT(polls(), boards * rests / 2);
 }
 
+TEST_F(ManyBoards, DoNotWaitAsLongAgainBehindAPassThatWasHeldUp)
+{
+    bench.settings.Environmental_Chamber = records::AnalogChambers;
+    SetHandleType18CallBack([](qint32) { platform::sleepMs(1500); });
+    PollTester(-1, 0, 4);
+    SetHandleType18CallBack([](qint32) {});
+    const int before = polls();
+    WaitPolling(1);
+    EXPECT_GT(polls(), before);
+}
+
 } // namespace
