@@ -171,8 +171,6 @@ void completeTest(int channel, int RF2)
         moveTo(channel, Completed);
 }
 
-// To change to another procedure takes a while, and hundreds of channels may call one at once. In the
-// meantime nobody would look at the alarms, so they take turns.
 bool hasTimeToChange(int channel)
 {
     constexpr quint64 longestMs = 300;
@@ -186,12 +184,23 @@ bool hasTimeToChange(int channel)
     return !pass->firstLeft;
 }
 
+// To change to another procedure takes a while, and hundreds of channels may call one at once. In the
+// meantime nobody would look at the alarms, so they take turns.
+bool isItsTurnToChange(int channel)
+{
+    if (hasTimeToChange(channel))
+        return true;
+    if (shared().positions[channel].Stat == Available) // its board is back; no alarm stops what is free
+        moveTo(channel, Active);
+    return false;
+}
+
 void followEndOfProcedure(int channel, int RF2)
 {
     const records::VBPositionData &position = shared().positions[channel];
     const bool hasNext = position.SubLvl != 0
                          || (position.RegimePos != 0 && position.smtbat == 0 && position.Stat != Completed);
-    if (hasNext && !hasTimeToChange(channel))
+    if (hasNext && !isItsTurnToChange(channel))
         return;
     if (position.SubLvl != 0)
         returnFromSubroutine(channel);
@@ -313,7 +322,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     case Mode::NeedsPc:
         if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
-        if (hasTimeToChange(channel))
+        if (isItsTurnToChange(channel))
             callSubroutine(channel);
         return;
     case Mode::Problem: {

@@ -198,6 +198,22 @@ TEST_F(Transitions, CallsOfManyChannelsTakeSeveralPasses)
     EXPECT_EQ(called.back(), channels);
 }
 
+TEST_F(Transitions, WhatWaitsForTheCallsOfOthersIsStoppedByAnAlarm)
+{
+    putProcedure("Pulse.000");
+    neighbours::start().canCall = [](int, const QString &) {
+        platform::sleepMs(400);
+        return true;
+    };
+    bench.standsAt(0, 1, {.SType = "SubRout ", .Value = "Pulse"});
+    bench.reports(0, Active, 26);
+    bench.reports(1, Available, 31); // its board is back
+    bench.positions[1].SubLvl = 1;
+    bench.follow(0);
+    link::UpdateChannelState(31, 0, 1);
+    EXPECT_TRUE(link::goesOnUnlessStopped(1));
+}
+
 TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
 {
     const QByteArray text = "Main.000see Other.000";
