@@ -14,7 +14,7 @@ endfunction()
 
 # Four precompiled headers serve the whole tree: for the system's code and for the tests, with and without windows.
 function(add_precompiled_headers)
-    set(common <algorithm> <array> <atomic> <chrono> <cmath> <functional> <map> <memory> <mutex> <optional>
+    set(common <algorithms.h> <array> <atomic> <chrono> <cmath> <functional> <map> <memory> <mutex> <optional>
         <span> <thread> <vector> <QByteArray> <QList> <QLoggingCategory> <QString> <QStringList> <tl/expected.hpp>)
     set(windows <QAction> <QApplication> <QBoxLayout> <QCheckBox> <QComboBox> <QDialog> <QDialogButtonBox>
         <QFormLayout> <QGroupBox> <QHeaderView> <QKeyEvent> <QLabel> <QLineEdit> <QListWidget> <QMainWindow> <QMenu>
@@ -23,6 +23,7 @@ function(add_precompiled_headers)
     foreach(name IN ITEMS system_pch test_pch system_windows_pch test_windows_pch)
         add_library(${name} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/empty.cpp)
         target_link_libraries(${name} PRIVATE Qt6::Core tl::expected)
+        target_include_directories(${name} PRIVATE ${PROJECT_SOURCE_DIR}/cmake)
         target_precompile_headers(${name} PRIVATE ${common})
         if(name MATCHES "windows")
             target_precompile_headers(${name} PRIVATE ${windows})
@@ -33,6 +34,8 @@ function(add_precompiled_headers)
             target_link_libraries(${name} PRIVATE GTest::gmock)
             target_compile_options(${name} PRIVATE -O0)
         endif()
+        # Clang writes the paths of this folder into it. ccache takes this text in its place, and looks at the headers.
+        file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.pch.sum CONTENT ${name})
     endforeach()
 endfunction()
 

@@ -9,7 +9,7 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 
-add_compile_options(-Wall -Wextra $<IF:$<CXX_COMPILER_ID:GNU>,-Wshadow=local,-Wshadow> -Wnon-virtual-dtor -Woverloaded-virtual
+add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual
     # Records are filled with designated initialisers that name only what matters.
     -Wno-missing-field-initializers
     # Board codes and stored values must not depend on the processor that computed them.
@@ -17,7 +17,9 @@ add_compile_options(-Wall -Wextra $<IF:$<CXX_COMPILER_ID:GNU>,-Wshadow=local,-Ws
     -fno-semantic-interposition)
 add_compile_definitions(QT_NO_KEYWORDS)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
-    add_compile_options(-Wno-deprecated-declarations) # it complains of what the standard library itself uses
+    add_compile_options(-Wshadow -Wimplicit-fallthrough -Wtype-limits)
+else()
+    add_compile_options(-Wshadow=local)
 endif()
 
 if(TREVIK_SANITIZE)
@@ -35,10 +37,12 @@ find_program(CCACHE ccache)
 if(CCACHE)
     # Without the inode cache, every compilation would hash the precompiled header anew.
     set(CMAKE_CXX_COMPILER_LAUNCHER env
-        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
+        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1 CCACHE_PCH_EXTSUM=1
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
     if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
         add_compile_options("SHELL:-Xclang -fno-pch-timestamp")
+        # As ccache knows it, which then finds what another work tree has compiled.
+        set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -include-pch <PCH_FILE>)
     else()
         add_compile_options(-fpch-preprocess)
     endif()

@@ -168,12 +168,12 @@ struct Arithmetic::Parser {
     mu::Parser mu;
 };
 
-Arithmetic::Arithmetic(const QString &text, const QStringList &variables, NoValue noValue)
+Arithmetic::Arithmetic(const QString &text, const QStringList &variables, NoValue missing)
     : m_parser(std::make_unique<Parser>()), m_variables(std::size_t(variables.size()))
 {
     try {
-        defineOperators(m_parser->mu, noValue == NoValue::IsOpen);
-        defineFunctions(m_parser->mu, noValue == NoValue::IsOpen);
+        defineOperators(m_parser->mu, missing == NoValue::IsOpen);
+        defineFunctions(m_parser->mu, missing == NoValue::IsOpen);
         for (qsizetype i = 0; i < variables.size(); ++i)
             m_parser->mu.DefineVar(variables[i].toStdString(), &m_variables[std::size_t(i)]);
         m_parser->mu.SetExpr(text.toStdString());

@@ -17,7 +17,7 @@ public:
     enum class NoValue { Spoils, IsOpen };
 
     // The names of functions are in capitals.
-    Arithmetic(const QString &text, const QStringList &variables, NoValue noValue = NoValue::Spoils);
+    Arithmetic(const QString &text, const QStringList &variables, NoValue missing = NoValue::Spoils);
     ~Arithmetic();
     Q_DISABLE_COPY_MOVE(Arithmetic)
 

@@ -49,8 +49,8 @@ void outliveReaders()
     std::signal(SIGPIPE, SIG_IGN); // a program that we start gets it back
 }
 
-TerminationListener::TerminationListener(std::function<void()> asked)
-    : m_watch(std::make_shared<Watch>(asked))
+TerminationListener::TerminationListener(std::function<void()> onAsked)
+    : m_watch(std::make_shared<Watch>(onAsked))
 {}
 
 } // namespace platform

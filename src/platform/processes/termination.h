@@ -10,11 +10,11 @@ namespace platform {
 void outliveReaders();
 
 // The system asks a program to end before it switches the computer off, and when its service is stopped.
-// While this lives, the program doesn't end at once but has `asked` called on the UI thread. One at a time.
+// While this lives, the program doesn't end at once but has `onAsked` called on the UI thread. One at a time.
 class TerminationListener
 {
 public:
-    explicit TerminationListener(std::function<void()> asked);
+    explicit TerminationListener(std::function<void()> onAsked);
 
 private:
     std::shared_ptr<void> m_watch;

@@ -10,8 +10,8 @@ QByteArray HttpUnit::answer(QByteArrayView bytes)
     if (bodyAt < headerEnd.size())
         return {};
     const QByteArray header = m_begun.first(bodyAt).toLower();
-    const qsizetype lengthAt = header.indexOf(lengthName);
-    const QByteArray length = lengthAt < 0 ? "0" : header.sliced(lengthAt + lengthName.size());
+    const qsizetype nameAt = header.indexOf(lengthName);
+    const QByteArray length = nameAt < 0 ? "0" : header.sliced(nameAt + lengthName.size());
     const qsizetype bodySize = length.first(std::max<qsizetype>(1, length.indexOf('\r'))).trimmed().toInt();
     if (m_begun.size() < bodyAt + bodySize)
         return {};

@@ -34,7 +34,7 @@ Device::Frames FiringController::carryOut(QByteArrayView frame)
         m_width = platform::valueAt<quint32>(frame, widthAt) - quint32(relayDelay);
         m_hasThreshold = false;
     } else if (type == OrderType && order == StopOrder) {
-        state = Stopped;
+        state = Disarmed;
     } else if (type == OrderType && order == ArmOrder) {
         state = state == SetUp ? Armed : ArmAborted;
     } else if (type == OrderType && order == ThresholdOrder) {

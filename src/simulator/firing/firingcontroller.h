@@ -10,11 +10,11 @@ namespace simulator {
 class FiringController final : public Device
 {
 public:
-    enum State : quint8 { Stopped = 0, SetUp = 1, Armed = 2, Firing = 3, Measured = 8, ArmAborted = 130 };
+    enum State : quint8 { Disarmed = 0, SetUp = 1, Armed = 2, Firing = 3, Measured = 8, ArmAborted = 130 };
 
     FiringController(SimulatedFiringSupply &agilent, SimulatedFiringSupply &tdk);
 
-    State state = Stopped;
+    State state = Disarmed;
     bool isButtonPressed = true;
     double igniterOhms = 2;
     double gain = 1;         // of its readings

@@ -22,7 +22,7 @@ void SmartBatteryBoard::reset()
     scans = true;
     for (Position &position : positions) {
         position.scanList.clear();
-        position.state = Idle;
+        position.state = Ready;
     }
 }
 
@@ -82,7 +82,7 @@ void SmartBatteryBoard::takeScanList(QByteArrayView parameters)
     for (int index = 0; index < std::min<int>(quint8(parameters[countAt]), maxFields); ++index)
         position.scanList.push_back(valueAt<Field>(parameters, fieldsAt + index * sizeof(Field)));
     if (position.state <= Reading)
-        position.state = position.scanList.empty() ? Idle : Reading;
+        position.state = position.scanList.empty() ? Ready : Reading;
 }
 
 void SmartBatteryBoard::takeWrite(QByteArrayView parameters)
@@ -105,7 +105,7 @@ void SmartBatteryBoard::takeModuleCommand(QByteArrayView parameters)
     if (parameters[2] == Verify)
         position.state = position.hasSoundFirmware ? Verified : Damaged;
     else if (parameters[2] == Program || parameters[2] == Run)
-        position.state = parameters[2] == Program ? Programmed : Idle;
+        position.state = parameters[2] == Program ? Programmed : Ready;
 }
 
 } // namespace simulator

@@ -12,7 +12,7 @@ class SmartBatteryBoard final : public Device
 {
 public:
     enum State : quint8 {
-        Idle = 1,
+        Ready = 1,
         Reading = 2,
         InLoader = 6,
         Verified = 129,
@@ -29,7 +29,7 @@ public:
     struct Position {
         std::map<quint8, QByteArray> registers; // reading any other is a device error
         std::vector<Field> scanList;
-        State state = Idle;
+        State state = Ready;
         bool hasSoundFirmware = true;
         std::array<quint8, 4> version{1, 0, 2, 0};
     };

@@ -64,9 +64,9 @@ Dialog::Dialog(const QString &name, const QString &title, QWidget *parent)
     layout->addWidget(m_buttons);
 }
 
-void Dialog::addWidget(QWidget *widget, int stretch)
+void Dialog::addWidget(QWidget *widget, int stretchFactor)
 {
-    m_content->addWidget(widget, stretch);
+    m_content->addWidget(widget, stretchFactor);
 }
 
 QPushButton *Dialog::addButton(const QString &name, const QString &caption, std::function<void()> clicked,

@@ -19,9 +19,9 @@ public:
 
     // Appends to the content; what has a stretch takes the room that the window gains.
     template<typename Widget>
-    Widget *add(Widget *widget, int stretch = 0)
+    Widget *add(Widget *widget, int stretchFactor = 0)
     {
-        addWidget(widget, stretch);
+        addWidget(widget, stretchFactor);
         return widget;
     }
     QVBoxLayout *content() const { return m_content; }
@@ -40,7 +40,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    void addWidget(QWidget *widget, int stretch);
+    void addWidget(QWidget *widget, int stretchFactor);
 
     QVBoxLayout *m_content;
     QDialogButtonBox *m_buttons;

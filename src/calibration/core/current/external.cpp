@@ -28,9 +28,9 @@ struct Calibration {
 
     const char *name() const { return target.charges ? "ECC" : "ELC"; }
     // What the board puts out to such a controller.
-    quint16 controlWord(double amperes) const
+    quint16 controlWord(double wanted) const
     {
-        const double volts = amperes * ohms;
+        const double volts = wanted * ohms;
         if (!isEVC || volts <= minVolts || volts >= maxVolts)
             return 0;
         return quint16(std::nearbyint((volts - minVolts) / (maxVolts - minVolts) * fullWord));

@@ -430,7 +430,7 @@ void CalibrationRun::voltageInTurn(Measurement measurement)
             Measurement verification = measurement;
             verification.attempt = attempt;
             m_measurements.verifyVoltage(m_run, verification, VerifyType::PreCal,
-                                         [=, this](const Verdicts &verdicts) {
+                                         [=](const Verdicts &verdicts) {
                                              remaining->clear();
                                              for (std::size_t index = 0; index < verdicts.size(); ++index) {
                                                  if (!verdicts[index].skipsCalibration)

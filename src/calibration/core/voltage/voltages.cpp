@@ -161,9 +161,8 @@ void readGroup(Run &run, const std::vector<int> &channels, Word word, int count,
                           .count = std::size_t(count),
                           .betweenRounds = betweenRounds,
                           .mostVainPolls = mostVainRounds * (channelCount + mostVainRounds)});
-        run.steps.then([=, &run, board = board] {
-            sampleBoard(run, board, sampling, [=] { readings->merge(sampling->readings); });
-        });
+        run.steps.then(
+            [=, &run] { sampleBoard(run, board, sampling, [=] { readings->merge(sampling->readings); }); });
     }
     run.steps.then([=] { take(*readings); });
 }

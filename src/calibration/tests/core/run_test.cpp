@@ -32,7 +32,7 @@ void calibrate(Run &run, const Measurement &measurement)
         script->calls.emplace_back(target, "calibrate");
         run.begin(target, Phase::Calibrate);
         run.setOutput(target, 0);
-        run.steps.then([&run, target] {
+        run.steps.then([&run] {
             if (script->during)
                 script->during(run);
         });

@@ -67,7 +67,7 @@ QWidget *TAdvancedPreCalForm::makeSwitches()
           {"AllowRetryPointCB", "Allow Immediate Point Retry", &AdvancedVerify::AllowRetryPoint},
           {"TesterCmdFSChkBox", "Add Tester-Cmd %FS Requirement", &AdvancedVerify::TesterCmdFS}}) {
         QCheckBox *box = widgets::checkBox(name, title, m_edited.*flag);
-        connect(box, &QCheckBox::toggled, this, [this, flag = flag](bool isOn) { m_edited.*flag = isOn; });
+        connect(box, &QCheckBox::toggled, this, [this, flag](bool isOn) { m_edited.*flag = isOn; });
         content->addWidget(box);
     }
     return switches;

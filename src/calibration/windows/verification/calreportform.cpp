@@ -95,10 +95,10 @@ QWidget *TCalReportForm::makeEquipment()
           {"Certificate No.", &Device::certificateNumber, "0000000000"}}) {
         columns.push_back(
             {.title = title,
-             .cell = [this, text = text](
+             .cell = [this, text](
                          int row) { return widgets::Cell(m_report.testEquipment[std::size_t(row)].*text); },
              .store =
-                 [this, text = text](int row, const QString &typed) {
+                 [this, text](int row, const QString &typed) {
                      m_report.testEquipment[std::size_t(row)].*text = typed.trimmed();
                      return true;
                  },

@@ -128,11 +128,11 @@ QWidget *SettingsPage::makeChamber()
         number("PIEdit", shortestInterval, longestTime, [this]() -> int & { return shown().pollInterval; }),
         "ms");
     if (isSerial()) {
-        constexpr int hottest = 1000, coldest = -273;
+        constexpr int hottest = 1000, lowest = -273;
         form->add("Maximum:", number("TMaxEdit", 1, hottest, [this]() -> int & { return shown().maxTemp; }),
                   "°C");
         form->add("Minimum:",
-                  number("TMinEdit", coldest, hottest, [this]() -> int & { return shown().minTemp; }), "°C");
+                  number("TMinEdit", lowest, hottest, [this]() -> int & { return shown().minTemp; }), "°C");
         form->add({}, label("LimitsNote", "Please, pay attention to these settings."));
     }
     form->add({}, flag("SPBox", "Set On Start", [this]() -> bool & { return shown().setOnStart; }));

@@ -17,11 +17,11 @@ struct Point {
     bool isWanted = true;
 };
 
-formats::StepParamStr stepOf(const char *firstLevel = "", const char *secondLevel = "", char Option2 = 'N')
+formats::StepParamStr stepOf(const char *first = "", const char *second = "", char Option2 = 'N')
 {
     formats::StepParamStr step;
-    step.Value = firstLevel;
-    step.Ends[0].Value = secondLevel;
+    step.Value = first;
+    step.Ends[0].Value = second;
     step.Option2 = Option2;
     return step;
 }
@@ -144,7 +144,7 @@ TEST(DischargeWalk, ASuspensionReachesNoEndVoltageAndAChargeAddsNothing)
 TEST(Delivery, AReversePulseTakesFromTheDischargeAroundIt)
 {
     constexpr int charge = 1;
-    const formats::StepCounting first{.beginsAnew = true}, pulse{.countsDown = true}, next,
+    const formats::StepCounting first{.beginsAnew = true}, inPulse{.countsDown = true}, next,
         waveform{.beginsAnew = true, .isWaveform = true};
     const struct {
         formats::StepCounting counting;
@@ -153,8 +153,8 @@ TEST(Delivery, AReversePulseTakesFromTheDischargeAroundIt)
     } records[] = {
         {first, 1, discharge, 0, 0, 0, 0},
         {first, 1, discharge, stepEnd, 60, 1, 1},
-        {pulse, 2, charge, 0, 0, 1, 1},
-        {pulse, 2, charge, stepEnd, 10, 0.9, 0.9},
+        {inPulse, 2, charge, 0, 0, 1, 1},
+        {inPulse, 2, charge, stepEnd, 10, 0.9, 0.9},
         {next, 3, discharge, 0, 0, 0.9, 0.9},
         {next, 3, discharge, stepEnd, 60, 1.5, 1.5},
         {waveform, 4, discharge, 0, 0, 0, 1.5},

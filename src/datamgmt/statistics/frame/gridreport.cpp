@@ -132,7 +132,7 @@ private:
         return true;
     }
 
-    void writeCell(int row, int gridColumn, int column, double top)
+    void writeCell(int row, int gridColumn, int column, double lineTop)
     {
         const QString text = m_grid.text(row, gridColumn);
         if (text.isEmpty())
@@ -141,7 +141,7 @@ private:
         if (isBold)
             Prn.SetFontStyle(fsBold);
         setSizeFor(text, Prn.GetColumnWidth(column) - padding);
-        const double y = top + m_lineHeight - Prn.GetLineHeight();
+        const double y = lineTop + m_lineHeight - Prn.GetLineHeight();
         if (gridColumn == 0)
             Prn.WriteLineColumn(column, y, text);
         else

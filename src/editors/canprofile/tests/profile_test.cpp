@@ -50,7 +50,7 @@ TEST(DbcImport, GivesTheValuesThatWerePacked)
 {
     int failures = 0;
     for (const bool isBigEndian : {false, true})
-        for (const bool isSigned : {false, true})
+        for (const bool hasSign : {false, true})
             for (int start = 0; start < 64; ++start)
                 for (int size = 1; size <= 64; size = size == 53 ? 64 : size + 1) {
                     const int sent = isBigEndian ? start / 8 * 8 + 7 - start % 8 : start;
@@ -60,7 +60,7 @@ TEST(DbcImport, GivesTheValuesThatWerePacked)
                                                        .arg(start)
                                                        .arg(size)
                                                        .arg(isBigEndian ? 0 : 1)
-                                                       .arg(isSigned ? '-' : '+'));
+                                                       .arg(hasSign ? '-' : '+'));
                     SignalRows rows{row};
                     ASSERT_FALSE(TestExpressions(rows, goOn)) << row[Calculate].toStdString();
                     formats::CanProfile profile =
@@ -68,13 +68,13 @@ TEST(DbcImport, GivesTheValuesThatWerePacked)
                     const quint64 top = quint64(1) << (size - 1);
                     for (const quint64 raw : {top, top | 1, top - 1}) {
                         const double value =
-                            isSigned ? double(qint64(raw << (64 - size)) >> (64 - size)) : double(raw);
+                            hasSign ? double(qint64(raw << (64 - size)) >> (64 - size)) : double(raw);
                         const float read =
                             formats::canValue(profile.DataReq.at(0), frameOf(raw, start, size, isBigEndian))
                                 .value_or(NAN);
                         if (read != float(value * 0.5 - 40) && ++failures < 10)
                             ADD_FAILURE() << start << "|" << size << " big endian " << isBigEndian
-                                          << " signed " << isSigned << ": " << read << " for " << value;
+                                          << " signed " << hasSign << ": " << read << " for " << value;
                     }
                 }
     EXPECT_EQ(failures, 0);

@@ -1216,29 +1216,29 @@ TEST(Outages, AFormationTestGoesOnFromItsStepWhenItsDataFileIsBack)
     const auto until = [](Step step, const char *time, const char *next) {
         return step.end("StepTime", " = ", time, next).report("StepTime", "0:1:0");
     };
-    for (int channel = 0; const auto &[time, formula, endsMeanwhile] :
-                          {std::tuple("0:3:0", "TTIME>999999", true), {"99:0:0", "TTIME>100", false}}) {
+    for (int number = 0; const auto &[time, formula, endsMeanwhile] :
+                         {std::tuple("0:3:0", "TTIME>999999", true), {"99:0:0", "TTIME>100", false}}) {
         tester.start({until(rest(), "0:1:0", "002"),
                       until(charge("1"), time, "003").end("User Def", "", formula, "003"),
                       until(discharge("2"), "0:1:0", "004"), endStep()},
-                     {channel});
-        const records::VBchInfoType &status = tester.status[channel];
+                     {number});
+        const records::VBchInfoType &status = tester.status[number];
         ASSERT_TRUE(eventually([&] { return status.Step == 1; })) << time;
-        const QString file = Tester::sysPath + QString("\\Active\\B000\\Cell.000%1").arg(channel + 1);
+        const QString file = Tester::sysPath + QString("\\Active\\B000\\Cell.000%1").arg(number + 1);
         const QString away = Tester::rootPath + "\\Away";
         tester.engine->MainTimerEnabled(0);
         must(platform::moveFile(file, away));
         tester.restart();
         const auto charges = [&] {
-            return records::Mode(tester.simulatedBoards[0]->status(channel).RF1 & records::modeCodeMask)
+            return records::Mode(tester.simulatedBoards[0]->status(number).RF1 & records::modeCodeMask)
                    == records::Mode::Charge;
         };
         ASSERT_TRUE(eventually([&] { return status.test_time > 400 && charges() != endsMeanwhile; })) << time;
         processEventsFor(std::chrono::seconds(1));
-        EXPECT_EQ(std::pair(tester.positions[channel].Stat, +status.Step), std::pair(Active, 1)) << time;
+        EXPECT_EQ(std::pair(tester.positions[number].Stat, +status.Step), std::pair(Active, 1)) << time;
 
         must(platform::moveFile(away, file));
-        ASSERT_TRUE(tester.reaches(channel, Completed)) << time;
+        ASSERT_TRUE(tester.reaches(number, Completed)) << time;
         QStringList begun;
         for (double last = 0; const formats::TTimeData &point : Tester::pointsIn(file)) {
             if (begun.isEmpty() || point.StepTime < last)
@@ -1246,7 +1246,7 @@ TEST(Outages, AFormationTestGoesOnFromItsStepWhenItsDataFileIsBack)
             last = point.StepTime;
         }
         EXPECT_EQ(begun.join(u' '), "1:4 2:1 3:2 4:31") << time;
-        ++channel;
+        ++number;
     }
 }
 

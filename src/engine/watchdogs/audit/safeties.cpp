@@ -66,10 +66,10 @@ constinit UnitOf<Safeties> state;
 bool isWatched(int channel)
 {
     using enum records::ChannelState;
-    const records::ChannelState state = base::stateOf(channel);
-    return state == Active
+    const records::ChannelState shown = base::stateOf(channel);
+    return shown == Active
            || (records::movesCharge(link::modeOf(shared().status[channel]))
-               && !link::isOneOf(state, Blocked, NoController, NotApplicable)
+               && !link::isOneOf(shown, Blocked, NoController, NotApplicable)
                && !link::hasBeenStopped(channel));
 }
 

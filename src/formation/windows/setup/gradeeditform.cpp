@@ -23,7 +23,7 @@ TGradeEditForm::TGradeEditForm(const QString &folder, QWidget *parent)
     profile->add("Grade profile:", NameEdit);
     profile->add("&Description:", DescEdit);
     add(makeGrades(), 1);
-    addButton("OpenBtn", "&Open", [this] { open(); });
+    addButton("OpenBtn", "&Open", [this] { openGrades(); });
     addButton("SaveBtn", "&Save", [this] { save(); });
     setEscapeButton(addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
@@ -82,7 +82,7 @@ void TGradeEditForm::removeGrade()
     refreshGrades();
 }
 
-void TGradeEditForm::open()
+void TGradeEditForm::openGrades()
 {
     if (Modified && !isAccepted("Grade profile not Saved."))
         return;

@@ -32,7 +32,7 @@ private:
     bool isGrade(const QString &typed) const;
     bool addGrade();
     void removeGrade();
-    void open();
+    void openGrades();
     void save();
     void showSaved(const QString &path); // what the window has is now what the file has
     void refreshGrades();

@@ -209,7 +209,7 @@ TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopsAreLost)
     ASSERT_TRUE(eventually([&] { return polls() > before; }));
     rig.controller->setFaults({.lostRequests = 2});
     click(*window, "AbortBtn");
-    EXPECT_TRUE(controllerReaches(Controller::Stopped));
+    EXPECT_TRUE(controllerReaches(Controller::Disarmed));
 }
 
 TEST_F(FiringControl, IsAbortedWhileAMessageIsOpen)
@@ -221,7 +221,7 @@ TEST_F(FiringControl, IsAbortedWhileAMessageIsOpen)
     processEventsFor(std::chrono::milliseconds(20));
     QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {},
                       child(*window, "AbortBtn").mapTo(window, QPoint(5, 5)));
-    EXPECT_TRUE(controllerReaches(Controller::Stopped));
+    EXPECT_TRUE(controllerReaches(Controller::Disarmed));
 }
 
 TEST_F(FiringControl, StaysInFrontOfAnAlarmThatFillsTheScreen)
@@ -246,7 +246,7 @@ TEST_F(FiringControl, IsDisarmedWhenItsTestIsOverButNotWhileThatIsInterrupted)
         ASSERT_TRUE(eventually([this, before = polls()] { return polls() > before + 2; }));
         EXPECT_TRUE(engine->FiringControlVisible());
         positions[channel].Stat = over;
-        EXPECT_TRUE(controllerReaches(Controller::Stopped));
+        EXPECT_TRUE(controllerReaches(Controller::Disarmed));
         EXPECT_TRUE(isTold("Channel 3 was not fired: its test has stopped."));
         EXPECT_FALSE(engine->FiringControlVisible());
 
@@ -292,14 +292,14 @@ TEST_F(FiringControl, FiresForNoStartButItsOwn)
     engine->FiringStartEnded(records::wordTrue); // and refused
     EXPECT_FALSE(engine->FiringControlVisible());
     EXPECT_TRUE(isTold("Channel 3 was not fired: its test did not start."));
-    EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Stopped));
+    EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Disarmed));
 
     open();
     startTest();
     fill(tdk);
     startFiring();
     EXPECT_TRUE(isTold("another test was started on it meanwhile"));
-    EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Stopped));
+    EXPECT_TRUE(isDead(*rig.tdk) && controllerReaches(Controller::Disarmed));
     EXPECT_TRUE(!engine->FiringStartTest() && engine->FiringStartCancel());
 }
 
@@ -375,7 +375,7 @@ TEST_F(FiringControl, ACalibrationEndsWithAnAbortBesideItsQuestions)
     platform::setMessageHook(answering);
     EXPECT_TRUE(isTold("Nothing was saved"));
     EXPECT_EQ(key(u"V2Slope"), 1);
-    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.state; }), Controller::Stopped);
+    EXPECT_EQ(rig.controller->with([](Controller &inside) { return inside.state; }), Controller::Disarmed);
 }
 
 } // namespace

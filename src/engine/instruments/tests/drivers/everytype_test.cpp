@@ -161,8 +161,8 @@ INSTANTIATE_TEST_SUITE_P(, InMidSweep, testing::Combine(everyType, testing::Valu
 
 TEST(InHouseBoard, MeasuresEachCellAlsoWhenAStartOrAResetGetsLost)
 {
-    enum { Measure = 8, Reset = 101 };
-    for (const auto &[lost, channels] : {std::pair(Measure, std::vector{1, 4}), {Reset, {2, 5}}}) {
+    enum { Measure = 8, StartAnew = 101 };
+    for (const auto &[lost, channels] : {std::pair(Measure, std::vector{1, 4}), {StartAnew, {2, 5}}}) {
         SCOPED_TRACE(lost);
         AnalyzerStand stand(FraType::Eda);
         stand.eda->with([&](simulator::EdaBoard &board) { board.lostCommands = {lost}; });

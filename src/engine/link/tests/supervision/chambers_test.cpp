@@ -308,14 +308,14 @@ struct ChamberOfTwoBoards : Chamber {
     // Before it is told to go on. The other channel is then in a long step.
     void losesSecondBoard(const std::function<void(simulator::Channel &)> &doMeanwhile)
     {
-        simulator::SimulatedBoard &second = *bench.simulatedBoards[1];
-        second.setFaults({.silent = true});
+        simulator::SimulatedBoard &lost = *bench.simulatedBoards[1];
+        lost.setFaults({.silent = true});
         link::ForceChamberSteps();
         bench.reports(0, Active, 1);
         bench.reports(onSecondBoard, NoController, 22);
         ProcessEVChamber();
-        second.with([&](simulator::Board &each) { doMeanwhile(each.channel(0)); });
-        second.setFaults({});
+        lost.with([&](simulator::Board &each) { doMeanwhile(each.channel(0)); });
+        lost.setFaults({});
         bench.positions[onSecondBoard].Stat = Available;
         ProcessEVChamber();
         bench.follow(onSecondBoard);
