@@ -34,8 +34,12 @@ function(add_precompiled_headers)
             target_link_libraries(${name} PRIVATE GTest::gmock)
             target_compile_options(${name} PRIVATE -O0)
         endif()
-        # Clang writes the paths of this folder into it. ccache takes this text in its place, and looks at the headers.
-        file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.pch.sum CONTENT ${name})
+        if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
+            # Clang writes whole paths into it, so ccache must not serve it in another folder. For what is compiled
+            # with it, ccache takes this text in its place, and compares the headers that it was made from.
+            set_target_properties(${name} PROPERTIES CXX_COMPILER_LAUNCHER "")
+            file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/CMakeFiles/${name}.dir/cmake_pch.hxx.pch.sum CONTENT ${name})
+        endif()
     endforeach()
 endfunction()
 
