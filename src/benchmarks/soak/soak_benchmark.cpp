@@ -45,7 +45,7 @@ TEST(Soak, TwentyMinutesOfMishaps)
     reportNone("viewers that don't show what is newest", outcome.outdatedViewers);
     reportNone("tests that a nearly full disk didn't stop", outcome.runsOnLowDisk);
     reportNone("what never came about", outcome.neverCameAbout);
-    constexpr int channelsPerBoard = 8, slowestBoardMs = 10; // with a second reply
+    constexpr int channelsPerBoard = 8, slowestBoardMs = 6; // with a second reply
     const int slowestPassMs = plan.channels / channelsPerBoard * slowestBoardMs;
     bench::report("longest poll gap without a mishap", outcome.longestPollGapMs, 100 + slowestPassMs, "ms");
     bench::report("the tester's share", outcome.growth.front().processorPercent, 50, "% of a core");

@@ -81,8 +81,9 @@ void Channel::measure()
     const double volts = appliedVolts.value_or(ownVolts);
     const double voltage = (volts - m_hardware.minVoltage) / span * fullCode;
     const int offset = flutters ? m_key % 4 * 10 - 25 : 0; // most read a little less than they were set to
-    const double currentCode = m_amperes == 0 ? 0 : currentErrors().measuring.apply(current);
-    const quint16 Iin = wordOf(std::abs(currentCode + offset + flutter())); // it has no sign
+    const int stray = offset + flutter();
+    const quint16 Iin =
+        wordOf(m_amperes == 0 ? std::abs(stray) : currentErrors().measuring.apply(current) + stray);
     const quint16 Vin = wordOf(errors.voltage.apply(voltage) + flutter());
     m_status.current = m_amperes == 0 ? Iin : wordOf(correction(currentWords).apply(Iin));
     m_status.voltage = wordOf(correction(voltageWords).apply(Vin));
