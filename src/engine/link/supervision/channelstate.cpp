@@ -18,6 +18,7 @@
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
+#include "engine/link/polling/decoding.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/chambers.h"
@@ -55,7 +56,7 @@ constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
 struct Pass {
-    std::map<int, bool> heardBoards{}; // and whether they told of all channels
+    std::map<int, qint64> boardsAskedAtUs{}; // to tell of their channels
     int firstToChange = 0;             // the first that the last pass had no time for
     std::optional<int> firstLeft{};
     quint64 changesEndMs = 0;
@@ -264,24 +265,35 @@ bool awaitsProcedure(int channel, Mode mode)
     return hasNext && channelsWithoutProcedure().contains(channel);
 }
 
+// On most system types a data point takes the place of a status, so that a busy board needs more polls than it
+// has channels.
+void hearOfEachChannel(int board, qint64 sinceUs)
+{
+    constexpr int caller = 4, mostPollsForEach = 4;
+    const std::vector<int> channels = channelsOf(board);
+    const auto isTold = [=](int channel) { return timeOfLastStatusUs(channel) > sinceUs; };
+    for (auto polls = mostPollsForEach * channels.size(); polls > 0; --polls) {
+        if (BoardLinkState(board) == 0 || std::ranges::all_of(channels, isTold))
+            return;
+        PollTester(qint16(board), 0, caller);
+        pollDueBoards();
+    }
+}
+
 // Behind an outage or an order to go on: its board may have moved on before that, and would be set back. The
 // data points that tell of it may have got lost, so the board has to tell of each channel once. With hundreds
 // on a board that takes its time, and counts for all of them.
 bool isStillIn(Mode mode, int channel)
 {
-    constexpr int caller = 4;
     const int board = boardNumberOf(channel), step = shared().status[channel].Step;
-    if (!pass->heardBoards.contains(board)) {
-        bool answers = fetchDataPoints(channel);
-        for (auto polls = channelsOf(board).size(); answers && polls > 0; --polls) {
-            PollTester(qint16(board), 0, caller);
-            pollDueBoards();
-            answers = BoardLinkState(board) != 0;
-        }
-        pass->heardBoards[board] = answers;
+    if (!pass->boardsAskedAtUs.contains(board)) {
+        const bool answers = fetchDataPoints(channel);
+        const qint64 now = pass->boardsAskedAtUs[board] = timeOfLastReplyUs(board);
+        if (answers)
+            hearOfEachChannel(board, now);
     }
-    return pass->heardBoards.at(board) && modeOf(shared().status[channel]) == mode
-           && shared().status[channel].Step == step;
+    return timeOfLastStatusUs(channel) > pass->boardsAskedAtUs.at(board)
+           && modeOf(shared().status[channel]) == mode && shared().status[channel].Step == step;
 }
 
 void follow(int channel, ChannelState state, Mode mode, int RF2)

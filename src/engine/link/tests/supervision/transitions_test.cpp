@@ -1,4 +1,6 @@
+#include "engine/base/neighbours/exec.h"
 #include "engine/base/neighbours/start.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
@@ -321,6 +323,26 @@ TEST_F(Transitions, ARegimeKeepsDataThatCouldNotBeArchived)
     EXPECT_EQ(test::contentOf(file), "data");
     EXPECT_EQ(std::pair(bench.countEvents(1, 546), bench.countEvents(7, 5)), std::pair(1, 0));
     EXPECT_THAT(asked, ElementsAre());
+}
+
+// It has left its chamber step in the outage, and each status of a neighbour comes with a new data point.
+TEST(BusyBoard, TellsOfEachChannelBeforeOneSeemsToWaitStill)
+{
+    constexpr int channel = 7, neighbour = 0;
+    test::SupervisedBench bench({.systemType = 6}); // where a data point takes the place of a status
+    static simulator::SimulatedBoard *board;
+    board = &bench.addBoard();
+    bench.open();
+    base::arrays().boardComms[0].NextPing = std::numeric_limits<qint64>::max(); // as behind many others
+    test::Charge().startOn(*board, neighbour);
+    neighbours::exec().ExecuteChan = [](int, bool isDataPoint) {
+        if (!isDataPoint)
+            board->with([](simulator::Board &each) { each.channel(neighbour).takeReport(simulator::Report); });
+        return neighbours::StepPass{};
+    };
+    bench.reports(channel, Available, 22);
+    bench.follow(channel);
+    EXPECT_EQ(bench.stateOf(channel), Available);
 }
 
 } // namespace
