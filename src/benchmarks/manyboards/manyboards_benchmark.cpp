@@ -35,6 +35,7 @@ protected:
             addBoard();
         simulatedBoards.front()->with([](simulator::Board &board) { board.hasAlarmInputs = true; });
         switchOn();
+        onMainTimer = [this] { tick(); };
     }
 
     void startAll(const std::vector<Step> &steps)
@@ -103,6 +104,23 @@ protected:
     }
 
     const std::vector<Step> longCharge{charge("1").end("StepTime", " = ", "9:0:0"), endStep()};
+
+private:
+    // By the clock, as the tester program does, since each pass over slow boards makes the ticks late.
+    void tick()
+    {
+        engine->MainPollTester(0);
+        if (steady_clock::now() < m_nextUpdate)
+            return;
+        m_nextUpdate = steady_clock::now() + 100ms;
+        if (++m_updates % 2 == 0)
+            engine->UpdateStat();
+        if (startPending)
+            engine->NewSentStartMsg();
+    }
+
+    steady_clock::time_point m_nextUpdate;
+    int m_updates = 0;
 };
 
 TEST_F(ManyBoards, AreStoppedBySmoke)

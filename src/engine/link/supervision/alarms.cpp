@@ -69,8 +69,8 @@ int alarmBoard()
     return *shared().powerFailBoard;
 }
 
-// The alarm is dealt with inside a tick, so no other tick polls meanwhile. Hundreds of stops get half of the
-// time.
+// The alarm is dealt with inside a tick, so no other tick polls meanwhile. Hundreds of stops get two thirds of
+// the time.
 void letOthersGoOn()
 {
     const qint64 start = platform::counter();
@@ -80,7 +80,7 @@ void letOthersGoOn()
         WaitWithDoEvents(0.01);
     pollDueBoards();
     const qint64 end = platform::counter();
-    state->nextTurnOfOthers = end + (end - start);
+    state->nextTurnOfOthers = end + 2 * (end - start);
 }
 
 // False where nothing would go on.
