@@ -21,10 +21,10 @@ std::vector<int> nextInTurn(const std::vector<int> &channels)
     return next;
 }
 
-void loadInTurns(ChannelLoads loads, const std::function<void(int, bool)> &ended,
-                 const std::function<bool(int)> &isWanted)
+void loadInTurns(ChannelLoads &loads, const std::function<void(int, bool)> &ended,
+                 const std::function<bool(int)> &isWanted, const std::function<bool()> &mayPause)
 {
-    while (!loads.empty()) {
+    while (!loads.empty() && !mayPause()) {
         link::pollDueBoards();
         link::superviseMeanwhile();
         const auto next = std::ranges::find_if(

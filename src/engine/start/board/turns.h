@@ -25,8 +25,10 @@ using ChannelLoads = std::map<int, std::unique_ptr<ChannelLoad>>;
 // Channels of different boards, and not so many that the rest of the program would notice.
 std::vector<int> nextInTurn(const std::vector<int> &channels);
 
-// `ended` gets each channel with the outcome of its load. A load that `isWanted` denies then is dropped.
-void loadInTurns(ChannelLoads loads, const std::function<void(int channel, bool loaded)> &ended,
-                 const std::function<bool(int channel)> &isWanted);
+// `ended` gets each channel with the outcome of its load. A load that `isWanted` denies then is dropped. What
+// is left when the work may pause stays in `loads`.
+void loadInTurns(ChannelLoads &loads, const std::function<void(int channel, bool loaded)> &ended,
+                 const std::function<bool(int channel)> &isWanted,
+                 const std::function<bool()> &mayPause = [] { return false; });
 
 } // namespace engine::start

@@ -156,7 +156,7 @@ bool resumeNextChannels()
     ChannelLoads loads;
     for (const int channel : nextInTurn(waiting))
         loads[channel] = std::make_unique<Reload>(channel);
-    loads.empty() ? startLoaded(loaded) : loadInTurns(std::move(loads), noteLoad, [](int) { return true; });
+    loads.empty() ? startLoaded(loaded) : loadInTurns(loads, noteLoad, [](int) { return true; });
     return !waiting.empty() || !loaded.empty();
 }
 

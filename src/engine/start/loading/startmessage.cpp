@@ -73,9 +73,12 @@ struct DueStart {
 
 constexpr quint64 repeatAfterMs = 2000;
 constexpr quint64 prepareAgainAfterMs = 5000;
+constexpr quint64 longestPieceMs = 100;
 
 struct State {
     bool busy = false; // a laboratory's own library may let events run in the polls of a load
+    ChannelLoads loads; // that are under way; between two calls only of running tests
+    quint64 pauseMs = 0; // when those may pause
     std::map<int, DueStart> dueStarts;
     std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
     int round = 0;
@@ -269,10 +272,16 @@ std::vector<int> longestWaitingFirst(std::vector<int> waiting)
     return waiting;
 }
 
-std::vector<int> nextToLoad(std::vector<int> waiting)
+// Beside those that are being loaded.
+std::vector<int> nextToLoad(const std::vector<int> &waiting)
 {
-    std::erase_if(waiting, std::not_fn(isFree));
-    return nextInTurn(waiting);
+    std::vector<int> next;
+    for (const auto &[channel, load] : state->loads)
+        next.push_back(channel);
+    std::ranges::copy_if(waiting, std::back_inserter(next), isFree);
+    next = nextInTurn(next);
+    std::erase_if(next, [](int channel) { return state->loads.contains(channel); });
+    return next;
 }
 
 // Once for all of its channels.
@@ -359,11 +368,49 @@ void endLoad(int channel, bool isLoaded)
         publishLoaded(channel);
 }
 
-void load(const std::vector<int> &channels)
+bool isTimeToPause()
 {
-    ChannelLoads loads;
+    return base::GetTickCount64ms() >= state->pauseMs;
+}
+
+bool isWanted(int channel)
+{
+    return state->dueStarts.contains(channel);
+}
+
+// Since the last call it may have been reset or changed, or its board be about to get its tests back. What must
+// still be loaded then is loaded anew.
+void dropOutdatedLoads()
+{
+    std::erase_if(state->loads, [](const auto &each) {
+        const int channel = each.first;
+        const bool isChanged = isWaiting(channel);
+        const bool isOutdated = isChanged || !isWanted(channel) || !mustLoad(shared().positions[channel])
+                                || link::hasYetToTakeTests(link::boardNumberOf(channel));
+        if (isOutdated && !isChanged)
+            dropPendingStart(channel);
+        return isOutdated;
+    });
+}
+
+// Up to the first rest of its board. From then on the position of a running test tells that its board must be
+// loaded, so nothing is lost if the program ends, or if somebody stops it, between two calls.
+void prepare(int channel)
+{
+    auto load = std::make_unique<ChannelDownload>(channel);
+    if (load->advance()) {
+        state->loads[channel] = std::move(load);
+    } else {
+        endLoad(channel, load->conclude());
+        std::erase_if(state->loads, [](const auto &each) { return !isWanted(each.first); });
+    }
+}
+
+void beginLoads(const std::vector<int> &channels)
+{
     for (const int channel : channels) {
-        if (!isFree(channel)) // since the one before it is being loaded
+        // Since the one before it is being loaded, or has failed.
+        if (!isFree(channel) || !isWaiting(channel) || (continuesRunningTest(channel) && isTimeToPause()))
             continue;
         if (!beginLoad(channel)) {
             endLoad(channel, false);
@@ -372,9 +419,19 @@ void load(const std::vector<int> &channels)
         if (isWaiting(channel)) // until its board answers
             continue;
         state->silentBoards.erase(link::boardNumberOf(channel));
-        loads[channel] = std::make_unique<ChannelDownload>(channel);
+        prepare(channel);
     }
-    loadInTurns(std::move(loads), endLoad, [](int channel) { return state->dueStarts.contains(channel); });
+}
+
+// Hundreds of channels may call a subroutine at once, and the window stands still meanwhile. A resume waits
+// until no board is half loaded.
+void goOnWithLoads()
+{
+    loadInTurns(state->loads, endLoad, isWanted, [] {
+        return isTimeToPause() && !isAnyResumeDue() && std::ranges::all_of(state->loads, [](const auto &each) {
+                   return state->dueStarts.at(each.first).belongsToRunningTest;
+               });
+    });
 }
 
 void loadNextChannels()
@@ -387,7 +444,8 @@ void loadNextChannels()
         if (continuesRunningTest(channel) && link::BoardLinkState(board) == 0)
             tellOfSilentBoard(board);
     }
-    load(nextToLoad(longestWaitingFirst(waiting)));
+    beginLoads(nextToLoad(longestWaitingFirst(waiting)));
+    goOnWithLoads();
 }
 
 // The answer may have been a late reply to an earlier request.
@@ -494,6 +552,8 @@ void sendDueStarts()
         const quint64 now = base::GetTickCount64ms();
         if (base::arrays().startsAreHeld || now - begin > longestMs)
             return;
+        if (state->loads.contains(channel))
+            continue;
         if (mustLoad(shared().positions[channel])) {
             loadAgain(channel, start);
             continue;
@@ -622,7 +682,9 @@ extern "C" void NewSentStartMsg()
             return;
         const QScopedValueRollback busy(state->busy, true);
         const UnderWay underWay;
-        if (!resumeNextChannels())
+        state->pauseMs = base::GetTickCount64ms() + longestPieceMs;
+        dropOutdatedLoads();
+        if (!state->loads.empty() || !resumeNextChannels())
             loadNextChannels();
         sendDueStarts();
     });

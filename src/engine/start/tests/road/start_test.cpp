@@ -9,7 +9,6 @@
 #include "platform/time/clock.h"
 #include "records/channelstate.h"
 #include "records/devices/auxiliary.h"
-#include "records/position.h"
 #include "testing/bench/waveform.h"
 
 namespace engine::start {
@@ -155,8 +154,10 @@ TEST_F(StartTest, AFailedStartRestoresTheLimitsAndSparesTestsThatGoOn)
     EXPECT_EQ(std::tuple(bench.positions[0].Stat, +bench.positions[0].EVchamber, +bench.chParms[0].maxV),
               std::tuple(Available, 0, 5));
     EXPECT_EQ(bench.startPending, -1);
-    NewSentStartMsg();
-    EXPECT_EQ(startsHeard(3), 2);
+    EXPECT_TRUE(eventually([&] {
+        NewSentStartMsg();
+        return startsHeard(3) == 2;
+    }));
 }
 
 // A pack of 32 V on a channel of 5 V and 5 A.
@@ -212,14 +213,8 @@ TEST_F(StartTest, RunningTestsOfAHighPowerSystemTakeTurnsWithTheirNextProcedures
         request({channel});
         ASSERT_TRUE(runsAfterStart(channel, 1));
     }
-    for (const int channel : {0, 3}) { // both reach a call
-        bench.positions[channel].SubLvl = 1;
-        bench.positions[channel].Stat = Suspended;
-        ASSERT_EQ(
-            StartTestOnChannels(
-                {.channel = channel, .kind = records::StartKind::EnterSubroutine, .subName = "Plain.000"}),
-            StartResult::Accepted);
-    }
+    for (const int channel : {0, 3}) // both reach a call
+        ASSERT_EQ(callSubroutine(channel), StartResult::Accepted);
     EXPECT_TRUE(runsAfterStart(0, 2) && runsAfterStart(3, 2));
 }
 
@@ -227,19 +222,66 @@ TEST_F(StartTest, ATestThatCallsAgainAndAgainLeavesOthersTheirTurn)
 {
     switchOn();
     start({0, 1});
-    const auto call = [&](int channel) {
-        bench.positions[channel].SubLvl = 1;
-        bench.positions[channel].Stat = Suspended;
-        StartTestOnChannels(
-            {.channel = channel, .kind = records::StartKind::EnterSubroutine, .subName = "Plain.000"});
-    };
-    call(0);
-    call(1);
-    for (int round = 0; round < 2; ++round) {
+    callSubroutine(0);
+    callSubroutine(1);
+    int calls = 1;
+    EXPECT_TRUE(eventually([&] {
         NewSentStartMsg();
-        call(0);
+        if (startsHeard(0) > calls) {
+            ++calls;
+            callSubroutine(0);
+        }
+        return startsHeard(1) == 2;
+    }));
+}
+
+// The window has its turn while a board has half of a subroutine.
+struct HalfLoadedCall : StartTest {
+    void SetUp() override
+    {
+        switchOn();
+        start({0});
+        ASSERT_TRUE(comesTo(Active, 1));
+        callSubroutine(0);
+        NewSentStartMsg();
+        ASSERT_EQ(std::pair(bench.stateOf(0), startsHeard(0)), std::pair(Starting, 1));
     }
-    EXPECT_EQ(startsHeard(1), 2);
+
+    bool comesTo(records::ChannelState state, int starts)
+    {
+        return eventually([&] {
+            NewSentStartMsg();
+            link::WaitPolling(0.01);
+            UpdateStat();
+            return bench.stateOf(0) == state && startsHeard(0) == starts;
+        });
+    }
+};
+
+TEST_F(HalfLoadedCall, GoesOnWithTheNextCalls)
+{
+    EXPECT_TRUE(comesTo(Active, 2));
+    EXPECT_EQ(bench.positions[0].SubLvl, 1);
+}
+
+TEST_F(HalfLoadedCall, StandsOnceItIsStoppedUntilItsResume)
+{
+    ChStopDLL(0, records::wordTrue, 0);
+    ASSERT_TRUE(comesTo(Suspended, 1));
+    ResumePosDLL(0, records::wordTrue);
+    EXPECT_TRUE(comesTo(Active, 2));
+    EXPECT_EQ(bench.positions[0].SubLvl, 1);
+}
+
+TEST_F(HalfLoadedCall, EndsWithItsTest)
+{
+    ResetChan(0);
+    ASSERT_EQ(bench.stateOf(0), Available);
+    ordinary.TName = "Next";
+    start({0});
+    EXPECT_TRUE(comesTo(Active, 2));
+    EXPECT_EQ(bench.positions[0].SubLvl, 0);
+    EXPECT_THAT(findFiles(activeFolder, "*.001"), ElementsAre("Next.001"));
 }
 
 TEST_F(StartTest, ARegimeStandsBeforeALineThatItsUserLibraryRefuses)

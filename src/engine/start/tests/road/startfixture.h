@@ -8,6 +8,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/channelstate.h"
+#include "records/position.h"
 #include "testing/bench/bench.h"
 #include "testing/bench/procedure.h"
 
@@ -57,6 +58,15 @@ protected:
     {
         ASSERT_EQ(request(channels), StartResult::Accepted);
         bench.sendStartMessages();
+    }
+
+    // As if its board had come to such a step, and the state machine had stopped it there.
+    StartResult callSubroutine(int channel)
+    {
+        bench.positions[channel].SubLvl = 1;
+        bench.positions[channel].Stat = Suspended;
+        return StartTestOnChannels(
+            {.channel = channel, .kind = records::StartKind::EnterSubroutine, .subName = "Plain.000"});
     }
 
     simulator::SimulatedBoard &board() { return *bench.simulatedBoards.front(); }
