@@ -54,6 +54,21 @@ protected:
             board->setFaults({.lateReplies = std::numeric_limits<int>::max(), .delay = 3ms});
     }
 
+    // A subroutine that charges, from a rest.
+    void callAtOnce()
+    {
+        putProcedure(procedureFile("Called.000"), "", longCharge);
+        startAll({rest().end("StepTime", " = ", "9:0:0"),
+                  Step("SubRout ", "", "Called").end("StepTime", " = ", "0:0:1", "003"), endStep()});
+        slowDown();
+        for (auto &each : simulatedBoards) {
+            each->with([](simulator::Board &board) {
+                for (int position = 0; position < board.channelCount(); ++position)
+                    board.channel(position).forceNextStep();
+            });
+        }
+    }
+
     template<typename Question>
     bool areAll(Question question)
     {
@@ -151,22 +166,21 @@ TEST_F(ManyBoards, AreStartedWhileTheWindowLives)
 
 TEST_F(ManyBoards, CallASubroutineWhileTheWindowLives)
 {
-    putProcedure(procedureFile("Called.000"), "", longCharge);
-    startAll({rest().end("StepTime", " = ", "9:0:0"),
-              Step("SubRout ", "", "Called").end("StepTime", " = ", "0:0:1", "003"), endStep()});
-    slowDown();
-    for (auto &each : simulatedBoards) {
-        each->with([](simulator::Board &board) {
-            for (int position = 0; position < board.channelCount(); ++position)
-                board.channel(position).forceNextStep();
-        });
-    }
+    callAtOnce();
     const auto callAll = [this] {
         secondsUntil([this] {
             return areAll([](const simulator::Channel &channel) { return channel.amperes() != 0; });
         });
     };
     bench::report("256 calls of a subroutine at once: the same", longestStandstill(callAll), 0.5, "s");
+}
+
+TEST_F(ManyBoards, AreStoppedBySmokeWhileTheyCall)
+{
+    callAtOnce();
+    processEventsFor(20s);
+    simulatedBoards.front()->with([](simulator::Board &board) { board.smoke = true; });
+    bench::report("smoke while they call: the last cell stands after", secondsUntilAllStand(), 5, "s");
 }
 
 } // namespace

@@ -69,8 +69,8 @@ int alarmBoard()
     return *shared().powerFailBoard;
 }
 
-// The alarm is dealt with inside a tick, so no other tick polls meanwhile. Hundreds of stops get two thirds of
-// the time.
+// The alarm is dealt with inside a tick, so no other tick polls meanwhile. Hundreds of stops get two thirds
+// of the time.
 void letOthersGoOn()
 {
     const qint64 start = platform::counter();

@@ -57,7 +57,7 @@ constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
 struct Pass {
     std::map<int, qint64> boardsAskedAtUs{}; // to tell of their channels
-    int firstToChange = 0;             // the first that the last pass had no time for
+    int firstToChange = 0;                   // the first that the last pass had no time for
     std::optional<int> firstLeft{};
     quint64 changesEndMs = 0;
 };
@@ -265,8 +265,8 @@ bool awaitsProcedure(int channel, Mode mode)
     return hasNext && channelsWithoutProcedure().contains(channel);
 }
 
-// On most system types a data point takes the place of a status, so that a busy board needs more polls than it
-// has channels.
+// On most system types a data point takes the place of a status, so that a busy board needs more polls than
+// it has channels.
 void hearOfEachChannel(int board, qint64 sinceUs)
 {
     constexpr int caller = 4, mostPollsForEach = 4;

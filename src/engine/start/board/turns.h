@@ -27,8 +27,9 @@ std::vector<int> nextInTurn(const std::vector<int> &channels);
 
 // `ended` gets each channel with the outcome of its load. A load that `isWanted` denies then is dropped. What
 // is left when the work may pause stays in `loads`.
-void loadInTurns(ChannelLoads &loads, const std::function<void(int channel, bool loaded)> &ended,
-                 const std::function<bool(int channel)> &isWanted,
-                 const std::function<bool()> &mayPause = [] { return false; });
+void loadInTurns(
+    ChannelLoads &loads, const std::function<void(int channel, bool loaded)> &ended,
+    const std::function<bool(int channel)> &isWanted,
+    const std::function<bool()> &mayPause = [] { return false; });
 
 } // namespace engine::start

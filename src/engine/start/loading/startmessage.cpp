@@ -76,8 +76,8 @@ constexpr quint64 prepareAgainAfterMs = 5000;
 constexpr quint64 longestPieceMs = 100;
 
 struct State {
-    bool busy = false; // a laboratory's own library may let events run in the polls of a load
-    ChannelLoads loads; // that are under way; between two calls only of running tests
+    bool busy = false;   // a laboratory's own library may let events run in the polls of a load
+    ChannelLoads loads;  // that are under way; between two calls only of running tests
     quint64 pauseMs = 0; // when those may pause
     std::map<int, DueStart> dueStarts;
     std::map<int, int> waitsSince; // the round in which a channel began to wait for its load
@@ -378,8 +378,8 @@ bool isWanted(int channel)
     return state->dueStarts.contains(channel);
 }
 
-// Since the last call it may have been reset or changed, or its board be about to get its tests back. What must
-// still be loaded then is loaded anew.
+// Since the last call it may have been reset or changed, or its board be about to get its tests back. What
+// must still be loaded then is loaded anew.
 void dropOutdatedLoads()
 {
     std::erase_if(state->loads, [](const auto &each) {
@@ -428,9 +428,10 @@ void beginLoads(const std::vector<int> &channels)
 void goOnWithLoads()
 {
     loadInTurns(state->loads, endLoad, isWanted, [] {
-        return isTimeToPause() && !isAnyResumeDue() && std::ranges::all_of(state->loads, [](const auto &each) {
-                   return state->dueStarts.at(each.first).belongsToRunningTest;
-               });
+        return isTimeToPause() && !isAnyResumeDue()
+               && std::ranges::all_of(state->loads, [](const auto &each) {
+                      return state->dueStarts.at(each.first).belongsToRunningTest;
+                  });
     });
 }
 

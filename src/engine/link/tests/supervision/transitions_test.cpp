@@ -337,7 +337,8 @@ TEST(BusyBoard, TellsOfEachChannelBeforeOneSeemsToWaitStill)
     test::Charge().startOn(*board, neighbour);
     neighbours::exec().ExecuteChan = [](int, bool isDataPoint) {
         if (!isDataPoint)
-            board->with([](simulator::Board &each) { each.channel(neighbour).takeReport(simulator::Report); });
+            board->with(
+                [](simulator::Board &each) { each.channel(neighbour).takeReport(simulator::Report); });
         return neighbours::StepPass{};
     };
     bench.reports(channel, Available, 22);
