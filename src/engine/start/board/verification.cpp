@@ -5,6 +5,7 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
@@ -38,22 +39,31 @@ constexpr int downloadAttempts = 4;
 constexpr double settlingSeconds = 0.05;
 constexpr int stepsUnderMarker = maxProcedureSteps - 1;
 
+// The first difference is logged.
 template<typename Record>
-bool verifyTable(int channel, quint16 address, QByteArrayView table, Event event, DumpKind dump)
+link::BoardWork verifyTable(int channel, quint16 address, QByteArrayView table, Event event, DumpKind dump)
 {
-    const Result<QByteArray> bytes = readBoardMemory(channel, address, table.size());
-    if (!bytes)
-        return false;
+    constexpr qsizetype pieceSize = 256;
+    QByteArray bytes;
+    while (bytes.size() < table.size()) {
+        const Result<QByteArray> piece = readBoardMemory(channel, quint16(address + bytes.size()),
+                                                         std::min(pieceSize, table.size() - bytes.size()));
+        if (!piece)
+            co_return failure(piece.error());
+        bytes += *piece;
+        link::pollDuringLongSteps();
+        co_await link::Rest();
+    }
     for (int index = 0; index < table.size() / qsizetype(sizeof(Record)); ++index) {
         const auto sent = platform::valueAt<Record>(table, index * sizeof(Record));
-        const auto held = platform::valueAt<Record>(*bytes, index * sizeof(Record));
+        const auto held = platform::valueAt<Record>(bytes, index * sizeof(Record));
         if (!isHeldAs(sent, held)) {
             reportChannelEvent(channel, event, index);
             DumpBoardTransfer(channel, dump, bytesOf(sent), bytesOf(held), index);
-            return false;
+            co_return failure("The board holds something else.");
         }
     }
-    return true;
+    co_return {};
 }
 
 struct RetryEvents {
@@ -82,6 +92,20 @@ link::BoardWork write(int channel, quint16 address, QByteArrayView bytes)
     co_return {};
 }
 
+link::BoardWork VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool underMarker)
+{
+    if (!boardsAreVerified())
+        co_return {};
+    const int count = underMarker ? stepsUnderMarker : maxProcedureSteps;
+    const Result<void> steps = co_await verifyTable<dlAlgParam>(
+        channel, firstStepAddress, procedure.steps().first(count * sizeof(dlAlgParam)), StepDiffers,
+        DumpKind::ProcedureStep);
+    if (!steps)
+        co_return steps;
+    co_return co_await verifyTable<dlERParam>(channel, endAreaAddress, procedure.endArea, ConditionDiffers,
+                                              DumpKind::ProcedureRecord);
+}
+
 link::BoardWork downloadTables(int channel, StoredProcedure procedure, bool underMarker)
 {
     const qsizetype size = underMarker
@@ -97,10 +121,11 @@ link::BoardWork downloadTables(int channel, StoredProcedure procedure, bool unde
             co_await write(channel, stepTableAddress, QByteArrayView(procedure.stepTable).first(size));
         if (written)
             written = co_await write(channel, endAreaAddress, procedure.endArea);
-        if (written)
+        if (written) {
             letBoardSettle(channel);
-        if (hasPassed(channel, {TablesFailed, TablesPassed}, attempt,
-                      written && VerifyProcedureDownload(channel, procedure, underMarker)))
+            written = co_await VerifyProcedureDownload(channel, procedure, underMarker);
+        }
+        if (hasPassed(channel, {TablesFailed, TablesPassed}, attempt, written.has_value()))
             co_return {};
     }
     co_return failure(
@@ -129,18 +154,6 @@ void letBoardSettle(int channel)
 {
     if (base::settings().SystemType == 5)
         link::waitForBoardOf(channel, settlingSeconds);
-}
-
-bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable)
-{
-    if (!boardsAreVerified())
-        return true;
-    const int count = WholeTable ? stepsUnderMarker : maxProcedureSteps;
-    return verifyTable<dlAlgParam>(channel, firstStepAddress,
-                                   procedure.steps().first(count * sizeof(dlAlgParam)), StepDiffers,
-                                   DumpKind::ProcedureStep)
-           && verifyTable<dlERParam>(channel, endAreaAddress, procedure.endArea, ConditionDiffers,
-                                     DumpKind::ProcedureRecord);
 }
 
 bool VerifyStatusPoint(int channel, const chInfoType &point, qint64 sentAtMs)

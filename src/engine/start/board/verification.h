@@ -13,8 +13,6 @@ link::BoardWork downloadStatusPoint(int channel, records::chInfoType point);
 // After a waveform: step 128, on which the channel waits, stays as it is.
 link::BoardWork downloadTablesUnderMarker(int channel, StoredProcedure procedure);
 
-// The first difference is logged.
-bool VerifyProcedureDownload(int channel, const StoredProcedure &procedure, bool WholeTable = false);
 // `sentAtMs` by base::PerfCounterMs: the board's clock has gone on since.
 bool VerifyStatusPoint(int channel, const records::chInfoType &point, qint64 sentAtMs);
 
