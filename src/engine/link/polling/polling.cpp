@@ -31,6 +31,7 @@
 #include "records/system.h"
 #include "records/vocabulary.h"
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 #include <thread>
@@ -41,7 +42,7 @@ namespace {
 enum ProfileSlot { FirstCallerSlot = 27, SmartBatteryStepSlot = 49 };
 
 constexpr int slowExecutionEvent = 203;
-constexpr int fromMainLoop = 1, betweenEvents = 4; // as the front end calls MainPollTester
+constexpr int fromMainLoop = 1, betweenEvents = 4, amidCommand = 5; // as the front end calls MainPollTester
 constexpr int mainPollCaller = 1;
 constexpr int pauseCaller = 4;
 constexpr qint64 mainPollTime = platform::counterFrequency / 50;
@@ -58,6 +59,7 @@ struct TPollTesterStaticVars {
     bool isBetweenReplies = false; // none is being dealt with, so whoever has to wait can poll the boards
     bool stepsWait = false;        // until what waits has gone on
     bool isWaitingForBoard = false;
+    bool letsEventsRun = false;
     bool isHurried = false; // a waveform's next block is on its way
     qint64 lastPoll = 0;    // when all replies of a pass had been dealt with
     qint64 lastRound = 0;   // the same of a pass over all boards
@@ -321,6 +323,15 @@ void keepPollingUntil(qint64 moment)
     }
 }
 
+void letEventsRun()
+{
+    const auto atEnd = qScopeGuard([before = std::exchange(state->letsEventsRun, true)] {
+        if (state.isLoaded()) // the front end may have shut down meanwhile
+            state->letsEventsRun = before;
+    });
+    base::frontEnd().DoEventsVB();
+}
+
 bool isPolling()
 {
     return state->Active;
@@ -405,12 +416,16 @@ extern "C" quint16 PollTester(qint16 board, qint16 allowDownload, qint16 caller)
 
 extern "C" void MainPollTester(qint32 source)
 {
+    const bool isAmidWork = source == amidCommand || (base::isBound() && state->letsEventsRun);
+    if (isAmidWork && isRoundRecent())
+        return;
     const qint64 end = platform::counter() + mainPollTime;
     while (base::isBound() && !base::MainTimerHold() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
         // The next event is waiting, or comes first after a piece.
-        if (!base::isBound() || goOnWithSetUp(source == betweenEvents) || source == betweenEvents)
+        if (!base::isBound() || goOnWithSetUp(source == betweenEvents) || source == betweenEvents
+            || isAmidWork)
             return;
         // The main loop comes back at once, so it gets its events also on a tester that hardly rests: a
         // remote client would otherwise have fifty answers a second. A timer's call must use all of its time.

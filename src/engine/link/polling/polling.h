@@ -24,6 +24,10 @@ bool isRoundRecent();
 // Polls the boards all the time, but lets a short rest not end late for them. A moment of platform::counter.
 void keepPollingUntil(qint64 moment);
 
+// In the midst of long work. A tick of the front end then begins no pass right behind another one, or the
+// reset of hundreds of channels would get next to nothing done.
+void letEventsRun();
+
 bool isPolling();
 
 // Both give a board time for what it was sent. Nobody waits for that but the next request to the same board:

@@ -37,7 +37,7 @@ void WaitWithDoEvents(double seconds)
 {
     const quint64 end = base::GetTickCount64ms() + millisecondsOf(seconds);
     while (base::GetTickCount64ms() < end)
-        base::frontEnd().DoEventsVB();
+        letEventsRun();
 }
 
 void WaitPolling(double seconds)

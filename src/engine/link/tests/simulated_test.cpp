@@ -464,6 +464,26 @@ TEST_F(ManyBoards, AreNotAllPolledInEachShortRest)
     EXPECT_LT(polls(), boards * rests / 2);
 }
 
+TEST_F(ManyBoards, AreNotAllPolledInEachTickThatComesAmidLongWork)
+{
+    constexpr int ticks = 25, amidCommand = 5;
+    SetDoEventsCallBack([] {
+        MainPollTester(0);
+        platform::sleepMs(4);
+    });
+    for (int tick = 0; tick < ticks; ++tick) {
+        WaitWithDoEvents(0.004);
+        MainPollTester(amidCommand);
+    }
+    SetDoEventsCallBack([] {});
+    const int before = polls();
+    EXPECT_LT(before, boards * ticks);
+    EXPECT_TRUE(eventually([&] {
+        MainPollTester(amidCommand);
+        return polls() > before;
+    }));
+}
+
 TEST_F(ManyBoards, DoNotWaitAsLongAgainBehindAPassThatWasHeldUp)
 {
     bench.settings.Environmental_Chamber = records::AnalogChambers;

@@ -25,7 +25,7 @@ constexpr qint64 longestWorkOnlyMs = 20;
 constexpr int mainLoopPlace = 1;
 
 enum ProfilingSlot { LoopPass, EventPass, LoopPoll, TimerPass, TimerPoll };
-enum PollKind { FromLoop = 1, FromIdleTimer, FromBusyTimer, BetweenEvents };
+enum PollKind { FromLoop = 1, FromIdleTimer, FromBusyTimer, BetweenEvents, AmidCommand };
 
 void PollTesterGuarded(PollKind kind)
 {
@@ -177,7 +177,7 @@ void pollMeanwhile()
     // second while many boards are falling silent, and leaves the command half of the time.
     const MainLoopState &loop = mainLoop();
     if (dll::GetTickCountCurrency() - loop.LastPollTick >= std::max(longestWorkOnlyMs, loop.lastPollTook))
-        PollTesterGuarded(FromLoop);
+        PollTesterGuarded(AmidCommand);
 }
 
 void DelaySeconds(double seconds)

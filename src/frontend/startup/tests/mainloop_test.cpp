@@ -95,7 +95,9 @@ TEST_F(MainLoop, ALongCommandPollsByTheClockAndNotForEachChannel)
     EXPECT_EQ(polls, 25);
 
     polls = 0;
-    const test::StandIn slow(dll::MainPollTester, [&](int) {
+    const test::StandIn slow(dll::MainPollTester, [&](int source) {
+        constexpr int amidCommand = 5; // the engine polls too, and knows whether this one can wait
+        EXPECT_EQ(source, amidCommand);
         ++polls;
         now += 1000;
     });
