@@ -157,6 +157,40 @@ TEST_F(ManyBoards, AreStoppedByAChamberFault)
     bench::report("a chamber's fault: the same", secondsUntilAllStand(), 3, "s");
 }
 
+TEST_F(ManyBoards, AreLoadedResumedAndReset)
+{
+    const auto secondsUntilAllRunBehind = [this](const std::function<void()> &command) {
+        const auto start = steady_clock::now();
+        command();
+        secondsUntil([this] { return areAll(&simulator::Channel::isRunning); });
+        return secondsSince(start);
+    };
+    const auto waitUntilAllAre = [this](records::ChannelState state) {
+        secondsUntil([&] {
+            return std::ranges::all_of(positions,
+                                       [&](const auto &position) { return position.Stat == state; });
+        });
+    };
+    slowDown();
+    const double loaded = secondsUntilAllRunBehind([this] { startAll(longCharge); });
+    bench::report("256 tests are loaded, and all run after", loaded, 84, "s");
+
+    for (int channel = 0; channel < channels; ++channel)
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+    waitUntilAllAre(Suspended);
+    const double resumed = secondsUntilAllRunBehind([this] {
+        for (int channel = 0; channel < channels; ++channel)
+            engine->ResumePosDLL(channel, records::wordTrue);
+    });
+    bench::report("they are resumed together, and all run again after", resumed, 56, "s");
+
+    const auto start = steady_clock::now();
+    for (int channel = 0; channel < channels; ++channel)
+        engine->ResetChan(channel);
+    waitUntilAllAre(Available);
+    bench::report("they are reset, and all channels are free after", secondsSince(start), 24, "s");
+}
+
 TEST_F(ManyBoards, AreStartedWhileTheWindowLives)
 {
     slowDown();
