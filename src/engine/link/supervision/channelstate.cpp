@@ -266,31 +266,35 @@ bool awaitsProcedure(int channel, Mode mode)
 }
 
 // On most system types a data point takes the place of a status, so that a busy board needs more polls than
-// it has channels.
-void hearOfEachChannel(int board, qint64 sinceUs)
+// it has channels. Returns since when a status counts.
+qint64 hearOfWaitingChannels(int board)
 {
     constexpr int caller = 4, mostPollsForEach = 4;
     const std::vector<int> channels = channelsOf(board);
-    const auto isTold = [=](int channel) { return timeOfLastStatusUs(channel) > sinceUs; };
-    for (auto polls = mostPollsForEach * channels.size(); polls > 0; --polls) {
-        if (BoardLinkState(board) == 0 || std::ranges::all_of(channels, isTold))
-            return;
+    const bool answers = fetchDataPoints(channels.front());
+    const qint64 sinceUs = timeOfLastReplyUs(board);
+    const auto hasYetToTell = [=](int channel) {
+        return isOneOf(modeOf(shared().status[channel]), Mode::WaitingForChamber, Mode::NeedsPc)
+               && timeOfLastStatusUs(channel) <= sinceUs;
+    };
+    for (auto polls = mostPollsForEach * channels.size(); answers && polls > 0; --polls) {
+        if (BoardLinkState(board) == 0 || std::ranges::none_of(channels, hasYetToTell))
+            break;
         PollTester(qint16(board), 0, caller);
         pollDueBoards();
     }
+    return sinceUs;
 }
 
 // Behind an outage or an order to go on: its board may have moved on before that, and would be set back. The
-// data points that tell of it may have got lost, so the board has to tell of each channel once. With hundreds
-// on a board that takes its time, and counts for all of them.
+// data points that tell of it may have got lost, so the board has to tell of the channel once more. With
+// hundreds on a board that takes its time, and counts for all of them.
 bool isStillIn(Mode mode, int channel)
 {
     const int board = boardNumberOf(channel), step = shared().status[channel].Step;
     if (!pass->boardsAskedAtUs.contains(board)) {
-        const bool answers = fetchDataPoints(channel);
-        const qint64 now = pass->boardsAskedAtUs[board] = timeOfLastReplyUs(board);
-        if (answers)
-            hearOfEachChannel(board, now);
+        const qint64 askedAtUs = hearOfWaitingChannels(board); // in its polls another pass may begin
+        pass->boardsAskedAtUs[board] = askedAtUs;
     }
     return timeOfLastStatusUs(channel) > pass->boardsAskedAtUs.at(board)
            && modeOf(shared().status[channel]) == mode && shared().status[channel].Step == step;

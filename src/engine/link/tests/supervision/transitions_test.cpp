@@ -339,6 +339,7 @@ TEST(BusyBoard, TellsOfEachChannelBeforeOneSeemsToWaitStill)
         if (!isDataPoint)
             board->with(
                 [](simulator::Board &each) { each.channel(neighbour).takeReport(simulator::Report); });
+        link::beginPassOverChannels(); // a laboratory's own library may let the main timer run in a poll
         return neighbours::StepPass{};
     };
     bench.reports(channel, Available, 22);
