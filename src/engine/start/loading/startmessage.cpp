@@ -384,7 +384,7 @@ void dropOutdatedLoads()
 {
     std::erase_if(state->loads, [](const auto &each) {
         const int channel = each.first;
-        const bool isChanged = isWaiting(channel);
+        const bool isChanged = shared().positions[channel].Stat == ChannelState::Start;
         const bool isOutdated = isChanged || !isWanted(channel) || !mustLoad(shared().positions[channel])
                                 || link::hasYetToTakeTests(link::boardNumberOf(channel));
         if (isOutdated && !isChanged)
@@ -398,12 +398,10 @@ void dropOutdatedLoads()
 void prepare(int channel)
 {
     auto load = std::make_unique<ChannelDownload>(channel);
-    if (load->advance()) {
+    if (load->advance())
         state->loads[channel] = std::move(load);
-    } else {
+    else
         endLoad(channel, load->conclude());
-        std::erase_if(state->loads, [](const auto &each) { return !isWanted(each.first); });
-    }
 }
 
 void beginLoads(const std::vector<int> &channels)
@@ -421,6 +419,7 @@ void beginLoads(const std::vector<int> &channels)
         state->silentBoards.erase(link::boardNumberOf(channel));
         prepare(channel);
     }
+    std::erase_if(state->loads, [](const auto &each) { return !isWanted(each.first); });
 }
 
 // Hundreds of channels may call a subroutine at once, and the window stands still meanwhile. A resume waits

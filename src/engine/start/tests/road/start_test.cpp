@@ -6,6 +6,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/start/request/pendingstart.h"
 #include "platform/time/clock.h"
 #include "records/channelstate.h"
 #include "records/devices/auxiliary.h"
@@ -282,6 +283,16 @@ TEST_F(HalfLoadedCall, EndsWithItsTest)
     EXPECT_TRUE(comesTo(Active, 2));
     EXPECT_EQ(bench.positions[0].SubLvl, 0);
     EXPECT_THAT(findFiles(activeFolder, "*.001"), ElementsAre("Next.001"));
+}
+
+TEST_F(HalfLoadedCall, LeavesTheStartOfTheNextTestAsItWasAskedFor)
+{
+    ResetChan(0);
+    ordinary.TName = "Next";
+    ASSERT_EQ(request({0}), StartResult::Accepted);
+    neighbours::dialogs().ChanShown = [](int) { return true; }; // until the operator has confirmed it
+    NewSentStartMsg();
+    EXPECT_TRUE(pendingStart(0).procedure);
 }
 
 TEST_F(StartTest, ARegimeStandsBeforeALineThatItsUserLibraryRefuses)
