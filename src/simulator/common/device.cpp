@@ -85,7 +85,9 @@ void Device::notePoll()
 
 std::chrono::microseconds Device::pickTime(int shortest, int longest)
 {
-    return std::chrono::microseconds(std::uniform_int_distribution(shortest, longest)(m_random));
+    const int timesAsSlow = std::max(qEnvironmentVariableIntValue(lifelikeBoards), 1);
+    return timesAsSlow
+           * std::chrono::microseconds(std::uniform_int_distribution(shortest, longest)(m_random));
 }
 
 QByteArray Device::reply(quint8 kind, QByteArrayView data) const

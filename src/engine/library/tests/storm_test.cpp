@@ -52,7 +52,8 @@ protected:
     {
         if (!qEnvironmentVariableIsSet("TREVIK_STORM_SEED"))
             GTEST_SKIP() << "No TREVIK_STORM_SEED is set.";
-        qputenv(simulator::lifelikeBoards, "1");
+        if (!qEnvironmentVariableIsSet(simulator::lifelikeBoards))
+            qputenv(simulator::lifelikeBoards, "1");
         m_clock.start();
         settings.AutoRestartAfterBrdReset = pick(2) ? records::wordTrue : 0;
         constexpr const char *images[] = {
@@ -180,8 +181,8 @@ protected:
                 return (state == Completed && position.SubLvl == 0 && position.RegimePos == 0)
                        || state == Available;
             };
-            // Loops that call procedures with loops take minutes.
-            if (!eventually(isOver, std::chrono::minutes(4)))
+            // Loops that call procedures with loops take minutes, the more the slower the boards are.
+            if (!eventually(isOver, std::chrono::minutes(4 * std::max(setting(simulator::lifelikeBoards), 1))))
                 fail(channel, "its test doesn't come to its end");
             else if (positions[channel].Stat == Available)
                 auditLostStart(channel);

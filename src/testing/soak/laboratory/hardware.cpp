@@ -20,7 +20,8 @@ Hardware::Hardware(const Plan &plan, std::vector<BoardLedger> &ledgers)
       m_gateway(must(SimulatedCanGateway::start(gatewayAddress, CanGateway::Type::Tcp))),
       m_analyzer(must(SimulatedFraController::start(analyzerAddress)))
 {
-    qputenv(lifelikeBoards, "1");
+    if (!qEnvironmentVariableIsSet(lifelikeBoards))
+        qputenv(lifelikeBoards, "1");
     for (int number = 1; number <= soak::chambers; ++number)
         chambers.push_back(must(startLaboratoryChamber(number, degreesPerSecond)));
     const simulator::Hardware kind{.fourRanges = true, .speed = speed};
