@@ -1,5 +1,6 @@
 #include "benchmarks/figures.h"
 #include "benchmarks/pollgap.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/wire/frame.h"
@@ -9,6 +10,7 @@
 #include "records/procedures/stepparam.h"
 
 #include <random>
+#include <ranges>
 
 using namespace engine;
 using namespace std::chrono_literals;
@@ -55,6 +57,24 @@ struct Tester : test::LinkBench {
         };
         ASSERT_TRUE(test::pollsUntil(isComplete));
         run(1s);
+    }
+
+    // The longest time for which one of `heard` went without a poll meanwhile.
+    double longestGapMs(std::span<std::unique_ptr<simulator::SimulatedBoard>> heard,
+                        steady_clock::duration time)
+    {
+        std::chrono::duration<double, std::milli> longest{0};
+        const auto takeGaps = [&] {
+            for (auto &board : heard)
+                longest = std::max<decltype(longest)>(longest, board->with([](simulator::Device &device) {
+                    return device.takeLongestPollGap();
+                }));
+        };
+        takeGaps();
+        longest = {};
+        run(time);
+        takeGaps();
+        return longest.count();
     }
 
     // The places at which the channel's file differs from what its board has handed out.
@@ -116,6 +136,43 @@ TEST(Polling, SixtyFourBoards)
         101);
     bench::report("64 boards at 20 polls a second: polling in a tick of 25 ms",
                   pass * 1000 * pollsPerSecond / ticksPerSecond, 20, "ms");
+}
+
+// As real ones do.
+TEST(Polling, BoardsThatAnswerAfterThreeMilliseconds)
+{
+    constexpr int seconds = 5;
+    constexpr simulator::Faults slow{.lateReplies = std::numeric_limits<int>::max(), .delay = 3ms};
+    for (const int count : {8, 16, 32, 64}) {
+        Tester tester(8 * count);
+        tester.switchOn();
+        for (auto &board : tester.simulatedBoards)
+            board->setFaults(slow);
+        const auto report = [=](const char *what, double measured, double goal) {
+            bench::report(qPrintable(QString("%1 slow boards: %2").arg(count).arg(what)), measured, goal,
+                          "ms");
+        };
+        const double pass = bench::secondsOf([] {
+            for (auto &board : base::arrays().boardComms)
+                board.NextPing = 0;
+            PollTester(-1, 0, 7);
+        });
+        report("a pass over them", pass * 1000, 50);
+
+        const auto fewestPolls = [&] {
+            return std::ranges::min(tester.simulatedBoards | std::views::transform([](auto &board) {
+                                        return test::heard(*board, pollCommand);
+                                    }));
+        };
+        const int before = fewestPolls();
+        const double gap = tester.longestGapMs(tester.simulatedBoards, seconds * 1s);
+        report("each is heard every", seconds * 1000.0 / (fewestPolls() - before), 51);
+        report("longest gap between two polls", gap, 75);
+
+        tester.simulatedBoards.front()->setFaults({.silent = true});
+        report("the same when another falls silent",
+               tester.longestGapMs(std::span(tester.simulatedBoards).subspan(1), seconds * 1s), 1000);
+    }
 }
 
 TEST(Polling, HighSpeedBlocks)
