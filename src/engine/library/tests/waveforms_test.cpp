@@ -53,7 +53,9 @@ void expectToGoOn(const std::vector<TTimeData> &points)
 class WaveformRoad : public testing::Test, protected Tester
 {
 protected:
-    explicit WaveformRoad(int systemType = 0) : Tester({.systemType = systemType}) {}
+    explicit WaveformRoad(int systemType = 0, int channels = 8)
+        : Tester({.systemType = systemType, .channels = channels})
+    {}
 
     void TearDown() override
     {
@@ -65,6 +67,8 @@ protected:
     {
         path = putWaveform("Drive", waveform);
         addBoard(Transport::Udp, speed).with([](simulator::Board &each) { each.readSteadily(); });
+        while (simulatedBoards.size() < boards.size())
+            addBoard();
         switchOn();
         start({rest().end("StepTime", " = ", restTime, "002"), step,
                discharge("3").end("StepTime", " = ", "0:0:1", "004"), endStep()},
@@ -433,6 +437,37 @@ TEST_F(WaveformRoad, CountsWhatAParallelResistorTakes)
     })) << drained()
         << " of " << seconds() << " s";
     EXPECT_NEAR(drainedSeconds(now.Lhc_amp_ticks - now.hc_amp_ticks), drained(), 0.1);
+}
+
+// Boards that take their time to answer, as real ones do.
+class WaveformAmongMany : public WaveformRoad
+{
+protected:
+    WaveformAmongMany() : WaveformRoad(0, 24) {}
+};
+
+TEST_F(WaveformAmongMany, PlaysWhileEachChannelIsHeardOf)
+{
+    settings.MaxPingRate = 0; // all boards are due in each pass
+    constexpr simulator::Faults slow{.lateReplies = std::numeric_limits<int>::max(),
+                                     .delay = std::chrono::milliseconds(3)};
+    play(staircase(400));
+    for (auto &board : simulatedBoards)
+        board->setFaults(slow);
+    ASSERT_TRUE(playsBeyond(0.1));
+    for (const double volts : {1, 2, 3}) {
+        for (auto &board : simulatedBoards) {
+            board->with([=](simulator::Board &inside) {
+                for (int position = 0; position < 8; ++position)
+                    inside.channel(position).appliedVolts = volts;
+            });
+        }
+        for (std::size_t each = 0; each < status.size(); ++each) {
+            EXPECT_TRUE(eventually([&] { return std::abs(status[each].voltage / 13107.0 - volts) < 0.3; }))
+                << "channel " << each << " at " << volts << " V";
+        }
+    }
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-400");
 }
 
 class HighPowerWaveform : public WaveformRoad, public testing::WithParamInterface<int>

@@ -48,10 +48,10 @@ struct Charge {
     }
 
     // Without the engine's help.
-    void startOn(simulator::SimulatedBoard &board, int position) const
+    void startOn(simulator::SimulatedBoard &board, int position, quint16 address = stepsAddress) const
     {
         board.with([&](simulator::Board &inside) {
-            inside.channel(position).write(stepsAddress, steps());
+            inside.channel(position).write(address, steps());
             inside.channel(position).write(conditionsAddress, conditions());
             inside.channel(position).start();
         });
