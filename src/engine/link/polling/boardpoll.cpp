@@ -38,14 +38,24 @@ void count(SharedCounter counter)
 
 } // namespace
 
-BoardPoll::BoardPoll(int board, ReplyCounts &counts, bool inHaste)
-    : m_board(board), m_kind(base::arrays().boardComms[board].BoardType), m_counts(counts), m_inHaste(inHaste)
+MsgType pollRequest(int board)
 {
-    BuildPollMessage(m_kind == EdaBoard ? edaBoardNumber : board, m_request);
-    if (m_kind == ChannelBoard && base::settings().DisableMRbrkWD
+    const quint8 kind = base::arrays().boardComms[board].BoardType;
+    MsgType request;
+    BuildPollMessage(kind == EdaBoard ? edaBoardNumber : board, request);
+    if (kind == ChannelBoard && base::settings().DisableMRbrkWD
         && hasSeveralRanges(base::shared().boards[board]))
-        putBytes(m_request, noWatchdogOffset, "NWD");
+        putBytes(request, noWatchdogOffset, "NWD");
+    return request;
 }
+
+BoardPoll::BoardPoll(int board, ReplyCounts &counts, bool inHaste)
+    : m_board(board),
+      m_kind(base::arrays().boardComms[board].BoardType),
+      m_counts(counts),
+      m_inHaste(inHaste),
+      m_request(pollRequest(board))
+{}
 
 void BoardPoll::run()
 {
@@ -77,6 +87,7 @@ RequestOptions BoardPoll::usualOptions() const
 
 Outcome BoardPoll::transact(const RequestOptions &options)
 {
+    constexpr qint64 microsecond = platform::counterFrequency / 1'000'000;
     StartProfileMon(StatusSlot);
     RequestOptions forBoard = options;
     forBoard.AllowBrdIgnore = m_kind == ChannelBoard;
@@ -84,7 +95,8 @@ Outcome BoardPoll::transact(const RequestOptions &options)
     const qint64 before = platform::counter();
     const Outcome outcome = SendBoardMessage(m_request, forBoard);
     if (!options.NoPing)
-        base::arrays().boardComms[m_board].ReplyCount = platform::counter() - before;
+        base::arrays().boardComms[m_board].ReplyCount =
+            wasAnswered(outcome) ? transport().lastReplyTookUs() * microsecond : platform::counter() - before;
     return outcome;
 }
 

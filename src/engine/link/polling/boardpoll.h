@@ -6,6 +6,8 @@
 
 namespace engine::link {
 
+MsgType pollRequest(int board);
+
 // One poll of one board, and the replies that follow from it.
 class BoardPoll
 {

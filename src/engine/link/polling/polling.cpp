@@ -146,7 +146,9 @@ public:
 
 private:
     bool hasWaitedInVain(int ms) const { return m_waitedInVain >= ms * oneMillisecond; }
+    void serveDueBoards();
     bool isPassedOver(int board);
+    void askTogether(int board, std::span<const int> behind);
     void serve(int board, int maxPolls);
     void serveWaveforms();
     void considerDownload(int board);
@@ -157,6 +159,7 @@ private:
     ReplyCounts m_counts;
     qint64 m_waitedInVain = 0;
     qint64 m_servedWaveforms = 0;
+    std::vector<int> m_withMore; // in store
     std::optional<int> m_firstPassedOver;
     std::optional<int> m_boardToLoad;
 };
@@ -171,12 +174,13 @@ void Pass::poll(int onlyBoard)
     sendDueSmbRequests();
 
     if (onlyBoard >= 0 && onlyBoard < boardCount()) {
+        const Station station{quint8(onlyBoard)};
+        transport().askAlone(station);
+        if (transport().hasAnswerWaiting(station)) // which says nothing of the moment of this call
+            serve(onlyBoard, 1);
         serve(onlyBoard, 1);
     } else {
-        for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));) {
-            if (!isPassedOver(*board))
-                serve(*board, state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
-        }
+        serveDueBoards();
         state->nextDownBoard = m_firstPassedOver.value_or(0);
         state->lastRound = platform::counter();
         state->roundTook = std::min(state->lastRound - start - m_servedWaveforms, longestRound);
@@ -188,6 +192,50 @@ void Pass::poll(int onlyBoard)
         repeatPendingStops(OfBoards::Ready);
     else
         executeSteps();
+}
+
+// Whoever has more in store, and was asked together with others, is asked again when each has had its turn.
+void Pass::serveDueBoards()
+{
+    const int maxPolls = state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard;
+    const auto serveNext = [&](int board, auto &&behind) {
+        if (!transport().hasAnswerWaiting({quint8(board)}))
+            askTogether(board, behind());
+        serve(board, maxPolls);
+    };
+    for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));) {
+        if (!isPassedOver(*board))
+            serveNext(*board, [&] { return boardsDueBehind(*board); });
+    }
+    for (int polls = 1; polls < maxPolls && !m_withMore.empty(); ++polls) {
+        const std::vector<int> boards = std::exchange(m_withMore, {});
+        for (auto board = boards.begin(); !m_boardToLoad && board != boards.end(); ++board)
+            serveNext(*board, [&] { return std::span(board + 1, boards.end()); });
+    }
+}
+
+// One after the other, each would keep all behind it waiting while it prepares its answer.
+void Pass::askTogether(int board, std::span<const int> behind)
+{
+    constexpr std::size_t mostAtOnce = 16; // a program that is killed takes along what they have just sent
+    const auto canBeAsked = [](int each) {
+        return isChannelBoard(each) && transport().canBeAskedTogether({quint8(each)}) && !isPaused(each)
+               && !mustBeLeftAlone(each) && !isBeingSetUp(each) && !awaitsSetUp(each)
+               && each != *base::shared().downloadBoard;
+    };
+    if (hasWaitedInVain(mostMsForSilentBoards) || !canBeAsked(board))
+        return;
+    std::vector<int> boards{board};
+    std::ranges::copy_if(behind, std::back_inserter(boards), canBeAsked);
+    if (boards.size() == 1)
+        return;
+    boards.resize(std::min(boards.size(), mostAtOnce));
+    std::vector<MsgType> polls;
+    std::ranges::transform(boards, std::back_inserter(polls), pollRequest);
+    const qint64 start = platform::counter();
+    transport().askTogether(polls, std::chrono::milliseconds(base::arrays().boardComms[board].PingTimeOut));
+    if (!std::ranges::all_of(boards, [](int each) { return transport().hasAnswerWaiting({quint8(each)}); }))
+        m_waitedInVain += platform::counter() - start;
 }
 
 // The boards that are down take turns, or else those behind many others would never be heard again.
@@ -210,6 +258,7 @@ void Pass::serve(int board, int maxPolls)
 {
     base::guarded(pollingPlace, [&] {
         state->areRunning[board] = false;
+        const bool wasAskedTogether = transport().hasAnswerWaiting({quint8(board)});
         const int lastPoint = m_counts.dataPoints + maxPolls;
         for (int polls = 1; !isPaused(board) && !mustBeLeftAlone(board); ++polls) {
             const qint64 start = platform::counter();
@@ -225,7 +274,9 @@ void Pass::serve(int board, int maxPolls)
             }
             if (poll.wantsFirmware() || board == *base::shared().downloadBoard)
                 considerDownload(board);
-            if (!poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
+            if (wasAskedTogether && poll.hasMore())
+                m_withMore.push_back(board);
+            if (wasAskedTogether || !poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
                 break;
         }
         if (isSmartBatteryBoard(board) && !state->stepsWait) {

@@ -21,6 +21,7 @@ constexpr quint32 edaIntervalMs = 100, busyEdaIntervalMs = 200;
 constexpr double longestAnalyzerLoadDays = 120.0 / 86400;
 
 struct Schedule {
+    qint64 passBegan = 0;
     quint32 LastEDAPollTime = 0;
     bool edaBoardIsDriven = false;
     quint32 InACR = 0; // the tick at which a pulse-resistance measurement was reported
@@ -33,19 +34,25 @@ quint32 millisecondsSince(quint32 tick)
     return GetTickDiff(tick, platform::tick32());
 }
 
+bool isDue(const base::TBoardComms &board, qint64 now)
+{
+    return board.NextPingIncr == 0 || board.NextPing < now;
+}
+
 bool takeTurn(base::TBoardComms &board, qint64 now)
 {
+    if (!isDue(board, now))
+        return false;
     if (board.NextPingIncr == 0) { // as often as its network interface allows, and whenever somebody asks
         constexpr qint64 microsecond = platform::counterFrequency / 1'000'000;
         board.NextPing = std::max(board.NextPing, now + base::settings().MinTxTime_us * microsecond);
         return true;
     }
-    if (board.NextPing >= now)
-        return false;
     // From the due time, so that the pauses between the front end's ticks don't add up to a lower rate.
+    // Boards that were due together stay so, and can be asked together.
     board.NextPing += board.NextPingIncr;
-    if (board.NextPing < now + board.NextPingIncr / 2)
-        board.NextPing = now + board.NextPingIncr;
+    if (board.NextPing < state->passBegan + board.NextPingIncr / 2)
+        board.NextPing = state->passBegan + board.NextPingIncr;
     return true;
 }
 
@@ -84,6 +91,8 @@ Unit &scheduleUnit()
 std::optional<int> NewNextBoard(int board)
 {
     const qint64 now = platform::counter();
+    if (board < 0)
+        state->passBegan = now;
     while (++board < boardCount()) {
         base::TBoardComms &comms = base::arrays().boardComms[board];
         if (!takeTurn(comms, now))
@@ -94,6 +103,17 @@ std::optional<int> NewNextBoard(int board)
         return board;
     }
     return std::nullopt;
+}
+
+std::vector<int> boardsDueBehind(int board)
+{
+    const qint64 now = platform::counter();
+    std::vector<int> due;
+    while (++board < boardCount()) {
+        if (isDue(base::arrays().boardComms[board], now))
+            due.push_back(board);
+    }
+    return due;
 }
 
 qint64 nextDueMoment()

@@ -13,6 +13,8 @@ Unit &scheduleUnit();
 
 // The next board after `board` whose poll is due; that counts as its turn.
 std::optional<int> NewNextBoard(int board);
+// Those whose turn comes behind it, as things are now.
+std::vector<int> boardsDueBehind(int board);
 // Of the next pass, by platform::counter().
 qint64 nextDueMoment();
 

@@ -412,7 +412,7 @@ TEST(SystemTypes, AllRunAndStopTheirLastChannel)
     }
 }
 
-// A pass over all of them takes many times as long as a request.
+// A pass over all of them takes longer than what is done between two.
 struct ManyBoards : testing::Test {
     static constexpr int boards = 16;
     LinkBench bench{{.channels = 8 * boards}};
@@ -421,8 +421,15 @@ struct ManyBoards : testing::Test {
     {
         bench.settings.MaxPingRate = 0; // all are always due
         for (int board = 0; board < boards; ++board)
-            bench.addBoard().setFaults({.lateReplies = 10'000, .delay = 1ms});
+            bench.addBoard();
+        answerAfter(1ms);
         bench.open();
+    }
+
+    void answerAfter(std::chrono::milliseconds delay)
+    {
+        for (const auto &board : bench.simulatedBoards)
+            board->setFaults({.lateReplies = 10'000, .delay = delay});
     }
 
     int polls()
@@ -450,8 +457,7 @@ TEST_F(ManyBoards, AreNotAllPolledBehindEachStep)
             pollDuringLongSteps();
         }
     };
-    for (const auto &board : bench.simulatedBoards)
-        board->setFaults({.lateReplies = 10'000, .delay = 4ms});
+    answerAfter(40ms);
     PollTester(0, 0, 4);
     EXPECT_LT(polls(), boards * steps / 2);
 }
@@ -459,6 +465,7 @@ TEST_F(ManyBoards, AreNotAllPolledBehindEachStep)
 TEST_F(ManyBoards, AreNotAllPolledInEachShortRest)
 {
     constexpr int rests = 50;
+    answerAfter(10ms);
     for (int rest = 0; rest < rests; ++rest)
         WaitPolling(0.004);
     EXPECT_LT(polls(), boards * rests / 2);

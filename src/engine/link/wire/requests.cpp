@@ -88,7 +88,10 @@ Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
         waitForTurn(station.number, isPoll(LanMsg) ? Request::Poll : Request::Command);
     }
     const int allowed = repetitionsAllowed(station, options);
-    for (int repetitions = 0;; ++repetitions) {
+    const bool isSecondAttempt = isPoll(LanMsg) && options.recordsDataPoints && transport().takeMiss(station);
+    if (isSecondAttempt)
+        neighbours::dialogs().AddCommStatsMessage(LanMsg, false, quint16(Outcome::TimeOut));
+    for (int repetitions = isSecondAttempt;; ++repetitions) {
         const Outcome outcome = transport().LanTransact(LanMsg, options);
         neighbours::dialogs().AddCommStatsMessage(LanMsg, options.NoPing, quint16(outcome));
         if (outcome == Outcome::WantsFirmware && !station.isFiringController)

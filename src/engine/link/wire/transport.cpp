@@ -1,11 +1,14 @@
 #include "engine/link/wire/transport.h"
 
+#include "boards/calibration.h"
 #include "boards/logging.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "records/boardmessage.h"
+#include "records/channel.h"
 #include "records/system.h"
 
 #include <thread>
@@ -52,6 +55,12 @@ bool carriesData(const Reply &reply)
     return isOneOf(outcomeOf(reply), Outcome::DataPoint, Outcome::HighSpeedBlock) && isWholeReading(reply);
 }
 
+// Also that it asks for its firmware: on some systems it has that back in a moment, but has lost its tests.
+bool isToldOnce(const Reply &reply)
+{
+    return carriesData(reply) || isOneOf(outcomeOf(reply), Outcome::WantsFirmware, Outcome::Information);
+}
+
 bool isEmpty(const Reply &reply, bool listenOnly)
 {
     constexpr int boardsPerKeyByte = 32;
@@ -78,6 +87,8 @@ void Transport::KeptReply::assign(const Reply &reply)
     kind = reply.kind;
     data.resize(0);
     data.append(reply.data);
+    arrivedUs = base::PerfCounterUs();
+    awaitsTurn = false;
 }
 
 Result<void> Transport::open(const QString &adapterName)
@@ -106,11 +117,14 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     Wire &wire = wireOf(station);
     const bool commands = isCommand(message, options);
 
+    const bool isItsTurn = isPoll(message) && options.recordsDataPoints;
+    if (!isItsTurn)
+        askAlone(station);
     if (commands || (byUdp && !options.NoPing))
         discardArrivals(wire);
     if (commands)
         discardWaitingReplies();
-    if (isPoll(message) && takeWaitingReply(station, options.recordsDataPoints))
+    if (isPoll(message) && takeWaitingReply(station, isItsTurn))
         return accept(options);
     if (isPoll(message) && options.AllowBrdIgnore && !mayProbe(station)) {
         platform::sleepMs(1);
@@ -131,6 +145,58 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
         return accept(options);
     // Other traffic must not make a lost command look answered.
     return missReply(station, options, !byUdp && !commands && wait.arrivals == 2);
+}
+
+void Transport::askTogether(std::span<const MsgType> polls, std::chrono::milliseconds timeOut)
+{
+    discardArrivals(m_udp);
+    discardArrivals(m_ethernet);
+    discardWaitingReplies();
+    for (const MsgType &poll : polls) {
+        const Station station = addresseeOf(poll);
+        if (canBeAskedTogether(station) && transmit(wireOf(station), station, poll))
+            m_asked.push_back(station);
+    }
+    const qint64 deadlineUs = base::PerfCounterUs() + std::chrono::microseconds(timeOut).count();
+    for (const Station station : m_asked) {
+        if (!awaitAnswers(station, 1, deadlineUs)) {
+            m_lastMissUs = base::PerfCounterUs();
+            link(station).wasAskedInVain = true;
+            askAlone(station);
+        }
+    }
+    std::ranges::for_each(m_asked, [this](Station station) { awaitRestOfAnswer(station); });
+    m_asked.clear();
+}
+
+bool Transport::canBeAskedTogether(Station station) const
+{
+    const LinkRecord &record = linkOf(station);
+    return record.count == LinkRecord::healthy && record.state != LinkRecord::neverAnswered
+           && base::PerfCounterUs() >= record.aloneUntilUs && record.aloneForReplies == 0
+           && repliesWaitingFrom(station) == 0;
+}
+
+bool Transport::hasAnswerWaiting(Station station) const
+{
+    return std::ranges::any_of(
+        m_waiting, [&](const KeptReply &reply) { return reply.awaitsTurn && reply.from == station; });
+}
+
+void Transport::askAlone(Station station)
+{
+    constexpr qint64 whileUs = 1'000'000;
+    constexpr int forReplies = 20;
+    link(station).aloneUntilUs = base::PerfCounterUs() + whileUs;
+    link(station).aloneForReplies = forReplies;
+    forgetStatuses(station);
+}
+
+void Transport::forgetStatuses(Station station)
+{
+    std::erase_if(m_waiting, [&](const KeptReply &reply) {
+        return reply.from == station && reply.awaitsTurn && !isToldOnce(reply.view());
+    });
 }
 
 Wire &Transport::wireOf(Station station)
@@ -199,7 +265,8 @@ void Transport::discardArrivals(Wire &wire)
 
 void Transport::discardWaitingReplies()
 {
-    std::erase_if(m_waiting, [](const KeptReply &reply) { return !carriesData(reply.view()); });
+    std::erase_if(m_waiting,
+                  [](const KeptReply &reply) { return !reply.awaitsTurn && !carriesData(reply.view()); });
 }
 
 bool Transport::mayProbe(Station station)
@@ -227,6 +294,7 @@ bool Transport::transmit(Wire &wire, Station station, const MsgType &message)
     // Not before a board needs it: a tester whose boards all speak UDP can do without the adapter.
     if (const QString fault = &wire == &m_ethernet ? m_ethernet.takeFault() : QString(); !fault.isEmpty())
         base::ShowSafeMessage(fault + " The boards on raw Ethernet cannot be reached.");
+    link(station).lastRequestUs = base::PerfCounterUs();
     const Result<void> sent = wire.send(message);
     if (!sent && std::exchange(m_lastSendFailure, sent.error()) != sent.error())
         qCWarning(lcBoardLink).noquote() << sent.error();
@@ -266,7 +334,7 @@ Transport::Wait Transport::awaitReply(Wire &wire, const MsgType &request, const 
             continue;
         }
         m_lastReply.assign(*arrival->reply);
-        link(station).lastReplyUs = base::PerfCounterUs();
+        link(station).lastReplyUs = m_lastReply.arrivedUs;
         if (!options.recordsDataPoints)
             keepIfWanted(*arrival->reply);
         queueRestOfBurst(wire, station);
@@ -295,13 +363,52 @@ void Transport::queueRestOfBurst(Wire &wire, Station station)
     }
 }
 
-bool Transport::takeWaitingReply(Station station, bool alsoData)
+std::ptrdiff_t Transport::repliesWaitingFrom(Station station) const
+{
+    return std::ranges::count(m_waiting, station, &KeptReply::from);
+}
+
+// True when at least `count` have come.
+bool Transport::awaitAnswers(Station station, int count, qint64 deadlineUs)
+{
+    const auto haveCome = [&] { return repliesWaitingFrom(station) >= count; };
+    for (int overdue = 0; overdue < maxFramesAtOnce && !haveCome();) {
+        const qint64 leftUs = std::max<qint64>(deadlineUs - base::PerfCounterUs(), 0);
+        overdue += leftUs == 0;
+        const auto arrival = wireOf(station).receive(std::chrono::microseconds(leftUs));
+        if (!arrival)
+            break;
+        if (arrival->reply)
+            keepIfWanted(*arrival->reply);
+    }
+    return haveCome();
+}
+
+// A board of the second generation sends another reply behind each data point.
+void Transport::awaitRestOfAnswer(Station station)
+{
+    constexpr qint64 latestUs = 10'000;
+    const auto isItsOwn = [=](const KeptReply &reply) { return reply.from == station; };
+    auto first = std::ranges::find_if(m_waiting, isItsOwn);
+    if (first == m_waiting.end())
+        return;
+    if (carriesData(first->view())
+        && isSecondGeneration(base::settings().SystemType, base::shared().boards[station.number])
+        && !awaitAnswers(station, 2, linkOf(station).lastReplyUs + latestUs))
+        return askAlone(station);
+    first = std::ranges::find_if(m_waiting, isItsOwn);
+    const auto second = std::find_if(first + 1, m_waiting.end(), isItsOwn);
+    if (!udpEndpointOf(station) && second != m_waiting.end() && wasOvertaken(second->view(), first->view()))
+        std::swap(*first, *second);
+}
+
+bool Transport::takeWaitingReply(Station station, bool isItsTurn)
 {
     std::erase_if(m_waiting, [&](const KeptReply &reply) {
-        return reply.from != station && !carriesData(reply.view());
+        return reply.from != station && !reply.awaitsTurn && !carriesData(reply.view());
     });
     const auto first = std::ranges::find_if(m_waiting, [&](const KeptReply &reply) {
-        return reply.from == station && (alsoData || !carriesData(reply.view()));
+        return reply.from == station && (isItsTurn || (!reply.awaitsTurn && !carriesData(reply.view())));
     });
     if (first == m_waiting.end())
         return false;
@@ -315,13 +422,19 @@ void Transport::keepIfWanted(const Reply &reply)
     const auto posted = std::ranges::find(m_posted, reply.from, &Posted::to);
     if (posted != m_posted.end() && !posted->reply)
         return posted->reply.emplace().assign(reply);
-    if (!carriesData(reply))
+    const bool isAnswer =
+        std::ranges::count(m_asked, reply.from) > 0 && repliesWaitingFrom(reply.from) < maxExtraReplies;
+    if (!isAnswer && !carriesData(reply))
         return;
-    if (m_waiting.size() < maxWaitingReplies)
-        m_waiting.emplace_back().assign(reply);
-    else
+    if (m_waiting.size() >= maxWaitingReplies) {
         qCWarning(lcBoardLink) << "No room for a data point that board" << reply.from.number + 1
                                << "sent unasked.";
+        return;
+    }
+    m_waiting.emplace_back().assign(reply);
+    m_waiting.back().awaitsTurn = isAnswer;
+    if (isAnswer)
+        link(reply.from).lastReplyUs = m_waiting.back().arrivedUs;
 }
 
 Outcome Transport::accept(const RequestOptions &options)
@@ -329,6 +442,7 @@ Outcome Transport::accept(const RequestOptions &options)
     constexpr qsizetype highKeyOffset = offsetof(records::chInfoType, HiChByte);
     LinkRecord &record = link(m_lastReply.from);
     record.count = LinkRecord::healthy;
+    record.aloneForReplies = std::max(record.aloneForReplies - 1, 0);
     record.state = quint8(m_lastReply.kind + 1);
     if (isChannelBoard(m_lastReply.from) && m_lastReply.kind == channelReplyKind
         && m_lastReply.data.size() > highKeyOffset)
@@ -339,6 +453,7 @@ Outcome Transport::accept(const RequestOptions &options)
 Outcome Transport::missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames)
 {
     const bool isBoard = !station.isFiringController;
+    askAlone(station);
     if (isBoard && options.DoubleDataTimeOutUS)
         return Outcome::NoSecondReply;
     const int countBefore = linkOf(station).count;

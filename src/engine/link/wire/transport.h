@@ -25,7 +25,11 @@ struct LinkRecord {
 
     quint8 count = healthy;       // failures left until the board is down
     quint8 state = neverAnswered; // the kind of its last reply + 1; 0 while it is down
+    qint64 lastRequestUs = 0;
     qint64 lastReplyUs = 0;
+    qint64 aloneUntilUs = 0; // until then, and for as many replies, it isn't asked together with others
+    int aloneForReplies = 0;
+    bool wasAskedInVain = false; // together with others, so that its turn is the second attempt
     quint32 lastProbe = 0;
 };
 
@@ -34,7 +38,7 @@ struct PostedReply {
     QByteArray data;
 };
 
-// Carries one request to one board and collects its reply. Transactions never overlap.
+// Carries requests to the boards and collects their replies. Only polls that go out together overlap.
 class Transport
 {
 public:
@@ -44,6 +48,17 @@ public:
     void close();
 
     Outcome LanTransact(const MsgType &message, const RequestOptions &options);
+
+    // Polls several boards at once, and returns when all have answered or had their time: no reply is on its
+    // way while another is dealt with. Each waits for its board's turn, which takes it without a request.
+    void askTogether(std::span<const MsgType> polls, std::chrono::milliseconds timeOut);
+    // It has answered each poll of late, and nothing else was sent to it. Otherwise a late reply could pass
+    // for the next one, or half of its statuses be outdated, and with them always the same channels.
+    bool canBeAskedTogether(Station station) const;
+    bool hasAnswerWaiting(Station station) const;
+    bool takeMiss(Station station) { return std::exchange(link(station).wasAskedInVain, false); }
+    // For whoever wants to hear what the board says from now on.
+    void askAlone(Station station);
 
     // For a station that has a driver of its own: the request goes out, polling goes on, and the reply is
     // kept until it is collected or given up. One request to a station at a time.
@@ -57,6 +72,11 @@ public:
     }
     // The data of the last reply that was accepted.
     QByteArrayView lastReply() const { return m_lastReply.data; }
+    // From the request to its arrival, whenever it was accepted.
+    qint64 lastReplyTookUs() const
+    {
+        return std::max<qint64>(m_lastReply.arrivedUs - linkOf(m_lastReply.from).lastRequestUs, 0);
+    }
     // For the end: one for each data point or high-speed block that waits here for its board's next poll.
     // Waits for a board that has just been late, since it would not send them again.
     std::vector<Station> sendersOfWaitingData();
@@ -66,6 +86,8 @@ private:
         Station from;
         quint8 kind;
         QByteArray data;
+        qint64 arrivedUs;
+        bool awaitsTurn; // of its board, which was asked together with others
 
         void assign(const Reply &reply); // reuses the memory
         Reply view() const { return {from, kind, data}; }
@@ -87,9 +109,13 @@ private:
     qint64 waitTimeUs(Station station, const RequestOptions &options) const;
     void discardArrivals(Wire &wire);
     void discardWaitingReplies();
+    void forgetStatuses(Station station);
     Wait awaitReply(Wire &wire, const MsgType &request, const RequestOptions &options, qint64 waitUs);
+    std::ptrdiff_t repliesWaitingFrom(Station station) const;
+    bool awaitAnswers(Station station, int count, qint64 deadlineUs);
+    void awaitRestOfAnswer(Station station);
     void queueRestOfBurst(Wire &wire, Station station);
-    bool takeWaitingReply(Station station, bool alsoData);
+    bool takeWaitingReply(Station station, bool isItsTurn);
     void keepIfWanted(const Reply &reply);
     Outcome accept(const RequestOptions &options);
     Outcome missReply(Station station, const RequestOptions &options, bool afterTwoForeignFrames);
@@ -100,10 +126,11 @@ private:
     std::array<std::array<LinkRecord, 256>, 2> m_links;
     KeptReply m_lastReply{};
     // In the order of arrival: the rest of the last burst, which waits until a command is sent or another
-    // board is addressed, and data points and high-speed blocks that came late or unasked. A board hands
-    // those out only once, so they wait for its next poll.
+    // board is addressed; data points and high-speed blocks that came late or unasked, which a board hands
+    // out only once, so that they wait for its next poll; and the answers of boards that were asked together.
     std::deque<KeptReply> m_waiting;
     std::vector<Posted> m_posted;
+    std::vector<Station> m_asked;       // together; whatever they say is an answer
     std::optional<qint64> m_lastMissUs; // of a board that isn't down
     QString m_lastSendFailure;
 };
