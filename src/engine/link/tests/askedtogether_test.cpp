@@ -1,3 +1,4 @@
+#include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/vocabulary.h"
@@ -112,6 +113,23 @@ TEST_F(AskedTogether, DataPointsOutliveACommandAndStayInOrder)
         const int last = bench.simulatedBoards[channel / 8]->status(channel % 8).Rec_Number;
         EXPECT_EQ(bench.recordNumbers(channel), upTo(last)) << channel;
     }
+}
+
+// By that a bad cable is found.
+TEST_F(AskedTogether, ALostRequestIsReportedWithItsRepetition)
+{
+    base::debugSettings().LogReTx = true;
+    ASSERT_TRUE(eventually([&] {
+        pass();
+        return transport().canBeAskedTogether({0}) && transport().canBeAskedTogether({1});
+    }));
+    bench.simulatedBoards[1]->setFaults({.lostRequests = 1});
+    ASSERT_TRUE(eventually([&] {
+        pass();
+        return bench.countEvents(1, 492) > 0;
+    }));
+    const Bench::Event event = bench.events().back();
+    EXPECT_EQ(std::pair(event.p2, event.p3), std::pair(1, int(Outcome::Status)));
 }
 
 // Or their network interfaces would be overrun.
