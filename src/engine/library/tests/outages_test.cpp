@@ -1564,6 +1564,56 @@ TEST(Outages, AChannelFollowsTheOthersOutOfItsChamberStep)
     }));
 }
 
+struct Standstill {
+    int systemType;
+    records::ChannelState state;
+};
+
+class ReleasedTooLate : public testing::TestWithParam<Standstill>
+{
+};
+
+// It was stopped, or its board was reset, between its chamber's coming to the set point and its release.
+TEST_P(ReleasedTooLate, AChannelStandsUntilItsResume)
+{
+    const auto [systemType, state] = GetParam();
+    Tester tester({.systemType = systemType});
+    tester.settings.Environmental_Chamber = records::AnalogChambers;
+    putFile(Tester::rootPath + (systemType == 0 ? "\\v5_cntl8_nice32.bin" : "\\v5_cn256.bin"),
+            simulator::firmwareImage(46000));
+    if (systemType == 1)
+        tester.boards[0].minorTic = 1953; // half a second a tick
+    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 200);
+    tester.switchOn();
+    tester.start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"),
+                  charge("1").end("StepTime", " = ", "0:1:0", "003"), endStep()},
+                 {channel});
+    ASSERT_TRUE(tester.reaches(channel, Waiting));
+    tester.positions[channel].EVchamber = 1;
+    tester.chambers[1].ChamberState = 2; // at the set point
+    tester.engine->ProcessEVChamber();
+    if (state == Suspended)
+        tester.engine->ChStopDLL(channel, records::wordTrue, 0);
+    else
+        board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(tester.reaches(channel, state));
+    tester.engine->UpdateTimer();
+    processEventsFor(std::chrono::milliseconds(500)); // a jump waits for the next status
+    EXPECT_EQ(tester.positions[channel].Stat, state);
+
+    tester.engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually([&] {
+        tester.chambers[1].ChamberState = 2;
+        tester.engine->ProcessEVChamber();
+        tester.engine->UpdateTimer();
+        return tester.positions[channel].Stat == Completed;
+    }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, ReleasedTooLate,
+                         testing::Values(Standstill{0, Suspended}, Standstill{0, Problem},
+                                         Standstill{1, Suspended}, Standstill{1, Problem}));
+
 // Their processor boards give them their images, each in its own time.
 TEST(Outages, BoardsOfSystemType7GetTheirTestsBackWhenTheyHaveTheirImages)
 {

@@ -346,9 +346,10 @@ extern "C" void ProcessEVChamber()
 void ForceChamberSteps()
 {
     // Some may have been told by the chamber's next turn, and wait at the step behind. What is lost with its
-    // board is looked at anew once it is back.
+    // board, was stopped or has a problem is looked at anew once it waits again.
     std::erase_if(state->releasedChannels, [](int channel) {
-        return !isReleased(channel) || shared().positions[channel].Stat == ChannelState::NoController;
+        return !isReleased(channel) || modeOf(shared().status[channel]) != Mode::WaitingForChamber
+               || shared().positions[channel].Stat == ChannelState::NoController;
     });
     std::set<int> servedBoards;
     for (const int channel : std::set(state->releasedChannels)) {
