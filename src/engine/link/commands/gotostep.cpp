@@ -208,7 +208,9 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     if (modeOf(status) == Mode::Analyzer)
         pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::Analyzer; });
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
-    if (jump.ToStep >= 0 || modeOf(status) == Mode::EndOfProcedure || !canMoveOn(channel))
+    // With a problem it would never tell of the stop, and by the jump's reason nobody could resume it.
+    if (jump.ToStep >= 0 || isOneOf(modeOf(status), Mode::EndOfProcedure, Mode::Problem)
+        || !canMoveOn(channel))
         return;
     status.RF2 = reason;
     ++status.Rec_Number;

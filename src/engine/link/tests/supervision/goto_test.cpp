@@ -157,6 +157,15 @@ TEST_F(Type1, AJumpIsOneRecordAStopAndThenTheNewStep)
     EXPECT_EQ(std::pair(+bench.status[channel].Step, +bench.status[channel].voltage), std::pair(4, 6));
 }
 
+TEST_F(Type1, AChannelWithAProblemKeepsItsReasonInAJump)
+{
+    bench.reports(channel, Problem, 29);
+    bench.status[channel].RF2 = records::StopReason::BoardReset;
+    ChForceStepFromToDLL(channel, 5, 8, 199, 0);
+    EXPECT_EQ(+bench.status[channel].RF2, records::StopReason::BoardReset);
+    EXPECT_THAT(recordedReasons(), ElementsAre());
+}
+
 TEST_F(Type1, ATestThatEndsWithAJumpShowsItsLastVoltage)
 {
     bench.status[channel].voltage = 6;
