@@ -30,8 +30,8 @@ struct Faults {
 
 bool useUp(int &counter);
 
-// Where this variable is set, the boards that are made behave like real ones also while nothing fails. A number
-// above 1 makes them answer as many times as slowly.
+// Where this variable is set, the boards that are made behave like real ones also while nothing fails. A
+// number above 1 makes them answer as many times as slowly.
 inline constexpr char lifelikeBoards[] = "TREVIK_LIFELIKE_BOARDS";
 bool areBoardsLifelike();
 

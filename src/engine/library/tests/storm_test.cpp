@@ -182,7 +182,8 @@ protected:
                        || state == Available;
             };
             // Loops that call procedures with loops take minutes, the more the slower the boards are.
-            if (!eventually(isOver, std::chrono::minutes(4 * std::max(setting(simulator::lifelikeBoards), 1))))
+            if (!eventually(isOver,
+                            std::chrono::minutes(4 * std::max(setting(simulator::lifelikeBoards), 1))))
                 fail(channel, "its test doesn't come to its end");
             else if (positions[channel].Stat == Available)
                 auditLostStart(channel);
