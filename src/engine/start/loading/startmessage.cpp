@@ -73,7 +73,7 @@ struct DueStart {
 
 constexpr quint64 repeatAfterMs = 2000;
 constexpr quint64 prepareAgainAfterMs = 5000;
-constexpr quint64 longestPieceMs = 100;
+constexpr quint64 longestPieceMs = 50;
 
 struct State {
     bool busy = false;   // a laboratory's own library may let events run in the polls of a load
