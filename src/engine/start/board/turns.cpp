@@ -32,8 +32,8 @@ void loadInTurns(ChannelLoads &loads, const std::function<void(int, bool)> &ende
         if (next == loads.end()) {
             link::WaitPolling(0.001);
         } else if (!next->second->advance()) {
-            ended(next->first, next->second->conclude());
-            loads.erase(next);
+            const auto load = loads.extract(next); // whatever fails now, it must not be gone on with
+            ended(load.key(), load.mapped()->conclude());
             std::erase_if(loads, [&](const auto &each) { return !isWanted(each.first); });
         }
     }
