@@ -24,18 +24,24 @@ std::vector<int> nextInTurn(const std::vector<int> &channels)
 void loadInTurns(ChannelLoads &loads, const std::function<void(int, bool)> &ended,
                  const std::function<bool(int)> &isWanted, const std::function<bool()> &mayPause)
 {
-    while (!loads.empty() && !mayPause()) {
+    while (!loads.empty()) {
         link::pollDueBoards();
         link::superviseMeanwhile();
         const auto next = std::ranges::find_if(
             loads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });
         if (next == loads.end()) {
             link::WaitPolling(0.001);
-        } else if (!next->second->advance()) {
-            const auto load = loads.extract(next); // whatever fails now, it must not be gone on with
-            ended(load.key(), load.mapped()->conclude());
-            std::erase_if(loads, [&](const auto &each) { return !isWanted(each.first); });
+        } else {
+            std::rotate(next, next + 1, loads.end()); // or new loads would hold up those behind them
+            if (!loads.back().second->advance()) {
+                const auto [channel, load] = std::move(loads.back());
+                loads.pop_back(); // whatever fails now, it must not be gone on with
+                ended(channel, load->conclude());
+                std::erase_if(loads, [&](const auto &each) { return !isWanted(each.first); });
+            }
         }
+        if (mayPause())
+            return;
     }
 }
 

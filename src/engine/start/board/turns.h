@@ -3,8 +3,9 @@
 #include "engine/link/commands/boardwork.h"
 
 #include <functional>
-#include <map>
 #include <memory>
+#include <utility>
+#include <vector>
 
 // Nearly all of a load's time is pauses that its board needs, so several boards are loaded in turns.
 namespace engine::start {
@@ -20,13 +21,14 @@ public:
     virtual bool conclude() = 0;
 };
 
-using ChannelLoads = std::map<int, std::unique_ptr<ChannelLoad>>;
+// Each with its channel; the one that has waited longest for its turn comes first.
+using ChannelLoads = std::vector<std::pair<int, std::unique_ptr<ChannelLoad>>>;
 
 // Channels of different boards, and not so many that the rest of the program would notice.
 std::vector<int> nextInTurn(const std::vector<int> &channels);
 
 // `ended` gets each channel with the outcome of its load. A load that `isWanted` denies then is dropped. What
-// is left when the work may pause stays in `loads`.
+// is left when the work may pause stays in `loads`. Each call looks at them once at least.
 void loadInTurns(
     ChannelLoads &loads, const std::function<void(int channel, bool loaded)> &ended,
     const std::function<bool(int channel)> &isWanted,

@@ -155,7 +155,7 @@ bool resumeNextChannels()
     }
     ChannelLoads loads;
     for (const int channel : nextInTurn(waiting))
-        loads[channel] = std::make_unique<Reload>(channel);
+        loads.emplace_back(channel, std::make_unique<Reload>(channel));
     loads.empty() ? startLoaded(loaded) : loadInTurns(loads, noteLoad, [](int) { return true; });
     return !waiting.empty() || !loaded.empty();
 }

@@ -272,6 +272,11 @@ std::vector<int> longestWaitingFirst(std::vector<int> waiting)
     return waiting;
 }
 
+bool isBeingLoaded(int channel)
+{
+    return std::ranges::any_of(state->loads, [=](const auto &each) { return each.first == channel; });
+}
+
 // Beside those that are being loaded.
 std::vector<int> nextToLoad(const std::vector<int> &waiting)
 {
@@ -280,7 +285,7 @@ std::vector<int> nextToLoad(const std::vector<int> &waiting)
         next.push_back(channel);
     std::ranges::copy_if(waiting, std::back_inserter(next), isFree);
     next = nextInTurn(next);
-    std::erase_if(next, [](int channel) { return state->loads.contains(channel); });
+    std::erase_if(next, isBeingLoaded);
     return next;
 }
 
@@ -399,7 +404,7 @@ void prepare(int channel)
 {
     auto load = std::make_unique<ChannelDownload>(channel);
     if (load->advance())
-        state->loads[channel] = std::move(load);
+        state->loads.emplace_back(channel, std::move(load));
     else
         endLoad(channel, load->conclude());
 }
@@ -552,7 +557,7 @@ void sendDueStarts()
         const quint64 now = base::GetTickCount64ms();
         if (base::arrays().startsAreHeld || now - begin > longestMs)
             return;
-        if (state->loads.contains(channel))
+        if (isBeingLoaded(channel))
             continue;
         if (mustLoad(shared().positions[channel])) {
             loadAgain(channel, start);

@@ -6,6 +6,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/stores/disksync.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/start/board/turns.h"
 #include "engine/start/request/pendingstart.h"
 #include "platform/time/clock.h"
 #include "records/channelstate.h"
@@ -234,6 +235,42 @@ TEST_F(StartTest, ATestThatCallsAgainAndAgainLeavesOthersTheirTurn)
         }
         return startsHeard(1) == 2;
     }));
+}
+
+// Or else a channel could stand with half of a subroutine for as long as others call theirs.
+TEST_F(StartTest, EachCallGoesOnWithTheLoadThatHasWaitedLongest)
+{
+    struct TwoTurns : ChannelLoad {
+        TwoTurns(int channel, std::vector<int> &turns) : channel(channel), turns(turns) {}
+        bool advance() override
+        {
+            turns.push_back(channel);
+            return std::ranges::count(turns, channel) < 2;
+        }
+        bool conclude() override { return true; }
+        int channel;
+        std::vector<int> &turns;
+    };
+    switchOn();
+    std::vector<int> turns;
+    ChannelLoads loads;
+    const auto goesOn = [&] {
+        return eventually([&, before = turns.size()] {
+            loadInTurns(
+                loads, [](int, bool) {}, [](int) { return true; }, [] { return true; });
+            return turns.size() > before;
+        });
+    };
+    const auto begin = [&](int channel) {
+        loads.emplace_back(channel, std::make_unique<TwoTurns>(channel, turns));
+    };
+    begin(1);
+    begin(2);
+    ASSERT_TRUE(goesOn());
+    begin(0);
+    while (!loads.empty())
+        ASSERT_TRUE(goesOn());
+    EXPECT_THAT(turns, ElementsAre(1, 2, 1, 0, 2, 0));
 }
 
 // The window has its turn while a board has half of a subroutine.
