@@ -174,7 +174,7 @@ void completeTest(int channel, int RF2)
 
 bool hasTimeToChange(int channel)
 {
-    constexpr quint64 longestMs = 50;
+    constexpr quint64 longestMs = 50; // the window waits, and the same tick loads boards for as long
     if (channel < pass->firstToChange)
         return false;
     const quint64 now = base::GetTickCount64ms();

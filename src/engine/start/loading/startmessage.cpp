@@ -73,6 +73,7 @@ struct DueStart {
 
 constexpr quint64 repeatAfterMs = 2000;
 constexpr quint64 prepareAgainAfterMs = 5000;
+// The window waits for the whole tick, which also polls, changes procedures and sends starts.
 constexpr quint64 longestPieceMs = 50;
 
 struct State {
