@@ -51,6 +51,21 @@ private:
 
 } // namespace
 
+bool mayLose(const QString &unsaved, const QString &deed, Keeping word)
+{
+    if (unsaved.isEmpty())
+        return true;
+    constexpr std::pair<const char *, const char *> words[] = {
+        {"saved", "saving"}, {"set", "setting"}, {"applied", "applying"}};
+    const auto &[done, doing] = words[int(word)];
+    const QString question = QString("%1 not %2. %3 without %4?").arg(unsaved, done, deed, doing);
+    return platform::ask({.text = question,
+                          .severity = platform::Severity::Question,
+                          .buttons = {platform::Button::Ok, platform::Button::Cancel},
+                          .careful = true})
+           == platform::Button::Ok;
+}
+
 Dialog::Dialog(const QString &name, const QString &title, QWidget *parent)
     : QDialog(parent), m_content(new QVBoxLayout), m_buttons(new QDialogButtonBox(this))
 {
@@ -102,6 +117,24 @@ void Dialog::setEnterButton(QPushButton *button)
 void Dialog::setEscapeButton(QPushButton *button)
 {
     m_escapeButton = button;
+}
+
+void Dialog::askBeforeLosing(std::function<QString()> unsaved, Keeping word)
+{
+    m_unsaved.emplace_back(std::move(unsaved), word);
+}
+
+// The window may be taken away while a question is open.
+void Dialog::reject()
+{
+    const QPointer alive(this);
+    bool mayClose = true;
+    for (std::size_t index = 0; alive && index < m_unsaved.size(); ++index) {
+        const auto &[unsaved, word] = m_unsaved[index];
+        mayClose &= mayLose(unsaved(), "Close", word);
+    }
+    if (alive && mayClose)
+        QDialog::reject();
 }
 
 void Dialog::keyPressEvent(QKeyEvent *event)

@@ -7,6 +7,12 @@ class QVBoxLayout;
 
 namespace widgets {
 
+// What the button of a window does with entries.
+enum class Keeping { Saved, Set, Applied };
+
+// "Tray layout not saved. Close without saving?" Enter and Escape keep it. True at once if `unsaved` is empty.
+bool mayLose(const QString &unsaved, const QString &deed, Keeping word = Keeping::Saved);
+
 // Content from top to bottom, and a row of buttons under it. Unlike in a plain QDialog, Enter and Escape do
 // nothing until a button is named for them.
 class Dialog : public QDialog
@@ -35,6 +41,11 @@ public:
     void setEnterButton(QPushButton *button);
     void setEscapeButton(QPushButton *button);
 
+    // `unsaved` names what would be lost if the window closed now; empty when that is nothing.
+    void askBeforeLosing(std::function<QString()> unsaved, Keeping word = Keeping::Saved);
+    // By "Close", Escape or the X. accept() asks nothing.
+    void reject() override;
+
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -46,6 +57,7 @@ private:
     QDialogButtonBox *m_buttons;
     QPushButton *m_enterButton = nullptr;
     QPushButton *m_escapeButton = nullptr;
+    std::vector<std::pair<std::function<QString()>, Keeping>> m_unsaved;
 };
 
 // In place of exec(): shows the window modally and waits until it is closed. The boards are polled
