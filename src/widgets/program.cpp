@@ -5,6 +5,7 @@
 #include "platform/processes/programs.h"
 #include "platform/processes/termination.h"
 #include "platform/uithread.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/windows/messageboxes.h"
 
 #include <QAbstractSlider>
@@ -193,6 +194,7 @@ void applyLook()
     auto *guard = new WheelGuard(qApp);
     guard->setObjectName("wheelGuard");
     qApp->installEventFilter(guard);
+    guardQuickClicks();
 }
 
 QIcon icon(const QString &name)

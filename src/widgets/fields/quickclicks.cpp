@@ -2,40 +2,173 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCursor>
+#include <QElapsedTimer>
 #include <QMouseEvent>
+#include <QStyleHints>
+#include <QWindow>
 
 #include <optional>
 
 namespace widgets {
 namespace {
 
-class QuickClickFilter : public QObject
+constexpr char guardName[] = "quickClicks";
+
+bool isEnterOrBlank(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
+}
+
+bool isNear(QPoint one, QPoint other)
+{
+    const QPoint way = one - other;
+    return std::max(std::abs(way.x()), std::abs(way.y()))
+           <= QGuiApplication::styleHints()->mouseDoubleClickDistance();
+}
+
+// Times are by the window system's clock: the first half may have kept the program busy for a while.
+class QuickClickGuard final : public QObject
 {
 public:
-    QuickClickFilter(QAbstractButton &button, std::function<bool()> wouldStart)
+    using QObject::QObject;
+
+    // A key that is held down still doesn't answer what it has opened.
+    void takeQuickKey() { m_key.stamp -= quickKeyMs(); }
+
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        if (!receiver->isWindowType())
+            return false;
+        const auto &window = static_cast<const QWindow &>(*receiver);
+        switch (event->type()) {
+        case QEvent::Show:
+            for (const QWindow **had : {&m_click.window, &m_key.window})
+                *had = *had == &window ? nullptr : *had;
+            return false;
+        case QEvent::Close:
+            noteClosing(window);
+            return false;
+        case QEvent::MouseButtonPress:
+            return m_isDropping = isSecondClick(window, static_cast<const QMouseEvent &>(*event));
+        case QEvent::MouseMove: // a list would select what lies under the pointer
+            return m_isDropping &= static_cast<const QMouseEvent &>(*event).buttons() != Qt::NoButton;
+        case QEvent::MouseButtonDblClick:
+            return m_isDropping;
+        case QEvent::MouseButtonRelease:
+            return std::exchange(m_isDropping, false);
+        case QEvent::KeyPress:
+            return isSecondKey(window, static_cast<const QKeyEvent &>(*event));
+        default:
+            return false;
+        }
+    }
+
+private:
+    struct Click {
+        const QWindow *window = nullptr; // none once it has been shown again
+        Qt::MouseButton button = Qt::NoButton;
+        quint64 stamp = 0;
+        QPoint place;
+    };
+    struct Key {
+        const QWindow *window = nullptr;
+        int key = 0;
+        quint64 stamp = 0;
+    };
+
+    // The X belongs to the window manager, which tells of no click on it.
+    void noteClosing(const QWindow &window)
+    {
+        const QPoint pointer = QCursor::pos();
+        if (!window.frameGeometry().contains(pointer) || window.geometry().contains(pointer))
+            return;
+        m_closingPlace = pointer;
+        m_sinceClosing.start();
+    }
+
+    bool isSecondClick(const QWindow &window, const QMouseEvent &press)
+    {
+        const QPoint place = press.globalPosition().toPoint();
+        const Click first = std::exchange(m_click, {&window, press.button(), press.timestamp(), place});
+        const int interval = QApplication::doubleClickInterval();
+        const bool followsX =
+            m_sinceClosing.isValid() && !m_sinceClosing.hasExpired(interval) && isNear(place, m_closingPlace);
+        m_sinceClosing.invalidate();
+        if (window.type() == Qt::Popup) // an open list or menu
+            return false;
+        return followsX
+               || (first.window != &window && first.button == press.button() && isNear(place, first.place)
+                   && press.timestamp() - first.stamp < quint64(interval));
+    }
+
+    // Whoever has read a question may answer it soon: people press a key twice faster than that.
+    static quint64 quickKeyMs() { return quint64(QApplication::doubleClickInterval()) * 3 / 4; }
+
+    bool isSecondKey(const QWindow &window, const QKeyEvent &key)
+    {
+        const bool isPopup = window.type() == Qt::Popup;
+        const QWindow *target = isPopup && window.transientParent() ? window.transientParent() : &window;
+        const bool presses =
+            isEnterOrBlank(key)
+            && (key.key() != Qt::Key_Space || qobject_cast<QAbstractButton *>(QApplication::focusWidget()));
+        if (presses && !isPopup && key.key() == m_key.key && m_key.window != target
+            && (key.isAutoRepeat() || key.timestamp() - m_key.stamp < quickKeyMs()))
+            return true;
+        m_key = {target, key.key(), key.timestamp()};
+        return false;
+    }
+
+    Click m_click;
+    Key m_key;
+    bool m_isDropping = false; // until the button of the mouse is released
+    QElapsedTimer m_sinceClosing;
+    QPoint m_closingPlace;
+};
+
+class QuickStartFilter final : public QObject
+{
+public:
+    QuickStartFilter(QAbstractButton &button, std::function<bool()> wouldStart)
         : QObject(&button), m_wouldStart(std::move(wouldStart))
     {}
 
-    bool eventFilter(QObject *watched, QEvent *event) override
+    bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonDblClick)
-            return QObject::eventFilter(watched, event);
-        // By the window system's clock: the first click may have kept the program busy for a while.
-        const quint64 stamp = static_cast<QMouseEvent *>(event)->timestamp();
-        const std::optional<quint64> last = std::exchange(m_lastPress, stamp);
+        const bool isKey =
+            event->type() == QEvent::KeyPress && isEnterOrBlank(static_cast<const QKeyEvent &>(*event));
+        if (!isKey && event->type() != QEvent::MouseButtonPress
+            && event->type() != QEvent::MouseButtonDblClick)
+            return false;
+        // By the window system's clock: the first press may have kept the program busy for a while.
+        const quint64 stamp = static_cast<const QInputEvent *>(event)->timestamp();
+        const std::optional<quint64> last = std::exchange(isKey ? m_lastKey : m_lastClick, stamp);
         return last && stamp - *last < quint64(QApplication::doubleClickInterval()) && m_wouldStart();
     }
 
 private:
     const std::function<bool()> m_wouldStart;
-    std::optional<quint64> m_lastPress;
+    std::optional<quint64> m_lastClick, m_lastKey;
 };
 
 } // namespace
 
+void guardQuickClicks()
+{
+    auto *guard = new QuickClickGuard(qApp);
+    guard->setObjectName(guardName);
+    qApp->installEventFilter(guard);
+}
+
+void awaitQuickEnter()
+{
+    if (auto *guard = qApp->findChild<QObject *>(guardName))
+        static_cast<QuickClickGuard *>(guard)->takeQuickKey();
+}
+
 void ignoreQuickStarts(QAbstractButton &button, std::function<bool()> wouldStart)
 {
-    button.installEventFilter(new QuickClickFilter(button, std::move(wouldStart)));
+    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart)));
 }
 
 } // namespace widgets

@@ -108,6 +108,52 @@ TEST(Dialog, TakesEnterAndEscapeOnlyWhereAButtonIsNamed)
     EXPECT_EQ(dialog.mass->value(), 4.5);
 }
 
+// It comes up under the pointer, between the two clicks.
+TEST(Dialog, TakesNoSecondHalfOfADoubleClick)
+{
+    CellDialog dialog;
+    dialog.addOkCancel();
+    const auto &sealed = test::child<QCheckBox>(dialog, "SealedCB");
+    const QPoint mark(8, 8);
+    QPushButton opener("Options");
+    QObject::connect(&opener, &QPushButton::clicked, [&] { runModal(dialog); });
+    opener.show();
+    test::onceOpen("CellDialog", [&](QWidget &window) {
+        window.move(window.pos() + opener.mapToGlobal(mark) - sealed.mapToGlobal(mark));
+        const auto click = [&] {
+            QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, sealed.mapTo(&window, mark));
+            return sealed.isChecked();
+        };
+        EXPECT_FALSE(click());
+        EXPECT_TRUE(click());
+        dialog.accept();
+    });
+    QTest::mouseClick(opener.windowHandle(), Qt::LeftButton, {}, mark);
+}
+
+TEST(Dialog, ADoubleClickOnItsXPressesNothingBehindIt)
+{
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60'000);
+    QPushButton behind("Suspend");
+    behind.setCheckable(true);
+    behind.show();
+    CellDialog dialog;
+    dialog.show();
+    const QPoint spot(8, 8), x = dialog.frameGeometry().topRight();
+    behind.move(behind.pos() + x - behind.mapToGlobal(spot));
+    QCursor::setPos(x);
+    dialog.windowHandle()->close();
+    ASSERT_FALSE(dialog.isVisible());
+    const auto click = [&] {
+        QTest::mouseClick(behind.windowHandle(), Qt::LeftButton, {}, spot);
+        return behind.isChecked();
+    };
+    EXPECT_FALSE(click());
+    EXPECT_TRUE(click());
+    QApplication::setDoubleClickInterval(interval);
+}
+
 TEST(Dialog, KeepsAButtonHiddenWhenOthersFollow)
 {
     CellDialog dialog;

@@ -85,6 +85,23 @@ TEST_F(MessageBoxes, TakeADoubleClickForOneAnswer)
     EXPECT_EQ(askText("Mass", "Channel 5", "1"), "25");
 }
 
+TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
+{
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60'000);
+    const auto enter = [](QDialog &box) { QTest::keyClick(box.windowHandle(), Qt::Key_Return); };
+    onceShown<QMessageBox>(enter);
+    tell("Channel Output has been set.");
+    onceShown<QInputDialog>([&](QInputDialog &box) {
+        enter(box);
+        ASSERT_TRUE(box.isVisible());
+        QTest::keyClick(box.windowHandle(), Qt::Key_7);
+        enter(box);
+    });
+    EXPECT_EQ(askText("Channel 8", "Enter Meter Reading", "3.75"), "7");
+    QApplication::setDoubleClickInterval(interval);
+}
+
 TEST_F(MessageBoxes, LeaveTheProgramUsableBesideAQuestionThatCanBeWithdrawn)
 {
     std::vector<Button> answers;

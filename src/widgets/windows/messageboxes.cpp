@@ -3,7 +3,6 @@
 #include "platform/question.h"
 #include "widgets/windows/firstsize.h"
 
-#include <QAbstractButton>
 #include <QApplication>
 #include <QInputDialog>
 #include <QLabel>
@@ -124,30 +123,11 @@ bool anyWindowStaysOnTop()
     });
 }
 
-// Where one box follows another, the second half of a double click would answer a question that nobody has
-// read.
-class DoubleClickGuard final : public QObject
-{
-public:
-    explicit DoubleClickGuard(QDialog &box) : QObject(&box)
-    {
-        std::ignore = box.sizeHint(); // an input box makes its buttons with its layout, and that only now
-        for (QAbstractButton *button : box.findChildren<QAbstractButton *>())
-            button->installEventFilter(this);
-    }
-
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        return event->type() == QEvent::MouseButtonDblClick;
-    }
-};
-
 QDialog *boxFor(const Message &message, const Answered &answered)
 {
     QDialog *box = message.input ? inputBox(message, answered) : messageBox(message, answered);
     box->setWindowTitle(message.title.isEmpty() ? QApplication::applicationDisplayName() : message.title);
     makeRoomForTitle(*box);
-    new DoubleClickGuard(*box);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->setAttribute(Qt::WA_QuitOnClose, false);
     return box;

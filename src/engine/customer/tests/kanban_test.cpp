@@ -266,6 +266,19 @@ TEST_F(Vesk, NeitherTheNextScanNorASecondClickEndsTheTests)
     EXPECT_TRUE(eventually([&] { return tester.positions[0].Stat != Active; }));
 }
 
+TEST_F(Vesk, ADoubleEnterOnStartDoesNotEndTheTests)
+{
+    putProcedure(Tester::procedureFile("Screen.000"), "", {lasting(rest(), "9:0:0", "002"), endStep()});
+    connectBoards();
+    switchOn();
+    begin("S1");
+    station().VESKTestData[0].TrackingNo = "GOOD1";
+    child(*screen, "TestBtn").setFocus();
+    for (int half = 0; half < 2; ++half)
+        QTest::keyClick(screen->windowHandle(), Qt::Key_Return);
+    EXPECT_TRUE(tester.reaches(0, Active));
+}
+
 TEST_F(Vesk, ACellsNumberGoesToNoHolderThatIsMarked)
 {
     connectBoards();

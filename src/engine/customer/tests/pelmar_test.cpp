@@ -132,6 +132,21 @@ TEST_F(Pelmar, ScansChooseNoProcedureAndPressNoButton)
     EXPECT_THAT(tester.user.seen().filter("Are you sure"), testing::IsEmpty());
 }
 
+// Its second half falls on the tile behind the window that the first has closed.
+TEST_F(Pelmar, ADoubleClickOnStartSelectsNoOtherChannel)
+{
+    putProcedure(Tester::procedureFile("Pack.000"), "", {lasting(rest(), "9:0:0", "002"), endStep()});
+    QWidget &window = fillStartWindow(0, "SN1"), &button = child(window, "StartBtn");
+    auto &grid = child<widgets::TileGrid>(*screen, "Grid");
+    const QPoint spot(8, 8), tile = grid.visualRect(grid.model()->index(0, 1)).center();
+    window.move(window.pos() + grid.viewport()->mapToGlobal(tile) - button.mapToGlobal(spot));
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, button.mapTo(&window, spot));
+    ASSERT_FALSE(openWindow("TPelmarStartForm"));
+    QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+    QTest::mouseClick(screen->windowHandle(), Qt::LeftButton, {}, grid.viewport()->mapTo(screen, tile));
+    EXPECT_EQ(grid.currentTile(), 0);
+}
+
 TEST(PelmarNotes, TakeALimitAsPeopleWriteIt)
 {
     const std::tuple<const char *, bool, float> cases[] = {

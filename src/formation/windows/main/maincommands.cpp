@@ -9,6 +9,7 @@
 #include "formats/rootconfig.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/program.h"
 
 #include <QApplication>
@@ -28,6 +29,7 @@ std::vector<TMainForm::Command> TMainForm::commands()
     const auto system = [=, this] { guarded([this] { openings().systemSetup(m_shell, this); }); };
     const auto start = [this] { m_starter.start(m_grid->currentPlace()); };
     const auto suspend = [this] {
+        widgets::awaitQuickEnter();
         command("Suspend", [this](Target target) { m_shell.system().SuspendFormation(target); });
     };
     const auto resume = [this] {
@@ -84,6 +86,7 @@ void TMainForm::command(const QString &verb, const std::function<void(Target)> &
 
 void TMainForm::stop()
 {
+    widgets::awaitQuickEnter();
     command("Stop", [this](Target target) {
         if (target.kind == Target::OneTray || m_shell.askPassword())
             m_shell.system().StopFormation(target);

@@ -3,6 +3,7 @@
 #include "frontend/start/suspend/commands.h"
 #include "frontend/startup/state/state.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/windows/dialog.h"
 
 #include <QVBoxLayout>
@@ -77,6 +78,7 @@ QString rangeCaption(const std::optional<ChannelRange> &range)
 void openSuspendDialog(QWidget &mainWindow)
 {
     closeEarlier(mainWindow, "selSuspend");
+    widgets::awaitQuickEnter();
     const int channel = state().CurrentChannel;
     auto *dialog = new SelectionDialog("selSuspend", channel, mainWindow);
     dialog->addOption("selected", "&Selected Channel", [channel] { suspendSelected(channel); });

@@ -51,6 +51,7 @@ QPushButton *largeButton(QWidget &screen, const QString &name, const QString &lo
     QPushButton *made = button(name, longestText, [&screen, clicked = std::move(clicked)] {
         start::outsideStartOrReset(screen, [clicked] { base::guarded(Place::VeskClick, clicked); });
     });
+    made->setAutoDefault(true); // Enter presses the one in focus
     setEmphasis(*made, buttonPoints);
     made->setFixedSize(made->sizeHint().grownBy({buttonPoints, 0, buttonPoints, 0}));
     return made;
@@ -239,10 +240,8 @@ bool TVESKForm::FormKeyPress(const QKeyEvent &key)
         const bool isOfScan = m_buttonKeys.take(key, quint32(m_station.SetupData.BarcodeWaitTime));
         if (isOfScan && (isEnter || key.key() == Qt::Key_Space))
             return true;
-        if (isEnter) {
-            focused->click();
-            return true;
-        }
+        if (isEnter) // presses it
+            return false;
     }
     if (!isScanning())
         return false;
