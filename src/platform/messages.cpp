@@ -41,7 +41,7 @@ void show(const Message &message, const std::function<void(Answer)> &answered)
         return;
     }
     qCWarning(lcMessages).noquote() << message.text;
-    answered({cautiousButton(message), {}});
+    answered({escapeButton(message), {}});
 }
 
 void workWhileAsking()
@@ -83,15 +83,20 @@ Answer answerTo(const Message &message)
 {
     std::optional<Answer> answer;
     callOnUi([&] { answer = waitForAnswer(message); });
-    return answer.value_or(Answer{cautiousButton(message), {}});
+    return answer.value_or(Answer{escapeButton(message), {}});
 }
 
 } // namespace
 
-Button cautiousButton(const Message &message)
+Button enterButton(const Message &message)
 {
-    if (message.cautious)
-        return *message.cautious;
+    return message.enter.value_or(message.buttons.empty() ? Button::Ok : message.buttons.front());
+}
+
+Button escapeButton(const Message &message)
+{
+    if (message.escape)
+        return *message.escape;
     for (const Button button : {Button::Cancel, Button::No, Button::NoToAll, Button::Abort, Button::Ok}) {
         if (std::ranges::count(message.buttons, button) > 0)
             return button;
@@ -181,8 +186,17 @@ bool confirm(const QString &question, Severity severity)
 
 bool confirmCarefully(const QString &question, Severity severity, Button refusal)
 {
-    return ask({.text = question, .severity = severity, .buttons = {Button::Yes, refusal}, .careful = true})
+    return ask({.text = question, .severity = severity, .buttons = {Button::Yes, refusal}, .enter = refusal})
            == Button::Yes;
+}
+
+bool acceptCarefully(const QString &question, Severity severity)
+{
+    return ask({.text = question,
+                .severity = severity,
+                .buttons = {Button::Ok, Button::Cancel},
+                .enter = Button::Cancel})
+           == Button::Ok;
 }
 
 std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal)

@@ -21,10 +21,10 @@ struct Message {
     QString title; // empty: the program's name
     Severity severity = Severity::None;
     std::vector<Button> buttons = {Button::Ok};
-    bool careful = false;           // Enter gives the cautious answer, not the first
-    std::optional<Button> cautious; // where that isn't a refusal
-    std::optional<QString> input;   // makes it an input box, with this text proposed
-    bool masked = false;            // the input is a secret
+    std::optional<Button> enter;  // what Enter gives, where the first button harms
+    std::optional<Button> escape; // what Escape gives, where that isn't the refusal
+    std::optional<QString> input; // makes it an input box, with this text proposed
+    bool masked = false;          // the input is a secret
 };
 
 struct Answer {
@@ -32,14 +32,16 @@ struct Answer {
     QString input;
 };
 
-// The answer when the box is closed without one.
-Button cautiousButton(const Message &message);
+// The first one, unless the message names another.
+Button enterButton(const Message &message);
+// Also the answer when the box is closed without one. A "Cancel" comes before a "No".
+Button escapeButton(const Message &message);
 
 // Shows a message and calls `answered` once, at once or later, on the UI thread.
 using MessageHook = std::function<void(const Message &, std::function<void(Answer)> answered)>;
 
 // Programs with windows install their boxes, tests their answers. Without a hook a message is logged and
-// gets its most cautious answer. Returns the hook that was in place.
+// gets the answer of Escape. Returns the hook that was in place.
 MessageHook setMessageHook(MessageHook hook);
 
 // Returns at once, from any thread. `closed` runs on the UI thread.
@@ -52,10 +54,12 @@ void tell(const QString &text, Severity severity = Severity::None);
 void inform(const QString &text);
 void warn(const QString &text);
 void complain(const QString &text);
-// Yes or No. Where a Yes loses or reaches something, Enter says No: confirmCarefully.
+// Yes or No. Where "No" does something too, the question needs a "Cancel".
 bool confirm(const QString &question, Severity severity = Severity::Question);
+// Where a Yes, or an OK, loses or reaches something: Enter refuses.
 bool confirmCarefully(const QString &question, Severity severity = Severity::Warning,
                       Button refusal = Button::No);
+bool acceptCarefully(const QString &question, Severity severity = Severity::Question);
 std::optional<QString> askText(const QString &title, const QString &prompt, const QString &proposal = {});
 std::optional<QString> askSecret(const QString &title, const QString &prompt, const QString &proposal = {});
 

@@ -61,12 +61,9 @@ void simulateFault(TTrevikEVcontrollerForm &form)
 
 bool mayClose()
 {
-    return platform::ask(
-               {.text = "Without this program the coolers keep their last set points. Do you want to exit?",
-                .severity = platform::Severity::Question,
-                .buttons = {platform::Button::Yes, platform::Button::No},
-                .careful = true})
-           == platform::Button::Yes;
+    return platform::confirmCarefully(
+        "Without this program the coolers keep their last set points. Do you want to exit?",
+        platform::Severity::Question);
 }
 
 } // namespace

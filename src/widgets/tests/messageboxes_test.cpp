@@ -31,7 +31,7 @@ void onceShown(std::function<void(Box &)> act)
     postToUi([act] { act(dynamic_cast<Box &>(*QApplication::activeModalWidget())); });
 }
 
-TEST_F(MessageBoxes, GiveTheClickedButtonOrTheCautiousOne)
+TEST_F(MessageBoxes, GiveTheClickedButtonOrThatOfEscape)
 {
     Message question{.text = "Stop <b>all</b> tests of this laboratory?\n\rSure?",
                      .buttons = {Button::Yes, Button::No}};
@@ -43,10 +43,10 @@ TEST_F(MessageBoxes, GiveTheClickedButtonOrTheCautiousOne)
     });
     EXPECT_EQ(ask(question), Button::Yes);
 
-    for (const Button cautious : {Button::No, Button::Yes}) {
+    for (const Button escape : {Button::No, Button::Yes}) {
         onceShown<QMessageBox>(&QMessageBox::close);
-        EXPECT_EQ(ask(question), cautious);
-        question.cautious = Button::Yes;
+        EXPECT_EQ(ask(question), escape);
+        question.escape = Button::Yes;
     }
 }
 

@@ -77,15 +77,13 @@ QDialog *messageBox(const Message &message, const Answered &answered)
     box->setText(labelText(message.text));
     for (const Button button : message.buttons)
         box->addButton(standardButton(button));
-    const QMessageBox::StandardButton cautious = standardButton(cautiousButton(message));
-    if (!message.buttons.empty())
-        box->setDefaultButton(message.careful ? cautious : standardButton(message.buttons.front()));
-    box->setEscapeButton(cautious);
+    box->setDefaultButton(standardButton(enterButton(message)));
+    box->setEscapeButton(standardButton(escapeButton(message)));
 
     QObject::connect(box, &QDialog::finished, [box, message, answered] {
         const auto clicked =
             std::ranges::find(message.buttons, box->standardButton(box->clickedButton()), standardButton);
-        answered({clicked == message.buttons.end() ? cautiousButton(message) : *clicked, {}});
+        answered({clicked == message.buttons.end() ? escapeButton(message) : *clicked, {}});
     });
     return box;
 }

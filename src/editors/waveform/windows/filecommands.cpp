@@ -20,13 +20,18 @@ using platform::Button;
 
 const QStringList waveformFilters = {"Trevik Waveform (*.QWF)", "All files (*.*)"};
 
-bool confirms(const QString &question, Button refusal, const QString &title = {})
+bool confirmsSaving(const QString &question)
 {
-    return platform::ask({.text = question,
-                          .title = title,
+    return platform::confirmCarefully(question, platform::Severity::Warning, Button::Cancel);
+}
+
+bool convertsReports()
+{
+    return platform::ask({.text = "Report type \"Y\" Not Valid for Next Gen Systems\r\n"
+                                  "Convert all \"Y\" Reports to \"N\"?",
+                          .title = "Warning",
                           .severity = platform::Severity::Warning,
-                          .buttons = {Button::Yes, refusal},
-                          .careful = refusal == Button::Cancel})
+                          .buttons = {Button::Yes, Button::No}})
            == Button::Yes;
 }
 
@@ -120,10 +125,7 @@ void TMainForm::tellProblems()
 void TMainForm::ConvertNGReports()
 {
     const auto isExtended = [](const TQWFStep &level) { return level.Report == 'Y'; };
-    if (!isVeruZuv() || std::ranges::none_of(m_loaded, isExtended)
-        || !confirms(
-            "Report type \"Y\" Not Valid for Next Gen Systems\r\nConvert all \"Y\" Reports to \"N\"?",
-            Button::No, "Warning"))
+    if (!isVeruZuv() || std::ranges::none_of(m_loaded, isExtended) || !convertsReports())
         return;
     change([&](Levels &levels) -> Result<void> {
         for (TQWFStep &level : levels)
@@ -176,7 +178,7 @@ bool TMainForm::confirmsSpec()
     const bool isLoaded = !m_specTexts.rangeCell(Range::Full, SpecTexts::Discharge).isEmpty();
     if (isLoaded || m_specPanel->ignoresSpecOnSave())
         return true;
-    if (!confirms("Do you want to ignore the channel specs when checking the waveform?", Button::Cancel)) {
+    if (!confirmsSaving("Do you want to ignore the channel specs when checking the waveform?")) {
         platform::tell("Save Cancelled");
         return false;
     }
@@ -208,7 +210,7 @@ bool TMainForm::isReadyToSave()
         }
     }
     if (m_specPanel->merging() == Merging::None
-        && !confirms("Are you sure you want to save the waveform without compression?", Button::Cancel)) {
+        && !confirmsSaving("Are you sure you want to save the waveform without compression?")) {
         m_specPanel->focusMerging();
         platform::tell("File did not save.");
         return false;

@@ -170,18 +170,12 @@ private:
 
     void deleteSelected()
     {
-        using platform::Button;
         // Taken before the question: the rows may hold other files by the time it is answered.
         const Files doomed = selected();
         const QString question =
             QString("You are about to delete %1 archived file(s). Do you want to proceed?")
                 .arg(doomed.size());
-        if (doomed.empty()
-            || platform::ask({.text = question,
-                              .severity = platform::Severity::Warning,
-                              .buttons = {Button::Yes, Button::No},
-                              .careful = true})
-                   != Button::Yes)
+        if (doomed.empty() || !platform::confirmCarefully(question))
             return;
 
         std::optional<int> channelOffset;

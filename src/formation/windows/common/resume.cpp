@@ -21,7 +21,7 @@ void ResumeFormation(Shell &shell, const Target &target)
         all = platform::ask({.text = question,
                              .severity = platform::Severity::Question,
                              .buttons = {Button::Yes, Button::No},
-                             .careful = true})
+                             .enter = Button::No})
               == Button::Yes;
     }
     shell.system().ResumeFormation(target, all);

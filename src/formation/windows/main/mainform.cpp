@@ -222,7 +222,6 @@ bool TMainForm::isStopping() const
 // it has seen that the cell is suspended.
 void TMainForm::closeEvent(QCloseEvent *event)
 {
-    using platform::Button;
     constexpr int longestWait = 15; // seconds
     if (m_closing) {
         const bool isTime =
@@ -233,13 +232,7 @@ void TMainForm::closeEvent(QCloseEvent *event)
         return;
     }
     event->ignore();
-    const bool isMeant = platform::ask({.text = "Shut down?",
-                                        .severity = platform::Severity::Warning,
-                                        .buttons = {Button::Ok, Button::Cancel},
-                                        .careful = true})
-                             == Button::Ok
-                         && m_shell.askPassword();
-    if (!isMeant)
+    if (!platform::acceptCarefully("Shut down?", platform::Severity::Warning) || !m_shell.askPassword())
         return;
     m_shell.AddToLog("Operator shut down of zevozidar odeve.");
     m_shell.system().SuspendFormation(Target::system());

@@ -84,7 +84,7 @@ void TGradeEditForm::removeGrade()
 
 void TGradeEditForm::openGrades()
 {
-    if (Modified && !isAccepted("Grade profile not Saved."))
+    if (Modified && !acceptCarefully("Grade profile not Saved."))
         return;
     (void)platform::makeFolders(m_folder);
     const auto path =
@@ -140,7 +140,7 @@ void TGradeEditForm::refreshGrades()
 
 void TGradeEditForm::reject()
 {
-    if (!Modified || isAccepted("Grade profile not Saved. Close without saving?"))
+    if (!Modified || acceptCarefully("Grade profile not Saved. Close without saving?"))
         Dialog::reject();
 }
 

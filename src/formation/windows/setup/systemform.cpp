@@ -43,7 +43,7 @@ void TSystemForm::reject()
          {Unsaved{m_tray->isModified(), "Tray layout not saved. Close without saving?"},
           Unsaved{m_system->isModified(), "System layout not saved. Close without saving?"},
           Unsaved{m_safety->isModified(), "Safety settings not set. Close without setting?"}}) {
-        if (page.isUnsaved && !isAccepted(page.question))
+        if (page.isUnsaved && !acceptCarefully(page.question))
             mayClose = false;
     }
     if (mayClose)

@@ -289,7 +289,7 @@ bool wantsNotifier()
                              "Do you also want to use it in this session?",
                      .severity = platform::Severity::Question,
                      .buttons = {Button::Yes, Button::No},
-                     .cautious = Button::Yes}, // or nobody would get an alarm
+                     .escape = Button::Yes}, // or nobody would get an alarm
                     [&] { return watch.hasRun(patience); })
            != Button::No;
 }

@@ -39,7 +39,7 @@ bool confirmCommand(const QString &question)
 bool confirmEndOfTests(const QString &question)
 {
     platform::Message message = commandQuestion(question);
-    message.careful = true;
+    message.enter = Button::Cancel;
     return platform::ask(message) == Button::Ok;
 }
 

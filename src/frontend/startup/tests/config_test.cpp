@@ -118,7 +118,7 @@ TEST_F(Configuration, EachKeyIsCorrectedForTheEngineAndInTheFile)
     EXPECT_EQ(std::pair(word(46), stored(u"USE_TvkNotify")), std::pair(0, QString("1")));
 
     const auto before = platform::setMessageHook([](const platform::Message &message, const auto &answered) {
-        answered({platform::cautiousButton(message), {}}); // as somebody closes the box
+        answered({platform::escapeButton(message), {}}); // as somebody closes the box
     });
     must(InitSystemSetup());
     EXPECT_NE(word(46), 0);

@@ -320,8 +320,9 @@ void SafetyPage::followBarcodeType()
 
 void SafetyPage::changeLevel(int index)
 {
-    if (!isAccepted("Are you sure you want to change the Cell Info Level?\nThis may seriously alter you data "
-                    "processing.")) {
+    if (!acceptCarefully(
+            "Are you sure you want to change the Cell Info Level?\nThis may seriously alter you data "
+            "processing.")) {
         const QSignalBlocker quiet(CellInfoRadioGroup);
         CellInfoRadioGroup->setCurrent(m_shell.settings().SafetySettings.CellInfoLevel - 1);
         return;

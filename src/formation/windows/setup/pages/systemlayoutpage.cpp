@@ -197,7 +197,7 @@ void SystemLayoutPage::editOutputs()
 
 void SystemLayoutPage::open()
 {
-    if (SystemModified && !isAccepted("System layout not saved. Open without saving?"))
+    if (SystemModified && !acceptCarefully("System layout not saved. Open without saving?"))
         return;
     const auto path = chooseSystemLayoutToOpen(this, m_shell.settings());
     if (!path)

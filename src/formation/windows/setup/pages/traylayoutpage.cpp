@@ -108,7 +108,7 @@ void TrayLayoutPage::clearPosition()
 
 void TrayLayoutPage::open()
 {
-    if (TrayModified && !isAccepted("Tray layout not saved. Open without saving?"))
+    if (TrayModified && !acceptCarefully("Tray layout not saved. Open without saving?"))
         return;
     const auto path = chooseTrayLayoutToOpen(this, m_shell.settings());
     if (!path)
@@ -151,7 +151,7 @@ void TrayLayoutPage::save()
             "This tray location layout is part of the current system layout and is currently active. "
             "Cannot be saved!");
     if (use == LayoutUse::Present
-        && !isAccepted(
+        && !acceptCarefully(
             "This tray location layout is part of the current system layout. If saved this tray location "
             "layout will be used when the system layout is set or the program restarted. Continue?"))
         return;
