@@ -58,12 +58,7 @@ bool mayLose(const QString &unsaved, const QString &deed, Keeping word)
     constexpr std::pair<const char *, const char *> words[] = {
         {"saved", "saving"}, {"set", "setting"}, {"applied", "applying"}};
     const auto &[done, doing] = words[int(word)];
-    const QString question = QString("%1 not %2. %3 without %4?").arg(unsaved, done, deed, doing);
-    return platform::ask({.text = question,
-                          .severity = platform::Severity::Question,
-                          .buttons = {platform::Button::Ok, platform::Button::Cancel},
-                          .careful = true})
-           == platform::Button::Ok;
+    return platform::acceptCarefully(QString("%1 not %2. %3 without %4?").arg(unsaved, done, deed, doing));
 }
 
 Dialog::Dialog(const QString &name, const QString &title, QWidget *parent)
