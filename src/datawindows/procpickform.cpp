@@ -1,5 +1,6 @@
 #include "datawindows/procpickform.h"
 
+#include "widgets/fields/lettersearch.h"
 #include "widgets/views/table.h"
 
 namespace datawindows {
@@ -18,6 +19,7 @@ TProcPickForm::TProcPickForm(std::vector<ProcedureFile> procedures, QWidget *par
     ProcStringGrid = add(widgets::tableView("ProcStringGrid", model), 1);
     ProcStringGrid->setSelectionBehavior(QAbstractItemView::SelectRows);
     widgets::showAllColumns(*ProcStringGrid, 16);
+    widgets::searchByTyping(*ProcStringGrid);
     connect(ProcStringGrid, &QTableView::doubleClicked, this, [this] {
         if (!MultiSelect)
             accept();

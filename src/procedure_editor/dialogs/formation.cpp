@@ -3,6 +3,7 @@
 #include "procedure_editor/core/files/filelists.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
@@ -23,9 +24,12 @@ std::optional<QString> pickGradeProfile(QWidget *parent)
     table->setSelectionBehavior(QAbstractItemView::SelectRows);
     table->horizontalHeader()->setStretchLastSection(true);
     table->selectRow(0);
+    searchByTyping(*table);
 
     QString chosen;
     QPushButton *select = dialog.addButton("SelectBtn", "&Select", [&] {
+        if (!table->currentIndex().isValid())
+            return;
         chosen = profiles[table->currentIndex().row()].fileName;
         dialog.accept();
     });

@@ -1,5 +1,6 @@
 #include "widgets/fields/controls.h"
 
+#include "widgets/fields/choicelist.h"
 #include "widgets/program.h"
 
 #include <QAction>
@@ -101,7 +102,7 @@ QLineEdit *secretField(const QString &name)
 
 QComboBox *choice(const QString &name, const QStringList &items, int current)
 {
-    auto *made = named(name, new QComboBox);
+    auto *made = new ChoiceList(name);
     made->addItems(items);
     made->setCurrentIndex(current);
     made->setSizeAdjustPolicy(QComboBox::AdjustToContents);

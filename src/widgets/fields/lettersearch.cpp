@@ -1,18 +1,169 @@
 #include "widgets/fields/lettersearch.h"
 
-namespace widgets {
+#include "platform/time/clock.h"
 
-std::optional<int> rowForLetters(const QStringList &names, const QString &letters,
-                                 const std::function<std::optional<int>(QChar letter)> &single)
+#include <QAbstractItemView>
+#include <QKeyEvent>
+
+namespace widgets {
+namespace {
+
+constexpr quint32 pauseMs = 1000;
+
+// A number leads only to itself: 1 is not 10.
+bool leadsTo(const QString &text, const QString &entry)
 {
-    if (letters.size() > 1) {
-        const auto found = std::ranges::find_if(
-            names, [&](const QString &name) { return name.startsWith(letters, Qt::CaseInsensitive); });
-        if (found != names.end())
-            return int(found - names.begin());
+    const QString name = entry.simplified();
+    return name.startsWith(text, Qt::CaseInsensitive)
+           && !(text.back().isDigit() && text.size() < name.size() && name[text.size()].isDigit());
+}
+
+bool isWholeName(const QString &text, const QString &entry)
+{
+    constexpr qsizetype extension = 4;
+    const QString name = entry.simplified(), typed = text.trimmed();
+    const bool isFile = name.size() == typed.size() + extension && name[typed.size()] == u'.';
+    return (isFile || name.size() == typed.size()) && name.startsWith(typed, Qt::CaseInsensitive);
+}
+
+int findFrom(int start, const QStringList &entries, const std::function<bool(const QString &)> &matches)
+{
+    const auto count = int(entries.size());
+    for (int step = 0; step < count; ++step) {
+        if (matches(entries[(start + step) % count]))
+            return (start + step) % count;
     }
-    const bool isOneLetter = letters.count(letters.left(1), Qt::CaseInsensitive) == letters.size();
-    return isOneLetter && !letters.isEmpty() ? single(letters.back()) : std::nullopt;
+    return -1;
+}
+
+// "=>" is meant for ">=".
+QString soughtText(const QString &typed)
+{
+    const bool isTurned = typed.startsWith(u"=>") || typed.startsWith(u"=<");
+    return isTurned ? typed[1] + QString(u'=') + typed.sliced(2) : typed;
+}
+
+class OpenListSearch final : public QObject
+{
+public:
+    OpenListSearch(QAbstractItemView &view, std::function<void(QChar)> missed)
+        : QObject(&view), m_view(view), m_missed(std::move(missed))
+    {
+        view.installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::FocusIn || event->type() == QEvent::Show)
+            m_letters.clear();
+        return event->type() == QEvent::KeyPress && take(*static_cast<QKeyEvent *>(event));
+    }
+
+private:
+    bool take(const QKeyEvent &key)
+    {
+        const QStringList entries = firstColumn();
+        const QModelIndex current = m_view.currentIndex();
+        const int marked = m_view.selectionModel()->isSelected(current) ? current.row() : -1;
+        if (marked != m_typed)
+            m_letters.clear();
+        if (!m_letters.add(key, entries))
+            return false;
+        const int row = m_typed = m_letters.rowFrom(marked, entries);
+        if (row < 0)
+            m_view.selectionModel()->clear();
+        else if (row != marked)
+            m_view.setCurrentIndex(m_view.model()->index(row, 0, m_view.rootIndex()));
+        if (!m_letters.fits() && m_letters.text().size() == 1 && m_missed)
+            m_missed(m_letters.text().front());
+        return true;
+    }
+
+    QStringList firstColumn() const
+    {
+        const QAbstractItemModel &model = *m_view.model();
+        QStringList texts;
+        for (int row = 0; row < model.rowCount(m_view.rootIndex()); ++row)
+            texts << model.index(row, 0, m_view.rootIndex()).data().toString();
+        return texts;
+    }
+
+    QAbstractItemView &m_view;
+    const std::function<void(QChar)> m_missed;
+    LetterSearch m_letters;
+    int m_typed = -1; // the row that typing has led to
+};
+
+} // namespace
+
+bool LetterSearch::add(const QKeyEvent &key, const QStringList &entries)
+{
+    if (key.key() == Qt::Key_Backspace) {
+        m_tookBack = !m_text.isEmpty();
+        m_text.chop(1);
+        return m_tookBack;
+    }
+    const QString typed = key.text();
+    if (typed.isEmpty() || !typed.front().isPrint()
+        || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+        return false;
+    const quint32 now = key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
+    if (now - std::exchange(m_lastKey, now) > pauseMs && beginsAnew(typed, entries))
+        clear();
+    if (typed == u" " && (m_text.isEmpty() || m_text.endsWith(u' ')))
+        return !m_text.isEmpty();
+    m_text += typed;
+    m_keys.add(key);
+    m_tookBack = false;
+    return true;
+}
+
+bool LetterSearch::beginsAnew(const QString &typed, const QStringList &entries) const
+{
+    const bool mayBegin = m_place == List || (m_text.size() == 1 && !m_text.front().isDigit());
+    const QString longer = soughtText(m_text + typed);
+    return mayBegin && std::ranges::none_of(entries, [&](const QString &entry) {
+               return entry.simplified().startsWith(longer, Qt::CaseInsensitive);
+           });
+}
+
+int LetterSearch::rowFrom(int marked, const QStringList &entries)
+{
+    m_fits = true;
+    if (m_text.isEmpty())
+        return marked;
+    const QString text = soughtText(m_text);
+    const bool isLetter = text.size() == 1;
+    const auto leads = [&](const QString &entry) { return leadsTo(text, entry); };
+    const bool goesOn = marked >= 0 && marked < entries.size() && leads(entries[marked]);
+    const int start = goesOn ? marked + int(isLetter && !m_tookBack) : 0;
+    int row = isLetter
+                  ? -1
+                  : findFrom(start, entries, [&](const QString &entry) { return isWholeName(text, entry); });
+    if (row < 0)
+        row = findFrom(start, entries, leads);
+    if (row >= 0)
+        return row;
+    // A letter that is typed again leads on.
+    if (!isLetter && !text.front().isDigit()
+        && m_text.count(text.front(), Qt::CaseInsensitive) == text.size()) {
+        m_text.truncate(1);
+        return rowFrom(marked, entries);
+    }
+    m_fits = false;
+    return isLetter ? marked : -1;
+}
+
+void LetterSearch::clear()
+{
+    m_text.clear();
+    m_keys.clear();
+    m_fits = true;
+}
+
+void searchByTyping(QAbstractItemView &view, std::function<void(QChar)> missed)
+{
+    new OpenListSearch(view, std::move(missed));
 }
 
 } // namespace widgets

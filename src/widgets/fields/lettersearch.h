@@ -4,18 +4,46 @@
 
 #include <QStringList>
 
+class QAbstractItemView;
+
 namespace widgets {
 
-// What is typed over a list of names. Letters belong together that follow each other within a second.
-class TypedLetters : public ScannerKeys
+// What is typed over a list counts together, and leads to the first entry that begins so. Behind a pause a
+// new name begins, if no entry goes on so.
+class LetterSearch
 {
 public:
-    TypedLetters() : ScannerKeys({.forgetMs = 1000}) {}
+    // Over a cell a pause only ends a single letter: who types on means the same cell.
+    enum Place { List, Cell };
+    explicit LetterSearch(Place place = List) : m_place(place) {}
+
+    // False for a key that isn't part of a name.
+    bool add(const QKeyEvent &key, const QStringList &entries);
+    // The row to mark behind what has been added; -1 for none.
+    int rowFrom(int marked, const QStringList &entries);
+    // Whether it led to an entry.
+    bool fits() const { return m_fits; }
+    const QString &text() const { return m_text; }
+    // Nobody scans into a cell.
+    bool isScanned(quint32 averageGap = ScannerKeys::textFieldMs) const
+    {
+        return m_place == List && m_keys.isBurst(averageGap);
+    }
+    void clear();
+
+private:
+    bool beginsAnew(const QString &typed, const QStringList &entries) const;
+
+    const Place m_place;
+    QString m_text;
+    ScannerKeys m_keys;
+    quint32 m_lastKey = 0;
+    bool m_fits = true;
+    bool m_tookBack = false;
 };
 
-// Where they lead: several to the first name that begins with all of them, or nowhere. A single one, also
-// when it is typed again and again, leads where `single` says.
-std::optional<int> rowForLetters(const QStringList &names, const QString &letters,
-                                 const std::function<std::optional<int>(QChar letter)> &single);
+// For a list that stays open: typing marks a row by what stands in its first column, and none when nothing
+// fits. `missed` hears of a single letter that no entry begins with, which changes nothing by itself.
+void searchByTyping(QAbstractItemView &view, std::function<void(QChar letter)> missed = {});
 
 } // namespace widgets

@@ -3,6 +3,7 @@
 #include "platform/processes/programs.h"
 #include "platform/time/clock.h"
 #include "platform/uithread.h"
+#include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -359,6 +360,78 @@ TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)
     QTest::keyClick(&list, Qt::Key_Tab);
     EXPECT_EQ(model->index(0, 1).data().toString(), "Active");
     EXPECT_EQ(view->currentIndex(), model->index(1, 1)) << "the next cell that can be edited";
+}
+
+TEST(ChoiceList, KeepsItsEntryBehindANameThatItLacksAndSaysSo)
+{
+    const test::Operator user;
+    Dialog dialog("Choice", "Mode");
+    QComboBox *list = dialog.add(choice("Mode", {"None", "Charge", "Discharge"}));
+    dialog.add(textField("Name"));
+    test::lookAt(dialog);
+    for (const auto &[keys, gap] : {std::pair("dsicharge", 120), {"CHARGER.CMD", 1}}) {
+        list->setFocus();
+        test::scan(dialog, keys, gap);
+        test::press(dialog, Qt::Key_Tab);
+        EXPECT_EQ(list->currentText(), "None") << keys;
+    }
+    ASSERT_EQ(user.seen().size(), 1) << "a scanned code isn't meant for the list";
+    EXPECT_TRUE(user.seen()[0].contains("dsicharge"));
+}
+
+TEST(ChoiceList, ANameThatItLacksIsToldBeforeAButtonActsButKeepsNobodyFromLeaving)
+{
+    const test::Operator user;
+    Dialog dialog("Choice", "Mode");
+    QComboBox *list = dialog.add(choice("Mode", {"None", "Charge", "Discharge"}));
+    dialog.addOkCancel();
+    test::lookAt(dialog);
+    const std::vector<std::function<void()>> attempts = {
+        [&] { test::press(dialog, Qt::Key_Return); }, [&] { test::click(dialog, "OKBtn"); },
+        [&] { test::click(dialog, "CancelBtn"); }, [&] { test::press(dialog, Qt::Key_Escape); }};
+    for (const auto &leave : attempts) {
+        dialog.show();
+        list->setFocus();
+        test::scan(dialog, "dsicharge", 120);
+        leave();
+        EXPECT_EQ(dialog.isVisible(), &leave - attempts.data() < 2);
+    }
+    EXPECT_EQ(user.seen().size(), 2);
+}
+
+TEST(ChoiceList, ALetterGoesOnOnlyFromANameThatBeginsSo)
+{
+    Dialog dialog("Choice", "Type");
+    QComboBox *list = dialog.add(choice("Type", {"Charge", "Discharge", "Rest", "Do1", "Chg Func"}));
+    test::lookAt(dialog);
+    for (const auto &[shown, letter, found] :
+         {std::tuple("Charge", 'c', "Chg Func"), {"Rest", 'd', "Discharge"}, {"Do1", 'c', "Charge"}}) {
+        list->setCurrentText(shown);
+        QTest::keyClick(list, letter);
+        EXPECT_EQ(list->currentText(), found) << shown;
+    }
+}
+
+TEST(Table, TakesATypedNumberOnlyAsAWhole)
+{
+    QStringList chosen(4, "None"), free{"None"};
+    for (int channel = 2; channel <= 32; ++channel)
+        free << QString::number(channel);
+    auto *model =
+        new TableModel({{.title = "Channel",
+                         .cell = [&](int row) { return chosen[row]; },
+                         .store = [&](int row, const QString &text) { return chosen[row] = text, true; },
+                         .choices = [&](int) { return free; }}});
+    model->refresh(int(chosen.size()));
+    Dialog dialog("Table", "Channels");
+    QTableView *view = dialog.add(tableView("grid", model));
+    test::lookAt(dialog);
+    view->edit(model->index(0, 0));
+    for (const char *keys : {"1", "13", "35", "35\b1"}) {
+        test::scan(dialog, keys, 1500); // each key behind a pause
+        QTest::keyPress(view->indexWidget(view->currentIndex()), Qt::Key_Tab);
+    }
+    EXPECT_EQ(chosen, (QStringList{"None", "13", "None", "31"})) << "1 and 35 aren't free";
 }
 
 QString textOver(const Chart &chart)

@@ -1,8 +1,8 @@
 #include "widgets/views/table.h"
 
+#include "widgets/fields/choicelist.h"
 #include "widgets/fields/controls.h"
 
-#include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -12,20 +12,21 @@
 namespace widgets {
 namespace {
 
-// Keys and the wheel only go through its entries, so that more than the first letter can be typed. What they
-// leave is taken when the focus goes on, and at once what is chosen from the open list.
-class CellList final : public QComboBox
+// Keys only go through its entries, so that more than the first letter can be typed. What they leave is taken
+// when the focus goes on, and at once what is chosen from the open list.
+class CellList final : public ChoiceList
 {
 public:
+    CellList() : ChoiceList("cellChoice", LetterSearch::Cell) {}
     bool isSearching() const { return m_isSearching; }
 
 protected:
     bool event(QEvent *event) override
     {
         if (event->type() == QEvent::DeferredDelete) // there is no list afterwards
-            return QComboBox::event(event);
+            return ChoiceList::event(event);
         const QScopedValueRollback searching(m_isSearching, true);
-        return QComboBox::event(event);
+        return ChoiceList::event(event);
     }
 
 private:
@@ -44,7 +45,6 @@ public:
         if (!choices.isValid())
             return QStyledItemDelegate::createEditor(parent, option, index);
         auto *editor = new CellList;
-        editor->setObjectName("cellChoice");
         editor->addItems(choices.toStringList());
         editor->setParent(parent);
         auto *self = const_cast<CellEditors *>(this);

@@ -3,6 +3,7 @@
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/views/table.h"
 
 namespace regime {
@@ -26,6 +27,7 @@ TFileForm::TFileForm(Use use, std::vector<FileEntry> files, const QString &name,
     FileGrid->setSelectionBehavior(QAbstractItemView::SelectRows);
     FileGrid->setCurrentIndex(model->index(0, 0));
     widgets::showAllColumns(*FileGrid, 14);
+    widgets::searchByTyping(*FileGrid);
     connect(FileGrid, &QTableView::doubleClicked, this, &QDialog::accept);
 
     if (use == Use::SaveRegime) {
@@ -41,8 +43,11 @@ TFileForm::TFileForm(Use use, std::vector<FileEntry> files, const QString &name,
         }));
     } else {
         const bool deletes = use == Use::DeleteRegime;
-        setEnterButton(addButton(deletes ? "DeleteBtn" : "SelectBtn", deletes ? "&Delete" : "&Select",
-                                 [this] { accept(); }));
+        setEnterButton(
+            addButton(deletes ? "DeleteBtn" : "SelectBtn", deletes ? "&Delete" : "&Select", [this] {
+                if (FileGrid->currentIndex().isValid() || m_files.empty())
+                    accept();
+            }));
     }
     setEscapeButton(addButton("CancelBtn", "Cancel", [this] { reject(); }));
 }

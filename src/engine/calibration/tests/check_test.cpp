@@ -9,8 +9,10 @@
 #include "platform/files/files.h"
 #include "records/position.h"
 
+#include <QAbstractItemView>
 #include <QLabel>
 #include <QSpinBox>
+#include <QTest>
 
 namespace engine::calibration {
 namespace {
@@ -483,6 +485,18 @@ TEST(CombinedChannels, AreJoinedAndGetTheirOwnValuesBack)
               std::tuple(5, 15, 5));
     EXPECT_TRUE(shop.comesToRest(0) && shop.comesToRest(1));
     EXPECT_EQ(shop.heard(maintenanceCommand + 1), 4);
+}
+
+TEST(CombinedChannels, AreOnlyJoinedFromTheOpenList)
+{
+    Workshop shop;
+    shop.open();
+    auto &list = child<QComboBox>(shop.check(), "CombinedComboBox");
+    QTest::keyClick(&list, Qt::Key_Down);
+    EXPECT_EQ(shop.positions[1].Stat, ChannelState::Available) << "one key has doubled the limits";
+    QTest::keyClick(list.view(), Qt::Key_Down);
+    QTest::keyClick(list.view(), Qt::Key_Return);
+    EXPECT_EQ(shop.positions[1].Stat, ChannelState::Blocked);
 }
 
 } // namespace

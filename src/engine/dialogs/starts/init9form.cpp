@@ -9,12 +9,10 @@
 #include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/scanner.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QCalendarWidget>
-#include <QKeyEvent>
 #include <QTableView>
 
 namespace engine::dialogs {
@@ -23,15 +21,6 @@ namespace {
 using namespace widgets;
 
 constinit UnitOf<WindowSlot> slot;
-
-int rowForTypedKey(const QStringList &files, int current, const QString &key)
-{
-    const auto matches = [&](const QString &file) { return file.startsWith(key, Qt::CaseInsensitive); };
-    if (matches(files.value(current)) && matches(files.value(current + 1)))
-        return current + 1;
-    const auto first = std::ranges::find_if(files, matches);
-    return first == files.end() ? current : int(first - files.begin());
-}
 
 class TInit9Form : public Dialog
 {
@@ -42,15 +31,15 @@ public:
         auto *form = new Form;
         form->add("SystemID", readOnlyField("SystemIDEdit", base::shared().paths.SystemID));
         QLineEdit *picked = form->add("Selected procedure", readOnlyField("ProcEdit"));
-        m_grid = add(procedureGrid(m_files, start::ProcFileDescription, picked), 1);
+        QTableView *grid =
+            add(procedureGrid(procedureFiles(Qt::CaseSensitive), start::ProcFileDescription, picked), 1);
         add(form);
         add(group("Common data", makeCommonData()));
         addButton(
             "StartBtn", "&Start", [this] { accept(); }, QDialogButtonBox::AcceptRole);
         setEscapeButton(addButton(
             "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole));
-        previewKeys(*this, [this](const QKeyEvent &key) { return ProcGridKeyPress(key); });
-        m_grid->setFocus();
+        grid->setFocus();
     }
 
 private:
@@ -80,19 +69,6 @@ private:
         calendar->move(date->mapToGlobal(QPoint()));
         calendar->show();
     }
-
-    bool ProcGridKeyPress(const QKeyEvent &key)
-    {
-        if (focusWidget() != m_grid || key.text().isEmpty() || !key.text().front().isPrint()
-            || key.modifiers().testFlag(Qt::AltModifier))
-            return false;
-        const int next = rowForTypedKey(m_files, m_grid->currentIndex().row(), key.text());
-        m_grid->setCurrentIndex(m_grid->model()->index(next, 0));
-        return true;
-    }
-
-    const QStringList m_files = procedureFiles(Qt::CaseSensitive);
-    QTableView *m_grid = nullptr;
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "engine/link/polling/longwork.h"
 #include "engine/start/files/channelfiles.h"
 #include "platform/files/files.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/views/table.h"
 
 #include <QLineEdit>
@@ -39,6 +40,7 @@ QTableView *procedureGrid(const QStringList &files, QString (*describe)(const QS
     grid->setSelectionBehavior(QAbstractItemView::SelectRows);
     widgets::showAllColumns(*grid, visibleRows);
     grid->setCurrentIndex(model->index(0, 0));
+    widgets::searchByTyping(*grid);
 
     const auto pick = [files, picked](const QModelIndex &cell) { picked->setText(files.value(cell.row())); };
     QObject::connect(grid, &QTableView::clicked, picked, pick);

@@ -1,9 +1,8 @@
 #include "frontend/start/archive/selectarchtestform.h"
 
 #include "frontend/start/rules/folders.h"
-#include "frontend/start/rules/lettersearch.h"
 #include "platform/files/files.h"
-#include "platform/time/clock.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/longwork.h"
 
@@ -23,19 +22,12 @@ public:
         setLayoutMode(Batched);
         setEditTriggers(NoEditTriggers);
         setModel(new QStringListModel(names, this));
+        widgets::searchByTyping(*this);
     }
 
     QString selectedName() const
     {
         return selectionModel()->hasSelection() ? m_names.value(currentIndex().row()) : QString();
-    }
-
-    void keyboardSearch(const QString &letter) override
-    {
-        const int current = selectionModel()->hasSelection() ? currentIndex().row() : -1;
-        m_letters.add(letter.front(), platform::tick32());
-        if (const std::optional<int> row = rowForTyped(m_names, current, m_letters.text()))
-            setCurrentIndex(model()->index(*row, 0));
     }
 
     QSize sizeHint() const override
@@ -46,7 +38,6 @@ public:
 
 private:
     const QStringList m_names;
-    widgets::TypedLetters m_letters;
 };
 
 } // namespace

@@ -1,7 +1,6 @@
 #include "frontend/start/dialog/procedurelist.h"
 
 #include "frontend/start/rules/folders.h"
-#include "frontend/start/rules/lettersearch.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
@@ -148,6 +147,11 @@ bool ProcedureList::choose(const QString &name)
 void ProcedureList::chooseNone()
 {
     m_letters.clear();
+    unmark();
+}
+
+void ProcedureList::unmark()
+{
     ProcGrid->selectionModel()->setCurrentIndex(m_model->index(0, 0), QItemSelectionModel::Clear);
     ProcEdit->clear();
 }
@@ -185,17 +189,17 @@ bool ProcedureList::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::FocusOut && m_letterTimer.isActive())
         searchTypedLetters();
+    if (event->type() == QEvent::FocusIn)
+        m_letters.clear();
     if (event->type() != QEvent::KeyPress)
         return false;
     const auto *key = static_cast<QKeyEvent *>(event);
-    if (key->text().isEmpty() || !key->text().front().isPrint() || key->modifiers().testFlag(Qt::AltModifier))
+    if (!m_letters.add(*key, m_model->names()))
         return false;
-    if (key->isAutoRepeat()) {
-        search(key->text());
-    } else {
-        m_letters.add(*key);
+    if (key->isAutoRepeat())
+        search();
+    else
         m_letterTimer.start(widgets::ScannerKeys::slowKeyMs);
-    }
     return true;
 }
 
@@ -209,16 +213,19 @@ quint32 ProcedureList::slowestCode(const QString &keys) const
 void ProcedureList::searchTypedLetters()
 {
     m_letterTimer.stop();
-    if (m_letters.isBurst(slowestCode(m_letters.text())))
+    if (m_letters.isScanned(slowestCode(m_letters.text())))
         m_letters.clear();
     else
-        search(m_letters.text());
+        search();
 }
 
-void ProcedureList::search(const QString &letters)
+void ProcedureList::search()
 {
-    if (const auto row = rowForTyped(m_model->names(), ProcGrid->currentIndex().row(), letters))
-        chooseRow(*row);
+    const int row = m_letters.rowFrom(ProcGrid->currentIndex().row(), m_model->names());
+    if (row < 0)
+        unmark();
+    else if (m_letters.fits())
+        chooseRow(row);
 }
 
 } // namespace frontend::start

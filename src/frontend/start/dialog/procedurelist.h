@@ -48,7 +48,8 @@ private:
     void chooseRow(int row);
     bool chooseTypedName();
     void searchTypedLetters();
-    void search(const QString &letters);
+    void search();
+    void unmark();
 
     ProcedureModel *m_model;
     QTableView *ProcGrid;
@@ -58,7 +59,7 @@ private:
     QWidget *m_manualEntry;
     widgets::Form *const m_form = new widgets::Form;
     QString m_typedAtChoice; // the procedure may have been scanned, so that this is no name of it
-    widgets::TypedLetters m_letters;
+    widgets::LetterSearch m_letters;
     QTimer m_letterTimer;
     bool m_locked = false;
 };

@@ -5,10 +5,7 @@
 
 namespace frontend::start {
 
-ChamberList::ChamberList(const QString &name)
-{
-    setObjectName(name);
-}
+ChamberList::ChamberList(const QString &name) : ChoiceList(name) {}
 
 void ChamberList::LoadEVCombo()
 {

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <QComboBox>
+#include "widgets/fields/choicelist.h"
 
 namespace frontend::start {
 
 // The chambers that no channel holds. Locked until a procedure needs one.
-class ChamberList : public QComboBox
+class ChamberList : public widgets::ChoiceList
 {
 public:
     explicit ChamberList(const QString &name);

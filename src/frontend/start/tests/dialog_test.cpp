@@ -1,3 +1,4 @@
+#include "frontend/start/archive/selectarchtestform.h"
 #include "frontend/start/tests/desk.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
@@ -131,6 +132,33 @@ TEST_F(StartDialog, ACanPositionIsForOneChannel)
     EXPECT_EQ(requests.at(0).CANpos, 0);
 }
 
+TEST_F(StartDialog, ANameThatIsTypedWithAPauseStaysOne)
+{
+    for (const char *name : {"acid", "drain"})
+        lab.putProcedure(name, {endStep()});
+    open();
+    for (const char *part : {"cap", "a", "d"}) {
+        test::scan(dialog(), part, 150);
+        QTest::qWait(1500);
+        EXPECT_EQ(textOf("ProcEdit"), *part == 'd' ? "drain.000" : "Capacity.000") << part;
+    }
+}
+
+TEST_F(StartDialog, AMisspeltNameChoosesNoArchivedTest)
+{
+    for (const char *name : {"Cell.007", "Old.007"})
+        putFile(archiveFolder + name, "");
+    const auto select = [](const char *keys) {
+        onceOpen("SelectArchTestForm", [keys](QWidget &form) {
+            QTest::keyClicks(&child(form, "FileList"), keys);
+            test::click(form, "SelectBtn");
+        });
+        return start::selectArchivedTest(nullptr);
+    };
+    EXPECT_EQ(select("cell"), "Cell.007");
+    EXPECT_EQ(select("cekl"), "");
+}
+
 TEST_F(StartDialog, TellsThatTheProceduresOfARegimeShareItsCycles)
 {
     settings().UseRegime = true;
@@ -170,9 +198,9 @@ TEST_F(StartDialog, ChoosesByLetterOrByTypedName)
     QTest::qWait(1100); // these letters are no longer part of a name
     test::scan(dialog(), "quic", 150);
     EXPECT_TRUE(chooses("QuickCheck.000"));
-    test::scan(dialog(), "x", 1);
+    test::scan(dialog(), "xk", 1);
+    EXPECT_TRUE(chooses("")) << "no name begins so";
     QTest::qWait(1100);
-    EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000") << "no name begins so";
     const QString name = textOf("TestFileNameEdit");
     test::scan(dialog(), "drive", 80);
     EXPECT_TRUE(chooses("drive.QRF"));

@@ -10,6 +10,7 @@
 #include "procedure_editor/fra/frafolder.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/filedialogs.h"
@@ -30,6 +31,7 @@ std::optional<QString> pickFraFile(QWidget *parent)
     QTableView *table = tableView("ProcGrid", model);
     table->setSelectionBehavior(QAbstractItemView::SelectRows);
     table->horizontalHeader()->setStretchLastSection(true);
+    searchByTyping(*table);
     QObject::connect(table, &QTableView::doubleClicked, &dialog, &QDialog::accept);
     dialog.add(group("Select procedure", table), 1);
     dialog.setEnterButton(dialog.addButton("OpenBtn", "&Open", [&] { dialog.accept(); }));

@@ -17,9 +17,10 @@ bool isLeftForGood(const QFocusEvent &event)
 
 } // namespace
 
-ListEditor::ListEditor(QWidget *parent, EditingEnded ended) : QComboBox(parent), m_ended(std::move(ended))
+ListEditor::ListEditor(QWidget *parent, EditingEnded ended)
+    : ChoiceList("ComboBox1", widgets::LetterSearch::Cell), m_ended(std::move(ended))
 {
-    setObjectName("ComboBox1");
+    setParent(parent);
     setAttribute(Qt::WA_NoMousePropagation);
     setSizeAdjustPolicy(AdjustToContents);
     hide();
@@ -33,7 +34,7 @@ void ListEditor::showPopup()
 {
     constexpr int leastWidth = 100, markWidth = 30;
     view()->setMinimumWidth(std::max(leastWidth, view()->sizeHintForColumn(0) + markWidth));
-    QComboBox::showPopup();
+    ChoiceList::showPopup();
 }
 
 void ListEditor::keyPressEvent(QKeyEvent *event)
@@ -41,42 +42,14 @@ void ListEditor::keyPressEvent(QKeyEvent *event)
     if (endsAnyEditing(event->key()) || event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)
         return m_ended(event->key());
     const QScopedValueRollback browsing(m_isBrowsing, true);
-    const QString typed = event->text();
-    if (!typed.isEmpty() && typed.front().isPrint() && (typed != u" " || !m_typed.isEmpty()))
-        search(typed);
-    else
-        QComboBox::keyPressEvent(event);
+    ChoiceList::keyPressEvent(event);
     event->accept();
-}
-
-// The search of a combo box itself forgets what was typed after a moment, but not in the next cell, and ends
-// at a blank.
-void ListEditor::search(const QString &typed)
-{
-    const auto select = [this](int first) {
-        const QModelIndexList found = model()->match(model()->index(first, 0), Qt::DisplayRole, m_typed, 1,
-                                                     Qt::MatchStartsWith | Qt::MatchWrap);
-        if (!found.isEmpty())
-            setCurrentIndex(found[0].row());
-        return !found.isEmpty();
-    };
-    m_typed += typed;
-    if (!select(std::max(currentIndex(), 0))) {
-        m_typed = typed;
-        select((currentIndex() + 1) % count());
-    }
 }
 
 bool ListEditor::focusNextPrevChild(bool next)
 {
     m_ended(next ? Qt::Key_Tab : Qt::Key_Backtab);
     return true;
-}
-
-void ListEditor::showEvent(QShowEvent *event)
-{
-    m_typed.clear();
-    QComboBox::showEvent(event);
 }
 
 void ListEditor::focusOutEvent(QFocusEvent *event)

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QComboBox>
+#include "widgets/fields/choicelist.h"
+
 #include <QLineEdit>
 
 // The two editors that lie over a cell of the grid.
@@ -9,7 +10,7 @@ namespace editor {
 // `key` is the one that ended the editing, and 0 when something else did.
 using EditingEnded = std::function<void(int key)>;
 
-class ListEditor : public QComboBox
+class ListEditor : public widgets::ChoiceList
 {
 public:
     ListEditor(QWidget *parent, EditingEnded ended);
@@ -20,13 +21,9 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     bool focusNextPrevChild(bool next) override;
-    void showEvent(QShowEvent *event) override;
 
 private:
-    void search(const QString &typed);
-
     EditingEnded m_ended;
-    QString m_typed;           // since the editor was shown
     bool m_isBrowsing = false; // with the keys, which chooses nothing yet
 };
 

@@ -4,6 +4,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/files/master.h"
+#include "widgets/fields/lettersearch.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 
@@ -26,6 +27,7 @@ public:
         m_table->setSelectionMode(QAbstractItemView::ContiguousSelection);
         m_table->horizontalHeader()->setStretchLastSection(true);
         m_table->selectRow(0);
+        searchByTyping(*m_table);
         addButton("DeleteBtn", "&Delete", [this] { deleteSelected(); });
         m_cancel = addButton("CancelBtn", "&Cancel", [this] { reject(); });
         setEscapeButton(m_cancel);

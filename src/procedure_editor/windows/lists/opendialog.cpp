@@ -46,7 +46,10 @@ public:
         : Dialog("frmOpenProc", "Select Procedure", parent), m_comparison(std::move(comparison))
     {
         addTable(sides);
-        setEnterButton(addButton("OpenBtn", "Open", [this] { accept(); }));
+        setEnterButton(addButton("OpenBtn", "Open", [this] {
+            if (currentRow() || rows().empty())
+                accept();
+        }));
         setEscapeButton(addButton("CancelBtn", "Cancel", [this] { reject(); }));
         addButton(
             "PrintBtn", "Print", [this] { print(); }, QDialogButtonBox::ResetRole);
@@ -68,26 +71,6 @@ public:
         if (!row || !row->local)
             return {};
         return m_comparison.procedures.local + u'\\' + row->local->FileName;
-    }
-
-protected:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        const auto *key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event) : nullptr;
-        if (!key || key->text().isEmpty() || !key->text().front().isPrint())
-            return false;
-        m_letters.add(*key);
-        QStringList names;
-        for (const SyncRow &each : rows())
-            names += each.local ? each.local->FileName : QString();
-        const std::optional<int> row = rowForLetters(names, m_letters.text(), [this](QChar letter) {
-            return rowForKey(rows(), m_table->currentIndex().row(), letter);
-        });
-        if (!row)
-            return true;
-        m_table->selectRow(*row);
-        m_table->scrollTo(m_model->index(*row, 0), QAbstractItemView::PositionAtTop);
-        return true;
     }
 
 private:
@@ -136,9 +119,17 @@ private:
                                                                                   : QHeaderView::Stretch);
         m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
         m_table->selectRow(0);
-        m_table->installEventFilter(this);
+        searchByTyping(*m_table, [this](QChar letter) { scrollNear(letter); });
         m_table->setFocus();
         connect(m_table, &QTableView::doubleClicked, this, &QDialog::accept);
+    }
+
+    // Without a mark: Enter would open what nobody asked for.
+    void scrollNear(QChar letter)
+    {
+        const int row = rowForKey(rows(), -1, letter);
+        m_table->selectionModel()->clear();
+        m_table->scrollTo(m_model->index(row, 0), QAbstractItemView::PositionAtTop);
     }
 
     // Both work on a copy: the table paints its rows meanwhile.
@@ -174,7 +165,6 @@ private:
     MasterComparison m_comparison;
     TableModel *m_model;
     QTableView *m_table;
-    TypedLetters m_letters;
 };
 
 // Nothing when the user gave up waiting.

@@ -38,6 +38,23 @@ TEST_F(Editor, TheListOpensTheFileThatItShowsAlsoWithoutItsMaster)
     EXPECT_EQ(procedure().FileName, procedures + "Rate.000");
 }
 
+TEST_F(Editor, AMisspeltNameOpensNoProcedure)
+{
+    start();
+    store(cycling(), procedures + "Capacity.000");
+    store(cycling(), procedures + "Quick.000");
+    bool isOpen = false;
+    openWith(*form, [&](QWidget &dialog) {
+        for (const Qt::Key key : {Qt::Key_Q, Qt::Key_I, Qt::Key_Return})
+            press(dialog, key);
+        isOpen = dialog.isVisible();
+        for (const Qt::Key key : {Qt::Key_Backspace, Qt::Key_U, Qt::Key_Return})
+            press(dialog, key);
+    });
+    EXPECT_TRUE(isOpen) << "no name begins so";
+    EXPECT_EQ(procedure().FileName, procedures + "Quick.000");
+}
+
 TEST_F(Editor, TheMasterReplacesLocalProceduresOnlyWithConsent)
 {
     start();

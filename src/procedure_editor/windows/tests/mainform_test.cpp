@@ -96,6 +96,24 @@ TEST_F(Editor, TabLeadsFromCellToCell)
     EXPECT_TRUE(rows(2)[0].contains("Charge|Current|0.7")) << rows(2)[0].toStdString();
 }
 
+TEST_F(Editor, AMisspeltNameChoosesNoOther)
+{
+    start();
+    click(*form, "New");
+    const auto typeStep = [&](const char *name) {
+        typeKeys(name);
+        press(*form, Qt::Key_Tab);
+        return procedure().StepInfo[1].StepType;
+    };
+    clickCell(2, Column::Type);
+    EXPECT_EQ(typeStep("Dsicharge"), editor::StepKind::None);
+    EXPECT_TRUE(user.seen().value(0).contains("Dsicharge"));
+    clickCell(2, Column::Type);
+    typeKeys("Dix");
+    press(*form, Qt::Key_Backspace);
+    EXPECT_EQ(typeStep("scharge "), editor::StepKind::Discharge);
+}
+
 TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
 {
     start();

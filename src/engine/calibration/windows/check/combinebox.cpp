@@ -13,7 +13,6 @@
 #include "platform/messages.h"
 #include "records/channel.h"
 #include "records/system.h"
-#include "widgets/fields/controls.h"
 
 #include <QBoxLayout>
 #include <QPointer>
@@ -28,9 +27,11 @@ CombineBox::CombineBox(std::function<bool()> mayChange, std::function<void()> ch
       m_changed(std::move(changed)),
       m_boardLimits(formats::LoadCombinedSupplies(shared().paths.SysPath, base::settings().SystemType,
                                                   shared().boards.count())),
-      m_list(widgets::choice("CombinedComboBox", {}))
+      m_list(new widgets::ChoiceList("CombinedComboBox"))
 {
     (new QVBoxLayout(this))->addWidget(m_list);
+    m_list->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    m_list->setOpenedByKeys(); // an entry that is only passed would join channels and raise their limits
     if (!base::ReadSystemIniBool(u"System_Settings", u"Combined_Channels", false))
         hide();
     connect(m_list, &QComboBox::activated, this, [this] { choose(m_list->currentData().toInt()); });

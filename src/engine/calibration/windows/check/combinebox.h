@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/calibration/channel/maintenance.h"
+#include "widgets/fields/choicelist.h"
 #include "widgets/windows/busycursor.h"
 
-#include <QComboBox>
 #include <QGroupBox>
 
 namespace engine::calibration {
@@ -26,7 +26,7 @@ private:
     std::function<void()> m_changed;
     std::vector<int> m_boardLimits;
     int m_channel = 0;
-    QComboBox *m_list;
+    widgets::ChoiceList *m_list;
     std::optional<widgets::BusyCursor> m_hourglass;
     Sequence m_steps;
 };

@@ -3,10 +3,11 @@
 #include "records/initialdata.h"
 #include "records/position.h"
 #include "testing/bench/tester.h"
-#include "testing/windows/windows.h"
+#include "testing/windows/scan.h"
+#include "testing/windows/tables.h"
 
 #include <QLineEdit>
-#include <QTableView>
+#include <QTest>
 
 using namespace engine;
 using namespace test;
@@ -85,6 +86,23 @@ TEST_F(FileStart, StartsEachRowUnderItsOwnNameAlsoAfterARefusedOne)
     ASSERT_TRUE(eventually([&] { return !tester.user.seen().isEmpty(); }));
     EXPECT_THAT(tester.user.seen().join(u'|').toStdString(), HasSubstr("none of the characters"));
     EXPECT_TRUE(eventually([&] { return tester.countEvents(5, 1) == 2; })) << "the mail reports";
+}
+
+TEST_F(FileStart, TypedNamesAndNumbersChooseNoOthers)
+{
+    tester.positions[1].Stat = Blocked;
+    for (const char *name : {"Ageing.000", "Capacity.000"})
+        putProcedure(Tester::procedureFile(name), "", {rest(), endStep()});
+    QWidget &window = load("105\tFirst\tCycle\t1\t1");
+    auto &grid = child<QTableView>(window, "Grid");
+    for (const auto &[column, keys] : {std::pair(Channel, "102"), {Procedure, "capa"}}) {
+        grid.setCurrentIndex(grid.model()->index(0, column));
+        grid.edit(grid.currentIndex());
+        scan(window, keys, 1500); // each key behind a pause
+        QTest::keyPress(grid.indexWidget(grid.currentIndex()), Qt::Key_Tab);
+    }
+    EXPECT_EQ(rowText(window, "Grid", 0), "105|First|Capacity|1|1|");
+    EXPECT_THAT(tester.user.seen().join(u'|').toStdString(), HasSubstr("\"102\"")) << "it isn't free";
 }
 
 TEST_F(FileStart, StoresNothingThatWasEnteredForAnotherTest)
@@ -171,11 +189,13 @@ TEST(StartScreenNine, FindsProceduresByTheirFirstLetterAndStartsNothing)
     QWidget &window = *openWindow("TInit9Form");
 
     QStringList picked;
-    for (const Qt::Key key : {Qt::Key_A, Qt::Key_A, Qt::Key_B, Qt::Key_X}) {
-        press(window, key);
+    for (const char *keys : {"a", "a", "b", "x", "aci", "acd"}) {
+        if (*keys != 'a' || keys[1])
+            QTest::qWait(1100); // behind a pause a name begins anew
+        QTest::keyClicks(window.focusWidget(), keys);
         picked << child<QLineEdit>(window, "ProcEdit").text();
     }
-    EXPECT_THAT(picked, ElementsAre("anode.000", "Acid.000", "b.000", "b.000"));
+    EXPECT_THAT(picked, ElementsAre("anode.000", "Acid.000", "b.000", "b.000", "Acid.000", ""));
     lookAt(window);
     EXPECT_EQ(bench.engine->Init9Visible(), -1);
     click(window, "StartBtn");

@@ -1,0 +1,181 @@
+#include "widgets/fields/choicelist.h"
+
+#include "platform/messages.h"
+#include "platform/oneof.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QKeyEvent>
+
+namespace widgets {
+namespace {
+
+// Whatever was typed, and whichever window it belongs to.
+bool actsAnyway(const QObject *command)
+{
+    const QString caption = command->property("text").toString().remove(u'&');
+    return platform::isOneOf(caption.section(u' ', 0, 0), "Cancel", "Close", "Exit", "Suspend", "Stop",
+                             "Abort");
+}
+
+bool isLeft(Qt::FocusReason reason)
+{
+    return !platform::isOneOf(reason, Qt::PopupFocusReason, Qt::MenuBarFocusReason,
+                              Qt::ActiveWindowFocusReason);
+}
+
+bool isEnter(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
+} // namespace
+
+ChoiceList::ChoiceList(const QString &name, LetterSearch::Place place) : m_letters(place)
+{
+    setObjectName(name);
+}
+
+void ChoiceList::showPopup()
+{
+    forget();
+    if (std::exchange(m_searchedView, view()) != view())
+        searchByTyping(*view());
+    QComboBox::showPopup();
+}
+
+void ChoiceList::keyPressEvent(QKeyEvent *event)
+{
+    if (isEditable())
+        return QComboBox::keyPressEvent(event);
+    const int before = currentIndex();
+    if (before != m_typed)
+        forget();
+    if (m_isOpenedByKeys) {
+        const bool isText = !event->text().isEmpty() && event->text().front().isPrint();
+        if (isText || (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown))
+            return showPopup();
+    } else if (m_letters.add(*event, entries())) {
+        event->accept();
+        return search(event->key() != Qt::Key_Backspace && m_letters.text().size() == 1);
+    }
+    QComboBox::keyPressEvent(event);
+    if (currentIndex() != before)
+        forget();
+}
+
+void ChoiceList::search(bool beginsAnew)
+{
+    const int before = currentIndex();
+    if (beginsAnew)
+        m_kept = before;
+    const int found = m_letters.rowFrom(before, entries());
+    m_isMissed = !m_letters.fits();
+    if (m_isMissed)
+        qApp->installEventFilter(this);
+    else
+        qApp->removeEventFilter(this);
+    const int chosen = m_isMissed || m_letters.text().isEmpty() ? m_kept : found;
+    m_typed = chosen;
+    if (chosen == before || chosen >= count())
+        return;
+    setCurrentIndex(chosen);
+    Q_EMIT activated(chosen);
+    Q_EMIT textActivated(currentText());
+}
+
+QStringList ChoiceList::entries() const
+{
+    QStringList texts;
+    for (int index = 0; index < count(); ++index) {
+        const bool isOffered = model()->index(index, modelColumn()).flags().testFlag(Qt::ItemIsEnabled);
+        texts << (isOffered ? itemText(index) : QString());
+    }
+    return texts;
+}
+
+void ChoiceList::forget()
+{
+    m_letters.clear();
+    m_isMissed = m_isClickedAway = false;
+    qApp->removeEventFilter(this);
+}
+
+void ChoiceList::tell()
+{
+    const QString typed = m_letters.text();
+    forget();
+    const QString kept =
+        currentIndex() < 0 ? "Nothing is chosen." : QString("It stays at \"%1\".").arg(currentText());
+    platform::notify({.text = QString("The list has no \"%1\". %2").arg(typed, kept),
+                      .severity = platform::Severity::Warning});
+}
+
+void ChoiceList::focusInEvent(QFocusEvent *event)
+{
+    if (!m_isMissed)
+        m_letters.clear();
+    QComboBox::focusInEvent(event);
+}
+
+bool ChoiceList::eventFilter(QObject *receiver, QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::FocusOut:
+        if (receiver == this)
+            leave(static_cast<QFocusEvent *>(event)->reason());
+        return false;
+    case QEvent::Hide: // as the editor of a cell does, also without the focus
+        if (receiver == this && !window()->isHidden())
+            leave(Qt::OtherFocusReason);
+        return false;
+    case QEvent::KeyPress:
+        if (receiver == this && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+            forget();
+        return receiver == this && m_isMissed && isEnter(*static_cast<QKeyEvent *>(event)) && refuse(this);
+    case QEvent::Close:
+        if (receiver == window())
+            forget();
+        return false;
+    case QEvent::Shortcut:
+        return window()->isActiveWindow() && refuse(receiver);
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        return takePress(receiver, *static_cast<QMouseEvent *>(event));
+    default:
+        return false;
+    }
+}
+
+void ChoiceList::leave(Qt::FocusReason reason)
+{
+    m_isClickedAway |= reason == Qt::MouseFocusReason; // what is pressed decides: see takePress()
+    if (!m_isClickedAway && isLeft(reason))
+        refuse(this);
+}
+
+bool ChoiceList::takePress(QObject *receiver, const QMouseEvent &press)
+{
+    auto *pressed = qobject_cast<QWidget *>(receiver);
+    if (!pressed || pressed == this || pressed->window() != window() || press.button() != Qt::LeftButton)
+        return false;
+    if (!refuse(pressed) || !qobject_cast<QAbstractButton *>(pressed))
+        return false;
+    if (isVisible()) // the editor of a cell has closed
+        setFocus();
+    return true;
+}
+
+// Whether the command has to wait until it is given again. A scanned code wasn't meant for this list.
+bool ChoiceList::refuse(const QObject *command)
+{
+    const bool waits = !m_letters.isScanned() && !actsAnyway(command);
+    if (waits)
+        tell();
+    else
+        forget();
+    return waits;
+}
+
+} // namespace widgets

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "widgets/fields/lettersearch.h"
+
+#include <QComboBox>
+
+namespace widgets {
+
+// A list that can be typed over, open or closed: see LetterSearch. What fits none of its entries changes
+// nothing. Whoever leaves the list behind such a text is told so, and a button that was to act doesn't; those
+// that cancel or stop something do.
+class ChoiceList : public QComboBox
+{
+    Q_OBJECT
+
+public:
+    explicit ChoiceList(const QString &name = {}, LetterSearch::Place place = LetterSearch::List);
+
+    // For a list that acts as soon as an entry is chosen.
+    void setOpenedByKeys() { m_isOpenedByKeys = true; }
+
+    void showPopup() override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    bool eventFilter(QObject *receiver, QEvent *event) override; // of all events, while a text fits nothing
+
+private:
+    QStringList entries() const;
+    void search(bool beginsAnew);
+    void forget();
+    void tell();
+    void leave(Qt::FocusReason reason);
+    bool takePress(QObject *receiver, const QMouseEvent &press);
+    bool refuse(const QObject *command);
+
+    LetterSearch m_letters;
+    int m_kept = -1;         // the entry before it was typed over
+    int m_typed = -1;        // the one that typing has led to
+    bool m_isMissed = false; // what is typed fits nothing
+    bool m_isClickedAway = false;
+    bool m_isOpenedByKeys = false;
+    const QObject *m_searchedView = nullptr;
+};
+
+} // namespace widgets
