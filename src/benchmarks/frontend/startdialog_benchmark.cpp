@@ -55,7 +55,7 @@ TEST(StartDialog, InALargeLaboratory)
     state().positions[0].Stat = ChannelState::Selected;
     lab.runFor(1s);
     measure("longest poll gap, start dialog opens on 5,000 procedures and 100,000 archived files",
-            [&] { ASSERT_TRUE(RunStartDialogs(mainWindow, {.channel = 0})); });
+            [&] { ASSERT_TRUE(RunStartDialogs(mainWindow, aimAt(0))); });
     QWidget &dialog = test::child(mainWindow, "Initialize2");
 
     test::click(dialog, "AdvStartCheck");

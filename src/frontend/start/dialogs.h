@@ -1,14 +1,18 @@
 #pragma once
 
+#include "frontend/start/aim.h"
+
+#include <optional>
+
 class QWidget;
 
 // What the main window opens. All are modeless, belong to `mainWindow` and end with it.
 namespace frontend {
 
 struct StartOpening {
-    int channel = 0;          // the one in focus, from 0: for a jump, or to start a suspended channel
-    bool jump = false;        // else the start of the marked channels
-    bool fromBarcode = false; // the scanner's next code must land in no field
+    Aim aim;
+    bool jump = false;      // of its channel; else the start of the marked ones, or of a suspended one
+    std::set<int> admitted; // whose right to start has been checked
 };
 
 // Fills the start dialog from the settings and shows it, with its caption, place, mode and focus.
@@ -18,8 +22,8 @@ bool isStartDialogVisible();
 // As its button does.
 void cancelStartDialog();
 
-// For `SelectedChannel`, a range or all channels.
-void openSuspendDialog(QWidget &mainWindow);
-void openResumeDialog(QWidget &mainWindow);
+// For one channel, a range or all channels. Without an aim it offers the other two.
+void openSuspendDialog(QWidget &mainWindow, const std::optional<Aim> &aim);
+void openResumeDialog(QWidget &mainWindow, const Aim &aim);
 
 } // namespace frontend

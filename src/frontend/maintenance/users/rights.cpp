@@ -57,11 +57,15 @@ bool admit(const QString &name, Right right, int channel)
     return true;
 }
 
-bool sessionAdmits(Right right, int channel)
+bool hasSessionRunOut()
 {
     const qint64 elapsedMs = qint64(platform::tick64()) - session().LastActivityTime + 500;
-    return goesBySession(right) && elapsedMs <= userData().AutoLogoffSeconds * 1000
-           && admit(session().CurrentUserName, right, channel);
+    return elapsedMs > userData().AutoLogoffSeconds * 1000;
+}
+
+bool sessionAdmits(Right right, int channel)
+{
+    return goesBySession(right) && !hasSessionRunOut() && admit(session().CurrentUserName, right, channel);
 }
 
 // The name of the user who logged in, or an empty one for a wrong login. Nothing after Cancel, and at once
@@ -84,6 +88,12 @@ Session &session()
 {
     static Session theSession;
     return theSession;
+}
+
+QString loggedInUser()
+{
+    const bool noSessionLasts = userData().AutoLogoffSeconds <= 0;
+    return noSessionLasts || !hasSessionRunOut() ? session().CurrentUserName : QString();
 }
 
 records::RightFlags admittedRights()

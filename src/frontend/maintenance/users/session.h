@@ -14,6 +14,9 @@ struct Session {
 
 Session &session();
 
+// Empty once the session has run out. Where none lasts, whoever logged in last.
+QString loggedInUser();
+
 // Of the user whom the last check admitted; all of them while the protection is off.
 records::RightFlags admittedRights();
 

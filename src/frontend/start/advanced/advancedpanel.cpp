@@ -62,6 +62,7 @@ void AdvancedPanel::reset(int channel, bool jump)
 {
     m_channel = channel;
     m_jump = jump;
+    m_isStepChosen = false;
     ChannelEdit->setText(signedText(shownNumber(channel)));
     // Only a jump runs edited values; every other start runs the procedure's file as it is.
     AdvProcGrid->setEditTriggers(jump ? QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed
@@ -94,11 +95,12 @@ void AdvancedPanel::showPoint(const RecordValues &values)
     AdvProcGrid->setCurrentIndex(cell);
 }
 
-Result<void> AdvancedPanel::showPresentPoint()
+Result<int> AdvancedPanel::showPresentPoint()
 {
     return presentPoint().map([this](const RestartPoint &point) {
         showPoint(point);
         offerLoops(table().isInsideLoop(point.step) ? std::optional(point.loopCounts) : std::nullopt);
+        return point.step;
     });
 }
 
@@ -130,6 +132,7 @@ void AdvancedPanel::clicked(const QModelIndex &cell)
 
 void AdvancedPanel::chooseStepAt(int row)
 {
+    m_isStepChosen = true;
     const int step = table().stepAt(row);
     m_counters->StepSpinEdit->SetValue(step);
     if (!m_jump)

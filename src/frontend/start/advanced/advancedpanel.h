@@ -29,8 +29,10 @@ public:
 
     void resetCounters();
     void showPoint(const RecordValues &values);
-    // For a jump: where the channel's test stands, by its last record.
-    Result<void> showPresentPoint();
+    // For a jump: where the channel's test stands, by its last record. Returns the step.
+    Result<int> showPresentPoint();
+    // By the operator, since it was last reset.
+    bool isStepChosen() const { return m_isStepChosen; }
 
     // Takes over a value that is still being typed; false when it is refused.
     bool finishEditing();
@@ -56,6 +58,7 @@ private:
     ProcedureSource m_procedure;
     int m_channel = 0;
     bool m_jump = false;
+    bool m_isStepChosen = false;
     bool m_editWasRefused = false;
 };
 

@@ -1,5 +1,6 @@
 #include "frontend/start/dialog/startdialog.h"
 
+#include "frontend/maintenance/users/session.h"
 #include "frontend/start/advanced/advancedpanel.h"
 #include "frontend/start/archive/archivecontrols.h"
 #include "frontend/start/dialog/barcodeentry.h"
@@ -115,17 +116,19 @@ bool Initialize2::openFor(const StartOpening &opening)
         return isVisible();
     }
     m_jump = opening.jump;
-    m_stood = stateOf(opening.channel) == ChannelState::Suspended;
-    m_admitted = m_jump ? std::set{opening.channel} : selectedChannels();
+    m_aim = opening.aim;
+    m_admitted = opening.admitted;
+    m_admittedUser = loggedInUser();
     if (!LoadProcs())
         return false;
-    chooseChannels(opening);
+    chooseChannels();
     if (!SetJumpStart())
         return false;
     pollMeanwhile();
     Center();
     pollMeanwhile();
-    (opening.fromBarcode || m_jump ? Dot : m_procedures)->setFocus();
+    // The scanner's next code must land in no field.
+    (m_aim.from == Aim::From::Label || m_jump ? Dot : m_procedures)->setFocus();
     nameChannels();
     m_titleTimer.start(titleInterval);
     show();
@@ -158,17 +161,13 @@ bool Initialize2::LoadProcs()
     return true;
 }
 
-void Initialize2::chooseChannels(const StartOpening &opening)
+void Initialize2::chooseChannels()
 {
     const bool isSingle = !m_jump && CountSelected() == 1;
     const int option = isSingle && m_page == m_general ? settings().Advanced_Start_Screen : 0;
     const bool offersAdvanced = option == Offered || option == Shown;
-    const bool isSuspended = stateOf(opening.channel) == ChannelState::Suspended; // and may be the one meant
-    m_channel = offersAdvanced && !isSuspended ? SelectedChan() : opening.channel;
-    m_itsTest = platform::trimmedText(state().positions[m_channel].DataFileName);
-    state().CurrentChannel = m_channel;
-    m_general->nameSuspendedChannel(m_channel);
-    m_panel->reset(isSingle ? SelectedChan() : opening.channel, m_jump);
+    m_general->nameSuspendedChannel(m_aim.channel);
+    m_panel->reset(isSingle ? SelectedChan() : m_aim.channel, m_jump);
     m_general->AdvStartCheck->setVisible(offersAdvanced);
     m_general->AdvStartCheck->setChecked(m_jump || option == Shown);
     m_panel->setVisible(m_general->AdvStartCheck->isChecked());
@@ -183,11 +182,15 @@ bool Initialize2::SetJumpStart()
     if (!m_jump)
         return true;
     // The extension record only holds the first 25 letters of the name.
-    m_procedures->choose(platform::trimmedText(state().positions[m_channel].ProcName) + procedureExtension);
-    const Result<void> shown = m_panel->showPresentPoint();
-    if (!shown)
+    m_procedures->choose(platform::trimmedText(state().positions[m_aim.channel].ProcName)
+                         + procedureExtension);
+    const Result<int> shown = m_panel->showPresentPoint();
+    if (!shown) {
         alert(shown.error());
-    return shown.has_value();
+        return false;
+    }
+    m_aim.step = *shown - 1;
+    return true;
 }
 
 void Initialize2::showAdvancedPanel(bool shown)
@@ -203,7 +206,7 @@ void Initialize2::showAdvancedPanel(bool shown)
 void Initialize2::nameChannels()
 {
     const std::set<int> channels =
-        channelsStartedBy({.channel = m_channel,
+        channelsStartedBy({.aim = m_aim,
                            .options = {.suspendedChannel = m_general->opSMR->isChecked()},
                            .advanced = {.AdvStart = records::wordBool(m_general->AdvStartCheck->isChecked()),
                                         .AdvChannel = records::i16(m_panel->channel())}});

@@ -36,7 +36,7 @@ private:
 
     void connectParts();
     bool LoadProcs();
-    void chooseChannels(const StartOpening &opening);
+    void chooseChannels();
     bool SetJumpStart();
     void showAdvancedPanel(bool shown);
     void nameChannels();
@@ -47,7 +47,9 @@ private:
     bool showsWhatStarts();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
-    bool admitsLatecomers(const StartEntries &entries);
+    bool confirmsStep(const StartEntries &entries) const;
+    bool admitsChannels(const StartEntries &entries);
+    Result<void> checkRights(const std::set<int> &channels);
     void refuse(const Refusal &refusal);
     bool pause(std::chrono::milliseconds time);
     void storeAndHide();
@@ -64,10 +66,9 @@ private:
     QPushButton *StartBtn, *JumpBtn, *CancelBtn;
     QTimer m_titleTimer;
 
-    int m_channel = 0;        // that jumps, or is suspended
-    QString m_itsTest;        // the name of its data file
-    bool m_stood = false;     // it was suspended when the dialog opened
+    Aim m_aim;
     std::set<int> m_admitted; // the channels whose right has been checked
+    QString m_admittedUser;
     bool m_jump = false;
     Phase m_phase = Phase::Entering;
     QEventLoop *m_pause = nullptr;

@@ -1,5 +1,6 @@
 #include "frontend/start/dialog/startdialog.h"
 
+#include "frontend/maintenance/users/session.h"
 #include "frontend/start/advanced/advancedpanel.h"
 #include "frontend/start/advanced/procedurefile.h"
 #include "frontend/start/advanced/startstep.h"
@@ -53,7 +54,7 @@ void Initialize2::start()
                             "further procedure ends at its first \"Advance Cycle\". Start nevertheless?")
                         .arg(cycles)))
         return;
-    if (!admitsLatecomers(entered) || m_phase == Phase::Cancelled)
+    if (!confirmsStep(entered) || !admitsChannels(entered) || m_phase == Phase::Cancelled)
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.
     const Result<void> stepAllowed =
@@ -62,7 +63,7 @@ void Initialize2::start()
                             .beyondCancel = [this] { m_phase = Phase::BeyondCancel; }};
     // A jump shows no voltage, so it leaves the supply as somebody has set it.
     const auto isPrepared = [&] { return m_jump || prepareFiring(m_general->firingVoltage(), waits); };
-    if (stepAllowed && !(isPrepared() && admitsLatecomers(entered)))
+    if (stepAllowed && !(isPrepared() && admitsChannels(entered)))
         return;
 
     storeAndHide();
@@ -115,9 +116,7 @@ StartEntries Initialize2::entries() const
     std::ranges::copy(m_panel->numbers(), std::back_inserter(numbers));
     const StepTable &table = m_panel->table();
     return {.screen = m_screen,
-            .channel = m_channel,
-            .itsTest = m_itsTest,
-            .stood = m_stood,
+            .aim = m_aim,
             .procedure = m_procedures->chosen(),
             .numbers = std::move(numbers),
             .page = m_page->entries(),
@@ -139,19 +138,47 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
         });
 }
 
-// Channels can be selected while the dialog is open or waits for the supplies, and a suspended one opens it
-// without a check.
-bool Initialize2::admitsLatecomers(const StartEntries &entries)
+// For a jump without a chosen step the dialog shows the one that the test was in when it opened.
+bool Initialize2::confirmsStep(const StartEntries &entries) const
 {
-    std::set<int> channels = channelsStartedBy(entries);
-    std::erase_if(channels, [this](int channel) { return m_admitted.contains(channel); });
-    const Result<void> allowed =
-        checkCanPosition(entries).and_then([&] { return checkStartRights(channels); });
-    if (allowed)
-        m_admitted.merge(channels);
-    else
-        alert(allowed.error());
-    return allowed.has_value();
+    const QString change =
+        m_jump && !m_panel->isStepChosen() ? changeSince(m_aim, Needed::SameStep) : QString();
+    return change.isEmpty()
+           || platform::confirmCarefully(
+               change + QString(" Jump to step %1 nevertheless?").arg(entries.advanced.Step));
+}
+
+// Channels can be selected while the dialog is open or waits for the supplies, and a suspended one opens it
+// without a check. During a login or a question, too.
+bool Initialize2::admitsChannels(const StartEntries &entries)
+{
+    for (;;) {
+        const std::set<int> channels = channelsStartedBy(entries);
+        const Result<void> allowed =
+            checkCanPosition(entries).and_then([&] { return checkRights(channels); });
+        if (!allowed) {
+            alert(allowed.error());
+            return false;
+        }
+        if (!m_jump && !confirmStartOf(channels, m_aim, m_general->offersSuspendedStart()))
+            return false;
+        m_aim.toStart = channels;
+        if (channelsStartedBy(entries) == channels)
+            return true;
+    }
+}
+
+// Of those that were not checked as the dialog opened, or of all for another user.
+Result<void> Initialize2::checkRights(const std::set<int> &channels)
+{
+    if (m_admittedUser != loggedInUser())
+        m_admitted.clear();
+    std::set<int> others = channels;
+    std::erase_if(others, [this](int channel) { return m_admitted.contains(channel); });
+    return checkStartRights(others).map([&] {
+        m_admitted.merge(others);
+        m_admittedUser = loggedInUser();
+    });
 }
 
 void Initialize2::refuse(const Refusal &refusal)

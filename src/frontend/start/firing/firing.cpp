@@ -59,8 +59,9 @@ bool awaitFiringControl(const Pause &pause)
         if (dll::FiringStartCancel() || !pause(20ms))
             return false;
     }
-    // The pulse is set up for this channel, and the request would start whichever are selected by now.
-    return !dll::FiringControlVisible() || (CountSelected() == 1 && SelectedChan() == channel);
+    // The firing is set up for this channel, and the request would start whichever are selected by now.
+    return (CountSelected() == 1 && SelectedChan() == channel)
+           || refuse("Another channel has been selected meanwhile. Nothing was started.");
 }
 
 } // namespace

@@ -210,6 +210,11 @@ void GeneralPage::offerSuspendedStart(bool offered)
     opSMR->setVisible(offered && !hasFiringControl());
 }
 
+bool GeneralPage::offersSuspendedStart() const
+{
+    return opSMR->isVisible() && opSMR->isEnabled();
+}
+
 void GeneralPage::setAppendedFile(const QString &fileName)
 {
     m_appending = !fileName.isEmpty();

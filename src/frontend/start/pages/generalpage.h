@@ -27,6 +27,7 @@ public:
     void nameSuspendedChannel(int channel);
     // A regime can't take over a suspended channel.
     void offerSuspendedStart(bool offered);
+    bool offersSuspendedStart() const;
     // The archived file that the test goes on in, and whose rates it keeps; empty for none.
     void setAppendedFile(const QString &fileName);
     void showRates(const RestartPoint &point);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frontend/start/aim.h"
 #include "frontend/start/rules/fieldtexts.h"
 #include "records/starttest.h"
 
@@ -55,10 +56,8 @@ struct StartOptions {
 // All that stands in the dialog when Start or Jump is pressed.
 struct StartEntries {
     int screen = 0;
-    int channel = 0;    // that is suspended, or jumps
-    QString itsTest;    // the data file that it had when the dialog opened
-    bool stood = false; // it was suspended then
-    QString procedure;  // or a regime
+    Aim aim;           // its channel is the one that is suspended, or jumps
+    QString procedure; // or a regime
     std::vector<TypedNumber> numbers;
     PageEntries page;
     StartOptions options;

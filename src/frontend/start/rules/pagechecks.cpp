@@ -23,7 +23,7 @@ bool continuesRunningTest(const StartEntries &entries)
 // The engine loads what runs, whatever was chosen.
 Verdict checkCalledProcedure(const StartEntries &entries)
 {
-    const records::VBPositionData &position = state().positions[entries.channel];
+    const records::VBPositionData &position = state().positions[entries.aim.channel];
     const QString running = platform::trimmedText(position.ProcName);
     const bool isCalled = position.SubLvl != 0 && !(position.Flags & records::waveformRunsFlag);
     if (isCalled && withoutExtension(entries.procedure.trimmed()).compare(running, Qt::CaseInsensitive) != 0)
@@ -34,35 +34,23 @@ Verdict checkCalledProcedure(const StartEntries &entries)
     return {};
 }
 
-Verdict checkIsStillMeant(const StartEntries &entries)
+Verdict checkIsAsItWas(const StartEntries &entries)
 {
-    const records::VBPositionData &position = state().positions[entries.channel];
-    // A remote client may have reset the channel and started the next cell on it.
-    if (platform::trimmedText(position.DataFileName) != entries.itsTest)
-        return refusal(QString("Channel %1 has another test now. Close this window, and open it again to "
-                               "change that one.")
-                           .arg(shownNumber(entries.channel)));
-    if (entries.options.suspendedChannel && state().CurrentChannel != entries.channel)
-        return refusal(QString("Channel %1 would go on, but channel %2 is outlined now. Click channel %1, or "
-                               "close this window and open it again.")
-                           .arg(shownNumber(entries.channel))
-                           .arg(shownNumber(state().CurrentChannel)));
-    if (!entries.advanced.JumpStart)
+    const bool jumps = entries.advanced.JumpStart;
+    if (const QString change = changeSince(entries.aim, jumps ? Needed::NotStopped : Needed::SameTest);
+        !change.isEmpty())
+        return refusal(change + " If you still mean it, close this window and open it again.");
+    if (!jumps)
         return checkCalledProcedure(entries);
-    if (!entries.stood && stateOf(entries.channel) == ChannelState::Suspended)
-        return refusal(
-            QString("Channel %1 has been suspended since this window opened. To drive its cell all "
-                    "the same, close this window and open it again.")
-                .arg(shownNumber(entries.channel)));
     // It may have called one since the window opened.
-    return checkIsInMainProcedure(entries.channel).map_error([](const QString &text) {
+    return checkIsInMainProcedure(entries.aim.channel).map_error([](const QString &text) {
         return Refusal{text, {}};
     });
 }
 
 Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &found)
 {
-    const records::VBPositionData &position = state().positions[entries.channel];
+    const records::VBPositionData &position = state().positions[entries.aim.channel];
     const auto sharesChamber = [&](const auto &other) {
         return &other != &position && other.EVchamber == position.EVchamber;
     };
@@ -165,7 +153,7 @@ Verdict checkPage(const StartEntries &entries, const QString &procedure, const A
         return needsOne ? checkChamberIsChosen(entries.page) : Verdict();
     };
     if (continuesRunningTest(entries)) {
-        return checkIsStillMeant(entries)
+        return checkIsAsItWas(entries)
             .and_then([&] { return checkRunningTest(entries, found); })
             .and_then([&] { return checkOtherFields(entries); })
             .and_then(checkChamber);

@@ -14,7 +14,7 @@ StartRequest requestFor(const StartEntries &entries, const QString &procedure)
     using records::wordBool;
     const StartOptions &options = entries.options;
     const QString name = dataFileIdentifier(entries, procedure);
-    StartRequest request{.subChNr = options.suspendedChannel ? entries.channel : -1,
+    StartRequest request{.subChNr = options.suspendedChannel ? entries.aim.channel : -1,
                          .StartOption = options.suspendedChannel ? StartKind::SuspendModifyResume
                                                                  : StartKind::SelectedChannels,
                          .TName = name.isEmpty() ? "Random" : name,
@@ -37,7 +37,7 @@ StartRequest requestFor(const StartEntries &entries, const QString &procedure)
 
     // A test that goes on keeps its own, and there the engine counts the CAN positions from 1.
     if (options.suspendedChannel || entries.advanced.JumpStart) {
-        const records::VBPositionData &position = state().positions[entries.channel];
+        const records::VBPositionData &position = state().positions[entries.aim.channel];
         request.VGain = position.VGain;
         request.CANpos = position.CANpos;
         if (position.EVchamber != 0)

@@ -17,6 +17,8 @@ std::set<int> selectedChannels()
 
 QString namesOf(const std::set<int> &channels)
 {
+    if (channels.empty())
+        return "no channel";
     QStringList runs;
     for (auto channel = channels.begin(); channel != channels.end(); ++channel) {
         const int first = *channel;
@@ -34,7 +36,7 @@ std::set<int> channelsStartedBy(const StartEntries &entries)
     if (entries.advanced.AdvStart)
         named.insert(entries.advanced.AdvChannel);
     if (entries.options.suspendedChannel)
-        named.insert(entries.channel);
+        named.insert(entries.aim.channel);
     return named.empty() ? selectedChannels() : named;
 }
 

@@ -189,9 +189,10 @@ std::optional<ChannelRange> suspendedRange()
     return lastRange;
 }
 
-void resumeSelected(int channel)
+void resumeSelected(const Aim &aim)
 {
-    if (!IsAllowed(right, channel) || stateOf(channel) == SMBRefresh)
+    const int channel = aim.channel;
+    if (!IsAllowed(right, channel) || stateOf(channel) == SMBRefresh || !stillHolds(aim, Needed::NotStopped))
         return;
     stoppedWithRange.erase(channel);
     ResumeChannel(channel);
@@ -236,12 +237,12 @@ void resumeAll()
                       .arg(found - maxResumedAtOnce));
 }
 
-void resumeAfterPowerFailure(int channel)
+void resumeAfterPowerFailure(const Aim &aim)
 {
-    if (IsAllowed(right, channel)
+    if (IsAllowed(right, aim.channel)
         && confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
-        && stateOf(channel) == PowerFail)
-        ResumeChannel(channel);
+        && stateOf(aim.channel) == PowerFail && stillHolds(aim, Needed::NotStopped))
+        ResumeChannel(aim.channel);
 }
 
 void resumeAllAfterPowerFailure()

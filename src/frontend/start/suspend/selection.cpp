@@ -17,8 +17,9 @@ using namespace start;
 class SelectionDialog final : public widgets::Dialog
 {
 public:
-    SelectionDialog(const QString &name, int channel, QWidget &mainWindow)
-        : Dialog(name, "Channel: " + signedText(shownNumber(channel)), &mainWindow)
+    SelectionDialog(const QString &name, const std::optional<Aim> &aim, QWidget &mainWindow)
+        : Dialog(name, aim ? "Channel: " + signedText(shownNumber(aim->channel)) : "Channel: none",
+                 &mainWindow)
     {
         setAttribute(Qt::WA_DeleteOnClose);
     }
@@ -75,27 +76,28 @@ QString rangeCaption(const std::optional<ChannelRange> &range)
 
 } // namespace
 
-void openSuspendDialog(QWidget &mainWindow)
+void openSuspendDialog(QWidget &mainWindow, const std::optional<Aim> &aim)
 {
     closeEarlier(mainWindow, "selSuspend");
     widgets::awaitQuickEnter();
-    const int channel = state().CurrentChannel;
-    auto *dialog = new SelectionDialog("selSuspend", channel, mainWindow);
-    dialog->addOption("selected", "&Selected Channel", [channel] { suspendSelected(channel); });
-    dialog->addOption("range", "&Range of Channels", suspendRange);
+    auto *dialog = new SelectionDialog("selSuspend", aim, mainWindow);
+    QRadioButton *one =
+        dialog->addOption("selected", "&Selected Channel", [aim] { suspendSelected(aim->channel); });
+    QRadioButton *range = dialog->addOption("range", "&Range of Channels", suspendRange);
+    one->setEnabled(aim.has_value());
+    (aim ? one : range)->setChecked(true);
     dialog->addOption("AllAct", "&All Active Channels", suspendAll);
     dialog->addButtons("suspend", "&Suspend", "cancel");
     dialog->setWindowModality(Qt::WindowModal);
     dialog->show();
 }
 
-void openResumeDialog(QWidget &mainWindow)
+void openResumeDialog(QWidget &mainWindow, const Aim &aim)
 {
     closeEarlier(mainWindow, "selResume");
-    const int channel = state().CurrentChannel;
     const std::optional<ChannelRange> range = suspendedRange();
     const bool resumesMany = settings().SystemType != 4 && settings().SystemType != 5;
-    auto *dialog = new SelectionDialog("selResume", channel, mainWindow);
+    auto *dialog = new SelectionDialog("selResume", aim, mainWindow);
     auto add = [&, number = 0](const QString &caption, std::function<void()> command, Qt::GlobalColor color,
                                bool enabled) mutable {
         QRadioButton *option =
@@ -106,7 +108,7 @@ void openResumeDialog(QWidget &mainWindow)
         return option;
     };
     add(
-        "Selected Channel", [channel] { resumeSelected(channel); }, Qt::blue, true);
+        "Selected Channel", [aim] { resumeSelected(aim); }, Qt::blue, true);
     add(
         rangeCaption(range), [range] { resumeRange(*range); }, Qt::blue,
         resumesMany && range && range->first < range->last)
@@ -114,7 +116,7 @@ void openResumeDialog(QWidget &mainWindow)
     add("All Suspended or Shutdown", resumeAll, Qt::blue, resumesMany);
     dialog->content()->addSpacing(dialog->fontMetrics().height() / 2);
     add(
-        "Selected Power Fail Channel", [channel] { resumeAfterPowerFailure(channel); }, Qt::red, resumesMany);
+        "Selected Power Fail Channel", [aim] { resumeAfterPowerFailure(aim); }, Qt::red, resumesMany);
     add("All Power Fail Channels", resumeAllAfterPowerFailure, Qt::red, resumesMany);
     dialog->addButtons("Command1", "&Resume", "Command2");
     dialog->setWindowModality(settings().Auxiliary_Input_Boards != 0 ? Qt::WindowModal : Qt::NonModal);

@@ -18,12 +18,23 @@ void Desk::open(int channel)
 {
     lab.bind();
     state().positions[channel].Stat = ChannelState::Selected;
-    openWith({.channel = channel});
+    openAt(channel);
+}
+
+void Desk::openAt(int channel, Aim::From from)
+{
+    lab.bind();
+    openWith({.aim = aimAt(channel, from)});
+}
+
+void Desk::openJump(int channel)
+{
+    lab.bind();
+    openWith({.aim = aimAt(channel), .jump = true});
 }
 
 void Desk::openWith(const StartOpening &opening)
 {
-    lab.bind();
     if (!openStartDialog(mainWindow, opening) || !QTest::qWaitForWindowActive(&dialog()))
         throw std::runtime_error("The dialog did not open: " + told().join(u'|').toStdString());
 }

@@ -17,7 +17,8 @@ protected:
 
     // Marks the channel and opens the dialog for it; the engine is bound by then.
     void open(int channel = 0);
-    void openWith(const frontend::StartOpening &opening);
+    void openAt(int channel, frontend::Aim::From from = frontend::Aim::From::Overview);
+    void openJump(int channel);
     QWidget &dialog() const { return child(mainWindow, "Initialize2"); }
 
     // From now on no request reaches the engine.
@@ -48,6 +49,8 @@ protected:
     std::vector<records::TStartTestParams> requests;
 
 private:
+    void openWith(const frontend::StartOpening &opening);
+
     std::optional<StandIn<void(const records::TStartTestParams *)>> m_catcher;
     qsizetype m_told = 0;
 };

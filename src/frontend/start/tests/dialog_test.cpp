@@ -315,7 +315,7 @@ TEST_F(StartDialog, ASuspendedTestStaysInItsChamber)
     lab.bind();
     state().positions[5].EVchamber = 1;
     state().positions[5].Stat = ChannelState::Suspended;
-    openWith({.channel = 5});
+    openAt(5);
     choose("Cold.000");
     ASSERT_EQ(textOf("EVCombo"), "Chamber  2") << "the only free one";
     click("opSMR");
@@ -345,7 +345,7 @@ TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
 
 TEST_F(StartDialog, KeepsACommentThatIsTypedFast)
 {
-    openWith({.channel = 2});
+    openAt(2);
     const QString name = textOf("TestFileNameEdit");
     child(dialog(), "Comment_0_1_Edit").setFocus();
     test::scan(dialog(), "aged for a week", 90);
@@ -359,7 +359,7 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
 {
     lab.bind();
     state().positions[2].Stat = ChannelState::Selected;
-    openWith({.channel = 2, .fromBarcode = true});
+    openAt(2, Aim::From::Label);
     EXPECT_EQ(focus(), "Dot");
 
     child(dialog(), "ProcGrid").setFocus();

@@ -134,7 +134,8 @@ TEST_F(Firing, WithTwoSuppliesTheFiringControlDecides)
     settings().Special_GUI = records::TwoFiringSupplies;
     int shownFor = -1, asked = 0;
     bool closed = true;
-    const StandIn show(dll::ShowFiringControlForm, [&](int channel) { shownFor = channel; });
+    std::function<void()> meanwhile = [] {};
+    const StandIn show(dll::ShowFiringControlForm, [&](int channel) { shownFor = channel, meanwhile(); });
     const StandIn fire(dll::FiringStartTest, [&] { return records::wordBool(++asked > 3); });
     const StandIn cancel(dll::FiringStartCancel, [&] { return records::wordBool(closed); });
     open(3);
@@ -146,6 +147,14 @@ TEST_F(Firing, WithTwoSuppliesTheFiringControlDecides)
     click("StartBtn");
     EXPECT_EQ(requests.size(), 1u);
     EXPECT_EQ(shownFor, 3);
+
+    // Also for "No firing - just start"
+    meanwhile = [] { state().positions[5].Stat = records::ChannelState::Selected; };
+    open(3);
+    choose("QuickCheck.000");
+    click("StartBtn");
+    EXPECT_EQ(requests.size(), 1u);
+    EXPECT_THAT(told(), ElementsAre("Another channel has been selected meanwhile. Nothing was started."));
 }
 
 class FiringRoad : public Desk
@@ -198,7 +207,7 @@ TEST_F(FiringRoad, IsNotThatOfAJump)
     for (const int supplies : {records::OneFiringSupply, records::TwoFiringSupplies}) {
         settings().Special_GUI = qint16(supplies);
         requests.clear();
-        openWith({.channel = channel, .jump = true});
+        openJump(channel);
         click("JumpBtn");
         EXPECT_EQ(std::pair(requests.size(), told().join(u'|')), std::pair(std::size_t(1), QString()));
     }

@@ -277,7 +277,7 @@ TEST_P(RoadOfJump, GoesOnWithTheEditedValueAndCutsNoOther)
     state().positions[channel].VGain = 4;
     state().positions[1].Stat = Selected;
     lab.putProcedure(waitingProcedure, {timed(charge("4"), "9:0:0", "002"), endStep()}); // for the next cells
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     EXPECT_EQ(textOf("ChannelEdit") + textOf("ProcEdit"), " 7" + waitingProcedure + ".000");
     EXPECT_TRUE(shows("LoopSpinEdit1") && !shows("StartBtn"));
     EXPECT_EQ(textOf("LoopSpinEdit1"), "5");
@@ -309,7 +309,7 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
     startWaiting();
     const QString older = putFile(sample::sysPath + "\\Active\\TestPro\\JumpStart.9999",
                                   contentOf(procedureFolder + "Short.000"));
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     must(platform::removeFile(procedureFolder + waitingProcedure + ".000"));
     must(platform::removeFile(dataFile()));
     click("JumpBtn");
@@ -322,7 +322,7 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
 TEST_F(Road, AJumpIsRefusedOnceTheTestHasCalledAProcedure)
 {
     startWaiting();
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     state().positions[channel].SubLvl = 1;
     click("JumpBtn");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("which its procedure has called."));
@@ -334,7 +334,7 @@ TEST_F(Road, AJumpIsRefusedOnceTheTestHasCalledAProcedure)
 TEST_F(Road, AJumpDrivesNoCellThatWasStoppedSinceTheDialogOpened)
 {
     startWaiting();
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     dll::ChStopDLL(channel, records::wordTrue, 0);
     ASSERT_TRUE(lab.reaches(channel, Suspended));
     click("JumpBtn");
@@ -342,10 +342,30 @@ TEST_F(Road, AJumpDrivesNoCellThatWasStoppedSinceTheDialogOpened)
     EXPECT_EQ(stateOf(channel), Suspended);
 
     click("CancelBtn");
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     clickCell("AdvProcGrid", 3, valueColumn);
     click("JumpBtn");
     EXPECT_EQ(stepsOf(pointsAtEnd()), "2:C0.5 4:D3 5:D0.25");
+}
+
+// Whoever has chosen none sees the one that the test was in when the dialog opened.
+TEST_F(Road, AJumpAsksBeforeItGoesBackToAStepThatTheTestHasLeft)
+{
+    lab.putProcedure("Steps", {timed(charge("1"), "0:2:0", "002"), timed(discharge("2"), "9:0:0", "003"),
+                               timed(charge("3"), "9:0:0", "004"), endStep()});
+    lab.switchOn(speed);
+    lab.startTest({channel}, "Steps");
+    runUntilCharging(1);
+    openJump(channel);
+    ASSERT_TRUE(lab.runUntil([] { return state().status[channel].Step == 1; }));
+    lab.user->willAnswer(platform::Button::No);
+    click("JumpBtn");
+    EXPECT_THAT(told(),
+                ElementsAre("Channel 7 has gone on to step 2 meanwhile. Jump to step 1 nevertheless?"));
+    clickCell("AdvProcGrid", 3);
+    click("JumpBtn");
+    EXPECT_TRUE(lab.runUntil([] { return state().status[channel].Step == 2; }));
+    EXPECT_THAT(told(), testing::IsEmpty());
 }
 
 TEST_F(Road, AJumpMakesNoPassAgainThatWasMadeWhileTheDialogWasOpen)
@@ -356,7 +376,7 @@ TEST_F(Road, AJumpMakesNoPassAgainThatWasMadeWhileTheDialogWasOpen)
     lab.startTest({channel}, "Life");
     const auto left = [] { return int(state().status[channel].loopcount[0]); };
     ASSERT_TRUE(lab.runUntil([&] { return left() > 0; }));
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     clickCell("AdvProcGrid", 1);
     const int offered = textOf("LoopSpinEdit1").toInt();
     ASSERT_TRUE(lab.runUntil([&] { return left() <= offered - 4; }));
@@ -369,7 +389,7 @@ TEST_F(Road, AJumpMakesNoPassAgainThatWasMadeWhileTheDialogWasOpen)
     }));
     EXPECT_LE(most, before + 1) << offered << " were offered"; // a pass may lack its first record
 
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     clickCell("AdvProcGrid", 1);
     enter("LoopSpinEdit1", "2");
     click("JumpBtn");
@@ -384,7 +404,7 @@ TEST_F(Road, AJumpKeepsTheLongTextsOfATestThatAnOlderProgramStarted)
     auto header = platform::valueAt<records::HeaderType>(file);
     header.XMLProcSize = 0; // only the rows, which hold 8 letters
     putFile(dataFile(), file.replace(0, sizeof header, platform::bytesOf(header)));
-    openWith({.channel = channel, .jump = true});
+    openJump(channel);
     clickCell("AdvProcGrid", 3, valueColumn);
     click("JumpBtn");
     EXPECT_EQ(stepsOf(pointsAtEnd()), "2:C0.5 4:D3 5:D0.25");
@@ -400,7 +420,7 @@ TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
     ASSERT_TRUE(lab.reaches(channel, Suspended));
     putWaiting("1.5");
     state().positions[1].Stat = Selected;
-    openWith({.channel = channel});
+    openAt(channel);
     choose(waitingProcedure + ".000");
     const std::array dropped{"TestFileNameEdit", "Comment_0_1_Edit", "ScapCk", "VGainCombo",
                              "AbsTRepAlignCheck"};
@@ -412,12 +432,7 @@ TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("WARNING! The intent"));
     EXPECT_TRUE(isOpen("CyclesEdit") && !shows("IgnoreLostSMBcheck"));
     lookAt(dialog(), "suspended");
-    state().CurrentChannel = 2;
-    click("StartBtn");
-    EXPECT_THAT(told(),
-                ElementsAre("Channel 7 would go on, but channel 3 is outlined now. Click channel 7, or "
-                            "close this window and open it again."));
-    state().CurrentChannel = channel;
+    state().CurrentChannel = 2; // whichever is outlined by now, the tick names the one that goes on
     click("StartBtn");
     runUntilCharging(1.5);
     EXPECT_EQ(stateOf(1), Selected);

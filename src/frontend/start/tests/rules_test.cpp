@@ -229,8 +229,9 @@ TEST_F(Checks, OfProcedureAndOptions)
         {running("Plain.000"), "You must enter a valid C-rate."},
         {running("Rated.000", [](auto &e) { e.options.cRate = 2; }), "Rated.000"},
         {running("Rated.000", suspended), "Rated.000"},
-        {running("Rated.000", [&](auto &e) { suspended(e), e.itsTest = "Before.001"; }),
-         "Channel 1 has another test now. Close this window, and open it again to change that one."},
+        {running("Rated.000", [&](auto &e) { suspended(e), e.aim.test = "Before.001"; }),
+         "Channel 1 has another test now, or none. If you still mean it, close this window and open it "
+         "again."},
         {running("Caller.000"), "You must select a chamber."},
         {running("Caller.000", [](auto &e) { e.page.chamber.value = 2; }), "Caller.000"},
         {running("Cold.000", suspended),

@@ -20,8 +20,16 @@ class Selection : public Desk
 protected:
     Selection() : Desk(64) {}
 
-    void suspend(const QString &option) { run(openSuspendDialog, "selSuspend", option, "suspend"); }
-    void resume(const QString &option) { run(openResumeDialog, "selResume", option, "Command1"); }
+    void suspend(const QString &option, int channel = 0)
+    {
+        openSuspendDialog(mainWindow, aimAt(channel));
+        answer("selSuspend", option, "suspend");
+    }
+    void resume(const QString &option, int channel = 0)
+    {
+        openResumeDialog(mainWindow, aimAt(channel));
+        answer("selResume", option, "Command1");
+    }
 
     static void willType(QStringList answers)
     {
@@ -44,9 +52,8 @@ protected:
     }
 
 private:
-    void run(void (*open)(QWidget &), const QString &name, const QString &option, const QString &button)
+    static void answer(const QString &name, const QString &option, const QString &button)
     {
-        open(mainWindow);
         QWidget &form = *openWindow(name);
         lookAt(form);
         test::click(form, option);
@@ -73,7 +80,7 @@ TEST_F(Selection, ARangeIsSuspendedAndResumedByTheNumbersOnTheScreen)
 
     resume("opRes1");
     EXPECT_TRUE(lab.runUntil([] { return channelsIn(Active).size() == 4; }));
-    openResumeDialog(mainWindow);
+    openResumeDialog(mainWindow, aimAt(0));
     EXPECT_FALSE(child(*openWindow("selResume"), "opRes1").isEnabled());
     EXPECT_EQ(openWindow("selResume")->windowTitle(), "Channel:  101");
 
@@ -95,7 +102,7 @@ TEST_F(Selection, TheRangeThatTheDialogNamesIsResumed)
         position.Stat = Active;
     willType({"1", "2"});
     suspend("range");
-    openResumeDialog(mainWindow);
+    openResumeDialog(mainWindow, aimAt(0));
     willType({"5", "6"});
     suspend("range");
 
@@ -112,11 +119,7 @@ class SelectionWithoutEngine : public Selection
 protected:
     SelectionWithoutEngine() { lab.bind(); }
 
-    void suspendAlone(int channel)
-    {
-        state().CurrentChannel = channel;
-        suspend("selected");
-    }
+    void suspendAlone(int channel) { suspend("selected", channel); }
 
     std::vector<int> resumedBy(const QString &option)
     {
@@ -276,7 +279,7 @@ TEST_P(CellsThatStandOnPurpose, StandOnWhileOthersAreResumed)
     ASSERT_TRUE(lab.reaches(2, Active));
     EXPECT_TRUE(drivesAre({2}));
     for (const int channel : {0, 1, 3}) {
-        start::resumeSelected(channel);
+        start::resumeSelected(aimAt(channel));
         ASSERT_TRUE(lab.reaches(channel, Active));
     }
     EXPECT_TRUE(drivesAre({0, 1, 2, 3}));
@@ -393,13 +396,12 @@ protected:
     // With the channels 3 to 6 in that state; returns those that the engine was told to act on.
     std::vector<int> actedOnBy(const QString &option, ChannelState before, int selected)
     {
-        state().CurrentChannel = selected;
         for (const int channel : {2, 3, 4, 5})
             state().positions[channel].Stat = before;
         if (option == u"range")
             willType({"3", "6"});
         willLogIn();
-        before == Active ? suspend(option) : resume(option);
+        before == Active ? suspend(option, selected) : resume(option, selected);
         EXPECT_EQ(stateOf(4), before);
         return std::exchange(m_actedOn, {});
     }
@@ -473,7 +475,7 @@ TEST_F(SelectionByAnna, NoChannelSlipsIntoAStartThatWaitsForTheFiringControl)
     choose("QuickCheck.000");
     willLogIn();
     click("StartBtn");
-    EXPECT_EQ(told().last(), "You are not allowed to start channel  5. Start aborted.");
+    EXPECT_EQ(told().last(), "Another channel has been selected meanwhile. Nothing was started.");
     EXPECT_TRUE(requests.empty());
 }
 

@@ -59,13 +59,15 @@ void toggleBlock(ChannelModel &channels, std::span<const int> block)
 {
     if (block.empty())
         return;
+    const auto free = std::ranges::find_if(block, isFree);
+    const int clicked = free == block.end() ? block.front() : *free;
     if (block.size() > 1 && !settings().OnlySelectOneChannel) {
-        for (const int channel : block.subspan(1)) {
-            if (isFree(channel))
+        for (const int channel : block) {
+            if (channel != clicked && isFree(channel))
                 changeState(channel, stateOf(channel) == Selected ? Available : Selected);
         }
     }
-    clickChannel(channels, block.front());
+    clickChannel(channels, clicked);
 }
 
 int CountSMBSelected()

@@ -12,7 +12,7 @@ bool isFree(int channel);
 
 // Makes the channel current and toggles it; one with a problem tells what it is.
 void clickChannel(ChannelModel &channels, int channel);
-// Toggles each once; the first is clicked.
+// Toggles each once; the first that is free is clicked.
 void toggleBlock(ChannelModel &channels, std::span<const int> block);
 void selectOnly(int channel);
 

@@ -31,32 +31,6 @@ constexpr int AnyUserID = 0;
 constexpr int okResult = 1;
 constexpr int endOfProcedure = 128, forcedByOperator = 199;
 
-QString testOn(int channel)
-{
-    return platform::trimmedText(state().positions[channel].DataFileName);
-}
-
-// One pass of a test through a step.
-struct StepVisit {
-    QString test;
-    int step;
-    std::array<qint16, 4> loops;
-
-    bool operator==(const StepVisit &) const = default;
-};
-
-StepVisit presentStep(int channel)
-{
-    const records::VBchInfoType &status = state().status[channel];
-    return {testOn(channel), status.Step, std::to_array(status.loopcount)};
-}
-
-void tellOfOtherTest(int channel)
-{
-    alert(QString("Channel  %1 has another test or none by now. The command was not carried out.")
-              .arg(shownNumber(channel)));
-}
-
 QString resetQuestion(int channel)
 {
     const bool endsTest =
@@ -100,15 +74,17 @@ void suspendCommand(int channel)
         suspendChannel(channel);
 }
 
-void resumeCommand(int channel)
+void resumeCommand(const Aim &aim)
 {
-    if (IsAllowed(Right::SuspendResumeReset, channel) && stateOf(channel) != SMBRefresh)
-        ResumeChannel(channel);
+    if (IsAllowed(Right::SuspendResumeReset, aim.channel) && stateOf(aim.channel) != SMBRefresh
+        && stillHolds(aim, Needed::NotStopped))
+        ResumeChannel(aim.channel);
 }
 
-void clearChannel(int channel)
+void clearChannel(const Aim &aim)
 {
-    if (!IsAllowed(Right::ArchiveTests, channel))
+    const int channel = aim.channel;
+    if (!IsAllowed(Right::ArchiveTests, channel) || !stillHolds(aim, Needed::SameTest))
         return;
     if (stateOf(channel) != Completed)
         alert(QString("Channel: %1 can not be cleared - not in complete state!").arg(shownNumber(channel)));
@@ -137,21 +113,20 @@ void clearAllCompleted()
         alert("No channels can be cleared !!");
 }
 
-void stopAndReset(int channel)
+void stopAndReset(const Aim &aim)
 {
+    const int channel = aim.channel;
     if (isOneOf(stateOf(channel), NotApplicable, NotUsed))
         return;
     if (stateOf(channel) == Blocked)
         return alert("Blocked channels can not be reset.");
-    const QString test = testOn(channel);
     if (!IsAllowed(Right::SuspendResumeReset, channel))
         return;
     if (dll::MsgBoxWithBarcodeShowModal(platform::toAnsi(resetQuestion(channel)).constData(), "Confirm")
         != okResult)
         return;
-    if (testOn(channel) != test)
-        return tellOfOtherTest(channel);
-    dll::ResetChan(channel);
+    if (stillHolds(aim, Needed::SameTest))
+        dll::ResetChan(channel);
 }
 
 void resetAllChannels()
@@ -173,33 +148,29 @@ void resetAllChannels()
     dll::StorePosXX(allChannels);
 }
 
-void ForceStep::toNextStep(int channel)
+void ForceStep::toNextStep(const Aim &aim)
 {
     constexpr quint64 leastGapMs = 1000;
-    const StepVisit asked = presentStep(channel);
-    if (dll::T5STFLAG(channel) != 0 || !IsAllowed(Right::ForceStep, channel))
+    const int channel = aim.channel;
+    if (dll::T5STFLAG(channel) != 0 || !IsAllowed(Right::ForceStep, channel)
+        || !stillHolds(aim, Needed::SameStep))
         return;
-    if (presentStep(channel) != asked) // during the login
-        return alert(QString("Channel  %1 has gone on to another step meanwhile. That was not forced.")
-                         .arg(shownNumber(channel)));
     if (m_lastTick != 0 && platform::tick64() - m_lastTick < leastGapMs)
         return alert("Wait a second....  Force step not yet issued.");
     m_lastTick = platform::tick64();
     forceOn(channel);
 }
 
-void ForceStep::toChosenStep(int channel)
+void ForceStep::toChosenStep(const Aim &aim)
 {
-    const records::VBchInfoType &status = state().status[channel];
-    const QString test = testOn(channel);
+    const records::VBchInfoType &status = state().status[aim.channel];
     const auto answer = platform::askText({}, "Enter the step you want to jump to. '0' will cancel",
                                           QString(" %1").arg(status.Step + 2));
     const int step = platform::roundTo<int>(leadingNumber(answer.value_or(""))).value_or(0);
     if (step < 1 || step >= endOfProcedure)
         return;
-    if (testOn(channel) != test)
-        return tellOfOtherTest(channel);
-    dll::ChForceStepFromToDLL(channel, status.Step + 1, step, forcedByOperator, 0);
+    if (stillHolds(aim, Needed::NotStopped))
+        dll::ChForceStepFromToDLL(aim.channel, status.Step + 1, step, forcedByOperator, 0);
 }
 
 } // namespace frontend

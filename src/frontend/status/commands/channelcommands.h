@@ -1,24 +1,25 @@
 #pragma once
 
-#include <QtGlobal>
+#include "frontend/start/aim.h"
 
-// What the operator does to channels. Each checks the right, and may wait for an answer.
+// What the operator does to channels. Each checks the right, and may wait for an answer. Behind that it acts
+// only on what he looked at; a suspend always acts.
 namespace frontend {
 
 void suspendCommand(int channel);
-void resumeCommand(int channel);
+void resumeCommand(const Aim &aim);
 
-void clearChannel(int channel);
+void clearChannel(const Aim &aim);
 void clearAllCompleted();
-void stopAndReset(int channel);
+void stopAndReset(const Aim &aim);
 void resetAllChannels();
 
 class ForceStep
 {
 public:
     // To the next step, and at most once a second.
-    void toNextStep(int channel);
-    static void toChosenStep(int channel);
+    void toNextStep(const Aim &aim);
+    static void toChosenStep(const Aim &aim);
 
 private:
     quint64 m_lastTick = 0;

@@ -39,44 +39,43 @@ void warnOfFullArchive(QWidget &mainWindow)
     }
 }
 
-Result<void> checkIsShown(int channel)
+// A cell's menu and its label mean that cell alone.
+bool isForOneCell(const Aim &aim)
 {
-    const std::set<int> selected = start::selectedChannels();
-    if (selected.contains(channel) || stateOf(channel) == Suspended)
-        return {};
-    return failure(QString("Channel %1 is shown, but \"Start test\" would start %2. Correct the selection on "
-                           "the tab \"Normal\".")
-                       .arg(shownNumber(channel))
-                       .arg(start::namesOf(selected)));
+    return isOneOf(aim.from, Aim::From::CellMenu, Aim::From::Label);
 }
 
-// A refusal without words is not shown.
-Result<void> checkChannels(const StartCommand &command)
+Result<void> selectAlone(int channel)
 {
+    if (isFree(channel))
+        selectOnly(channel);
+    else if (stateOf(channel) != Suspended) // which the dialog offers to start
+        return failure(
+            QString("Channel %1 isn't free. Clear or reset it before you start another test there.")
+                .arg(shownNumber(channel)));
+    return {};
+}
+
+Result<void> checkChannels(const StartOpening &opening)
+{
+    const int channel = opening.aim.channel;
     if (isOneOf(settings().SystemType, 4, 5) && CountSelected() > 1)
         return failure("You can only start one channel at the time");
-    if (command.fromChartTab)
+    if (opening.aim.from == Aim::From::Chart)
         return failure("Cannot start tests from this tab.");
-    if (!command.channel)
-        return failure({});
 
-    const ChannelState inFocus = stateOf(*command.channel);
-    const bool any =
-        CountSelected() > 0 || inFocus == Suspended || (command.AllowJumpStart && inFocus == Active);
-    if (command.AllowJumpStart && any
-        && ProcUsesEnvChamber(platform::trimmedText(state().positions[*command.channel].ProcName)))
+    const ChannelState inFocus = stateOf(channel);
+    const bool any = CountSelected() > 0 || inFocus == Suspended || (opening.jump && inFocus == Active);
+    if (opening.jump && any && ProcUsesEnvChamber(platform::trimmedText(state().positions[channel].ProcName)))
         return failure("EV chambers and Jump To are not compatible");
-    if (const Result<void> checked = start::checkIsInMainProcedure(*command.channel);
-        command.AllowJumpStart && !checked)
+    if (const Result<void> checked = start::checkIsInMainProcedure(channel); opening.jump && !checked)
         return checked;
     if (settings().AutoSMBheader && CountSMBSelected() > 1)
         return failure("Automatic SMB header read is not compatiple with multi-start.");
-    if (!any)
-        return failure("No channels selected.");
-    return command.fromDetailedTab ? checkIsShown(*command.channel) : Result<void>();
+    return any ? Result<void>() : failure("No channels selected.");
 }
 
-Result<bool> openScreen(QWidget &mainWindow, const StartCommand &command)
+Result<bool> openScreen(QWidget &mainWindow, const StartOpening &opening)
 {
     const int screen = settings().Initialization_Screen;
     if (screen == enginesStartScreen) {
@@ -87,28 +86,59 @@ Result<bool> openScreen(QWidget &mainWindow, const StartCommand &command)
         return failure(QString::asprintf("% d", screen)
                        + " is not a valid initialization screen type. Please check the System.ini file.");
     }
-    return openStartDialog(
-        mainWindow,
-        {.channel = *command.channel, .jump = command.AllowJumpStart, .fromBarcode = command.fromBarcode});
+    return openStartDialog(mainWindow, opening);
+}
+
+Result<bool> openForStart(QWidget &mainWindow, StartOpening opening)
+{
+    Aim &aim = opening.aim;
+    const std::set<int> starting = start::selectedChannels();
+    // One that is suspended is still to be ticked.
+    if (stateOf(aim.channel) != Suspended) {
+        if (!confirmStartOf(starting, aim, false))
+            return false;
+        aim.toStart = starting;
+    }
+    return openScreen(mainWindow, opening);
+}
+
+bool isOpened(const std::function<Result<bool>()> &open)
+{
+    Result<bool> opened = false;
+    const std::optional<RuntimeError> error = trapped([&] { opened = open(); });
+    if (error)
+        alert("General start error. " + error->text());
+    else if (!opened)
+        alert(opened.error());
+    return opened.value_or(false);
 }
 
 } // namespace
 
-bool RunStartDialogs(QWidget &mainWindow, const StartCommand &command)
+bool RunStartDialogs(QWidget &mainWindow, const Aim &aim)
 {
-    Result<bool> opened = false;
-    const std::optional<RuntimeError> error = trapped([&] {
-        opened = start::checkStartRights(start::selectedChannels()).and_then([&] {
-            if (!command.AllowJumpStart)
+    const StartOpening opening{
+        .aim = aim, .admitted = isForOneCell(aim) ? std::set{aim.channel} : start::selectedChannels()};
+    return isOpened([&] {
+        return start::checkStartRights(opening.admitted)
+            .and_then([&] { return isForOneCell(aim) ? selectAlone(aim.channel) : Result<void>(); })
+            .and_then([&] {
                 warnOfFullArchive(mainWindow);
-            return checkChannels(command).and_then([&] { return openScreen(mainWindow, command); });
-        });
+                return checkChannels(opening);
+            })
+            .and_then([&] { return openForStart(mainWindow, opening); });
     });
-    if (error)
-        alert("General start error. " + error->text());
-    else if (!opened && !opened.error().isEmpty())
-        alert(opened.error());
-    return opened.value_or(false);
+}
+
+void jumpCommand(QWidget &mainWindow, const Aim &aim)
+{
+    const int channel = aim.channel;
+    if (!IsAllowed(Right::StartTests, channel) || dll::T5STFLAG(channel) != 0
+        || !isOneOf(stateOf(channel), Active, Suspended) || !stillHolds(aim, Needed::NotStopped))
+        return;
+    const StartOpening opening{.aim = aim, .jump = true, .admitted = {channel}};
+    isOpened(
+        [&] { return checkChannels(opening).and_then([&] { return openScreen(mainWindow, opening); }); });
 }
 
 void startWithFile()
@@ -120,13 +150,6 @@ void startWithFile()
         return allowed.has_value();
     });
     dll::ShowFileStartForm();
-}
-
-void jumpCommand(QWidget &mainWindow, int channel)
-{
-    if (IsAllowed(Right::StartTests, channel) && dll::T5STFLAG(channel) == 0
-        && isOneOf(stateOf(channel), Active, Suspended))
-        RunStartDialogs(mainWindow, {.channel = channel, .AllowJumpStart = true});
 }
 
 } // namespace frontend

@@ -13,7 +13,6 @@
 #include "widgets/fields/form.h"
 
 #include <QGridLayout>
-#include <QScopedValueRollback>
 
 namespace frontend {
 namespace {
@@ -59,7 +58,6 @@ DetailedView::DetailedView(ChannelModel &channels)
 
     showCurrentChannel();
     connect(m_channelEdit, &controls::SpinEditX::OnChange, this, &DetailedView::ChannelEdit_OnChange);
-    connect(&channels, &ChannelModel::currentChanged, this, &DetailedView::showCurrentChannel);
 }
 
 QLineEdit *DetailedView::textField(const QString &name, DetailedText text, Qt::Alignment alignment)
@@ -124,8 +122,7 @@ std::optional<int> DetailedView::channel() const
 
 void DetailedView::showCurrentChannel()
 {
-    if (!m_isTyping)
-        m_channelEdit->SetValue(shownNumber(m_channels.current()));
+    m_channelEdit->SetValue(shownNumber(m_channels.current()));
 }
 
 void DetailedView::ChannelEdit_OnChange()
@@ -133,7 +130,6 @@ void DetailedView::ChannelEdit_OnChange()
     const std::optional<int> typed = channel();
     if (!typed)
         return;
-    const QScopedValueRollback typing(m_isTyping, true);
     if (*typed != m_channels.current())
         m_channels.setCurrent(*typed);
     if (*typed != m_shownTest.channel) {

@@ -31,6 +31,7 @@ public:
 
     // Nothing while the box holds no channel's number; the fields then keep what they show.
     std::optional<int> channel() const;
+    // While the page is shown, no click or scan elsewhere turns it to another channel.
     void showCurrentChannel();
     // Once a second while the tab is shown.
     void UpdateDetailed();
@@ -72,7 +73,6 @@ private:
     Readings *m_readings;
     ViewSafetyForm *m_safety = nullptr;
 
-    bool m_isTyping = false;
     Test m_shownTest;
     int m_shownStep = 0;
     bool m_readsStepsAgain = false;

@@ -13,6 +13,8 @@
 
 #include <QComboBox>
 #include <QDir>
+#include <QMenu>
+#include <QRadioButton>
 
 namespace {
 
@@ -36,6 +38,14 @@ protected:
     }
 
     QString lastMessage() const { return lab.user->seen().value(lab.user->seen().size() - 1); }
+    static QString question(const QString &chosen, const QString &now,
+                            const QString &wayOut = "select the right channels on the tab \"Normal\"")
+    {
+        return QString(
+                   "\"Start test\" was chosen for %1, but %2 would start now.\r\nStart %2? If not, choose "
+                   "\"No\", and %3.")
+            .arg(chosen, now, wayOut);
+    }
 
     void scan(const QString &code)
     {
@@ -84,14 +94,35 @@ TEST_F(Commands, ClearAndResetActOnlyOnWhatTheyName)
 
     const qsizetype messages = lab.user->seen().size();
     child<QLineEdit>(desk->window, "ChannelEdit").clear();
-    for (const char *name : {"mnuResetCh", "mnuClCh", "mnuSusp", "mnuToggleSelect"})
+    for (const char *name : {"mnuResetCh", "mnuClCh", "mnuResu", "mnuToggleSelect", "mnuProced"})
         click(desk->window, name);
-    EXPECT_EQ(lab.user->seen().mid(messages), QStringList(4, "Enter the number of a channel first."));
-    click(desk->window, "mnuProced");
+    EXPECT_EQ(lab.user->seen().mid(messages), QStringList(5, "Enter the number of a channel first."));
     EXPECT_EQ(lab.countEvents(7, 2) + CountSelected(), 0);
+    click(desk->window, "mnuSusp");
+    QWidget *dialog = openWindow("selSuspend");
+    ASSERT_TRUE(dialog) << "it also stops many";
+    EXPECT_TRUE(!child(*dialog, "selected").isEnabled() && child<QRadioButton>(*dialog, "range").isChecked());
+    dialog->close();
 
     press(desk->window, Qt::Key_F12, Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier);
     EXPECT_THAT(reset, ElementsAre(0, 1, 2, 5, 6, 7));
+}
+
+TEST_F(Commands, OnTheTabChartActOnTheChannelInItsBox)
+{
+    open();
+    std::vector<int> stopped;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
+    setStates({{1, Active}, {4, Active}});
+    desk->window.selectTab(MainStatus::Chart);
+    auto &box = child<QLineEdit>(desk->window, "ChannelSpinEdit");
+    box.setText("105");
+    desk->window.selectTab(MainStatus::Normal);
+    desk->clickCell(1);
+    desk->window.selectTab(MainStatus::Chart); // the curves are still those of 105
+    click(desk->window, "mnuSusp");
+    click(*openWindow("selSuspend"), "suspend");
+    EXPECT_THAT(stopped, ElementsAre(4));
 }
 
 TEST_F(Commands, AResetSaysWhetherItEndsATest)
@@ -107,7 +138,7 @@ TEST_F(Commands, AResetSaysWhetherItEndsATest)
                                           {Start, false},
                                           {Completed, false}}) {
         setStates({{1, state}});
-        stopAndReset(1);
+        stopAndReset(aimAt(1));
         EXPECT_TRUE(asked.startsWith("Channel  102  Data will be placed in the Archive directory."));
         EXPECT_EQ(asked.endsWith("\nIts test isn't completed, and ends."), endsTest) << int(state);
     }
@@ -133,19 +164,114 @@ TEST_F(Commands, AStartIsRefusedInWords)
     EXPECT_EQ(lastMessage(), "The test is in \"Pulses\", which its procedure has called. Jump once it has "
                              "returned from there.");
     setStates({{0, Available}, {1, Selected}, {2, Selected}});
-    EXPECT_EQ(refusal(),
-              "Channel 101 is shown, but \"Start test\" would start channels 102-103. Correct the selection "
-              "on the tab \"Normal\".");
+    lab.user->willAnswer(Button::No);
+    EXPECT_EQ(refusal(), question("channel 101", "channels 102-103"));
     desk->showDetails(102);
     settings().Initialization_Screen = 12;
+    lab.user->willAnswer(Button::Yes);
     EXPECT_EQ(refusal(), " 12 is not a valid initialization screen type. Please check the System.ini file.");
     settings().AutoSMBheader = state().positions[1].SMBbrd = state().positions[2].SMBbrd = 1;
     EXPECT_EQ(refusal(), "Automatic SMB header read is not compatiple with multi-start.");
     desk->window.selectTab(MainStatus::Chart);
     EXPECT_EQ(refusal(), "Cannot start tests from this tab.");
+    desk->window.selectTab(MainStatus::Normal);
     settings().SystemType = 4;
     EXPECT_EQ(refusal(), "You can only start one channel at the time");
     EXPECT_FALSE(isStartDialogVisible());
+}
+
+// Others select channels too, for tests of their own, and "Detailed" doesn't show them.
+TEST_F(Commands, AStartAsksBeforeItDrivesWhatItsWindowWasNotOpenedFor)
+{
+    open();
+    std::vector<int> started;
+    const StandIn start(dll::StartTestDLL, [&](const auto *request) { started.push_back(request->subChNr); });
+    const auto pressStart = [&](const QString &tick = {}) {
+        QWidget &dialog = child(desk->window, "Initialize2");
+        child<QTableView>(dialog, "ProcGrid").selectRow(0);
+        if (!tick.isEmpty())
+            click(dialog, tick);
+        click(dialog, "StartBtn");
+        return std::exchange(started, {});
+    };
+
+    setStates({{1, Selected}, {2, Selected}});
+    click(desk->window, "mnuProced");
+    for (const ChannelState third : {Available, Selected}) {
+        setStates({{1, Available}, {3, third}}); // by a remote client
+        lab.user->willAnswer(Button::No);
+        EXPECT_THAT(pressStart(), IsEmpty());
+        EXPECT_EQ(lastMessage(),
+                  question("channels 102-103", third == Selected ? "channels 103-104" : "channel 103"));
+    }
+    lab.user->willAnswer(Button::Yes);
+    EXPECT_THAT(pressStart(), ElementsAre(-1));
+    setStates({{2, Available}});
+
+    setStates({{1, Suspended}});
+    for (const MainStatus::Tab tab : {MainStatus::Detailed, MainStatus::Normal}) {
+        desk->showDetails(102);
+        desk->window.selectTab(tab);
+        click(desk->window, "mnuProced");
+        lab.user->willAnswer(Button::No);
+        EXPECT_THAT(pressStart(), IsEmpty());
+        const QString asked = question("channel 102", "channel 104", "tick \"Start suspended channel\"");
+        EXPECT_EQ(lastMessage(), asked);
+        EXPECT_THAT(pressStart("opSMR"), ElementsAre(1));
+        EXPECT_NE(lastMessage(), asked);
+    }
+    setStates({{3, Available}});
+    click(desk->window, "mnuProced");
+    EXPECT_THAT(pressStart(), IsEmpty());
+    EXPECT_EQ(lastMessage(),
+              "Nothing would start now. To start channel 102, tick \"Start suspended channel\".");
+}
+
+// The menu may stay open while a test goes on, and other channels are selected.
+TEST_F(Commands, OfAMenuAreForWhatItWasOpenedOn)
+{
+    open();
+    int forced = 0;
+    const StandIn force(dll::ChForceStepDLL, [&](int) { ++forced; });
+    const auto choose = [&](QWidget &from, QPoint place, const QString &item, const auto &meanwhile) {
+        QContextMenuEvent rightClick(QContextMenuEvent::Mouse, place, place);
+        QApplication::sendEvent(&from, &rightClick);
+        auto &menu = dynamic_cast<QMenu &>(*QApplication::activePopupWidget());
+        meanwhile();
+        menu.setActiveAction(&child<QAction>(desk->window, item));
+        QTest::keyClick(&menu, Qt::Key_Return);
+        QApplication::processEvents();
+        return lastMessage();
+    };
+    setStates({{1, Selected}, {3, Completed}, {4, Active}});
+    EXPECT_EQ(choose(*desk->grid().viewport(), desk->placeOf(3), "mnuProced", [] {}),
+              "Channel 104 isn't free. Clear or reset it before you start another test there.");
+    EXPECT_FALSE(isStartDialogVisible());
+    choose(*desk->grid().viewport(), desk->placeOf(2), "mnuProced", [] {});
+    EXPECT_TRUE(isStartDialogVisible());
+    EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
+    cancelStartDialog();
+
+    desk->showDetails(105);
+    const auto goOn = [] { state().status[4].Step = 3; };
+    EXPECT_EQ(choose(child(desk->window, "StatusEdit"), {}, "mnuForceStep", goOn),
+              "Channel 105 has gone on to step 4 meanwhile. The command was not carried out.");
+    EXPECT_EQ(forced, 0);
+    click(desk->window, "mnuForceStep");
+    EXPECT_EQ(forced, 1) << "the next one is for what is shown now";
+}
+
+TEST_F(Commands, AfterACancelledStartGoOnActingOnTheOutlinedChannel)
+{
+    open();
+    settings().Advanced_Start_Screen = 1;
+    setStates({{1, Selected}, {4, Active}});
+    desk->clickCell(4);
+    click(desk->window, "mnuProced");
+    ASSERT_TRUE(isStartDialogVisible());
+    cancelStartDialog();
+    click(desk->window, "mnuSusp");
+    EXPECT_EQ(openWindow("selSuspend")->windowTitle(), "Channel:  105");
 }
 
 TEST_F(Commands, ForceStepGoesByTheChannelsStateAndOnlyOnceASecond)
@@ -167,17 +293,17 @@ TEST_F(Commands, ForceStepGoesByTheChannelsStateAndOnlyOnceASecond)
           Case{Waiting, 22, 17, 2, "next"}, Case{EDA, 26, 17, 0, "leave"}}) {
         state().positions[0] = {.Stat = c.state, .Flags = c.flags};
         state().status[0] = {.RF1 = c.mode, .RF2 = c.RF2, .Step = 4};
-        ForceStep().toNextStep(0);
+        ForceStep().toNextStep(aimAt(0));
         EXPECT_EQ(std::exchange(sent, {}).join(""), c.command);
     }
 
     ForceStep force;
-    force.toNextStep(0);
-    force.toNextStep(0);
+    force.toNextStep(aimAt(0));
+    force.toNextStep(aimAt(0));
     EXPECT_EQ(lastMessage(), "Wait a second....  Force step not yet issued.");
     for (const char *answer : {"0", "128", "x", "127"}) {
         lab.user->willAnswer(Button::Ok, answer);
-        ForceStep::toChosenStep(0);
+        ForceStep::toChosenStep(aimAt(0));
     }
     EXPECT_THAT(sent, ElementsAre("leave", "5-127"));
 }
@@ -195,13 +321,13 @@ TEST_F(Commands, ActOnNoTestThatHasTakenThePlaceOfTheOneAskedAbout)
         return 1;
     });
     setStates({{1, Active}});
-    for (void (*const command)(int) : {stopAndReset, ForceStep::toChosenStep}) {
+    for (void (*const command)(const Aim &) : {stopAndReset, ForceStep::toChosenStep}) {
         platform::setField(state().positions[1].DataFileName, u"First.002");
         platform::setMessageHook([&](const platform::Message &, const auto &answered) {
             replaceTest();
             answered({Button::Ok, "3"});
         });
-        command(1);
+        command(aimAt(1));
     }
     EXPECT_EQ(commands, 0);
 }

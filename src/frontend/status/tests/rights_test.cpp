@@ -152,7 +152,6 @@ TEST_F(Rights, AStartCoversEveryChannelHoweverItGotIntoIt)
     desk->window.selectTab(MainStatus::Normal);
     asAnna(choosing("mnuProced"));
     ASSERT_TRUE(isStartDialogVisible());
-    EXPECT_EQ(child<QLineEdit>(desk->window, "ChannelEdit").text(), "104");
     chooseFirstProcedure();
     setStates({{4, Selected}});
     EXPECT_THAT(asAnna(pressStart), IsEmpty());
@@ -170,6 +169,18 @@ TEST_F(Rights, AStartCoversEveryChannelHoweverItGotIntoIt)
         EXPECT_EQ(asAnna(pressStart), channel == 3 ? std::vector{3} : std::vector<int>());
         startDialog().hide();
     }
+}
+
+TEST_F(Rights, AStartGoesByWhoeverIsThereWhenItIsPressed)
+{
+    const StandIn start(dll::StartTestDLL, [&](const auto *request) { note(request->subChNr); });
+    const auto pressStart = [&] { click(startDialog(), "StartBtn"); };
+    setStates({{3, Selected}});
+    asAnna(choosing("mnuProced"));
+    chooseFirstProcedure();
+    SessionLogOut();
+    EXPECT_THAT(asAnna(pressStart, "CancelBtn"), IsEmpty());
+    EXPECT_THAT(asAnna(pressStart), ElementsAre(-1));
 }
 
 TEST_F(Rights, AStartFileCoversOnlyTheUsersChannels)

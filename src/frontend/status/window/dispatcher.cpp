@@ -35,8 +35,7 @@ QString helpFor(MainStatus::Tab tab)
 
 } // namespace
 
-// A question that opened inside the main timer or a wait of the engine would hold them up. The command waits,
-// and keeps its channel.
+// A question that opened inside the main timer or a wait of the engine would hold them up.
 void MainStatus::outsideTimer(const std::function<void()> &command)
 {
     constexpr int retryMs = 10;
@@ -44,19 +43,15 @@ void MainStatus::outsideTimer(const std::function<void()> &command)
         return;
     if (!mainLoop().isInsideWork())
         return command();
-    QTimer::singleShot(retryMs, this, [this, command, channel = m_channels.current()] {
-        if (channel != m_channels.current())
-            m_channels.setCurrent(channel);
-        outsideTimer(command);
-    });
+    QTimer::singleShot(retryMs, this, [this, command] { outsideTimer(command); });
 }
 
-void MainStatus::main_menu(Command command)
+void MainStatus::main_menu(Command command, const std::optional<Aim> &aim)
 {
     if (!heeds(command))
         return;
     showStatus("Messages");
-    const std::optional<RuntimeError> error = trapped([&] { dispatch(command); });
+    const std::optional<RuntimeError> error = trapped([&] { dispatch(command, aim); });
     if (error && command == Command::StartTest)
         alert("Menu error " + error->text());
 }
@@ -67,7 +62,7 @@ bool MainStatus::heeds(Command command) const
     return command == Command::Suspend || !(m_checkout || isStartDialogVisible());
 }
 
-void MainStatus::dispatch(Command command)
+void MainStatus::dispatch(Command command, const std::optional<Aim> &aim)
 {
     switch (command) {
     case Command::Detailed:
@@ -77,11 +72,13 @@ void MainStatus::dispatch(Command command)
     case Command::Maintenance:
         return showMaintenance();
     case Command::Suspend:
-        return suspendOrResume(suspendCommand, openSuspendDialog);
+        return aim && aim->isForOneChannel() ? suspendCommand(aim->channel) : openSuspendDialog(*this, aim);
     case Command::Resume:
-        return suspendOrResume(resumeCommand, openResumeDialog);
+        return onAimed([this](const Aim &one) {
+            one.isForOneChannel() ? resumeCommand(one) : openResumeDialog(*this, one);
+        })(aim);
     case Command::ClearChannel:
-        return onChannel(clearChannel);
+        return onAimed(clearChannel)(aim);
     case Command::ClearAll:
         return clearAllCompleted();
     case Command::ResetAll:
@@ -89,22 +86,24 @@ void MainStatus::dispatch(Command command)
     case Command::Help:
         return widgets::showHelp({}, helpFor(tab()));
     case Command::StartTest:
-        return startTests();
+        return onAimed([this](const Aim &one) { startTests(one); })(aim);
     case Command::StopAndReset:
-        onChannel(stopAndReset);
+        onAimed(stopAndReset)(aim);
         return selectTab(tab());
     case Command::JumpTo:
         if (tab() != Detailed)
             return alert("This feature only works from the detailed tab.");
-        return onChannel([this](int channel) { jumpCommand(*this, channel); });
+        return onAimed([this](const Aim &one) { jumpCommand(*this, one); })(aim);
     case Command::FraDetails:
         return dll::ShowFRAForms();
     case Command::SmbDetails:
-        return onChannel(settings().SMB4_Boards < 1 ? dll::ShowSMBDetails : dll::ShowSMB4Details);
+        return onAimed([](const Aim &one) {
+            settings().SMB4_Boards < 1 ? dll::ShowSMBDetails(one.channel) : dll::ShowSMB4Details(one.channel);
+        })(aim);
     case Command::FunctionsDetails:
-        return onChannel(dll::ShowAlgDetails);
+        return onAimed([](const Aim &one) { dll::ShowAlgDetails(one.channel); })(aim);
     case Command::SystemDetails:
-        return onChannel(dll::ShowT4Details);
+        return onAimed([](const Aim &one) { dll::ShowT4Details(one.channel); })(aim);
     case Command::StartWithFile:
         return startWithFile();
     case Command::CommStats:
@@ -112,46 +111,35 @@ void MainStatus::dispatch(Command command)
     }
 }
 
-// The current channel; none while the detailed view's box holds something else.
-std::optional<int> MainStatus::commandChannel() const
+// Without a number the last channel's readings may still stand there.
+MainStatus::AimedCommand MainStatus::onAimed(const std::function<void(const Aim &)> &act)
 {
-    return tab() == Detailed ? m_detailed->channel() : m_channels.current();
+    return [act](const std::optional<Aim> &aim) {
+        aim ? act(*aim) : alert("Enter the number of a channel first.");
+    };
 }
 
-std::optional<int> MainStatus::channelOfTab() const
+// What the tab shows.
+std::optional<Aim> MainStatus::presentAim() const
 {
-    return tab() == Chart ? m_chart->channel() : commandChannel();
+    const auto inBox = [](std::optional<int> channel, Aim::From page) {
+        return channel ? std::optional(aimAt(*channel, page)) : std::nullopt;
+    };
+    switch (tab()) {
+    case Detailed:
+        return inBox(m_detailed->channel(), Aim::From::Detailed);
+    case Chart:
+        return inBox(m_chart->channel(), Aim::From::Chart);
+    default:
+        return aimAt(m_channels.current());
+    }
 }
 
-void MainStatus::onChannel(const std::function<void(int)> &act) const
+void MainStatus::startTests(const Aim &aim)
 {
-    const std::optional<int> channel = commandChannel();
-    if (!channel) // the last one's readings still stand there
-        return alert("Enter the number of a channel first.");
-    act(*channel);
-}
-
-void MainStatus::suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget &))
-{
-    if (tab() != Detailed && m_scannedChannel != m_channels.current())
-        return openDialog(*this);
-    m_scannedChannel.reset();
-    onChannel(forOne);
-}
-
-void MainStatus::startTests()
-{
-    const bool fromBarcode = m_scannedChannel.has_value();
-    if (!RunStartDialogs(*this, {.channel = commandChannel(),
-                                 .fromChartTab = tab() == Chart,
-                                 .fromDetailedTab = tab() == Detailed,
-                                 .fromBarcode = fromBarcode}))
-        return;
-    // A message box before the dialog has swallowed the next channel's label.
-    if (fromBarcode && !m_scannedChannel)
-        return cancelStartDialog();
-    m_scannedChannel.reset();
-    m_channels.setCurrent(state().CurrentChannel); // the dialog may have made the selected one current
+    // A message box before the dialog may swallow the next channel's label.
+    if (RunStartDialogs(*this, aim) && aim.from == Aim::From::Label && !std::exchange(m_scannedChannel, {}))
+        cancelStartDialog();
 }
 
 void MainStatus::showDetails(int channel)
@@ -159,6 +147,7 @@ void MainStatus::showDetails(int channel)
     if (stateOf(channel) == ChannelState::Problem)
         dll::DispProblem(channel);
     m_channels.setCurrent(channel);
+    m_detailed->showCurrentChannel();
     selectTab(Detailed);
 }
 

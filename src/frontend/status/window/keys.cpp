@@ -6,6 +6,7 @@
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/status/channels/selection.h"
+#include "frontend/status/detailed/detailedview.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 
@@ -50,21 +51,22 @@ void MainStatus::ProcessBarcode(const QString &code)
 {
     const QString text = widgets::FixDoubleKeystrokes(platform::trim(code).toUpper());
     showStatus("Barcode = " + text);
-    if (tab() == Detailed) // the code may have been typed into the channel box
+    if (tab() == Detailed) { // the code may have been typed into the channel box
         m_channels.setCurrent(m_channelBeforeKeys);
+        m_detailed->showCurrentChannel();
+    }
 
     if (isChannelLabel(text)) {
         // A label of another tester must not leave the next command aimed at the channel scanned before.
         m_scannedChannel = channelOfLabel(text);
         if (!m_scannedChannel || !heeds(Command::StartTest) || !isFree(*m_scannedChannel))
             return;
-        selectOnly(*m_scannedChannel);
         m_channels.setCurrent(*m_scannedChannel);
-        startTests();
+        startTests(aimAt(*m_scannedChannel, Aim::From::Label));
     } else if (isCommandLabel(text) && m_scannedChannel) {
         if (const std::optional<Command> command = commandOfLabel(text); command && heeds(*command)) {
             m_channels.setCurrent(*m_scannedChannel);
-            main_menu(*command);
+            main_menu(*command, aimAt(*m_scannedChannel, Aim::From::Label));
         }
         m_scannedChannel.reset();
     }

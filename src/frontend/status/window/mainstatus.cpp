@@ -94,14 +94,14 @@ QWidget *MainStatus::makeStatusPage()
 
 void MainStatus::connectViews()
 {
-    const auto popUpActions = [this] { m_actionsMenu->popup(QCursor::pos()); };
     for (ChannelTable *table : std::initializer_list<ChannelTable *>{m_grid, m_intermediate}) {
         connect(table, &ChannelTable::channelDoubleClicked, this, &MainStatus::showDetails);
-        connect(table, &ChannelTable::menuRequested, this, popUpActions);
+        connect(table, &ChannelTable::menuRequested, this,
+                [this] { popUpActions(aimAt(m_channels.current(), Aim::From::CellMenu)); });
     }
     connect(m_intermediate, &ChannelTable::mouseMoved, this,
             [this] { m_branches.reloadIntermediateCountdown(); });
-    connect(m_detailed, &DetailedView::menuRequested, this, popUpActions);
+    connect(m_detailed, &DetailedView::menuRequested, this, [this] { popUpActions(presentAim()); });
     connect(m_detailed, &DetailedView::stateShown, this, [this](ChannelState shown) {
         item("mnuForceStep")
             ->setEnabled(!platform::isOneOf(shown, ChannelState::Suspended, ChannelState::Problem));

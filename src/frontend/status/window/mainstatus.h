@@ -39,8 +39,10 @@ public:
     MainStatus();
     ~MainStatus() override;
 
-    // Beside the start dialog and the maintenance page all commands but Suspend do nothing.
-    void main_menu(Command command);
+    // Beside the start dialog and the maintenance page all commands but Suspend do nothing. Without an aim
+    // the tab's box holds no channel's number.
+    void main_menu(Command command, const std::optional<Aim> &aim);
+    void main_menu(Command command) { main_menu(command, presentAim()); }
 
     Tab tab() const;
     void selectTab(Tab tab);
@@ -58,6 +60,8 @@ protected:
     void closeEvent(QCloseEvent *event) override;
 
 private:
+    using AimedCommand = std::function<void(const std::optional<Aim> &aim)>;
+
     // mainstatus.cpp
     QWidget *makeStatusPage();
     void connectViews();
@@ -82,19 +86,21 @@ private:
     void makeToolsMenu();
     void makeActionsMenu();
     void makeToolBar();
+    QAction *add(QMenu *menu, const widgets::ActionLook &look, const AimedCommand &command,
+                 bool shown = true);
     QAction *add(QMenu *menu, const widgets::ActionLook &look, const std::function<void()> &command,
                  bool shown = true);
+    void popUpActions(const std::optional<Aim> &aim);
+    AimedCommand issuing(Command command);
     QAction *item(const QString &name) const;
 
     // dispatcher.cpp
     void outsideTimer(const std::function<void()> &command);
     bool heeds(Command command) const;
-    void dispatch(Command command);
-    std::optional<int> commandChannel() const;
-    std::optional<int> channelOfTab() const;
-    void onChannel(const std::function<void(int)> &act) const;
-    void suspendOrResume(void (*forOne)(int), void (*openDialog)(QWidget &));
-    void startTests();
+    void dispatch(Command command, const std::optional<Aim> &aim);
+    std::optional<Aim> presentAim() const;
+    static AimedCommand onAimed(const std::function<void(const Aim &)> &act);
+    void startTests(const Aim &aim);
     void showDetails(int channel);
     void showChambers();
 
@@ -126,6 +132,7 @@ private:
     ServicePanel *m_service = nullptr;
     EVMonitorForm *m_chamberMonitor = nullptr;
     QMenu *m_actionsMenu = nullptr;
+    std::optional<Aim> m_menuAim; // while it is open
     QToolBar *m_toolBar = nullptr;
     QTimer m_remoteShutdown;
     platform::TerminationListener m_termination{[this] { endForTheSystem(); }};

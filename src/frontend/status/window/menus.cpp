@@ -32,9 +32,12 @@ QMenu *addMenu(QMenuBar &bar, const QString &name, const QString &caption)
     return menu;
 }
 
-std::function<void()> issuing(MainStatus *window, Command command)
+// Of the channel, or of none.
+std::function<void(const std::optional<Aim> &)> launching(void (*program)(std::optional<int>))
 {
-    return [=] { window->main_menu(command); };
+    return [program](const std::optional<Aim> &aim) {
+        program(aim ? std::optional(aim->channel) : std::nullopt);
+    };
 }
 
 bool mayClearAll()
@@ -57,13 +60,33 @@ QString systemCaption()
 
 } // namespace
 
-QAction *MainStatus::add(QMenu *menu, const ActionLook &look, const std::function<void()> &command,
-                         bool shown)
+QAction *MainStatus::add(QMenu *menu, const ActionLook &look, const AimedCommand &command, bool shown)
 {
-    QAction *added = widgets::action(menu, look, [this, command] { outsideTimer(command); });
+    QAction *added = widgets::action(menu, look, [this, command] {
+        outsideTimer([command, aim = m_menuAim ? m_menuAim : presentAim()] { command(aim); });
+    });
     added->setVisible(shown);
     menu->addAction(added);
     return added;
+}
+
+QAction *MainStatus::add(QMenu *menu, const ActionLook &look, const std::function<void()> &command,
+                         bool shown)
+{
+    return add(
+        menu, look, [command](const std::optional<Aim> &) { command(); }, shown);
+}
+
+MainStatus::AimedCommand MainStatus::issuing(Command command)
+{
+    return [this, command](const std::optional<Aim> &aim) { main_menu(command, aim); };
+}
+
+// While the menu is open its test may go on, and others select channels.
+void MainStatus::popUpActions(const std::optional<Aim> &aim)
+{
+    m_menuAim = aim;
+    m_actionsMenu->popup(QCursor::pos());
 }
 
 QAction *MainStatus::item(const QString &name) const
@@ -80,20 +103,20 @@ void MainStatus::makeMenus()
     add(file, {"mnuSd", "&Shutdown and exit", "application-exit"}, [this] { m_shutdown.shutdown_click(); });
 
     QMenu *view = addMenu(*menuBar(), "mnuView", "&View");
-    add(view, {"mnuDetailed", "&Detailed"}, issuing(this, Command::Detailed));
-    add(view, {"mnuInterm", "&Intermediate"}, issuing(this, Command::Intermediate));
+    add(view, {"mnuDetailed", "&Detailed"}, issuing(Command::Detailed));
+    add(view, {"mnuInterm", "&Intermediate"}, issuing(Command::Intermediate));
     view->menuAction()->setVisible(false);
 
     makeToolsMenu();
     makeActionsMenu();
 
     QMenu *setup = addMenu(*menuBar(), "mnuSetup", "&Maintenance");
-    add(setup, {"mnuMaint", "&Setup and maintenance", "configure"}, issuing(this, Command::Maintenance));
-    add(setup, {"mnuShowCommStats", "Show Comm Stats"}, issuing(this, Command::CommStats),
+    add(setup, {"mnuMaint", "&Setup and maintenance", "configure"}, issuing(Command::Maintenance));
+    add(setup, {"mnuShowCommStats", "Show Comm Stats"}, issuing(Command::CommStats),
         state().debugSwitches.EnableCommStats != 0);
 
     QMenu *help = addMenu(*menuBar(), "MnuHlp", "&Help");
-    add(help, {"MnuHlpT", "Help &Topics", "help-contents", Qt::Key_F1, "Help"}, issuing(this, Command::Help));
+    add(help, {"MnuHlpT", "Help &Topics", "help-contents", Qt::Key_F1, "Help"}, issuing(Command::Help));
     add(help, {"mnuabout", "&About", "help-about"}, [] { alert(aboutText()); });
 }
 
@@ -110,29 +133,27 @@ void MainStatus::makeToolsMenu()
          "ProcedureWorkbench test procedure editor"},
         startProcedureEditor);
     add(tools, {"mnugraph", "&KVEL Graph", "office-chart-line", {}, "KVEL graphical data analysis tool"},
-        [this] { startDataClient(channelOfTab()); });
+        launching(startDataClient));
     add(tools, {"mnuDataViewer", "&Data Scope", "view-list-details", {}, "DataScope data viewer"},
-        [this] { startDataViewer(channelOfTab()); });
+        launching(startDataViewer));
     add(tools, {"mnuEditWaveform", "Edit Waveform"}, startWaveformEditor, type == 0 || type >= 5);
     add(tools, {"mnuEditRegime", "Edit &Regimes"}, startRegimeEditor, system.UseRegime);
     add(tools, {"mnuEditCAN", "Edit &CAN profile"}, startCanProfileEditor, system.CAN_Channels > 0);
     add(tools, {"mnuPrintBarcode", "Print &Barcodes", "view-barcode"}, startLabelPrinter);
     tools->addSeparator();
-    add(tools, {"mnuFRA", "&FRA details"}, issuing(this, Command::FraDetails), dll::FRACount() > 0);
+    add(tools, {"mnuFRA", "&FRA details"}, issuing(Command::FraDetails), dll::FRACount() > 0);
     add(
         tools, {"mnuEV", "&Environmental chamber details"}, [this] { showChambers(); },
         system.Environmental_Chamber > 0);
-    add(tools, {"mnuSMB", "&SMB details"}, issuing(this, Command::SmbDetails),
-        system.hasSmartBatteryBoards());
-    add(tools, {"mnuAlg", "&Functions details"}, issuing(this, Command::FunctionsDetails),
+    add(tools, {"mnuSMB", "&SMB details"}, issuing(Command::SmbDetails), system.hasSmartBatteryBoards());
+    add(tools, {"mnuAlg", "&Functions details"}, issuing(Command::FunctionsDetails),
         isOneOf(type, 0, 4, 5, 6, 7));
-    add(tools, {"mnuT4Details", "System details"}, issuing(this, Command::SystemDetails),
-        isOneOf(type, 4, 5));
+    add(tools, {"mnuT4Details", "System details"}, issuing(Command::SystemDetails), isOneOf(type, 4, 5));
     add(
         tools, {"mnuCAN", "&CAN details"}, [] { dll::ShowCAN(); }, system.CAN_Channels > 0);
-    add(
-        tools, {"mnuCellBalance", "Cell Balancing details"},
-        [this] { onChannel(dll::ShowCellBalanceDetails); }, system.CellBalanceBoards != 0);
+    add(tools, {"mnuCellBalance", "Cell Balancing details"},
+        onAimed([](const Aim &aim) { dll::ShowCellBalanceDetails(aim.channel); }),
+        system.CellBalanceBoards != 0);
     add(
         tools, {"mnuR950Aux", "R950 Auxiliaries"}, [] { dll::ShowR950AuxDetails(); },
         platform::fileExists(paths().TrevikPath + "\\R950_Aux.bin"));
@@ -141,34 +162,44 @@ void MainStatus::makeToolsMenu()
 void MainStatus::makeActionsMenu()
 {
     QMenu *menu = m_actionsMenu = addMenu(*menuBar(), "mnuActions", "&Actions");
+    connect(menu, &QMenu::aboutToShow, this, [this] {
+        if (!m_menuAim)
+            m_menuAim = presentAim();
+    });
+    // Queued: the menu closes before its command. A right click on another cell has opened it again by then.
+    connect(
+        menu, &QMenu::aboutToHide, this,
+        [this] {
+            if (!m_actionsMenu->isVisible())
+                m_menuAim.reset();
+        },
+        Qt::QueuedConnection);
     add(menu, {"mnuToggleSelect", "&Toggle select"},
-        [this] { onChannel([this](int channel) { clickChannel(m_channels, channel); }); });
+        onAimed([this](const Aim &aim) { clickChannel(m_channels, aim.channel); }));
     add(menu, {"mnuProced", "&Start test", "media-playback-start", {}, "Start test"},
-        issuing(this, Command::StartTest));
-    add(menu, {"mnuStartFile", "&Start test with file"}, issuing(this, Command::StartWithFile));
+        issuing(Command::StartTest));
+    add(menu, {"mnuStartFile", "&Start test with file"}, issuing(Command::StartWithFile));
     add(menu, {"mnuJump", "&Jump to", "go-jump", {}, "On the tab Detailed: go on at another step"},
-        issuing(this, Command::JumpTo), !isOneOf(settings().SystemType, 1, 3));
+        issuing(Command::JumpTo), !isOneOf(settings().SystemType, 1, 3));
     add(menu, {"mnuSusp", "S&uspend", "media-playback-pause", {}, "Suspend active test(s)"},
-        issuing(this, Command::Suspend));
+        issuing(Command::Suspend));
     add(menu, {"mnuResu", "&Resume", "media-seek-forward", {}, "Resume suspended test"},
-        issuing(this, Command::Resume));
+        issuing(Command::Resume));
     add(menu,
         {"mnuForceStep",
          "&Force step",
          "media-skip-forward",
          {},
          "On the tab Detailed: end the running step"},
-        [this] { onChannel([this](int channel) { m_forceStep.toNextStep(channel); }); });
-    add(
-        menu, {"mnuForceStepToStep", "Force step To Step"}, [this] { onChannel(ForceStep::toChosenStep); },
-        false);
+        onAimed([this](const Aim &aim) { m_forceStep.toNextStep(aim); }));
+    add(menu, {"mnuForceStepToStep", "Force step To Step"}, onAimed(ForceStep::toChosenStep), false);
     add(menu, {"mnuClCh", "&Clear channel", "edit-clear", {}, "Clear completed channel"},
-        issuing(this, Command::ClearChannel));
+        issuing(Command::ClearChannel));
     add(menu, {"mnuClAll", "Clear &All", "edit-clear-all", {}, "Clear all completed channels"},
-        issuing(this, Command::ClearAll))
+        issuing(Command::ClearAll))
         ->setEnabled(mayClearAll());
     add(menu, {"mnuResetCh", "&Reset Channel", "process-stop", {}, "Stop and reset channel"},
-        issuing(this, Command::StopAndReset));
+        issuing(Command::StopAndReset));
     menu->addSeparator()->setVisible(settings().Enable_Password);
     add(menu, {"mnuLogin", "&Log in"}, SessionLogIn, settings().Enable_Password);
     add(menu, {"mnuLogout", "Log &out"}, SessionLogOut, settings().Enable_Password);
