@@ -1,9 +1,15 @@
 #include "frontend/start/advanced/startstep.h"
 
+#include "frontend/start/advanced/procedurefile.h"
+#include "frontend/start/rules/folders.h"
+#include "frontend/startup/state/state.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "records/position.h"
+#include "records/positionflags.h"
 #include "records/procedures/stepkind.h"
 #include "records/starttest.h"
+#include "records/status.h"
 #include "records/vocabulary.h"
 
 namespace frontend::start {
@@ -20,6 +26,11 @@ bool canBeginIn(int kind, const records::StepParam &step)
                                  ExternalDischarge, PulseCharge, PulseDischarge, Scan, Subroutine, Analyzer,
                                  Impedance, SetSmb, GetSmb, BoardWaveform, Waveform, ChargeImpedance,
                                  SmbCharge);
+}
+
+QString typeOf(const StepTable &table, int step)
+{
+    return table.hasStep(step) ? platform::trimmedText(table.record(step).SType) : QString();
 }
 
 } // namespace
@@ -43,6 +54,21 @@ Result<void> checkStepType(const StepTable &table, int step)
     if (kind == Analyzer)
         return failure("You can not start into an FRA step");
     return failure("You can not start into a " + platform::trim(records::stepTypeNames.at(kind)) + " step");
+}
+
+QString changeOfStepType(int channel, const QString &procedure)
+{
+    if (state().positions[channel].Flags & records::waveformRunsFlag)
+        return {};
+    const int step = state().status[channel].Step + 1;
+    const QString own = typeOf(readStepTable({.running = channel}), step);
+    const QString changed = typeOf(readStepTable({.path = inProcedureFolder(procedure)}), step);
+    if (own.isEmpty() || own == changed)
+        return {};
+    const QString stands =
+        QString("Channel %1 stands in step %2, \"%3\"").arg(shownNumber(channel)).arg(step).arg(own);
+    return changed.isEmpty() ? stands + ", which the changed procedure doesn't have."
+                             : stands + QString(", and would go on with \"%1\".").arg(changed);
 }
 
 } // namespace frontend::start

@@ -141,11 +141,14 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
 // For a jump without a chosen step the dialog shows the one that the test was in when it opened.
 bool Initialize2::confirmsStep(const StartEntries &entries) const
 {
-    const QString change =
-        m_jump && !m_panel->isStepChosen() ? changeSince(m_aim, Needed::SameStep) : QString();
-    return change.isEmpty()
-           || platform::confirmCarefully(
-               change + QString(" Jump to step %1 nevertheless?").arg(entries.advanced.Step));
+    QString change, question = " Start nevertheless?";
+    if (entries.options.suspendedChannel) {
+        change = changeOfStepType(m_aim.channel, entries.procedure);
+    } else if (m_jump && !m_panel->isStepChosen()) {
+        change = changeSince(m_aim, Needed::SameStep);
+        question = QString(" Jump to step %1 nevertheless?").arg(entries.advanced.Step);
+    }
+    return change.isEmpty() || platform::confirmCarefully(change + question);
 }
 
 // Channels can be selected while the dialog is open or waits for the supplies, and a suspended one opens it

@@ -82,7 +82,7 @@ void openSuspendDialog(QWidget &mainWindow, const std::optional<Aim> &aim)
     widgets::awaitQuickEnter();
     auto *dialog = new SelectionDialog("selSuspend", aim, mainWindow);
     QRadioButton *one =
-        dialog->addOption("selected", "&Selected Channel", [aim] { suspendSelected(aim->channel); });
+        dialog->addOption("selected", "S&elected Channel", [aim] { suspendSelected(aim->channel); });
     QRadioButton *range = dialog->addOption("range", "&Range of Channels", suspendRange);
     one->setEnabled(aim.has_value());
     (aim ? one : range)->setChecked(true);

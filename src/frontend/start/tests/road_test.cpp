@@ -439,6 +439,23 @@ TEST_F(Road, TheSuspendedChannelThatIsOutlinedGoesOnWithTheChangedProcedure)
     EXPECT_EQ(FindActiveFile(channel), "Cell.007");
 }
 
+TEST_F(Road, ASuspendedTestGoesOnWithAnotherTypeOfStepOnlyWhenConfirmed)
+{
+    startWaiting();
+    suspendChannel(channel);
+    ASSERT_TRUE(lab.reaches(channel, Suspended));
+    lab.putProcedure(waitingProcedure, {Step("  Do 1  "), timed(discharge("1.5"), "9:0:0", "003"),
+                                        Step(" Loop 1 ").end("Loop Cnt", " = ", "7", "004"), endStep()});
+    openAt(channel);
+    choose(waitingProcedure + ".000");
+    click("opSMR");
+    told();
+    lab.user->willAnswer(platform::Button::No);
+    click("StartBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("step 2, \"Charge\""));
+    EXPECT_EQ(stateOf(channel), Suspended);
+}
+
 TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
 {
     settings().Advanced_Start_Screen = 2;

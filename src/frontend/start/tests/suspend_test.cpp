@@ -61,6 +61,14 @@ private:
     }
 };
 
+TEST_F(Selection, TheLetterOfSuspendSuspends)
+{
+    openSuspendDialog(mainWindow, aimAt(0));
+    lookAt(*openWindow("selSuspend"));
+    press(*openWindow("selSuspend"), Qt::Key_S, Qt::AltModifier);
+    EXPECT_TRUE(eventually([] { return !openWindow("selSuspend"); }));
+}
+
 TEST_F(Selection, ARangeIsSuspendedAndResumedByTheNumbersOnTheScreen)
 {
     settings().ChannelNumberOffset = 100;
