@@ -131,11 +131,11 @@ void Shutdown::stopTests()
     m_stopped.clear();
     guarded(shutdownPlace, [this] {
         holdStarts(true);
-        stopSweep(shutdownRule, [this](int channel) {
+        stopSweep(shutdownRule, [this](int channel, records::ChannelState found) {
             if (stateOf(channel) == NoController) // can't be heard to stop
                 return;
             m_stopped.insert(channel);
-            if (records::modeOf(state().status[channel]) == records::Mode::NeedsPc)
+            if (found == EDA)
                 DelaySeconds(analyzerStopSeconds);
             pollMeanwhile();
         });

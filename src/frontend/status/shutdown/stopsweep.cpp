@@ -62,14 +62,15 @@ bool stopByRule(int channel, const SweepRule &rule)
     return true;
 }
 
-void stopSweep(const SweepRule &rule, const std::function<void(int)> &stopped)
+void stopSweep(const SweepRule &rule, const std::function<void(int, ChannelState)> &stopped)
 {
     for (const int channel : liveBoardsFirst()) {
         guarded(sweepPlace, [&] {
+            const ChannelState found = stateOf(channel);
             const bool wasStopped = stopByRule(channel, rule);
             reportSuspended(channel);
             if (wasStopped && stopped)
-                stopped(channel);
+                stopped(channel, found);
         });
     }
 }

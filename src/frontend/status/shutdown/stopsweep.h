@@ -25,8 +25,10 @@ extern const SweepRule lastRule;
 bool stopByRule(int channel, const SweepRule &rule);
 
 // All channels, those of live boards first: a dead board's time-outs must not keep a cell under current.
-// Each is logged as suspended, and one that fails keeps no other from its stop. `stopped` follows each stop.
-void stopSweep(const SweepRule &rule, const std::function<void(int channel)> &stopped = {});
+// Each is logged as suspended, and one that fails keeps no other from its stop. `stopped` follows each
+// stop, with the state that the channel was found in.
+void stopSweep(const SweepRule &rule,
+               const std::function<void(int channel, records::ChannelState found)> &stopped = {});
 
 // Nothing starts any more, and every test gets its stop before an event may end the program. The shutdown
 // that follows logs them.

@@ -317,6 +317,24 @@ TEST(Shutdown, NoCommandComesBetweenItsStops)
     EXPECT_THAT(channelsIn(ShutDown), ElementsAre(1, 2));
 }
 
+// They wait for their turn, and each has the mode of a cell that an analyzer has to let go.
+TEST(Shutdown, StopsTheLastCellAtOnceWhileOthersCallASubroutine)
+{
+    constexpr int channels = 64;
+    Laboratory lab({.channels = channels, .fourRanges = false, .temperatures = false});
+    lab.bind();
+    for (int channel = 0; channel < channels; ++channel) {
+        state().status[channel].RF1 = quint8(channel == channels - 1 ? Mode::Charge : Mode::NeedsPc);
+        state().positions[channel].Stat = Active;
+    }
+    std::vector<quint64> stops;
+    const StandIn stop(dll::ChStopDLL, [&](int, int, int) { stops.push_back(platform::tick64()); });
+    const StandIn polling(dll::MainPollTester, [](int) {});
+    Shutdown({[](int, int) {}, [] {}}, 1).shutDownUnattended();
+    ASSERT_GE(std::ssize(stops), channels);
+    EXPECT_LT(stops[channels - 1] - stops[0], 3000) << "with 0.1 s for each it takes 6.3 s";
+}
+
 TEST(StopSweep, TakesLiveBoardsFirstAndGoesOnAfterAFailure)
 {
     Laboratory lab({.channels = 16});
