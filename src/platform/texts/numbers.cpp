@@ -3,6 +3,7 @@
 #include "platform/texts/text.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 
 #include <charconv>
 #include <clocale>
@@ -272,6 +273,17 @@ std::optional<double> parseFloat(QStringView source)
 std::optional<double> parseDecimal(QString text)
 {
     return parseFloat(text.replace(u',', u'.')); // two of them make no number
+}
+
+Result<void> checkIsClear(const QString &typed, const QString &unit)
+{
+    static const QRegularExpression grouped(R"(\A\s*[-+]?[1-9][0-9]{0,2},[0-9]{3}\s*\z)");
+    if (QLocale().groupSeparator() != u"," || !grouped.match(typed).hasMatch())
+        return {};
+    const QString parted = formatGeneral(parseDecimal(typed).value_or(0));
+    const QString whole = formatGeneral(parseFloat(QString(typed).remove(u',')).value_or(0));
+    return failure('"' + typed.trimmed() + "\" may be " + parted + " or " + whole
+                   + (unit.isEmpty() ? "" : u' ' + unit) + ". Type one of these.");
 }
 
 std::optional<qint32> parseInt(QStringView text)

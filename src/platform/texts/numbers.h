@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "platform/result.h"
 
 #include <cmath>
 #include <concepts>
@@ -45,6 +45,8 @@ inline QString shownNumber(QStringView mask, double value)
 std::optional<double> parseFloat(QStringView text);
 // As people type or store it: a comma may stand in place of the point.
 std::optional<double> parseDecimal(QString text);
+// Refuses "1,000" where the locale parts thousands so: for a number that does harm when it is read as 1.
+Result<void> checkIsClear(const QString &typed, const QString &unit = {});
 std::optional<qint32> parseInt(QStringView text);
 std::optional<qint64> parseInt64(QStringView text);
 

@@ -1,5 +1,6 @@
 #include "procedure_editor/editing/entries.h"
 
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/values/valueparsers.h"
@@ -30,7 +31,37 @@ struct Verdict {
     bool accepted;
     ErrorMark &mark;
     QString subject;
+    Result<void> isClear = {};
 };
+
+// The number may have a formula behind it.
+Result<void> checkOhms(bool areMeant, const QString &text)
+{
+    const QString number = text.section(u'|', 0, 0).remove(QChar(tildeValue));
+    return areMeant ? platform::checkIsClear(number, "ohms") : Result<void>();
+}
+
+Verdict parseModeValue(const QString &text, TStepInfo &step, TStepError &errors)
+{
+    using enum ModeKind;
+    const bool accepted = ParseModeValue(text, step);
+    const Result<void> isClear =
+        checkOhms(step.StepMode == Resistance || step.StepMode == ResistanceHigh, text);
+    if (!isClear)
+        RefuseModeValue(text, step);
+    return {accepted && isClear, errors.ModeValueErr, ModeNames(step.StepMode), isClear};
+}
+
+Verdict parseLimitValue(const QString &text, TStepInfo &step, int slot, TStepError &errors)
+{
+    const LimitKind type = step.Limits[slot].Limit;
+    const bool accepted = type != LimitKind::None && ParseLimitValue(text, step, slot);
+    const Result<void> isClear =
+        checkOhms(type == LimitKind::Resistance || type == LimitKind::ResistanceLow, text);
+    if (!isClear)
+        RefuseLimitValue(text, step, slot);
+    return {accepted && isClear, errors.LimitValueErr[slot], LimitNames(type), isClear};
+}
 
 std::optional<Verdict> parse(Procedure &procedure, CellPlace place, const QString &text)
 {
@@ -38,12 +69,9 @@ std::optional<Verdict> parse(Procedure &procedure, CellPlace place, const QStrin
     TStepError &errors = procedure.StepError[place.step];
     const int slot = place.slot;
     if (place.column == Column::ModeValue && slot == 0)
-        return Verdict{ParseModeValue(text, step), errors.ModeValueErr, ModeNames(step.StepMode)};
-    if (place.column == Column::LimitValue && slot < shownLimits) {
-        const LimitKind type = step.Limits[slot].Limit;
-        return Verdict{type != LimitKind::None && ParseLimitValue(text, step, slot),
-                       errors.LimitValueErr[slot], LimitNames(type)};
-    }
+        return parseModeValue(text, step, errors);
+    if (place.column == Column::LimitValue && slot < shownLimits)
+        return parseLimitValue(text, step, slot, errors);
     if (place.column == Column::EndValue) {
         return Verdict{ParseEndValue(text, step, slot), errors.EndValueErr[slot],
                        EndTypeNames(step.Ends[slot].EndType)};
@@ -130,8 +158,8 @@ Result<void> IsValidEntry(Procedure &procedure, CellPlace place, const QString &
     if (!verdict)
         return {};
     verdict->mark = !verdict->accepted;
-    if (verdict->accepted)
-        return {};
+    if (verdict->accepted || !verdict->isClear)
+        return verdict->isClear;
     return failure(QString("[Error]: Value in step %1 (Column: %2, Row: %3) is not a valid for %4")
                        .arg(place.step + 1)
                        .arg(int(place.column) + 1)

@@ -1,3 +1,4 @@
+#include "platform/texts/numbers.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/core/values/valueparsers.h"
@@ -114,6 +115,10 @@ private:
     {
         const PulseLevel &high = m_table.levels[0], &low = m_table.levels[1];
         const pulse::Control &control = pulse::controls[size_t(m_table.pMode)];
+        if (control.high == ModeKind::ResistanceHigh) {
+            for (const PulseLevel *level : {&high, &low})
+                m_refusal = m_refusal.and_then([&] { return platform::checkIsClear(level->value, "ohms"); });
+        }
         step.StepMode = control.high;
         step.Limits[pulse::lowLevel].Limit = control.low;
         require(ParseModeValue(withFormula(high), step), withFormula(high), "Value");

@@ -243,6 +243,9 @@ TEST_F(WaveformEditor, ImportsSamples)
             ASSERT_TRUE(dialog.isVisible()) << scale;
             EXPECT_TRUE(person.seen().last().contains("\"Sign\"")) << scale;
         }
+        type(dialog, "ScaleEdit", "1,000");
+        click(dialog, "ImportBtn");
+        ASSERT_TRUE(dialog.isVisible()) << "1 or 1000";
         type(dialog, "ScaleEdit", "1");
         click(dialog, "ImportBtn");
     });

@@ -1,6 +1,7 @@
 #include "editors/waveform/windows/importform.h"
 
 #include "platform/messages.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 
@@ -25,11 +26,13 @@ TImportForm::TImportForm(QWidget *parent) : Dialog("ImportForm", "Import setting
 void TImportForm::import()
 {
     const std::optional<double> scale = numberIn(m_scale->text());
-    if (scale && *scale > 0)
+    const Result<void> isClear = platform::checkIsClear(m_scale->text());
+    if (scale && *scale > 0 && isClear)
         return accept();
-    platform::ask(
-        {.text = scale ? "The scale must be above 0. To turn the drive round, choose the other \"Sign\"."
-                       : m_scale->text() + " is not a valid number"});
+    platform::ask({.text = !scale       ? m_scale->text() + " is not a valid number"
+                           : *scale > 0 ? isClear.error()
+                                        : "The scale must be above 0. To turn the drive round, choose the "
+                                          "other \"Sign\"."});
     m_scale->setFocus();
 }
 

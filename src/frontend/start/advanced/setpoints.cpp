@@ -52,6 +52,9 @@ Result<QString> checkSetPoint(const SetPointEntry &entry, const records::TVBChPa
     const std::optional<double> number = platform::parseFloat(typed);
     if (!number || !(std::abs(*number) <= std::numeric_limits<float>::max()))
         return failure(invalidEntry);
+    if (const Result<void> clear = platform::checkIsClear(entry.typed, "ohms");
+        !clear && entry.mode == u"Resis")
+        return tl::unexpected(clear.error());
     return checkLimits(entry, float(*number), channel).and_then([&]() -> Result<QString> {
         constexpr qsizetype width = sizeof records::StepParam::Value;
         for (const QString &text : {typed, platform::formatGeneral(*number)}) {

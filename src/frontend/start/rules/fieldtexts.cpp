@@ -44,6 +44,15 @@ QString withoutBlanks(QString text)
     return text.removeIf([](QChar c) { return c.isSpace(); });
 }
 
+// A blank elsewhere parts nothing: "0 5" was to be 0.5.
+QString withThousandsJoined(const QString &text)
+{
+    static const QRegularExpression parted(R"(\A[-+]?[1-9][0-9]{0,2}( [0-9]{3})+(?![0-9]))");
+    const QString typed = text.simplified();
+    const qsizetype end = parted.match(typed).capturedLength();
+    return typed.first(end).remove(u' ') + typed.sliced(end);
+}
+
 QString withoutGroups(QString count)
 {
     static const QRegularExpression grouped(R"(\A[-+]?[0-9]{1,3}([.,][0-9]{3})+\z)");
@@ -80,7 +89,7 @@ double StrToSec(const QString &text)
 
 Result<void> checkAmount(const QString &text, Unit unit)
 {
-    QString typed = withoutBlanks(text);
+    QString typed = withThousandsJoined(text);
     if (typed.isEmpty())
         return {};
     const QStringList units = spellingsOf(unit);
@@ -92,9 +101,9 @@ Result<void> checkAmount(const QString &text, Unit unit)
                                 : unit == Unit::Count ? QStringList(withoutGroups(typed))
                                                       : QStringList(typed);
     const auto isNumber = [](const QString &each) { return platform::parseDecimal(each).has_value(); };
-    return std::ranges::all_of(numbers, isNumber)
-               ? Result<void>()
-               : failure('"' + text + "\" is not a valid number." + adviceFor(unit));
+    if (!std::ranges::all_of(numbers, isNumber))
+        return failure('"' + text + "\" is not a valid number." + adviceFor(unit));
+    return unit == Unit::Ohm ? platform::checkIsClear(typed, "ohms") : Result<void>();
 }
 
 double countIn(const QString &text)

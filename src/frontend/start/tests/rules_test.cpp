@@ -44,6 +44,8 @@ TEST(Numbers, MayHaveTheirOwnUnitAndNoOther)
                           Case{Unit::Volt, " 12\t", "1.234,5"}, Case{Unit::Ohm, "1 000 Ω", "1k"},
                           Case{Unit::AmpereHour, "2.5Ah", "2500 mAh"}, Case{Unit::WattHour, "", "9 Ah"},
                           Case{Unit::Time, "-01:59:59.500", "90 min"}, Case{Unit::Time, "90 s", "1:30 h"},
+                          Case{Unit::Ampere, "12 500,5", "0 5"}, Case{Unit::Volt, "1,000", "0 500"},
+                          Case{Unit::Ohm, "2,5", "2,500"}, Case{Unit::Count, "1 000", "1 2"},
                           Case{Unit::Count, "1,000,000", "10x"}}) {
         EXPECT_TRUE(checkAmount(c.good, c.unit)) << c.good;
         EXPECT_FALSE(checkAmount(c.bad, c.unit)) << c.bad;
@@ -117,6 +119,7 @@ TEST(SetPoints, AreHeldAgainstTheChannelAndStoredAsChecked)
         {{"Dischrge", "4NNN", "Voltage", "0.9"}, "The entered voltage is out of range"},
         {{"Dischrge", "4NNN", "Power", "25.1"}, "The entered power is out of range"},
         {{"AC Imp", "4NNN", "Resis", "0.9"}, "The entered resistance is out of range"},
+        {{"Dischrge", "4NNN", "Resis", "2,500"}, "\"2,500\" may be 2.5 or 2500 ohms. Type one of these."},
         {{"", "", "Voltage", "4"}, "Cannot edit this mode"},
     };
     for (const auto &[entry, outcome] : cases) {

@@ -287,24 +287,35 @@ bool ParseModeValue(QStringView typed, TStepInfo &step)
     step.ModeParam = plainValue;
     if (!text.isEmpty() && readModeValue(text, step) && fit(modeNumber(step), step.ModeValue.Value))
         return true;
+    RefuseModeValue(text, step);
+    return false;
+}
+
+void RefuseModeValue(const QString &text, TStepInfo &step)
+{
     step.ModeValue = {.StringValue = step.ModeValue.StringValue};
     step.ModeParam = markerAfterRefusal(text);
     step.ErrModeValue = text;
-    return false;
 }
 
 bool ParseLimitValue(QStringView typed, TStepInfo &step, int slot)
 {
     const QString text = trim(typed);
     LimitSlot &limit = step.Limits[slot];
-    const LimitSlot cleared{.Limit = limit.Limit, .LimitParam = plainValue, .LimitAuxSMB = limit.LimitAuxSMB};
-    limit = cleared;
+    limit = {.Limit = limit.Limit, .LimitParam = plainValue, .LimitAuxSMB = limit.LimitAuxSMB};
     if (!text.isEmpty() && readLimitValue(text, step, slot))
         return true;
-    limit = cleared;
-    limit.LimitParam = markerAfterRefusal(text);
-    limit.ErrLimitValue = text.contains(u'|') ? text : text.left(errorTextWidth); // a formula stays whole
+    RefuseLimitValue(text, step, slot);
     return false;
+}
+
+void RefuseLimitValue(const QString &text, TStepInfo &step, int slot)
+{
+    LimitSlot &limit = step.Limits[slot];
+    limit = {.Limit = limit.Limit,
+             .ErrLimitValue = text.contains(u'|') ? text : text.left(errorTextWidth), // a formula stays whole
+             .LimitParam = markerAfterRefusal(text),
+             .LimitAuxSMB = limit.LimitAuxSMB};
 }
 
 bool ParseEndValue(QStringView typed, TStepInfo &step, int slot)

@@ -245,6 +245,17 @@ TEST_F(Cells, ARefusedTextStaysInItsCellUntilItIsCorrected)
     EXPECT_EQ(shownText(procedure.StepInfo, jump), "145");
 }
 
+TEST_F(Cells, AResistanceThatMayPartThousandsIsRefused)
+{
+    enter(procedure, 4, "Discharge|Resistance|500");
+    const CellPlace value{3, 0, Column::ModeValue};
+    EXPECT_EQ(IsValidEntry(procedure, value, "2,500").error(),
+              "\"2,500\" may be 2.5 or 2500 ohms. Type one of these.");
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
+    must(IsValidEntry(procedure, value, "2,5"));
+    EXPECT_FALSE(HasSyntaxErrors(procedure, {}));
+}
+
 TEST_F(Cells, ClearingAnEntryMovesTheNextOneUp)
 {
     must(ClearCell(procedure, {2, 0, Column::EndType}));

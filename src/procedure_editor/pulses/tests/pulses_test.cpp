@@ -217,6 +217,10 @@ TEST_F(Pulses, AreStoredAsTheyAreShown)
     EXPECT_EQ(procedure.StepInfo[1].Ends[pulse::voltageEnd].EndType, EndKind::None);
     EXPECT_EQ(procedure.StepInfo[1].Reports[pulse::interval].RptType, ReportKind::None);
     EXPECT_EQ(EndValueText(reopened(procedure).StepInfo[1], pulse::timeHigh), "0.555");
+
+    again.pMode = 2; // by resistance
+    again.levels[0].value = "1,000";
+    EXPECT_FALSE(storePulse(again, procedure, 1)) << "1 ohm or 1000";
 }
 
 TEST_F(Pulses, KeepTheirTypedBoardSpeed)
