@@ -138,7 +138,7 @@ void SpinEditX::focusOutEvent(QFocusEvent *event)
 {
     // Opening a menu is no leaving: its command would go to a channel that nobody typed.
     const bool isLeft = event->reason() != Qt::PopupFocusReason && event->reason() != Qt::MenuBarFocusReason;
-    if (isLeft && clamped(Value()) != Value())
+    if (isLeft && !isName && clamped(Value()) != Value())
         SetValue(Value());
     QLineEdit::focusOutEvent(event);
 }

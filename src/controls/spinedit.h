@@ -64,6 +64,9 @@ public:
     int Increment = 1;
     bool EditorEnabled = true;
     bool AutoSelect = true;
+    // A number that names something stays as typed, for a check to refuse. Any other is corrected when the
+    // box is left.
+    bool isName = false;
 
 Q_SIGNALS:
     void OnChange();

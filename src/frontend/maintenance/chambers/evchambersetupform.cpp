@@ -72,6 +72,7 @@ EVChamberSetupForm::EVChamberSetupForm(QWidget *parent)
       m_lower(new QButtonGroup(this))
 {
     using Self = EVChamberSetupForm;
+    m_chamber->isName = true;
     m_chamber->MinValue = 1;
     m_chamber->MaxValue = settings().Type18MaxChamber;
     m_chamber->SetValue(1);

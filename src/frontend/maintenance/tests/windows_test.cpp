@@ -15,6 +15,8 @@
 #include "testing/frontend/laboratory.h"
 #include "testing/windows/windows.h"
 
+#include <QTest>
+
 namespace {
 
 using namespace frontend;
@@ -197,7 +199,7 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
 {
     Laboratory lab;
     lab.setKey(u"System_Settings", u"Environmental_Chamber", "18");
-    lab.setKey(u"System_Settings", u"Type18MaxChamber", "1");
+    lab.setKey(u"System_Settings", u"Type18MaxChamber", "2");
     lab.bind();
     // An output that is 4 % too strong and 0.1 V off.
     double volts = 0;
@@ -216,6 +218,11 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
     Checkout page;
     page.show();
     test::onceOpen("EVChamberSetupForm", [&](QWidget &form) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+        test::type(form, "ChamberEdit", "11");
+        test::click(form, "CalBtn");
+        EXPECT_EQ(lab.user->seen().last(), "Enter a chamber from 1 to 2.");
+        test::type(form, "ChamberEdit", "1");
         test::click(form, "CalBtn");
         EXPECT_EQ(lab.user->seen().last(), "Upper V is not set.");
         test::click(form, "Option2");

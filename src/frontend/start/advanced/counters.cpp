@@ -40,7 +40,7 @@ Counters::Counters() : GroupBoxX("GroupBoxX1"), m_grid(new QGridLayout(this))
 {
     TestTimeEdit = place(Upper, Times, "Test time", rightAligned("TestTimeEdit"));
     StepTimeEdit = place(Lower, Times, "Step time", rightAligned("StepTimeEdit"));
-    place(Upper, Places, "Step", StepSpinEdit);
+    place(Upper, Places, "Step", StepSpinEdit)->isName = true;
     CycleSpinEdit = place(Lower, Places, "Cycle", new controls::SpinEditX("CycleSpinEdit"));
     for (int level = 0; level < std::ssize(LoopSpinEdit); ++level) {
         const QString number = QString::number(level + 1);

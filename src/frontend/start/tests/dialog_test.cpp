@@ -343,6 +343,20 @@ TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
     EXPECT_THAT(requests, IsEmpty());
 }
 
+// The press on Start takes the focus from the number, and so does the message.
+TEST_F(StartDialog, AnAdvancedStartBeginsInNoStepThatNobodyTyped)
+{
+    settings().Advanced_Start_Screen = 2;
+    open();
+    choose("Capacity.000");
+    enter("StepSpinEdit", "22");
+    for (int presses = 0; presses < 2; ++presses) {
+        click("StartBtn");
+        EXPECT_THAT(told(), ElementsAre("The procedure has no step 22."));
+    }
+    EXPECT_THAT(requests, IsEmpty());
+}
+
 TEST_F(StartDialog, KeepsACommentThatIsTypedFast)
 {
     openAt(2);

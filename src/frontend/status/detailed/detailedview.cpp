@@ -43,6 +43,7 @@ DetailedView::DetailedView(ChannelModel &channels)
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::NoFocus);
     setWidgetResizable(true);
+    m_channelEdit->isName = true;
     m_channelEdit->MinValue = shownNumber(0);
     m_channelEdit->MaxValue = shownNumber(channels.count() - 1);
 
@@ -129,7 +130,7 @@ void DetailedView::ChannelEdit_OnChange()
 {
     const std::optional<int> typed = channel();
     if (!typed)
-        return;
+        return showNothing();
     if (*typed != m_channels.current())
         m_channels.setCurrent(*typed);
     if (*typed != m_shownTest.channel) {
@@ -147,6 +148,17 @@ void DetailedView::UpdateDetailed()
     Q_EMIT stateShown(stateOf(*shown));
     showTexts(DetailedTexts::of(*shown));
     showTest(*shown);
+}
+
+// The readings of the channel before would stand still.
+void DetailedView::showNothing()
+{
+    hideSafetyData();
+    showTexts({.backColor = 0xFFFFFF});
+    for (QLineEdit *field : m_testFields)
+        field->clear();
+    m_steps->clear();
+    m_shownTest = {};
 }
 
 void DetailedView::showTexts(const DetailedTexts &texts)

@@ -29,7 +29,7 @@ class DetailedView : public QScrollArea
 public:
     explicit DetailedView(ChannelModel &channels);
 
-    // Nothing while the box holds no channel's number; the fields then keep what they show.
+    // Nothing while the box holds no channel's number.
     std::optional<int> channel() const;
     // While the page is shown, no click or scan elsewhere turns it to another channel.
     void showCurrentChannel();
@@ -59,6 +59,7 @@ private:
     QLineEdit *textField(const QString &name, records::DetailedText text,
                          Qt::Alignment alignment = Qt::AlignHCenter);
     void ChannelEdit_OnChange();
+    void showNothing();
     void showTexts(const DetailedTexts &texts);
     void showTest(int channel);
     void showSafetyData();

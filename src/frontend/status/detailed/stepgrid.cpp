@@ -192,6 +192,12 @@ void StepGrid::LoadStepGrid(int channel)
     }
 }
 
+void StepGrid::clear()
+{
+    m_rows.clear();
+    m_model->refresh(0);
+}
+
 void StepGrid::HighlightStep(int step)
 {
     constexpr int firstScrolledStep = 4;

@@ -24,6 +24,7 @@ public:
     StepGrid();
 
     void LoadStepGrid(int channel);
+    void clear();
     void HighlightStep(int step); // from 1
 
 private:

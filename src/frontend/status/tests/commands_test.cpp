@@ -332,6 +332,18 @@ TEST_F(Commands, ActOnNoTestThatHasTakenThePlaceOfTheOneAskedAbout)
     EXPECT_EQ(commands, 0);
 }
 
+// The last channel, which somebody may have suspended, is no better guess than any other.
+TEST_F(Commands, ADigitTooManyNamesNoChannel)
+{
+    open();
+    desk->showDetails(101);
+    type(desk->window, "ChannelEdit", "1011");
+    press(desk->window, Qt::Key_Tab);
+    click(desk->window, "mnuToggleSelect");
+    EXPECT_EQ(lastMessage(), "Enter the number of a channel first.");
+    EXPECT_THAT(channelsIn(Selected), IsEmpty());
+}
+
 TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
 {
     lab.switchOn();
