@@ -4,6 +4,7 @@
 #include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/datetyping.h"
 
 #include <QApplication>
 #include <QCalendarWidget>
@@ -78,6 +79,7 @@ DateTimePickerX::DateTimePickerX(const QString &name, QWidget *parent)
     m_field->setTimeSpec(Qt::UTC); // day numbers know no summer time
     m_field->setCalendarPopup(true);
     m_field->calendarWidget()->window()->installEventFilter(this);
+    widgets::takeWrittenDates(m_field);
     m_field->installEventFilter(this);
     showValue();
 

@@ -6,6 +6,7 @@
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/datetyping.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/program.h"
@@ -17,6 +18,7 @@
 #include "widgets/windows/longwork.h"
 #include "widgets/windows/windowslot.h"
 
+#include <QDateTimeEdit>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -198,6 +200,28 @@ TEST(NumberField, ReadsWhatItShowsInEveryLocale)
         QLocale::setDefault(locale);
         field.setValue(-1234.5);
         ASSERT_EQ(field.value(), -1234.5) << locale.name().toStdString();
+    }
+}
+
+TEST(DateField, TakesADateAsItIsTyped)
+{
+    struct Case {
+        const char *format, *typed, *shown;
+    };
+    for (const Case &c :
+         {Case{"dd/MM/yyyy", "31/12/2027", "31/12/2027"}, Case{"M/d/yy", "12/31/27", "12/31/27"},
+          Case{"yyyy-M-d", "2027-1-31", "2027-1-31"}, Case{"d MMM yyyy", "31 Dec", "31 Dec 2026"},
+          Case{"dd.MM.yyyy HH:mm", "31.12.2027", "31.12.2027 10:15"},
+          Case{"d MMM yyyy", "5", "5 Feb 2026"}}) {
+        QDateTimeEdit field;
+        field.setLocale(QLocale::c());
+        field.setDisplayFormat(c.format);
+        field.setDateTime(QDateTime({2026, 2, 6}, {10, 15}));
+        takeWrittenDates(&field);
+        field.selectAll();
+        QTest::keyClicks(&field, c.typed);
+        EXPECT_EQ(field.text(), c.shown) << c.typed;
+        EXPECT_EQ(field.time(), QTime(10, 15)) << c.typed;
     }
 }
 

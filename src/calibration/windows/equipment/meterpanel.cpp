@@ -4,6 +4,7 @@
 #include "calibration/windows/messages.h"
 #include "platform/files/files.h"
 #include "platform/oneof.h"
+#include "widgets/fields/datetyping.h"
 #include "widgets/fields/form.h"
 
 #include <QButtonGroup>
@@ -100,6 +101,7 @@ QWidget *MeterPanel::makeOperator()
     m_date = form->add("&Date:", new QDateEdit);
     m_date->setObjectName("OpDateDatTimPick");
     m_date->setCalendarPopup(true);
+    widgets::takeWrittenDates(m_date);
     connect(m_date, &QDateEdit::userDateChanged, this,
             [this](QDate date) { m_session.settings.operatorDate = date; });
     m_ISO = form->add({}, widgets::checkBox("ISOCalCheckBox", "ISO Calibration"));

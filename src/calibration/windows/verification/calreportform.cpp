@@ -5,6 +5,7 @@
 #include "calibration/windows/verification/certificateprint.h"
 #include "printing/printer/printer.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/datetyping.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/busycursor.h"
 #include "widgets/windows/filedialogs.h"
@@ -65,6 +66,7 @@ QWidget *TCalReportForm::makeLaboratory()
     m_date->setObjectName("CalDateTimePick");
     m_date->setCalendarPopup(true);
     m_date->setDisplayFormat("d MMM yyyy");
+    widgets::takeWrittenDates(m_date);
     m_units =
         widgets::choice("UnitsComboBox", {u8"°C", u8"°F"}, std::clamp(m_report.labTemperatureUnit, 0, 1));
     laboratory->add("Certificate D&ate:", m_date);

@@ -7,6 +7,7 @@
 #include "platform/messages.h"
 #include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/datetyping.h"
 #include "widgets/fields/scaninput.h"
 
 #include <QDateTimeEdit>
@@ -89,6 +90,7 @@ QWidget *TStartForm::makeSettings()
     LoadDatePicker = new QDateEdit(now.date());
     LoadDatePicker->setObjectName("LoadDatePicker");
     LoadDatePicker->setCalendarPopup(true);
+    widgets::takeWrittenDates(LoadDatePicker);
     LoadTimePicker = new QTimeEdit(now.time());
     LoadTimePicker->setObjectName("LoadTimePicker");
     FileNameEdit = widgets::textField("FileNameEdit");
