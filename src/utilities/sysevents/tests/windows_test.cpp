@@ -4,7 +4,9 @@
 
 #include <QClipboard>
 #include <QComboBox>
+#include <QDateEdit>
 #include <QGuiApplication>
+#include <QLineEdit>
 #include <QTableView>
 #include <QTest>
 
@@ -98,6 +100,56 @@ TEST_F(EventViewer, DrawsItsStatisticsAndTellsWhatABarStandsFor)
     const QPoint inBar3 = chart.rect().center() + QPoint(60, 0);
     QTest::mouseClick(chart.childAt(inBar3), Qt::LeftButton, {}, inBar3);
     EXPECT_TRUE(eventually([&] { return user.seen().contains("Channel 3 has 8 events."); }));
+}
+
+struct SuspensionStatistics : EventViewer { // 7 events, each 10 hours after the one before
+    SuspensionStatistics()
+    {
+        click(window, "StatsExeSuspBtn");
+        statistics = openWindow("TStatsExeSuspForm");
+    }
+
+    QString counted() const { return child<QLineEdit>(*statistics, "LabeledEdit1").text(); }
+
+    QWidget *statistics;
+};
+
+TEST_F(SuspensionStatistics, CountTheEndDatesOwnEvents)
+{
+    auto &end = child<QDateEdit>(*statistics, "EndDateTimePicker");
+    click(*statistics, "AnalyzeBtn");
+    EXPECT_EQ(counted(), "7");
+    EXPECT_EQ(end.date(), QDate(2026, 3, 5)) << "of the last event";
+    child<QDateEdit>(*statistics, "StartDateTimePicker").setDate({2026, 3, 3});
+    end.setDate({2026, 3, 3});
+    click(*statistics, "AnalyzeBtn");
+    EXPECT_EQ(counted(), "2");
+}
+
+TEST_F(SuspensionStatistics, FollowTheEnterKey)
+{
+    child(*statistics, "EndDateTimePicker").setFocus();
+    press(*statistics, Qt::Key_Return);
+    EXPECT_EQ(counted(), "7");
+}
+
+TEST_F(SuspensionStatistics, TakeADateAsItIsTyped)
+{
+    auto &end = child<QDateEdit>(*statistics, "EndDateTimePicker");
+    auto &text = *end.findChild<QLineEdit *>();
+    const std::function<void()> ways[] = {
+        [&] { end.setFocus(Qt::TabFocusReason); },
+        [&] { press(*statistics, Qt::Key_A, Qt::ControlModifier); },
+        [&] {
+            QTest::mouseClick(&text, Qt::LeftButton, {}, {5, text.height() / 2});
+        },
+    };
+    for (const auto &go : ways) {
+        end.setDate({2026, 2, 6});
+        go();
+        QTest::keyClicks(&end, end.locale().toString(QDate(2026, 12, 31), end.displayFormat()));
+        EXPECT_EQ(end.date(), QDate(2026, 12, 31)) << end.text().toStdString();
+    }
 }
 
 } // namespace

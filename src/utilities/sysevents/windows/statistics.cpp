@@ -7,11 +7,13 @@
 #include "platform/time/localdates.h"
 #include "utilities/sysevents/core/eventtable.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/datetyping.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/views/chart.h"
 
 #include <QDateEdit>
+#include <QKeyEvent>
 #include <QVBoxLayout>
 
 namespace sysevents {
@@ -23,6 +25,7 @@ QDateEdit *dateField(const QString &name)
     field->setObjectName(name);
     field->setCalendarPopup(true);
     field->setDisplayFormat(platform::shortDateFormat());
+    widgets::takeWrittenDates(field);
     return field;
 }
 
@@ -73,7 +76,8 @@ QLineEdit *StatisticsWindow::addRange(const QString &name, const QString &label)
 
 Period StatisticsWindow::period() const
 {
-    return {platform::encodeDateTime(m_start->date()), platform::encodeDateTime(m_end->date())};
+    const QTime lastMoment(23, 59, 59, 999);
+    return {platform::encodeDateTime(m_start->date()), platform::encodeDateTime(m_end->date(), lastMoment)};
 }
 
 void StatisticsWindow::open()
@@ -82,12 +86,20 @@ void StatisticsWindow::open()
         if (m_bars)
             m_chart->removeCurve(*std::exchange(m_bars, {}));
         m_start->setDate(platform::dateOf(m_shown.FirstEvent()));
-        m_end->setDate(platform::dateOf(m_shown.LastEvent()).addDays(1));
+        m_end->setDate(platform::dateOf(m_shown.LastEvent()));
         reset();
     }
     showMaximized();
     raise();
     activateWindow();
+}
+
+void StatisticsWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        analyze();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void StatisticsWindow::analyze()

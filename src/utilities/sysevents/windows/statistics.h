@@ -38,6 +38,8 @@ protected:
     virtual QString textOf(qint64 place, qint64 count) const = 0; // of a clicked bar
     virtual void reset() {}
 
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     void analyze();
 
