@@ -217,7 +217,14 @@ bool GeneralPage::offersSuspendedStart() const
 
 void GeneralPage::setAppendedFile(const QString &fileName)
 {
+    for (qsizetype place = 0; place < m_typedRates.size(); ++place)
+        rateFields()[size_t(place)]->setText(m_typedRates[place]);
+    m_typedRates.clear();
     m_appending = !fileName.isEmpty();
+    for (const QLineEdit *field : rateFields()) {
+        if (m_appending)
+            m_typedRates << field->text();
+    }
     TestFileNameEdit->setEditText(fileName);
     Comment_0_1_Edit->clear();
     m_top->setRowVisible(Comment_0_1_Edit, !m_appending);

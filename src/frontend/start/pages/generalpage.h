@@ -40,6 +40,7 @@ public:
 
 private:
     std::vector<HistorySection> history() const override;
+    std::array<QLineEdit *, 4> rateFields() const { return {CrateEdit, ParREdit, VDivHiREdit, VDivLoREdit}; }
     void resetOptions();
     void LoadCanCombos();
     void suspendedStartChanged(bool on);
@@ -54,6 +55,7 @@ private:
     QComboBox *VGainCombo, *CanPosCombo, *CanProfCombo;
     QCheckBox *ScapCk, *AbsTRepAlignCheck, *IgnoreLostSMBcheck;
     bool m_appending = false;
+    QStringList m_typedRates; // for when the append is taken back
 };
 
 } // namespace frontend::start

@@ -476,11 +476,14 @@ TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
     click("StartArchTestCheck");
     EXPECT_TRUE(shows("GetInitDataBtn") && told().isEmpty());
 
+    enter("CrateEdit", "0.5");
     willPickArchived("Older.007");
     click("StartArchTestCheck");
     pickRecord(0);
     EXPECT_EQ(told().last(), "Initial data from data record  1");
+    EXPECT_NE(textOf("CrateEdit"), "0.5");
     click("StartArchTestCheck");
+    EXPECT_EQ(textOf("CrateEdit"), "0.5") << "another cell's rate";
     willPickArchived("Old.007");
     click("StartArchTestCheck");
     EXPECT_THAT(told(), ElementsAre(testing::_, testing::_, "Initial data from the last data record"));
