@@ -140,6 +140,8 @@ Verdict checkCycles(const StartOptions &options)
 {
     if (!platform::roundTo<qint16>(options.startCycle))
         return refusal("The starting cycle must not be more than 32767.", "StartCycleEdit");
+    if (options.cycles < 0)
+        return refusal("The number of cycles must not be less than 0.", "CyclesEdit");
     if (!platform::roundTo<qint16>(options.cycles))
         return refusal("The number of cycles must not be more than 32767.", "CyclesEdit");
     return {};

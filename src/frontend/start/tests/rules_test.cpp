@@ -243,6 +243,7 @@ TEST_F(Checks, OfProcedureAndOptions)
         {running("Plain.000", [](auto &e) { e.advanced.JumpStart = -1; }), "Plain.000"},
         {[](auto &e) { e.options.canPosition = 0; }, "You must select a CAN profile."},
         {[](auto &e) { e.options.cycles = 40000; }, "The number of cycles must not be more than 32767."},
+        {[](auto &e) { e.options.cycles = -3; }, "The number of cycles must not be less than 0."},
         {[](auto &e) { e.advanced.AdvStart = -1, e.atPauseStep = true; },
          "You cannot start a procedure at a pause step."},
         {[](auto &e) { e.advanced.AdvStart = -1, e.lacksStep = true; }, "The procedure has no step 0."},
