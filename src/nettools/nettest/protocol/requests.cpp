@@ -56,7 +56,7 @@ QByteArray selectChannels(const QString &list)
     constexpr int maskSize = 256, singleSize = 8;
     std::array<u8, maskSize> mask{};
     std::vector<int> channels;
-    for (const QString &part : QString(list).remove(u' ').split(u',')) {
+    for (const QString &part : list.split(u',')) {
         const int number = platform::parseInt(part).value_or(0);
         if (number >= 1 && number <= 8 * maskSize)
             channels.push_back(number - 1);

@@ -20,6 +20,7 @@ TEST(Requests, SelectOneChannelOrAMask)
 {
     EXPECT_EQ(selectChannels("3"), header(6, 1, 2, 8) + padded("\4", 8));
     EXPECT_EQ(selectChannels(" 2 ,x,4000"), header(6, 1, 1, 8) + padded("\2", 8));
+    EXPECT_EQ(selectChannels("1 2, 5"), header(6, 1, 4, 8) + padded("\x10", 8)) << "not 12";
     EXPECT_EQ(selectChannels("1, 9"), header(6, 1, 65535, 256) + padded("\1\1", 256));
     EXPECT_EQ(selectChannels(""), header(6, 1, 65535, 256) + padded("", 256));
 }
