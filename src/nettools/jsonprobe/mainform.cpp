@@ -15,6 +15,7 @@
 
 #include <QFontDatabase>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 
 namespace jsonprobe {
 namespace {
@@ -70,6 +71,7 @@ TMainForm::TMainForm() : Dialog("MainForm", "TvkNet JSON Test Application")
         ReplyMemo->setPlainText(shownReply(block, SystemMode));
     };
     TCP.OnConnectionClosed = [this] { showConnection(); };
+    connect(ChanSE, &QSpinBox::valueChanged, this, &TMainForm::addressMessage);
     showConnection();
 }
 
@@ -112,6 +114,13 @@ QWidget *TMainForm::editors()
 void TMainForm::write(const QString &request)
 {
     SendMemo->setPlainText(request);
+}
+
+void TMainForm::addressMessage(int number)
+{
+    static const QRegularExpression address(R"("Chan"\s*:\s*\K-?[0-9]+)");
+    if (QString message = SendMemo->toPlainText(); message.contains(address))
+        write(message.replace(address, QString::number(number - 1)));
 }
 
 void TMainForm::clearReply()

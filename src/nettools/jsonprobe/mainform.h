@@ -26,6 +26,7 @@ public:
 private:
     QWidget *templateButtons();
     QWidget *editors();
+    void addressMessage(int number); // to the channel that the field shows
     void ConnectBtnClick();
     Result<void> connectToTester();
     void showConnection();

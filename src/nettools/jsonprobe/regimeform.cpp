@@ -112,9 +112,9 @@ Result<void> TRegimeForm::startIfAvailable(int channel)
 Result<QString> TRegimeForm::exchange(const Template &request, int channel)
 {
     const auto mayGoOn = [this] { return m_main.isConnected() && m_main.isVisible(); };
-    m_main.write(request.text(channel));
     PauseSeconds(glance);
-    m_main.clearReply(); // or the last reply would pass for this one's
+    m_main.write(request.text(channel)); // at the last moment: both windows can be used meanwhile
+    m_main.clearReply();                 // or the last reply would pass for this one's
     if (mayGoOn())
         m_main.SendBtnClick();
     while (mayGoOn() && m_main.reply().isEmpty())

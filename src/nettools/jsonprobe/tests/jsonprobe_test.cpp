@@ -94,6 +94,17 @@ TEST_F(Probe, SendsTheEditorsTextAndShowsTheReply)
     EXPECT_TRUE(window.isConnected());
 }
 
+TEST_F(Probe, SendsToTheChannelThatItShows)
+{
+    for (const int channel : {3, 12}) {
+        child<QSpinBox>(window, "ChanSE").setValue(channel);
+        if (channel == 3)
+            click(window, "Msg_6_3_Btn");
+        click(window, "SendBtn");
+        EXPECT_EQ(paramsOf(tester.take().value(0))["Chan"], channel - 1);
+    }
+}
+
 TEST_F(Probe, StartsARegimeOnTheIdleChannelsOfASlowTester)
 {
     for (const char *password : {"guess", passwords::master.shipped}) {
