@@ -99,6 +99,7 @@ TEST_F(Commands, ARefusedStartLeavesNoChannelSelectedAndOpensNoBox)
     const std::pair<Packet, int> cases[] = {
         {startWithNames(2, 0, "Old", "Long"), 19},
         {startWithNames(2, 0, "A", ""), 14},
+        {startWithNames(2, 0, "A", "None"), 14},
         {startWithNames(2, 0, "..\\A", "Long"), 22},
         {startWithNames(2, 0, "A", "..\\Procedur\\Long"), 22},
         {startWithNames(2, 0, "A", "Long.000..\\Regime.QRF"), 22},

@@ -26,6 +26,7 @@
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "formats/procedure/reader.h"
+#include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 
@@ -96,6 +97,15 @@ std::vector<int> concernedChannels(const StartRequest &request)
     return channels;
 }
 
+// An operator's start is refused as the channel is loaded, but by then a client has its answer.
+Checked checkIsThere(const Test &test)
+{
+    if (!neighbours::remote().isServingRequest() || platform::fileExists(test.sourcePath))
+        return {};
+    return objection(StartResult::NoProcedure,
+                     QString("The procedure \"%1\" does not exist.").arg(test.procedure));
+}
+
 Checked checkTest(const StartRequest &request, const Test &test)
 {
     // Another channel's regime of the same name may be ahead, and has archived its data of this line.
@@ -104,7 +114,8 @@ Checked checkTest(const StartRequest &request, const Test &test)
         .and_then([&] { return goesOn ? Checked() : checkNameIsUnique(test.name); })
         .and_then([&] { return checkChamberIsFree(request.ChamberNum, StartResult::ChamberInUse); })
         .and_then([&] { return checkCANPositionIsFree(request.CANpos, request.CANprof); })
-        .and_then([&] { return checkProcedureName(test.procedure); });
+        .and_then([&] { return checkProcedureName(test.procedure); })
+        .and_then([&] { return goesOn ? Checked() : checkIsThere(test); });
 }
 
 // Once for all channels: somebody may be editing them. A running regime has what it calls since it began.
