@@ -14,6 +14,7 @@ struct Assignment {
     bool isInUse = false;
 
     QString text() const;
+    bool operator==(const Assignment &) const = default;
 };
 using Assignments = std::vector<Assignment>;
 

@@ -33,6 +33,8 @@ struct PositionDraft {
     bool errorChecking = false;
     FieldRows fields{1}, headerFields{1};
 
+    bool operator==(const PositionDraft &) const = default;
+
     quint16 busVoltageCode() const;
 };
 

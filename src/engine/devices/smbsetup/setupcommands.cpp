@@ -26,7 +26,7 @@ void SetupWindow::saveAssignment()
 {
     for (const Place place : saveAssignments(m_assignments))
         releasePlace(place);
-    m_assignments = currentAssignments(boards());
+    m_savedAssignments = m_assignments = currentAssignments(boards());
     m_assignModel->refresh(int(m_assignments.size()));
 }
 

@@ -6,6 +6,7 @@
 #include "widgets/program.h"
 
 #include <QKeyEvent>
+#include <QPointer>
 #include <QTabWidget>
 
 namespace engine::devices::smb {
@@ -13,7 +14,10 @@ namespace engine::devices::smb {
 using namespace widgets;
 
 SetupWindow::SetupWindow(const QString &name, const QString &title, int boards, const ListRules &rules)
-    : Dialog(name, title), m_assignments(currentAssignments(boards)), m_mostExported(rules.mostExported)
+    : Dialog(name, title),
+      m_assignments(currentAssignments(boards)),
+      m_mostExported(rules.mostExported),
+      m_savedAssignments(m_assignments)
 {
     makeAssignmentGrid();
     makeBusForm();
@@ -26,6 +30,9 @@ SetupWindow::SetupWindow(const QString &name, const QString &title, int boards, 
                     "Header");
     addButton(
         "CloseBtn", "&Close", [this] { close(); }, QDialogButtonBox::RejectRole);
+    askBeforeLosing([this] { return unsavedSetup(); });
+    askBeforeLosing(
+        [this] { return m_assignments == m_savedAssignments ? QString() : QString("Channel assignment"); });
 }
 
 void SetupWindow::makeAssignmentGrid()
@@ -35,7 +42,7 @@ void SetupWindow::makeAssignmentGrid()
             const std::optional<qint64> number = platform::parseInt64(text);
             m_assignments[at].channel =
                 number ? std::optional(int(*number - base::shownNumber(0))) : std::nullopt;
-            showCurrentRow();
+            enableCommands();
         }
         return true;
     };
@@ -100,7 +107,10 @@ QWidget *SetupWindow::setupButtons()
                 button("ExportBtn", "Export", [this] { exportSetup(); }),
                 button("CopyFromBtn", "Copy from", [this] { askCopyFrom(); }),
                 button("CopyToBtn", "Copy to", [this] { askCopyTo(); }), stretch,
-                button("SavePosBtn", "Save Position", [this] { savePosition(); })});
+                button("SavePosBtn", "Save Position", [this] {
+                    if (savePosition())
+                        noteSaved();
+                })});
 }
 
 QPushButton *SetupWindow::saveAssignmentButton()
@@ -132,8 +142,32 @@ void SetupWindow::keyPressEvent(QKeyEvent *event)
 void SetupWindow::showFirstRow()
 {
     connect(m_assignGrid->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
-            &SetupWindow::showCurrentRow);
+            &SetupWindow::leaveRow);
     m_assignGrid->setCurrentIndex(m_assignModel->index(0, m_assignModel->columnCount() - 1));
+    showCurrentRow();
+}
+
+void SetupWindow::leaveRow()
+{
+    const int shown = m_place.board * records::smbPositionsPerBoard + m_place.position;
+    if (m_assignGrid->currentIndex().row() == shown)
+        return;
+    const QPointer alive(this);
+    const bool leaves = mayLose(unsavedSetup(), "Continue");
+    if (!alive)
+        return;
+    if (leaves)
+        return showCurrentRow();
+    // Once the click has selected its row.
+    const auto goBack = [this, shown] {
+        m_assignGrid->setCurrentIndex(m_assignModel->index(shown, m_assignModel->columnCount() - 1));
+    };
+    QMetaObject::invokeMethod(this, goBack, Qt::QueuedConnection);
+}
+
+QString SetupWindow::unsavedSetup() const
+{
+    return draft() == m_savedDraft ? QString() : QString("Position setup");
 }
 
 void SetupWindow::showCurrentRow()
@@ -145,7 +179,9 @@ void SetupWindow::showCurrentRow()
     m_module->setText(QString::number(m_place.board + 1));
     m_position->setText(QString::number(m_place.position + 1));
     m_pages->setCurrentIndex(PositionPage);
+    enableCommands();
     showPlace();
+    noteSaved();
 }
 
 const Assignment &SetupWindow::currentAssignment() const

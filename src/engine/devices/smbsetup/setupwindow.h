@@ -31,14 +31,16 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
     void showFirstRow();
-    void showCurrentRow();
     const Assignment &currentAssignment() const;
+    virtual void enableCommands() = 0; // as the current assignment allows
     virtual void showPlace() = 0;
     virtual void showBusType() = 0;
     virtual void showDraft(const PositionDraft &draft);
     virtual PositionDraft draft() const;
+    void noteSaved() { m_savedDraft = draft(); }
+    virtual QString unsavedSetup() const; // its name
 
-    virtual void savePosition() = 0;
+    virtual bool savePosition() = 0;
     virtual void releasePlace(Place place) = 0; // no channel reads it any longer
     virtual void fillStandard(ListKind kind);
     virtual QString copyTitle() const { return "Copy SMB Position Setup"; }
@@ -62,6 +64,8 @@ protected:
 private:
     void makeAssignmentGrid();
     void makeBusForm();
+    void leaveRow();
+    void showCurrentRow();
     int boards() const { return int(m_assignments.size()) / records::smbPositionsPerBoard; }
     ScanListPage *editedPage() const; // null on a page of the derived window
     ListKind editedKind() const;
@@ -73,6 +77,8 @@ private:
     void askCopyTo();
 
     std::size_t m_mostExported;
+    PositionDraft m_savedDraft;
+    Assignments m_savedAssignments;
 };
 
 } // namespace engine::devices::smb

@@ -49,19 +49,20 @@ private:
     QWidget *positionPanel();
     int generation() const { return link::smbGeneration(m_place.board); }
 
+    void enableCommands() override { enable({"SavePosBtn", "CopyFromBtn"}, !currentAssignment().isInUse); }
     void showPlace() override;
     void showBusType() override;
     void showDraft(const PositionDraft &draft) override;
     PositionDraft draft() const override;
     void spreadDeviceAddress();
 
-    void savePosition() override { save({m_place}); }
+    bool savePosition() override { return save({m_place}); }
     void releasePlace(SmbPlace place) override { sendSmbList(place); }
     void fillStandard(ListKind kind) override;
     QString copyTitle() const override { return "Copy SMB Postion Setup"; }
     void copyFrom(SmbPlace source, ListKind kind) override;
     void copyTo(const std::vector<int> &channels) override;
-    void save(const std::vector<SmbPlace> &places);
+    bool save(const std::vector<SmbPlace> &places);
     void showProgress();
 
     QWidget *ServerSettingsGB;
@@ -122,7 +123,6 @@ QWidget *TSetupSMBForm::positionPanel()
 
 void TSetupSMBForm::showPlace()
 {
-    enable({"SavePosBtn", "CopyFromBtn"}, !currentAssignment().isInUse);
     SBbrdEdit2->setText(m_module->text());
     SMBVersionEdit->setText(QString("SMB%1").arg(generation()));
     ClientPingTimeSE->setValue(pingPeriodOf(m_place.board));
@@ -192,10 +192,10 @@ void TSetupSMBForm::copyTo(const std::vector<int> &channels)
     save(places);
 }
 
-void TSetupSMBForm::save(const std::vector<SmbPlace> &places)
+bool TSetupSMBForm::save(const std::vector<SmbPlace> &places)
 {
     constexpr int stored = 60; // per cent
-    warnIfFailed(saveSmbPositions(places, draft()).map([this] {
+    return warnIfFailed(saveSmbPositions(places, draft()).map([this] {
         SaveProgress->setValue(stored);
         SaveProgress->show();
         m_progressTimer.start(progressPeriod);

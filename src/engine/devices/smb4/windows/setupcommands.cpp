@@ -44,9 +44,9 @@ bool savesAfterUnload(QWidget *window)
 
 } // namespace
 
-void TSetupSMB4Form::savePosition()
+bool TSetupSMB4Form::savePosition()
 {
-    warnIfFailed(SavePos(m_place, draft()));
+    return warnIfFailed(SavePos(m_place, draft()));
 }
 
 void TSetupSMB4Form::releasePlace(Place place)
@@ -119,8 +119,11 @@ void TSetupSMB4Form::disablePlugin(Place place)
         showPositionList(setupOf(place));
         showDraft(emptied);
     }
-    if (wasLoaded && savesAfterUnload(this))
-        warnIfFailed(SavePos(place, emptied));
+    if (!wasLoaded)
+        return;
+    const bool isSettled = !savesAfterUnload(this) || warnIfFailed(SavePos(place, emptied));
+    if (isSettled && place == m_place)
+        noteSaved();
 }
 
 void TSetupSMB4Form::setAndLoadPlugin()
@@ -134,8 +137,10 @@ void TSetupSMB4Form::setAndLoadPlugin()
     if (channels.empty() || !configurePlugin(m_place, plugin.QSCI_DLL_Path, m_pluginComments->text()))
         return;
     const auto showLoaded = [window = QPointer(this), place = m_place] {
-        if (window && window->m_place == place)
+        if (window && window->m_place == place) {
             window->showPositionList(setupOf(place));
+            window->noteSaved();
+        }
     };
     QSCISetandLoadStartupTask(
         {.place = m_place, .Chan = channels.back(), .draft = draft(), .loaded = showLoaded});

@@ -46,11 +46,9 @@ TSetupSMB4Form::TSetupSMB4Form()
 QWidget *TSetupSMB4Form::assignmentPanel()
 {
     const auto useDefaults = [this] {
-        const bool hadChannel = currentAssignment().channel.has_value();
         assignDefaults(m_assignments);
         m_assignModel->refresh(int(m_assignments.size()));
-        if (hadChannel != currentAssignment().channel.has_value())
-            showCurrentRow();
+        enableCommands();
     };
     return column(
         {m_assignGrid, row({button("DefaultBtn", "Default", useDefaults), saveAssignmentButton()})});
@@ -80,10 +78,14 @@ QWidget *TSetupSMB4Form::pluginPanel()
     return form;
 }
 
-void TSetupSMB4Form::showPlace()
+void TSetupSMB4Form::enableCommands()
 {
     enable({"SavePosBtn", "CopyFromBtn", "btnQSCISetandLoad", "cbQSCIEnable"},
            currentAssignment().channel && !currentAssignment().isInUse);
+}
+
+void TSetupSMB4Form::showPlace()
+{
     showPositionList(setupOf(m_place));
     m_headerPage->setRows(draftOf(setupOf(m_place)).headerFields);
 }

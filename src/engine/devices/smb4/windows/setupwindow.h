@@ -16,12 +16,13 @@ private:
     QWidget *positionPanel();
     QWidget *pluginPanel();
 
+    void enableCommands() override;
     void showPlace() override;
     void showPositionList(const PositionSetup &setup); // with its bus settings and plug-in
     void showBusType() override;
     void enableRowButtons(bool enabled);
 
-    void savePosition() override;
+    bool savePosition() override;
     void releasePlace(Place place) override;
     void copyFrom(Place from, ListKind kind) override;
     void copyTo(const std::vector<int> &channels) override;

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QTableView>
 
 using namespace engine;
 using namespace test;
@@ -98,6 +99,31 @@ TEST(SmbSetup, ReachesTheBoardAndSurvivesARestart)
     enterCell(*lab.window, "AssignGrid", lab.smb3Row + 2, 2, "103");
     EXPECT_EQ(rowText(*lab.window, "SetupGrid", 10), "0x16|0x09|2|Word|0xFFFE|Voltage|Float2UD1000");
     EXPECT_EQ(+link::smbSetupOf(1, 2).Pos[0].BusLogicVoltage, 2502);
+}
+
+TEST(SmbSetup, ClosesOverNothingUnsavedWithoutAQuestion)
+{
+    OlderBoards lab;
+    lab.assign(0);
+    click(*lab.window, "StdSetupBtn");
+    const auto staysOver = [&](const char *question) {
+        lab.user.willAnswer(Button::Cancel);
+        click(*lab.window, "CloseBtn");
+        return lab.engine->SetupSMBVisible() && lab.user.seen().last() == question;
+    };
+    ASSERT_TRUE(staysOver("Position setup not saved. Close without saving?"));
+    auto &grid = child<QTableView>(*lab.window, "AssignGrid");
+    lab.user.willAnswer(Button::Cancel);
+    grid.setCurrentIndex(grid.model()->index(OlderBoards::smb3Row + 3, 2));
+    EXPECT_TRUE(eventually([&] { return grid.currentIndex().row() == OlderBoards::smb3Row; }));
+    EXPECT_EQ(lab.user.seen().last(), "Position setup not saved. Continue without saving?");
+    EXPECT_EQ(rowText(*lab.window, "SetupGrid", 10), "0x16|0x09|2|Word|0xFFFE|Voltage|Float2UD1000");
+    click(*lab.window, "SavePosBtn");
+    enterCell(*lab.window, "AssignGrid", OlderBoards::smb3Row, 2, "Not assigned");
+    EXPECT_TRUE(staysOver("Channel assignment not saved. Close without saving?"));
+    click(*lab.window, "SaveBtn");
+    click(*lab.window, "CloseBtn");
+    EXPECT_FALSE(lab.engine->SetupSMBVisible());
 }
 
 TEST(SmbSetup, LeavesAPositionAloneWhoseTestStartedMeanwhile)
