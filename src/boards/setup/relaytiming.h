@@ -13,11 +13,13 @@ inline constexpr quint8 userTimingFlag = 2; // of a board's SWFlags
 
 struct RelayDelays {
     double chgDis = 0, isoClose = 0, dacOn = 0; // ms
+    bool operator==(const RelayDelays &) const = default;
 };
 
 struct UserTiming {
     RelayDelays delays;
     int lostHeartbeatSeconds = 30;
+    bool operator==(const UserTiming &) const = default;
 };
 
 enum class DelayField { None, ChgDis, IsoClose, DacOn };

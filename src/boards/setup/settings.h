@@ -21,6 +21,7 @@ struct BoardSettings {
     QStringList specialDevices;         // by position
     std::optional<bool> powerFailBoard; // nothing: as before
     std::optional<UserTiming> timing;
+    bool operator==(const BoardSettings &) const = default;
 };
 
 // `board` with all of them but the timing.

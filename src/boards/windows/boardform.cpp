@@ -112,6 +112,12 @@ int BoardForm::board() const
     return BrdNumSE->value();
 }
 
+void BoardForm::setBoard(int board)
+{
+    const QSignalBlocker unnoticed(BrdNumSE);
+    BrdNumSE->setValue(board);
+}
+
 void BoardForm::setBoardCount(int count)
 {
     BrdNumSE->setMaximum(count - 1);

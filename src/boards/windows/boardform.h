@@ -32,6 +32,7 @@ public:
     BoardForm(int systemType, int boardCount, Type7 type7 = Type7::AllBuilds);
 
     int board() const;
+    void setBoard(int board); // without showing it
     void setBoardCount(int count);
     void showBoard(const records::TVBBrdTypeStruct &board);
 

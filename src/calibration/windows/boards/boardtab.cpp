@@ -13,6 +13,7 @@
 #include "records/layouts.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 #include <QBoxLayout>
 
@@ -28,6 +29,7 @@ public:
 
     void enter() override;
     bool mayLeave() override { return m_content->isEnabled(); } // not while a board is being saved
+    bool mayDropEntries() override;
 
 private:
     Tester &tester() const { return session().tester; }
@@ -45,6 +47,8 @@ private:
     void tellSaved(int board, const BoardChange &change, const Result<void> &sent);
 
     BoardForm *m_form;
+    int m_board = 0; // the shown one
+    BoardSettings m_saved;
     QCheckBox *m_useTimingData;
     AssignmentPanel *m_assignment;
     CombinedLimitsPanel *m_combinedLimits;
@@ -64,7 +68,13 @@ BoardTab::BoardTab(Session &session)
     m_content = widgets::row({widgets::column({m_form, widgets::row({widgets::stretch, save})}),
                               widgets::column({m_assignment, m_combinedLimits})});
     (new QHBoxLayout(this))->addWidget(m_content);
-    connect(m_form, &BoardForm::boardChosen, this, &BoardTab::LoadBoard);
+    connect(m_form, &BoardForm::boardChosen, this, [this](int board) {
+        m_form->setBoard(m_board);
+        if (!mayDropEntries())
+            return;
+        m_form->setBoard(board);
+        LoadBoard();
+    });
     connect(m_form, &BoardForm::boardTypeChosen, this, &BoardTab::BoardTypeComboChange);
     connect(m_form, &BoardForm::rangeChosen, this, &BoardTab::RangeComboChange);
     connect(m_useTimingData, &QCheckBox::clicked, this, [this](bool isChecked) {
@@ -88,12 +98,24 @@ void BoardTab::enter()
     LoadBoard();
 }
 
+bool BoardTab::mayDropEntries()
+{
+    if (chosenSettings() == m_saved)
+        return true;
+    const bool mayDrop = widgets::mayLose("Board settings", "Continue");
+    if (mayDrop)
+        LoadBoard();
+    return mayDrop;
+}
+
 void BoardTab::LoadBoard()
 {
+    m_board = m_form->board();
     records::TVBBrdTypeStruct board{};
-    BrdTypeToVB(tester().BrdTypes[m_form->board()], board);
+    BrdTypeToVB(tester().BrdTypes[m_board], board);
     m_form->showBoard(board);
     showTiming(board);
+    m_saved = chosenSettings();
     m_combinedLimits->setVisible(tester().settings.Combyn);
     m_combinedLimits->LoadCmbAllowedSettings();
 }

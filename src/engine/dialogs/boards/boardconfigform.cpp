@@ -42,6 +42,7 @@ public:
 
         add(widgets::label("PasswordHint", "Right-click to enter the password."));
         m_permission.offerIn(*this);
+        askBeforeLosing([this] { return m_settings->unsaved(); });
         setEscapeButton(addButton(
             "CloseBtn", "&Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
     }

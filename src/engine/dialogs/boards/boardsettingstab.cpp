@@ -8,6 +8,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "records/system.h"
 #include "widgets/fields/controls.h"
+#include "widgets/windows/dialog.h"
 
 #include <QPointer>
 #include <QVBoxLayout>
@@ -21,16 +22,30 @@ BoardSettingsTab::BoardSettingsTab()
     layout->addWidget(m_form, 1);
     layout->addWidget(widgets::row(
         {widgets::stretch, widgets::button("SaveBoardBtn", "Save Board", [this] { SaveBoardBtnClick(); })}));
-    connect(m_form, &boards::BoardForm::boardChosen, this, &BoardSettingsTab::ShowBoard);
+    connect(m_form, &boards::BoardForm::boardChosen, this, &BoardSettingsTab::leaveBoard);
     connect(m_form, &boards::BoardForm::boardTypeChosen, m_form->timing(), &boards::TimingPanel::setDefaults);
     ShowBoard();
     EnableControls(false);
 }
 
+QString BoardSettingsTab::unsaved() const
+{
+    return chosenSettings() == m_saved ? QString() : QString("Board settings");
+}
+
+void BoardSettingsTab::leaveBoard()
+{
+    const QPointer stillOpen(this);
+    const bool leaves = widgets::mayLose(unsaved(), "Continue");
+    if (stillOpen)
+        leaves ? ShowBoard() : m_form->setBoard(m_board);
+}
+
 void BoardSettingsTab::ShowBoard()
 {
+    m_board = m_form->board();
     const int systemType = base::settings().SystemType;
-    records::TVBBrdTypeStruct &board = base::shared().boards[m_form->board()];
+    records::TVBBrdTypeStruct &board = base::shared().boards[m_board];
     if (boards::hasVariableBoards(systemType) && !boards::hasPulseMode(systemType, board.activeChan + 1))
         board.SWFlags &= ~boards::pulseModeFlag;
     m_form->showBoard(board);
@@ -39,6 +54,7 @@ void BoardSettingsTab::ShowBoard()
     m_form->timing()->setTiming(hasOwnTiming ? boards::storedTiming(board, m_form->speed())
                                              : boards::UserTiming{boards::defaultDelays(board.brdType)});
     m_form->timing()->setVisible(hasOwnTiming && systemType == 0 && usesBoardTimingData());
+    m_saved = chosenSettings();
 }
 
 boards::BoardSettings BoardSettingsTab::chosenSettings() const

@@ -12,14 +12,18 @@ public:
 
     // What the edit permission guards.
     void EnableControls(bool Enabled) { m_form->setEditable(Enabled); }
+    QString unsaved() const; // its name
 
 private:
+    void leaveBoard();
     void ShowBoard();
     boards::BoardSettings chosenSettings() const;
     void SaveBoardBtnClick();
     void refuse(const boards::TimingRefusal &refusal);
 
     boards::BoardForm *m_form;
+    int m_board = 0; // the shown one
+    boards::BoardSettings m_saved;
 };
 
 } // namespace engine::dialogs

@@ -51,22 +51,28 @@ class PinPage : public QWidget
 public:
     explicit PinPage(PinDirection direction);
 
+    QString unsaved() const // its name
+    {
+        return m_pins == m_saved ? QString() : m_isInput ? "Digital inputs" : "Digital outputs";
+    }
+
 private:
     std::vector<Column> placeColumns() const;
     Column channelColumn();
     Column bitColumn();
     Column debugColumn();
-    void save() const;
+    void save();
     Cell lit(int pin, const QString &text) const;
 
     bool m_isInput;
-    PinTable m_pins;
+    PinTable m_pins, m_saved;
     Numbering m_channels{base::shownNumber(0)}, m_bits{1};
     TableModel *m_model;
     QTimer Timer;
 };
 
-PinPage::PinPage(PinDirection direction) : m_isInput(direction == PinDirection::Input), m_pins(direction)
+PinPage::PinPage(PinDirection direction)
+    : m_isInput(direction == PinDirection::Input), m_pins(direction), m_saved(m_pins)
 {
     std::vector<Column> columns = placeColumns();
     columns.push_back(channelColumn());
@@ -94,10 +100,11 @@ PinPage::PinPage(PinDirection direction) : m_isInput(direction == PinDirection::
 }
 
 // Somebody frees a bit in that way, but a pin also loses its bit to another one when it gets a new channel.
-void PinPage::save() const
+void PinPage::save()
 {
     if (!base::warnIfFailed(m_pins.save()))
         return;
+    m_saved = m_pins;
     QStringList pins;
     for (int pin = 0; pin < m_pins.count(); ++pin) {
         if (m_pins[pin].channel && !m_pins[pin].bit)
@@ -179,11 +186,19 @@ public:
         QTabWidget *tabs = add(new QTabWidget, 1);
         tabs->setObjectName("PageControl1");
         if (base::settings().SW_DIG_OUT_Boards != 0)
-            tabs->addTab(new PinPage(PinDirection::Output), "Output");
+            addPage(*tabs, PinDirection::Output, "Output");
         if (base::settings().SW_DIG_IN_Boards != 0)
-            tabs->addTab(new PinPage(PinDirection::Input), "Input");
+            addPage(*tabs, PinDirection::Input, "Input");
         setEscapeButton(addButton(
             "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
+    }
+
+private:
+    void addPage(QTabWidget &tabs, PinDirection direction, const QString &title)
+    {
+        auto *page = new PinPage(direction);
+        tabs.addTab(page, title);
+        askBeforeLosing([page] { return page->unsaved(); });
     }
 };
 

@@ -27,9 +27,11 @@ public:
     struct Pin {
         std::optional<int> channel, bit;
         bool isOn = false; // under maintenance
+        bool operator==(const Pin &) const = default;
     };
 
     explicit PinTable(PinDirection direction);
+    bool operator==(const PinTable &) const = default;
 
     int count() const { return int(m_pins.size()); }
     const Pin &operator[](int pin) const { return m_pins.at(std::size_t(pin)); }

@@ -8,6 +8,7 @@
 #include "records/rights.h"
 
 #include <QLineEdit>
+#include <QSpinBox>
 #include <QTabWidget>
 
 namespace {
@@ -54,6 +55,12 @@ TEST(BoardConfig, ASavedBoardReachesItsFileTheBoardAndItsChannels)
     click(window, "PulseModeRG1");
     Grid(window, "SDGrid").choose(2, 1, "Dig I/O");
     lookAt(window);
+    bench.user.willAnswer(Button::Cancel);
+    click(window, "CloseBtn");
+    EXPECT_TRUE(bench.isTold("Board settings not saved. Close without saving?") && window.isVisible());
+    bench.user.willAnswer(Button::Cancel);
+    child<QSpinBox>(window, "BrdNumSE").setValue(0);
+    EXPECT_EQ(child<QSpinBox>(window, "BrdNumSE").value(), 1);
     click(window, "SaveBoardBtn");
     EXPECT_TRUE(bench.isTold("Board saved. Enter the currents of its ranges"));
 

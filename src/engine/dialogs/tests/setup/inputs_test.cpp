@@ -70,6 +70,10 @@ TEST(DigitalIo, TiesPinsToChannelsAndSwitchesThemUnderMaintenance)
     in.choose(9, 6, "8");
     click(window, "SaveInBtn");
     lookAt(window, "DigitalInputs");
+    out.choose(40, 5, "1");
+    bench.user.willAnswer(Button::Cancel);
+    click(window, "CloseBtn");
+    EXPECT_TRUE(bench.isTold("Digital outputs not saved. Close without saving?") && window.isVisible());
     must(engine::base::LoadSWDigXref());
     EXPECT_EQ(arrays().digitalLines[0].DigIN[7], 9);
     EXPECT_EQ(arrays().digitalLines[7].DigOut[2], 32);
