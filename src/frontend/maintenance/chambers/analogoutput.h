@@ -11,6 +11,7 @@ namespace frontend {
 struct OutputCalibration {
     double slope = 65535;
     double offset = 0;
+    bool operator==(const OutputCalibration &) const = default;
 
     quint16 wordFor(double fraction) const;
 };

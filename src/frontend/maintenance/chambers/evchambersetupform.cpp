@@ -98,9 +98,10 @@ EVChamberSetupForm::EVChamberSetupForm(QWidget *parent)
     byHand->addWidget(commandButton("SetTempBtn", "Set temperature", &Self::setTemperature), 1, 2);
     addButton("StopBtn", "Stop", {}); // an output has nothing to stop: it stays where it was set
     setEscapeButton(addButton(
-        "CloseBtn", "&Close", [this] { accept(); }, QDialogButtonBox::RejectRole));
+        "CloseBtn", "&Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
+    askBeforeLosing([this] { return unsaved(); });
 
-    connect(m_chamber, &controls::SpinEditX::OnChange, this, &Self::loadChamber);
+    connect(m_chamber, &controls::SpinEditX::OnChange, this, &Self::chooseChamber);
     loadChamber();
 }
 
@@ -130,15 +131,40 @@ Result<void> EVChamberSetupForm::run(Command command)
     });
 }
 
-void EVChamberSetupForm::loadChamber()
+void EVChamberSetupForm::chooseChamber()
 {
     const int chamber = m_chamber->validValue().value_or(0);
-    if (!state().type18Chambers.has(chamber - 1))
+    if (chamber == m_shown || !state().type18Chambers.has(chamber - 1))
         return;
-    const records::Type18ChamberRecord record = recordOf(chamber);
+    if (!mayLose(unsaved(), "Continue"))
+        return m_chamber->SetValue(m_shown);
+    m_shown = chamber;
+    loadChamber();
+}
+
+void EVChamberSetupForm::loadChamber()
+{
+    if (!state().type18Chambers.has(m_shown - 1))
+        return;
+    const records::Type18ChamberRecord record = recordOf(m_shown);
     m_tMax->setText(platform::formatFixed(record.Tmax, 2));
     m_tMin->setText(platform::formatFixed(record.Tmin, 2));
     m_calibration = {record.DacGain, record.DacOffset};
+    noteSaved();
+}
+
+void EVChamberSetupForm::noteSaved()
+{
+    m_savedCalibration = m_calibration;
+    m_savedTMax = m_tMax->text();
+    m_savedTMin = m_tMin->text();
+}
+
+QString EVChamberSetupForm::unsaved() const
+{
+    const bool isSaved =
+        m_calibration == m_savedCalibration && m_tMax->text() == m_savedTMax && m_tMin->text() == m_savedTMin;
+    return isSaved ? QString() : QString("Chamber settings");
 }
 
 Result<EVChamberSetupForm::Span> EVChamberSetupForm::temperatures() const
@@ -184,7 +210,9 @@ Result<void> EVChamberSetupForm::save(int chamber, Span)
         record.Tmax = float(span.upper);
         record.Tmin = float(span.lower);
         record.SavedAt = platform::now();
-        return SaveType18ChamberConfig(chamber).or_else([&](const QString &) { record = before; });
+        return SaveType18ChamberConfig(chamber).map([&] { noteSaved(); }).or_else([&](const QString &) {
+            record = before;
+        });
     });
 }
 

@@ -32,7 +32,10 @@ private:
 
     QPushButton *commandButton(const QString &name, const QString &caption, Command command);
     Result<void> run(Command command);
+    void chooseChamber();
     void loadChamber();
+    void noteSaved();
+    QString unsaved() const;
     Result<Span> temperatures() const;
 
     Result<void> calibrate(int chamber, Span volts);
@@ -43,7 +46,9 @@ private:
     controls::SpinEditX *m_chamber;
     QButtonGroup *m_upper, *m_lower; // a button's id is the size of its voltage
     widgets::NumberField *m_tMax, *m_tMin, *m_setVolts, *m_setTemperature;
-    OutputCalibration m_calibration;
+    OutputCalibration m_calibration, m_savedCalibration;
+    int m_shown = 1;
+    QString m_savedTMax, m_savedTMin;
 };
 
 } // namespace frontend

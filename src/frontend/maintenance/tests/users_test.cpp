@@ -1,12 +1,15 @@
 #include "frontend/maintenance/menu/checkout.h"
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/maintenance/users/session.h"
+#include "frontend/maintenance/users/setuserform.h"
 #include "frontend/maintenance/users/usersfile.h"
 #include "passwords/passwords.h"
 #include "platform/files/files.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/fulldisk.h"
 #include "testing/windows/windows.h"
+
+#include <QComboBox>
 
 namespace {
 
@@ -206,6 +209,7 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
         EXPECT_THAT(lab.user->seen().last().toStdString(),
                     testing::EndsWith("You cannot delete the last one."));
 
+        lab.user->willAnswer(Button::Ok); // "AdminCheck" is still clear
         willLogIn("anna", "1234");
         test::click(form, "AddUserBtn");
         test::type(form, "ChannelEdit", "101-104;107");
@@ -229,6 +233,30 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
               flagOf(Right::StartTests) | flagOf(Right::SetNotInUse) | flagOf(Right::EditChannelSpecs));
     EXPECT_EQ(anna.Channels, "1-4");
     EXPECT_TRUE(passwords::verify(anna.Password, "1234"));
+}
+
+TEST_F(Users, ARightThatWasTakenAwayIsNotForgottenWithoutAQuestion)
+{
+    load(twoUsers);
+    SetUserForm form;
+    form.show();
+    auto &names = test::child<QComboBox>(form, "UserNameCombo");
+    names.setCurrentText("anna");
+    EXPECT_THAT(lab.user->seen(), IsEmpty());
+    test::click(form, "StartCheck");
+    for (const std::function<void()> &leave :
+         {std::function([&] { test::click(form, "CloseBtn"); }), {[&] { names.setCurrentText("admin"); }}}) {
+        lab.user->willAnswer(Button::Cancel);
+        leave();
+        EXPECT_TRUE(form.isVisible() && names.currentText() == "anna");
+    }
+    EXPECT_EQ(lab.user->seen().filter("Changes to user anna not saved.").size(), 2);
+    test::click(form, "SetUserBtn");
+    EXPECT_EQ(userData().Users.at(1).Rights & flagOf(Right::StartTests), 0u);
+    const qsizetype asked = lab.user->seen().size();
+    test::click(form, "CloseBtn");
+    EXPECT_FALSE(form.isVisible());
+    EXPECT_EQ(lab.user->seen().size(), asked);
 }
 
 TEST_F(Users, TheEngineWindowGetsTheRightsOfWhoeverOpenedIt)

@@ -254,6 +254,10 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
         EXPECT_NEAR(volts, 7.5, 0.001);
         EXPECT_EQ(float(state().type18Chambers[0].Tmax), 100);
         test::type(form, "TmaxEdit", "80");
+        lab.user->willAnswer(Button::Cancel);
+        test::click(form, "CloseBtn");
+        EXPECT_EQ(lab.user->seen().last(), "Chamber settings not saved. Close without saving?");
+        EXPECT_TRUE(form.isVisible());
         test::click(form, "SaveBtn");
         test::lookAt(form);
 

@@ -31,7 +31,10 @@ SetUserForm::SetUserForm(QWidget *parent) : Dialog("SetUserForm", "Setup user ri
              button("RemoveUserBtn", "Remove user", [this] { removeUser(); }),
              button("SetUserBtn", "Save user", [this] { saveUser(); }), stretch}));
     add(row({operatorRights(), maintenanceRights()}));
+    askBeforeLosing([this] { return unsaved(); });
     const auto close = [this] {
+        if (!mayLose(unsaved(), "Close"))
+            return;
         if (store([](UserData data) { return data; }) || confirm("Close the window all the same?"))
             accept();
     };
@@ -39,7 +42,7 @@ SetUserForm::SetUserForm(QWidget *parent) : Dialog("SetUserForm", "Setup user ri
 
     connect(m_enable, &QCheckBox::clicked, this, &SetUserForm::storeSwitches);
     connect(m_autoLogoff, &QComboBox::activated, this, &SetUserForm::storeSwitches);
-    connect(m_names, &QComboBox::currentIndexChanged, this, &SetUserForm::ShowUser);
+    connect(m_names, &QComboBox::currentIndexChanged, this, &SetUserForm::chooseUser);
     ResetForm({});
 }
 
@@ -87,16 +90,30 @@ QCheckBox *SetUserForm::rightBox(const QString &name, const QString &caption, re
     return m_boxes.emplace_back(checkBox(name, caption), flags).first;
 }
 
-void SetUserForm::ResetForm(const QString &selected)
+void SetUserForm::showSwitches()
 {
     m_enable->setChecked(userData().PasswordProtection);
     const auto logoff = std::ranges::find(logoffSeconds, userData().AutoLogoffSeconds);
     m_autoLogoff->setCurrentIndex(logoff == logoffSeconds.end() ? 0 : int(logoff - logoffSeconds.begin()));
+}
+
+void SetUserForm::ResetForm(const QString &selected)
+{
+    showSwitches();
+    const QSignalBlocker unnoticed(m_names);
     m_names->clear();
     for (const UserRecord &user : userData().Users)
         m_names->addItem(user.UserName);
     m_names->setCurrentIndex(std::max(m_names->findText(selected), 0));
     ShowUser();
+}
+
+void SetUserForm::chooseUser()
+{
+    if (mayLose(unsaved(), "Continue"))
+        return ShowUser();
+    const QSignalBlocker unnoticed(m_names);
+    m_names->setCurrentText(m_shown.UserName);
 }
 
 void SetUserForm::ShowUser()
@@ -106,6 +123,23 @@ void SetUserForm::ShowUser()
     m_channels->setText(user ? shownChannels(user->Channels) : QString());
     for (const auto &[box, flags] : m_boxes)
         box->setChecked(user && (user->Rights & std::bit_floor(flags))); // of two flags, the later one
+    m_shown = user ? *user : UserRecord();
+    m_shown = editedUser();
+}
+
+UserRecord SetUserForm::editedUser() const
+{
+    UserRecord edited{m_shown.UserName, m_password->text(), storedChannels(m_channels->text()),
+                      m_shown.Rights};
+    for (const auto &[box, flags] : m_boxes)
+        edited.Rights = box->isChecked() ? edited.Rights | flags : edited.Rights & ~flags;
+    return edited;
+}
+
+QString SetUserForm::unsaved() const
+{
+    const bool isChanged = !m_shown.UserName.isEmpty() && editedUser() != m_shown;
+    return isChanged ? "Changes to user " + m_shown.UserName : QString();
 }
 
 bool SetUserForm::store(const std::function<Result<UserData>(UserData)> &change)
@@ -133,11 +167,13 @@ void SetUserForm::storeSwitches()
         return data;
     });
     if (!stored)
-        ResetForm(m_names->currentText());
+        showSwitches();
 }
 
 void SetUserForm::addUser()
 {
+    if (!mayLose(unsaved(), "Continue"))
+        return;
     const std::optional<Login> login = askLogin("Enter new user name and password");
     if (login && store([&](UserData data) { return withUserAdded(std::move(data), *login); }))
         ResetForm(userData().Users.back().UserName);
@@ -152,13 +188,9 @@ void SetUserForm::removeUser()
 
 void SetUserForm::saveUser()
 {
-    const UserRecord *stored = userData().find(m_names->currentText());
-    if (!stored)
+    if (!userData().find(m_names->currentText()))
         return;
-    UserRecord edited{stored->UserName, m_password->text(), storedChannels(m_channels->text()),
-                      stored->Rights};
-    for (const auto &[box, flags] : m_boxes)
-        edited.Rights = box->isChecked() ? edited.Rights | flags : edited.Rights & ~flags;
+    const UserRecord edited = editedUser();
     const auto save = [&](UserData data) {
         return formats::checkTypedList(m_channels->text()).and_then([&] {
             return withUserSaved(std::move(data), edited);

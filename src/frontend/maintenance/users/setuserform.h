@@ -22,8 +22,12 @@ private:
     QWidget *maintenanceRights();
     QCheckBox *rightBox(const QString &name, const QString &caption, records::RightFlags flags);
 
+    void showSwitches();
     void ResetForm(const QString &selected);
+    void chooseUser();
     void ShowUser();
+    UserRecord editedUser() const;
+    QString unsaved() const;
     bool store(const std::function<Result<UserData>(UserData)> &change);
     void storeSwitches();
     void addUser();
@@ -36,6 +40,7 @@ private:
     QLineEdit *m_password;
     QLineEdit *m_channels = nullptr;
     std::vector<std::pair<QCheckBox *, records::RightFlags>> m_boxes;
+    UserRecord m_shown;
 };
 
 } // namespace frontend
