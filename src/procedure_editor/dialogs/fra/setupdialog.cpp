@@ -133,7 +133,7 @@ private:
         FRAProcName = path;
         m_fileName = FileNameForDisplay(path, FileKind::Fra);
         showSetup();
-        m_savedContent = contentOf(m_setup);
+        noteSaved();
     }
 
     void SaveFraForm()
@@ -150,9 +150,15 @@ private:
         m_fileName = FileNameForDisplay(*path, FileKind::Fra);
         m_setup.moduLab.isAdvanced = usesAdvancedSettings(m_setup.moduLab);
         showSetup();
-        m_savedContent = contentOf(m_setup);
+        noteSaved();
         if (m_setup.imported && stepsFindFile())
             accept();
+    }
+
+    void noteSaved()
+    {
+        m_savedContent = contentOf(m_setup);
+        m_savedName = m_fileName;
     }
 
     bool stepsFindFile()
@@ -168,12 +174,12 @@ private:
         const bool exists = platform::fileExists(FRAProcName);
         if (exists && !stepsFindFile())
             return;
-        const QString consequence =
-            exists ? "The test will use what the file holds.\n"
-                     "Do you want to insert the file without the changes?"
-                   : "The test would find no file.\nDo you want to close the window without saving?";
-        if ((exists && contentOf(m_setup) == m_savedContent)
-            || confirmCarefully("This setup has not been saved. " + consequence))
+        const QString file = platform::fileNameOf(FRAProcName);
+        const QString deed = file.isEmpty() ? "Close"
+                             : exists       ? "Insert \"" + file + u'"'
+                                            : "Insert \"" + file + "\", which does not exist,";
+        const bool isSaved = exists && m_fileName == m_savedName && contentOf(m_setup) == m_savedContent;
+        if (isSaved || mayLose("Setup", deed))
             accept();
     }
 
@@ -217,7 +223,7 @@ private:
     FraSetup m_setup;
     QByteArray m_savedContent;
     Bindings m_bindings;
-    QString m_fileName, m_oldFileName;
+    QString m_fileName, m_savedName, m_oldFileName;
     int m_type = 0;
     bool m_mayChooseType = false;
 };

@@ -309,7 +309,7 @@ TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
     EXPECT_EQ(text(2, Column::ModeValue), "eis_0.5");
     ASSERT_EQ(user.seen().size(), 2);
     EXPECT_EQ(user.seen()[0], "Voltage must be within -7 to 2 V");
-    EXPECT_TRUE(user.seen()[1].startsWith("This setup has not been saved."));
+    EXPECT_TRUE(user.seen()[1].startsWith("Setup not saved."));
 
     putFile("D:\\Project\\cell.info", contentOf("C:\\Trevik\\FRA\\eis_0.5.modulab"));
     onceOpen("FRASetupFrm", [](QWidget &dialog) {
@@ -331,6 +331,25 @@ TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
     EXPECT_EQ(text(2, Column::ModeValue), "ref");
     EXPECT_EQ(contentOf("C:\\Trevik\\FRA\\ref.modulab"),
               "ModuLab Import\r\nD:\\Project\\cell.info\r\nTBD\r\n");
+}
+
+TEST_F(StepDialogs, ATypedNameOfAnImpedanceExperimentIsNotSilentlyLeftOut)
+{
+    editor::systemSettings().FRAType = -1;
+    fill(2, "FRA");
+    const FileAnswers answers({"C:\\Trevik\\FRA\\InHouse"});
+    onceOpen("FRASetupFrm", [&](QWidget &dialog) {
+        child<QComboBox>(dialog, "FRATypeCB").setCurrentIndex(2);
+        click(dialog, "SaveBtn");
+        type(dialog, "FileNameEdit", "S1470");
+        user.willAnswer(platform::Button::No);
+        click(dialog, "InsertBtn");
+        EXPECT_TRUE(dialog.isVisible());
+        click(dialog, "CancelBtn");
+    });
+    clickCell(2, Column::ModeValue);
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_TRUE(user.seen()[0].contains("InHouse")) << user.seen()[0].toStdString();
 }
 
 // Its step would keep the name alone, and measure with a file of that name in "FRA".
