@@ -6,6 +6,7 @@
 namespace datamgmt {
 
 using platform::confirm;
+using platform::confirmCarefully; // before something is lost
 using platform::succeeded;
 using platform::tell;
 

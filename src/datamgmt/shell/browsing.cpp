@@ -9,7 +9,8 @@ namespace datamgmt {
 namespace {
 
 constexpr char busy[] = "Take it easy! Busy....";
-constexpr char noTemplate[] = "Browse template not set. Cannot browse files.\nChoose one under File, Browse filter.";
+constexpr char noTemplate[] =
+    "Browse template not set. Cannot browse files.\nChoose one under File, Browse filter.";
 
 // The file whose name follows or precedes that of `current`, in the order of their upper-case names.
 std::optional<QString> neighbourOf(const QString &current, QStringList names, bool next)
@@ -34,7 +35,7 @@ void TMainForm::Browsefile1Click()
     const TGeneralSettings::Bulk &browsed = GeneralSettings.BulkSettings;
     if (!platform::fileExists(browsed.Template))
         return tell(noTemplate);
-    if (UnSavedData && !confirm("You have unsaved data. Proceed with browsing?"))
+    if (UnSavedData && !confirmCarefully("You have unsaved data. Proceed with browsing?"))
         return;
     if (platform::fileExists(browsed.CurrentFile))
         browseTo(browsed.CurrentFile);
@@ -47,7 +48,7 @@ void TMainForm::BrowseFile(bool next)
         return tell(busy);
     if (!platform::fileExists(browsed.Template))
         return tell(noTemplate);
-    if (UnSavedData && !confirm("You have unsaved data. Proceed with browsing?"))
+    if (UnSavedData && !confirmCarefully("You have unsaved data. Proceed with browsing?"))
         return;
     const QString folder = browsed.CurrentFile.isEmpty() ? GeneralSettings.DataPath
                                                          : asFolder(platform::folderOf(browsed.CurrentFile));
@@ -74,7 +75,7 @@ void TMainForm::Bulkprint1Click()
 {
     if (m_batch || isLoading())
         return tell(busy);
-    if (UnSavedData && !confirm("You have unsaved data. Proceed with bulk printing?"))
+    if (UnSavedData && !confirmCarefully("You have unsaved data. Proceed with bulk printing?"))
         return;
     const std::optional<QString> templateFile =
         widgets::chooseFileToOpen(this, {.title = "Select template file for batch printing",

@@ -191,7 +191,7 @@ void TMainForm::SearchPaths1Click()
 
 void TMainForm::closeEvent(QCloseEvent *event)
 {
-    if (UnSavedData && !confirm("You have unsaved data. Proceed with closing?"))
+    if (UnSavedData && !confirmCarefully("You have unsaved data. Proceed with closing?"))
         event->ignore();
 }
 

@@ -12,6 +12,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/fields/stepbox.h"
+#include "widgets/windows/dialog.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QBoxLayout>
@@ -162,7 +163,7 @@ bool ChannelTab::mayDropEntries()
         return true;
     if (m_run->isRunning())
         m_run->StartStopMaintenanceClick();
-    if (!platform::confirmCarefully("Channel settings not set. Continue without setting?"))
+    if (!widgets::mayLose("Channel settings", "Continue", widgets::Keeping::Set))
         return false;
     m_specs->showChannel(session().channel);
     return true;

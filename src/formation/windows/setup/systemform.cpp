@@ -1,6 +1,5 @@
 #include "formation/windows/setup/systemform.h"
 
-#include "formation/windows/setup/messages.h"
 #include "formation/windows/setup/pages/safetypage.h"
 #include "formation/windows/setup/pages/scramblepage.h"
 #include "formation/windows/setup/pages/securitypage.h"
@@ -28,26 +27,14 @@ TSystemForm::TSystemForm(Shell &shell, QWidget *parent)
     QPushButton *close = addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole);
     setEscapeButton(close);
+    const auto ask = [this](const auto *page, const QString &name, widgets::Keeping word) {
+        askBeforeLosing([=] { return page->isModified() ? name : QString(); }, word);
+    };
+    ask(m_tray, "Tray layout", widgets::Keeping::Saved);
+    ask(m_system, "System layout", widgets::Keeping::Saved);
+    ask(m_safety, "Safety settings", widgets::Keeping::Set);
     m_safety->exemptFromChecks(close);
     resize(sizeHint().expandedTo({960, 640})); // a tray of 128 cells
-}
-
-void TSystemForm::reject()
-{
-    struct Unsaved {
-        bool isUnsaved;
-        const char *question;
-    };
-    bool mayClose = true;
-    for (const Unsaved &page :
-         {Unsaved{m_tray->isModified(), "Tray layout not saved. Close without saving?"},
-          Unsaved{m_system->isModified(), "System layout not saved. Close without saving?"},
-          Unsaved{m_safety->isModified(), "Safety settings not set. Close without setting?"}}) {
-        if (page.isUnsaved && !acceptCarefully(page.question))
-            mayClose = false;
-    }
-    if (mayClose)
-        Dialog::reject();
 }
 
 void showSystem(Shell &shell, QWidget *parent)

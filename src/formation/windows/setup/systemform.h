@@ -17,8 +17,6 @@ class TSystemForm : public widgets::Dialog
 public:
     TSystemForm(Shell &shell, QWidget *parent);
 
-    void reject() override;
-
 private:
     SafetyPage *m_safety;
     SystemLayoutPage *m_system;

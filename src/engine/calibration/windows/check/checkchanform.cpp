@@ -167,7 +167,7 @@ bool TCheckChanForm::mayDropSpecs()
         return true;
     haltChannel(m_channel);
     const QPointer stillThere(this);
-    if (!platform::confirmCarefully("Channel settings not set. Continue without setting?") || !stillThere)
+    if (!mayLose("Channel settings", "Continue", Keeping::Set) || !stillThere)
         return false;
     m_specs->ShowChannelSpecs(m_channel);
     return true;

@@ -9,6 +9,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/tilegrid.h"
+#include "widgets/windows/dialog.h"
 
 namespace formation {
 namespace {
@@ -197,7 +198,7 @@ void SystemLayoutPage::editOutputs()
 
 void SystemLayoutPage::open()
 {
-    if (SystemModified && !acceptCarefully("System layout not saved. Open without saving?"))
+    if (SystemModified && !widgets::mayLose("System layout", "Open"))
         return;
     const auto path = chooseSystemLayoutToOpen(this, m_shell.settings());
     if (!path)

@@ -8,6 +8,7 @@
 #include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/windows/dialog.h"
 
 namespace formation {
 namespace {
@@ -108,7 +109,7 @@ void TrayLayoutPage::clearPosition()
 
 void TrayLayoutPage::open()
 {
-    if (TrayModified && !acceptCarefully("Tray layout not saved. Open without saving?"))
+    if (TrayModified && !widgets::mayLose("Tray layout", "Open"))
         return;
     const auto path = chooseTrayLayoutToOpen(this, m_shell.settings());
     if (!path)
