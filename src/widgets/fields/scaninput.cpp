@@ -7,6 +7,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPointer>
 
 namespace widgets {
 namespace {
@@ -47,20 +48,24 @@ bool hasNoWayOut(const QWidget *window)
     return box && box->escapeButton() && box->standardButton(box->escapeButton()) == QMessageBox::No;
 }
 
-// A box that opens while somebody scans would be answered by the next codes.
+bool takesScans(const QWidget *window)
+{
+    return window->findChild<ScanInput *>(QString(), Qt::FindDirectChildrenOnly);
+}
+
+// A box may open in the middle of a code or a text, so it hears the keys of all windows.
 class Guard final : public QObject
 {
 public:
-    enum Scope { AllWindows, MessageBoxes };
+    using QObject::QObject;
 
-    Guard(QObject *parent, Scope scope, std::function<void(const QString &)> lost)
-        : QObject(parent),
-          m_scope(scope),
-          m_lost(std::move(lost)),
-          m_keys({.slowKeyMs = scope == AllWindows ? slowKeyMs : ScannerKeys::slowKeyMs,
-                  .quietMs = quietMs,
-                  .forgetMs = patientMs})
-    {}
+    void guardAllWindows()
+    {
+        m_guardsAll = true;
+        m_keys = ScannerKeys({.slowKeyMs = slowKeyMs, .quietMs = quietMs, .forgetMs = patientMs});
+    }
+
+    void tell(QObject *hearer, ScanInput::Lost lost) { m_hearers.emplace_back(hearer, std::move(lost)); }
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -70,38 +75,68 @@ public:
         const QWidget *window = control->window();
         if (control->focusProxy()) // the list under a field that completes what is typed
             control = control->focusProxy();
-        if (window->findChild<ScanInput *>(QString(), Qt::FindDirectChildrenOnly))
-            return false;
+        const bool isGuarded = isMessageBox(window) || (m_guardsAll && !takesScans(window));
         const auto &key = *static_cast<QKeyEvent *>(event);
         if (key.key() == Qt::Key_Escape)
-            return m_scope == AllWindows && hasNoWayOut(window);
-        // A box may open in the middle of a code.
-        const bool isGuarded = m_scope == AllWindows || isMessageBox(window);
-        const quint32 now = platform::tick32();
-        if (isEnter(key)) {
-            m_keys.takeCodeBefore(key, patientMs); // that one ended without Enter
-            const bool isScanned = m_keys.isBurst() || now - m_lastText < quietMs;
-            m_keys.clear();
-            return isGuarded && isScanned && !takesText(control); // a password may be typed fast
-        }
+            return m_guardsAll && hasNoWayOut(window);
+        if (isEnter(key))
+            return endsCode(key) && isGuarded && !takesText(control); // a password may be typed fast
         if (!isText(key))
             return false;
-        m_keys.add(key);
-        m_lastText = now;
+        const bool goesOn = addText(key);
         if (!isGuarded)
             return false;
         const bool isLost = m_keys.isBurst() && !takesText(control);
         if (isLost)
-            m_lost(m_keys.text());
-        return isMessageBox(window) ? key.key() != Qt::Key_Space || !m_keys.isAtFirstKey() : isLost;
+            lose(m_keys.text());
+        return isMessageBox(window) ? key.key() != Qt::Key_Space || goesOn : isLost;
     }
 
 private:
-    const Scope m_scope;
-    const std::function<void(const QString &)> m_lost;
+    bool endsCode(const QKeyEvent &enter)
+    {
+        m_keys.takeCodeBefore(enter, patientMs); // that one ended without Enter
+        const bool isScanned = m_keys.isBurst() || platform::tick32() - m_lastText < quietMs;
+        m_keys.clear();
+        m_typed = {};
+        return isScanned;
+    }
+
+    // Whether the key belongs to the text before it.
+    bool addText(const QKeyEvent &key)
+    {
+        constexpr quint32 slowTypistMs = 1000;
+        const bool goesOn = m_typed.take(key, m_keys.isBurst() ? patientMs : slowTypistMs);
+        if (m_guardsAll)
+            m_keys.takeCodeBefore(key, quietMs); // as the windows that take scans do
+        m_keys.add(key);
+        m_lastText = platform::tick32();
+        return goesOn;
+    }
+
+    void lose(const QString &code)
+    {
+        std::erase_if(m_hearers, [](const auto &each) { return !each.first; });
+        for (const auto &[hearer, lost] : std::vector(m_hearers))
+            lost(code);
+    }
+
+    bool m_guardsAll = false;
+    std::vector<std::pair<QPointer<QObject>, ScanInput::Lost>> m_hearers;
+    ScannerKeys m_keys{{.forgetMs = patientMs}}; // as slow as the program's own windows take them
+    ScannedKeys m_typed;
     quint32 m_lastText = 0;
-    ScannerKeys m_keys; // as slow as the program's own windows take them
 };
+
+Guard &guard()
+{
+    static QPointer<Guard> instance;
+    if (!instance) {
+        instance = new Guard(qApp);
+        previewKeysFirst(instance);
+    }
+    return *instance;
+}
 
 } // namespace
 
@@ -139,14 +174,17 @@ void ScanInput::look()
     }
 }
 
-void ScanInput::guardAllWindows(std::function<void(const QString &)> lost)
+void ScanInput::guardMessageBoxes(QObject *hearer, Lost lost)
 {
-    qApp->installEventFilter(new Guard(qApp, Guard::AllWindows, std::move(lost)));
+    Guard &only = guard();
+    if (lost)
+        only.tell(hearer, std::move(lost));
 }
 
-void ScanInput::guardMessageBoxes(QObject *owner, std::function<void(const QString &)> lost)
+void ScanInput::guardAllWindows(Lost lost)
 {
-    qApp->installEventFilter(new Guard(owner, Guard::MessageBoxes, std::move(lost)));
+    guard().guardAllWindows();
+    guardMessageBoxes(&guard(), std::move(lost));
 }
 
 bool ScanInput::eventFilter(QObject *, QEvent *event)

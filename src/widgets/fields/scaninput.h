@@ -32,11 +32,14 @@ public:
     // rest of a code would pass for a whole one.
     void awaitPause();
 
-    // In all other windows too a scan presses no button and answers no question. `lost` gets what has been
-    // lost there of a code, with each key.
-    static void guardAllWindows(std::function<void(const QString &)> lost = [](const QString &) {});
-    // The same in message boxes only, where Escape still counts, and as long as `owner` exists.
-    static void guardMessageBoxes(QObject *owner, std::function<void(const QString &)> lost);
+    using Lost = std::function<void(const QString &code)>;
+    // In a message box only Enter, Escape, a blank before any text and letters with Alt count: whoever types
+    // or scans on answers nothing. installMessageBoxes does this for each program, which may tell who gets
+    // what has been lost there of a code, with each key, as long as `hearer` exists.
+    static void guardMessageBoxes(QObject *hearer = nullptr, Lost lost = {});
+    // For a program whose windows take scans: in all others a scan presses no button either, and Escape
+    // answers no question that has only Yes and No.
+    static void guardAllWindows(Lost lost = {});
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

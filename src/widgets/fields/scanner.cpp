@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QPushButton>
 #include <QWidget>
 
@@ -28,6 +29,12 @@ public:
 private:
     std::function<bool(const QKeyEvent &)> m_pressed;
 };
+
+QPointer<QObject> &firstFilter()
+{
+    static QPointer<QObject> filter;
+    return filter;
+}
 
 } // namespace
 
@@ -149,6 +156,14 @@ QString FixDoubleKeystrokes(const QString &text)
 void previewKeys(QWidget &window, std::function<bool(const QKeyEvent &)> pressed)
 {
     qApp->installEventFilter(new KeyPreview(window, std::move(pressed)));
+    if (firstFilter())
+        qApp->installEventFilter(firstFilter()); // the last one installed is the first to see an event
+}
+
+void previewKeysFirst(QObject *filter)
+{
+    firstFilter() = filter;
+    qApp->installEventFilter(filter);
 }
 
 } // namespace widgets

@@ -50,7 +50,7 @@ private:
     quint32 gapBefore(const QKeyEvent &key, quint32 now) const;
     void append(QChar character, quint32 gap, quint32 now);
 
-    const ScannerTimes m_times;
+    ScannerTimes m_times;
     QString m_buffer;
     quint32 m_lastKeyTick = 0;
     quint32 m_lastKeyStamp = 0; // by the window system's clock
@@ -78,5 +78,7 @@ QString FixDoubleKeystrokes(const QString &text);
 
 // `pressed` sees each key of the window once, before the control that has the focus; true takes it away.
 void previewKeys(QWidget &window, std::function<bool(const QKeyEvent &)> pressed);
+// One event filter of the program sees them before all windows do, also before those that are yet to come.
+void previewKeysFirst(QObject *filter);
 
 } // namespace widgets

@@ -62,6 +62,16 @@ TEST_F(MessageBoxes, GiveTheTextUnlessCancelled)
     EXPECT_EQ(askText("Start", "Name:", "cell"), std::nullopt);
 }
 
+TEST_F(MessageBoxes, AreNotAnsweredBySomebodyWhoTypesOn)
+{
+    onceShown<QMessageBox>([](QMessageBox &box) {
+        QTest::keyClicks(box.focusWidget(), "my next file");
+        ASSERT_TRUE(box.isVisible());
+        box.button(QMessageBox::No)->click();
+    });
+    EXPECT_EQ(ask({.text = "Save without compression?", .buttons = {Button::Yes, Button::No}}), Button::No);
+}
+
 // The second box comes up under the pointer, between the two clicks.
 TEST_F(MessageBoxes, TakeADoubleClickForOneAnswer)
 {

@@ -1,6 +1,7 @@
 #include "widgets/windows/messageboxes.h"
 
 #include "platform/question.h"
+#include "widgets/fields/scaninput.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QApplication>
@@ -155,6 +156,7 @@ void installMessageBoxes()
 {
     platform::setMessageHook(showBox);
     platform::setQuestionHook(showBeside);
+    ScanInput::guardMessageBoxes();
 }
 
 } // namespace widgets

@@ -18,11 +18,13 @@ void ResumeFormation(Shell &shell, const Target &target)
                        .arg(suspended)
                        .arg(tray->place.TrayPosNo)
                  : QString("%1 channels are safety suspended. Resume all cells?").arg(suspended);
-        all = platform::ask({.text = question,
-                             .severity = platform::Severity::Question,
-                             .buttons = {Button::Yes, Button::No},
-                             .enter = Button::No})
-              == Button::Yes;
+        const Button answer = platform::ask({.text = question,
+                                             .severity = platform::Severity::Question,
+                                             .buttons = {Button::Yes, Button::No, Button::Cancel},
+                                             .enter = Button::No}); // which resumes the others
+        if (answer == Button::Cancel)
+            return;
+        all = answer == Button::Yes;
     }
     shell.system().ResumeFormation(target, all);
 }

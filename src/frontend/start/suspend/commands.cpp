@@ -14,13 +14,16 @@
 #include "records/suspending.h"
 
 #include <QScopedValueRollback>
+#include <QTimer>
 
+#include <map>
 #include <set>
 
 namespace frontend::start {
 namespace {
 
 using enum ChannelState;
+using platform::Button;
 
 constexpr Right right = Right::SuspendResumeReset;
 constexpr int maxResumedAtOnce = 48;
@@ -125,27 +128,74 @@ std::vector<int> resumableChannels(int first, int last)
     return channels;
 }
 
-bool confirmResumeOf(const std::vector<int> &channels)
+// What somebody has to weigh before its cell goes on.
+struct Reasons {
+    bool safety, alone, pause;
+
+    static Reasons of(int channel)
+    {
+        return {wasStoppedForSafety(channel), wasSuspendedAlone(channel), isPaused(channel)};
+    }
+    bool hold(const Reasons &others) const
+    {
+        return safety >= others.safety && alone >= others.alone && pause >= others.pause;
+    }
+};
+
+// Cells whose resumption is asked about. One that runs meanwhile, or is stopped for one more reason, leaves.
+class StandingCells
 {
-    return platform::confirmCarefully("These channels were stopped for a reason of their own: "
-                                      + platform::listOfNumbers(shownNumbers(channels))
-                                      + ". Resume them as well?");
+public:
+    explicit StandingCells(const std::vector<int> &channels)
+    {
+        constexpr std::chrono::milliseconds interval(20); // a cell runs for longer
+        for (const int channel : channels)
+            m_cells.emplace(channel, Reasons::of(channel));
+        m_watch.callOnTimeout(
+            [this] { std::erase_if(m_cells, [](const auto &cell) { return !isResumable(cell.first); }); });
+        m_watch.start(interval);
+    }
+
+    bool has(int channel) const
+    {
+        const auto cell = m_cells.find(channel);
+        return cell != m_cells.end() && isResumable(channel) && cell->second.hold(Reasons::of(channel));
+    }
+
+private:
+    std::map<int, Reasons> m_cells;
+    QTimer m_watch;
+};
+
+// "No" resumes the others.
+Button confirmResumeOf(const std::vector<int> &channels)
+{
+    return platform::ask({.text = "These channels were stopped for a reason of their own: "
+                                  + platform::listOfNumbers(shownNumbers(channels))
+                                  + ". Resume them as well?",
+                          .severity = platform::Severity::Warning,
+                          .buttons = {Button::Yes, Button::No, Button::Cancel},
+                          .enter = Button::No});
 }
 
-// Asks once about the cells that stand on purpose, and leaves those that do so since. Returns how many were
-// to be resumed.
-int resumeTogether(const std::vector<int> &channels, const std::function<bool(int)> &standsOnPurpose,
-                   int most = std::numeric_limits<int>::max())
+// Asks once about the cells that stand on purpose, and leaves those that somebody has stopped since. Returns
+// how many were to be resumed, or nothing if the question was cancelled.
+std::optional<int> resumeTogether(const std::vector<int> &channels,
+                                  const std::function<bool(int)> &standsOnPurpose,
+                                  int most = std::numeric_limits<int>::max())
 {
-    std::vector<int> confirmed;
-    std::ranges::copy_if(channels, std::back_inserter(confirmed), standsOnPurpose);
-    if (!confirmed.empty() && !confirmResumeOf(confirmed))
-        confirmed.clear();
+    std::set<int> onPurpose;
+    std::ranges::copy_if(channels, std::inserter(onPurpose, onPurpose.end()), standsOnPurpose);
+    const StandingCells standing(channels);
+    const Button answer =
+        onPurpose.empty() ? Button::No : confirmResumeOf({onPurpose.begin(), onPurpose.end()});
+    if (answer == Button::Cancel)
+        return std::nullopt;
     const QScopedValueRollback together(state().BatchResume, true);
     int found = 0;
     for (const int channel : channels) {
-        if (isResumable(channel) && (!standsOnPurpose(channel) || std::ranges::count(confirmed, channel) > 0)
-            && ++found <= most)
+        const bool isMeant = onPurpose.contains(channel) ? answer == Button::Yes : !standsOnPurpose(channel);
+        if (isMeant && standing.has(channel) && ++found <= most)
             ResumeChannel(channel);
     }
     return found;
@@ -200,14 +250,16 @@ void resumeSelected(const Aim &aim)
 
 void resumeRange(const ChannelRange &range)
 {
-    if (lastRange == range)
-        lastRange.reset();
     const int driving = drivingChannel(range.first);
     const int first = stoppedWithRange.contains(driving) ? driving : range.first;
-    resumeTogether(resumableChannels(first, range.last), [](int channel) {
+    const auto resumed = resumeTogether(resumableChannels(first, range.last), [](int channel) {
         const bool stoodBefore = stateOf(channel) != EDA && !stoppedWithRange.contains(channel);
         return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel) || isPaused(channel);
     });
+    if (!resumed)
+        return;
+    if (lastRange == range)
+        lastRange.reset();
     stoppedWithRange.erase(stoppedWithRange.lower_bound(first), stoppedWithRange.upper_bound(range.last));
 }
 
@@ -222,19 +274,21 @@ void resumeAll()
     // those that were stopped together.
     const bool areMixed = !std::ranges::all_of(channels, wasSuspendedAlone);
     const bool anyTogether = std::ranges::any_of(channels, wasStoppedWithOthers);
-    const int found = resumeTogether(
+    const auto found = resumeTogether(
         channels,
         [=](int channel) {
             return wasStoppedForSafety(channel) || (areMixed && wasSuspendedAlone(channel))
                    || (anyTogether && isPaused(channel));
         },
         maxResumedAtOnce);
+    if (!found)
+        return;
     lastRange.reset();
     stoppedWithRange.clear();
-    if (found > maxResumedAtOnce)
+    if (*found > maxResumedAtOnce)
         postAlert(QString("Channels that are still suspended: %1. Only 48 are resumed at a time. Choose "
                           "\"All Suspended or Shutdown\" again as soon as these run.")
-                      .arg(found - maxResumedAtOnce));
+                      .arg(*found - maxResumedAtOnce));
 }
 
 void resumeAfterPowerFailure(const Aim &aim)

@@ -6,6 +6,7 @@
 #include "records/channel.h"
 #include "records/position.h"
 #include "records/vocabulary.h"
+#include "widgets/windows/messageboxes.h"
 
 namespace {
 
@@ -167,6 +168,7 @@ TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWh
     hasProblem(3, 197);
     lab.user->willAnswer(Button::No);
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 2));
+    lab.user->willAnswer(Button::Yes);
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1, 2, 5));
     EXPECT_EQ(told().last(),
               "These channels were stopped for a reason of their own: 2, 6. Resume them as well?");
@@ -177,7 +179,32 @@ TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWh
         answered({Button::Yes, {}});
     });
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(1, 2, 5));
+    platform::setMessageHook([](const platform::Message &, const auto &answered) {
+        state().positions[5].Stat = Active;
+        processEventsFor(std::chrono::milliseconds(200));
+        state().positions[5].Stat = Suspended;
+        answered({Button::Yes, {}});
+    });
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1, 2)) << "it was resumed and stopped again";
     platform::setMessageHook(before);
+}
+
+// A mistake that is seen at the question.
+TEST_F(SelectionWithoutEngine, WhoEscapesTheQuestionAboutSomeResumesNone)
+{
+    for (const int channel : {0, 1})
+        state().positions[channel].Stat = Active;
+    willType({"1", "2"});
+    suspend("range");
+    suspendAlone(1);
+    widgets::installMessageBoxes();
+    const auto resumedBehind = [this](Qt::Key key, const QString &option) {
+        onceOpen("messageBox", [key](QWidget &box) { press(box, key); });
+        return resumedBy(option);
+    };
+    EXPECT_THAT(resumedBehind(Qt::Key_Escape, "opRes2"), testing::IsEmpty());
+    EXPECT_THAT(resumedBehind(Qt::Key_Escape, "opRes1"), testing::IsEmpty());
+    EXPECT_THAT(resumedBehind(Qt::Key_Return, "opRes1"), ElementsAre(0)) << "only the other one";
 }
 
 // Somebody is to weigh it before its procedure goes on.
@@ -408,6 +435,8 @@ protected:
             state().positions[channel].Stat = before;
         if (option == u"range")
             willType({"3", "6"});
+        if (option == u"opRes1" || option == u"opRes2") // channel 4 was suspended alone
+            lab.user->willAnswer(Button::Yes);
         willLogIn();
         before == Active ? suspend(option, selected) : resume(option, selected);
         EXPECT_EQ(stateOf(4), before);

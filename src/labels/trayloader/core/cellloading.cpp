@@ -14,6 +14,7 @@ namespace trayloader {
 namespace {
 
 using labels::trayEnding;
+using platform::Button;
 
 constexpr QLatin1StringView startFileEnding(".TRAY_BC");
 
@@ -63,6 +64,15 @@ QString repeatedBarcodes(const TrayPlaces &places)
     if (texts.size() > mostNamed)
         texts = texts.first(mostNamed) << QString("and %1 more").arg(texts.size() - mostNamed);
     return texts.join(", ");
+}
+
+// For questions whose "No" does something too.
+Button askCarefully(const QString &question)
+{
+    return platform::ask({.text = question,
+                          .severity = platform::Severity::Warning,
+                          .buttons = {Button::Yes, Button::No, Button::Cancel},
+                          .enter = Button::No});
 }
 
 } // namespace
@@ -130,9 +140,10 @@ bool CellLoading::LoadTray(const QString &name)
 
 bool CellLoading::takeStoredTray(const QString &name)
 {
-    m_replacesStored = platform::confirmCarefully(
-        QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name));
-    return m_replacesStored || readStoredTray(name);
+    const Button answer =
+        askCarefully(QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name));
+    m_replacesStored = answer == Button::Yes;
+    return m_replacesStored || (answer == Button::No && readStoredTray(name));
 }
 
 // Before the first cell, since a tray that was scanned by mistake must lose nothing, and new cells must not
@@ -186,10 +197,14 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
     const QString &wanted = m_settings.RegimeFN;
     const bool isOther = m_ownRegime && m_ownRegime->name.compare(wanted, Qt::CaseInsensitive) != 0;
     const auto nameOf = [](const QString &regime) { return regime.isEmpty() ? "no regime" : regime; };
-    if (isOther && !m_keepsRegime)
-        m_keepsRegime = !platform::confirmCarefully(
+    if (isOther && !m_keepsRegime) {
+        const Button answer = askCarefully(
             QString("The tray \"%1\" has %2, but \"Setup\" says %3. Do you want to change it to %3?")
                 .arg(m_trayName, nameOf(m_ownRegime->name), nameOf(wanted)));
+        if (answer == Button::Cancel)
+            return failure("Data not saved.");
+        m_keepsRegime = answer == Button::No;
+    }
     if (isOther && m_keepsRegime)
         return *m_ownRegime;
     m_ownRegime.reset();
@@ -256,7 +271,6 @@ void CellLoading::ClearTray()
 // False when the tray should be saved first and can't be, or when the operator closes the question.
 bool CellLoading::leavesTray(const char *occasion)
 {
-    using platform::Button;
     if (m_traySaved)
         return true;
     const Button answer =

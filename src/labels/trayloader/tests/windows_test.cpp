@@ -5,8 +5,10 @@
 #include "testing/windows/lists.h"
 #include "testing/windows/scan.h"
 #include "widgets/program.h"
+#include "widgets/windows/messageboxes.h"
 
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QSpinBox>
 #include <QTimer>
 
@@ -142,4 +144,35 @@ TEST_F(TrayLoader, KeepsTheOrderOfScansThatOvertakeAQuestion)
     };
     EXPECT_EQ(barcodes("T1.TRAY"), QStringList("CELL-A"));
     EXPECT_EQ(barcodes("T2.TRAY"), QStringList({"CELL-B", "CELL-C"}));
+}
+
+TEST_F(TrayLoader, NamesTheCellsThatWereScannedBehindAQuestion)
+{
+    test::must(SetIni({.ServerPath = "C:\\Share", .TrayLayout = FlatPacks8}));
+    widgets::installMessageBoxes();
+    TMainForm window;
+    window.show();
+    QString told;
+    const auto awaitFocus = [](QWidget &box) {
+        EXPECT_TRUE(test::eventually([&] { return box.isActiveWindow(); }));
+    };
+    test::onceOpen("LoadCellsForm", [&](QWidget &form) {
+        test::scanSeveral(form, {"T1.TRAY\r", "CELL-A\r"}, 5, 500);
+        EXPECT_TRUE(test::eventually([&] { return form.isWindowModified(); }));
+        test::onceOpen("messageBox", [&](QWidget &question) {
+            awaitFocus(question);
+            test::scanSeveral(question, {"CELL-B\r", "CELL-C"}, 5, 500);
+            test::onceOpen("messageBox", [&](QWidget &box) {
+                told = dynamic_cast<QMessageBox &>(box).text();
+                box.close();
+            });
+            question.close();
+        });
+        test::click(form, "ClearBtn");
+        EXPECT_TRUE(form.isWindowModified());
+        test::click(form, "SaveBtn");
+        test::click(form, "CloseBtn");
+    });
+    test::click(window, "LoadCellsBtn");
+    EXPECT_TRUE(told.contains("CELL-B, CELL-C.")) << told.toStdString();
 }

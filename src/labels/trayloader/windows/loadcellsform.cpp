@@ -44,10 +44,12 @@ TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places
     addButton("SaveBtn", "Save", [this] {
         m_loading.SaveTray();
         refresh();
+        tellLost();
     });
     addButton("ClearBtn", "Clear", [this] {
         m_loading.Clear();
         refresh();
+        tellLost();
     });
     addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole);
@@ -58,6 +60,7 @@ TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places
                             .textBegins = {},
                             .isCode = [](const QString &) { return true; },
                             .collected = [edit = ScanEdit](const QString &text) { edit->setText(text); }});
+    widgets::ScanInput::guardMessageBoxes(this, [this](const QString &code) { noteLost(code); });
     resize(1024, 768);
     TrayGrid->setFocus();
     refresh();
@@ -85,6 +88,26 @@ void TLoadCellsForm::processScan(const QString &text)
             QApplication::beep();
         refresh();
     }
+    tellLost();
+}
+
+// Called with each key of a code.
+void TLoadCellsForm::noteLost(const QString &code)
+{
+    if (m_lost.isEmpty() || code.size() <= m_lost.last().size())
+        m_lost.append(code);
+    else
+        m_lost.last() = code;
+}
+
+// The cells behind them would be stored one place off.
+void TLoadCellsForm::tellLost()
+{
+    while (!m_lost.isEmpty()) {
+        const QString codes = std::exchange(m_lost, {}).join(", ");
+        platform::warn("Scanned while a question was open, and not taken: " + codes
+                       + ". Scan again from there.");
+    }
 }
 
 void TLoadCellsForm::refresh()
@@ -105,11 +128,14 @@ void TLoadCellsForm::showCell()
     const CellData &cell = m_loading.places().cells.at(size_t(place));
     if (cell.CellNum >= 0)
         platform::ask({QString("%1. Cell name: ").arg(cell.CellNum) + cell.CellName});
+    tellLost();
 }
 
 void TLoadCellsForm::reject()
 {
-    if (m_loading.mayClose())
+    const bool closes = m_loading.mayClose();
+    tellLost();
+    if (closes)
         Dialog::reject();
 }
 

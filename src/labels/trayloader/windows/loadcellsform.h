@@ -28,11 +28,14 @@ protected:
 private:
     widgets::Tile tileOf(int place) const;
     void processScan(const QString &text);
+    void noteLost(const QString &code);
+    void tellLost();
     void refresh();
     void showCell();
 
     CellLoading m_loading;
     QStringList m_scans; // the first one is being processed
+    QStringList m_lost;  // while a question was open
     QLineEdit *LoadedTrayEdit, *CommandEdit, *ScanEdit;
     widgets::TileGrid *TrayGrid;
 };
