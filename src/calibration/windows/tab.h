@@ -30,8 +30,8 @@ public:
     // closes.
     virtual bool mayDropEntries() { return true; }
     virtual void leave() {}
-    // Before the program closes: what the operator has changed here and not saved.
-    virtual void offerToSave() {}
+    // Before the program closes: what the operator has changed here and not saved. False keeps it open.
+    virtual bool offerToSave() { return true; }
 
 Q_SIGNALS:
     // For the status bar, whose panels count from 0.

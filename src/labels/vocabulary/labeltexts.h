@@ -11,7 +11,8 @@
 namespace labels {
 
 inline constexpr QLatin1StringView trayEnding(".TRAY"), carrierEnding(".CARRIER"), channelEnding(".CHANNEL"),
-    locationEnding(".TrayLoc"), operatorEnding(".Oper"), lotEnding(".LOT"), cellTypeEnding(".CELLT");
+    locationEnding(".TrayLoc"), operatorEnding(".Oper"), lotEnding(".LOT"), cellTypeEnding(".CELLT"),
+    manufacturingCodeEnding(".CELLB"), commentEnding(".CELLC"), commandEnding(".CMD");
 
 // What stands before the ending; nothing for a text of another kind, or with the ending twice.
 std::optional<QString> payloadOf(const QString &text, QLatin1StringView ending);

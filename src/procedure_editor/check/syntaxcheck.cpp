@@ -30,7 +30,8 @@ void askAboutManyEnds(Procedure &procedure)
                                                  "450 data points, the data file may become corrupt. Will "
                                                  "your test generate more than 450 data point?",
                                          .severity = platform::Severity::Question,
-                                         .buttons = {Button::Yes, Button::No}});
+                                         .buttons = {Button::Yes, Button::No},
+                                         .escape = Button::Yes}); // "No" takes the marks away
     if (answer != Button::No)
         return;
     for (int StepNum = 0; TStepError & marks : errors) {

@@ -65,8 +65,10 @@ void askForEVC(Run &run, const Shared &calibration)
     ask(run.steps,
         {.text = "Is this an External Voltage Controller (EVC)?",
          .severity = platform::Severity::Question,
-         .buttons = {Button::Yes, Button::No}},
+         .buttons = {Button::Yes, Button::No, Button::Cancel}},
         [=, &run](const platform::Answer &answer) {
+            if (answer.button == Button::Cancel)
+                return run.stop();
             if (answer.button == Button::Yes) {
                 calibration->isEVC = calibration->readsVolts = true;
                 askEVCShunt(run, calibration);

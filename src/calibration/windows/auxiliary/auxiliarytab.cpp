@@ -36,7 +36,7 @@ public:
     void enter() override;
     bool mayLeave() override { return !m_run.isRunning(); }
     void leave() override { m_reader.setReading(false); }
-    void offerToSave() override { ConfirmSaveAuxChanges(); }
+    bool offerToSave() override { return ConfirmSaveAuxChanges(); }
 
 private:
     Tester &tester() const { return session().tester; }
@@ -64,7 +64,7 @@ private:
     void btnCalAiClick();
     void TestAuxLogButtonClick();
     void showRun();
-    void ConfirmSaveAuxChanges();
+    bool ConfirmSaveAuxChanges();
     void SaveAuxPositions(const QString &list);
     void openDevelopment();
 
@@ -286,7 +286,8 @@ void AuxiliaryTab::seAIBoardNrChange(int number)
         return m_board->setValue(number < 1 ? count : 1);
     if (number - 1 == m_place.board)
         return;
-    ConfirmSaveAuxChanges();
+    if (!ConfirmSaveAuxChanges())
+        return m_board->setValue(m_place.board + 1);
     showPanel({number - 1, m_place.panel});
 }
 
@@ -297,7 +298,8 @@ void AuxiliaryTab::seAiPanelNrChange(int number)
         return m_panel->setValue(number < 1 ? count : 1);
     if (number - 1 == m_place.panel)
         return;
-    ConfirmSaveAuxChanges();
+    if (!ConfirmSaveAuxChanges())
+        return m_panel->setValue(m_place.panel + 1);
     showPanel({m_place.board, number - 1});
 }
 
@@ -409,20 +411,22 @@ void AuxiliaryTab::SaveAuxPositions(const QString &list)
     inform("Position(s) " + list + " saved.");
 }
 
-void AuxiliaryTab::ConfirmSaveAuxChanges()
+// False when the operator cancels, since "No" drops the changes.
+bool AuxiliaryTab::ConfirmSaveAuxChanges()
 {
     if (!m_inputs.hasChanges())
-        return;
+        return true;
     const Button answer =
         platform::ask({.text = "You have unsaved changes on the Auxiliary tab.  Would you like to save them?",
                        .severity = Severity::Warning,
-                       .buttons = {Button::Yes, Button::No, Button::YesToAll}});
+                       .buttons = {Button::Yes, Button::No, Button::YesToAll, Button::Cancel}});
     if (answer == Button::Yes)
-        return btnSaveAiCalClick();
-    if (answer != Button::YesToAll)
-        return m_inputs.discard();
-    if (const auto saved = m_inputs.saveAll(); !saved)
-        complain(saved.error());
+        btnSaveAiCalClick();
+    else if (answer == Button::No)
+        m_inputs.discard();
+    else if (answer == Button::YesToAll)
+        platform::succeeded(m_inputs.saveAll());
+    return answer != Button::Cancel;
 }
 
 void AuxiliaryTab::openDevelopment()

@@ -49,7 +49,7 @@ private:
     void SaveChSettingsButtonClick();
     void ResetChButtonClick();
     std::optional<std::vector<int>> askChannels();
-    void askSafeVoltages(Specifications &specs);
+    bool askSafeVoltages(Specifications &specs);
     void download(const std::vector<int> &channels, const QString &success);
     void openEPC();
 
@@ -217,15 +217,25 @@ std::optional<std::vector<int>> ChannelTab::askChannels()
     return isSure ? std::optional(*channels) : std::nullopt;
 }
 
-void ChannelTab::askSafeVoltages(Specifications &specs)
+// False when the operator cancels, since "No" sets the voltage as it is.
+bool ChannelTab::askSafeVoltages(Specifications &specs)
 {
+    const auto replace = [](double &voltage, double proposal, const QString &question) {
+        const Button answer = platform::ask({.text = question,
+                                             .severity = Severity::Question,
+                                             .buttons = {Button::Yes, Button::No, Button::Cancel}});
+        if (answer == Button::Yes)
+            voltage = proposal;
+        return answer != Button::Cancel;
+    };
     const double highest = highestSafeVoltage(specs), lowest = lowestSafeVoltage(specs);
-    if (!(specs.chg.Vsafe <= highest)
-        && confirm("Do you want to reduce VSafe Charge to 1% of voltage span below Max V Charge?"))
-        specs.chg.Vsafe = highest;
-    if (!(specs.dis.Vsafe >= lowest)
-        && confirm("Do you want to increase VSafe Discharge to 1% of voltage span above Min V Discharge?"))
-        specs.dis.Vsafe = lowest;
+    return (specs.chg.Vsafe <= highest
+            || replace(specs.chg.Vsafe, highest,
+                       "Do you want to reduce VSafe Charge to 1% of voltage span below Max V Charge?"))
+           && (specs.dis.Vsafe >= lowest
+               || replace(
+                   specs.dis.Vsafe, lowest,
+                   "Do you want to increase VSafe Discharge to 1% of voltage span above Min V Discharge?"));
 }
 
 void ChannelTab::SaveChSettingsButtonClick()
@@ -242,7 +252,8 @@ void ChannelTab::SaveChSettingsButtonClick()
     auto specs = m_specs->typed();
     if (!specs)
         return warn(specs.error());
-    askSafeVoltages(*specs);
+    if (!askSafeVoltages(*specs))
+        return;
     if (const auto stored = storeSpecifications(tester(), *channels, *specs); !stored)
         return complain(stored.error());
     showChannel();

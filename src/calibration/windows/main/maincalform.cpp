@@ -318,8 +318,8 @@ bool TMainCalForm::mayClose()
     if (Tab *tab = m_tabs[std::size_t(m_current)]; tab && !tab->mayDropEntries())
         return false;
     for (Tab *tab : m_tabs) {
-        if (tab)
-            tab->offerToSave();
+        if (tab && !tab->offerToSave())
+            return false;
     }
     if (m_session.ChangesMade && confirm("Save Calibration Settings before Exit?"))
         saveSettings();

@@ -118,7 +118,8 @@ bool TelnetChambers::isDenied(int chamber, const QString &question)
         const auto button = platform::ask({.text = question,
                                            .title = title,
                                            .severity = platform::Severity::Question,
-                                           .buttons = {platform::Button::Yes, platform::Button::No}});
+                                           .buttons = {platform::Button::Yes, platform::Button::No},
+                                           .escape = platform::Button::Yes}); // "No" changes settings
         return QString(button == platform::Button::No ? "No" : "Yes");
     });
     return answer == u"No";

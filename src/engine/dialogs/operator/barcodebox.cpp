@@ -1,6 +1,7 @@
 #include "engine/api/dialogs.h"
 #include "engine/base/events/guard.h"
 #include "engine/dialogs/places.h"
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/controls.h"
@@ -69,9 +70,10 @@ private:
 
     void evaluate()
     {
-        if (const QString code = takeCode(); code == u"STOP.CMD")
+        const auto command = labels::payloadOf(takeCode(), labels::commandEnding);
+        if (command == u"STOP")
             accept();
-        else if (code == u"CANCEL.CMD")
+        else if (command == u"CANCEL")
             reject();
     }
 

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/numbers.h"
 
 namespace formation {
 
-// What stands on the label of a tray location behind its number.
-inline constexpr QLatin1StringView locationEnding(".TrayLoc");
+using labels::locationEnding;
 
 inline std::optional<int> TrayPosNoOn(const QString &label)
 {

@@ -161,11 +161,12 @@ void TMainForm::processBarcode(const QString &code)
     const Target target = Target::of(m_grid->currentPlace());
     if (!tray)
         return;
-    if (code == u"Suspend.CMD")
+    const auto command = labels::payloadOf(code, labels::commandEnding);
+    if (command == u"Suspend")
         m_shell.system().SuspendFormation(target);
-    else if (code == u"Resume.CMD")
+    else if (command == u"Resume")
         ResumeFormation(m_shell, target);
-    else if (code == u"Stop.CMD" || (code == u"Clear.CMD" && tray->GenStatus == TrayStatus::Complete))
+    else if (command == u"Stop" || (command == u"Clear" && tray->GenStatus == TrayStatus::Complete))
         m_shell.system().StopFormation(target);
 }
 

@@ -14,34 +14,29 @@
 namespace formation {
 namespace {
 
-constexpr char command[] = ".CMD", procedure[] = ".000", tray[] = ".TRAY", carrier[] = ".CARRIER";
+using labels::carrierEnding, labels::commandEnding, labels::payloadOf, labels::trayEnding;
+
+constexpr QLatin1StringView procedureExtension(".000");
 
 // The fields that a label can fill, by its ending.
-const std::vector<std::pair<const char *, QString StartInfo::*>> &fieldEndings()
+const std::vector<std::pair<QLatin1StringView, QString StartInfo::*>> &fieldEndings()
 {
-    static const std::vector<std::pair<const char *, QString StartInfo::*>> endings{
-        {".Oper", &StartInfo::operatorName},
-        {".CELLT", &StartInfo::cellType},
-        {".CELLB", &StartInfo::manufacturingCode},
-        {".CELLC", &StartInfo::comment},
+    static const std::vector<std::pair<QLatin1StringView, QString StartInfo::*>> endings{
+        {labels::operatorEnding, &StartInfo::operatorName},
+        {labels::cellTypeEnding, &StartInfo::cellType},
+        {labels::manufacturingCodeEnding, &StartInfo::manufacturingCode},
+        {labels::commentEnding, &StartInfo::comment},
     };
     return endings;
-}
-
-// The text before its ending; nothing for a text that ends otherwise, or has the ending twice.
-std::optional<QString> before(const QString &text, const char *ending)
-{
-    const qsizetype at = text.indexOf(QLatin1StringView(ending));
-    return at >= 0 && at + qsizetype(std::strlen(ending)) == text.size() ? std::optional(text.first(at))
-                                                                         : std::nullopt;
 }
 
 } // namespace
 
 bool TStartForm::isCode(const QString &text)
 {
-    const auto ends = [&](const char *ending) { return before(text, ending).has_value(); };
-    return ends(command) || ends(procedure) || ends(tray) || ends(carrier) || text.endsWith(locationEnding)
+    const auto ends = [&](QLatin1StringView ending) { return payloadOf(text, ending).has_value(); };
+    return ends(commandEnding) || ends(procedureExtension) || ends(trayEnding) || ends(carrierEnding)
+           || text.endsWith(locationEnding)
            || std::ranges::any_of(fieldEndings(), [&](const auto &field) { return ends(field.first); });
 }
 
@@ -76,23 +71,23 @@ void TStartForm::processBarcode(const QString &scanned)
 
     if (code.endsWith(locationEnding))
         return takeLocation(code);
-    if (const auto name = before(code, command))
+    if (const auto name = payloadOf(code, commandEnding))
         return takeCommand(*name);
-    if (before(code, procedure)) {
+    if (payloadOf(code, procedureExtension)) {
         // A typed weight looks like one too. One that is missing keeps the tray from a start with another.
         const bool isNumber = widgets::typedNumber(code).has_value();
         if (!isNumber || platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + code))
             setProcedure(code);
         return;
     }
-    if (before(code, tray))
+    if (payloadOf(code, trayEnding))
         return takeTray(code);
-    if (const auto name = before(code, carrier))
+    if (const auto name = payloadOf(code, carrierEnding))
         return takeCarrier(*name);
     if (isLine && code.startsWith(u"CP", Qt::CaseInsensitive))
         return edit(&StartInfo::cellType)->setText(code);
     for (const auto &[ending, value] : fieldEndings()) {
-        if (const auto text = before(code, ending))
+        if (const auto text = payloadOf(code, ending))
             return edit(value)->setText(*text);
     }
     edit(&StartInfo::manufacturingCode)->setText(code);
@@ -145,7 +140,7 @@ bool TStartForm::isTrayMeant(const QString &name) const
     const auto isThere = [&](const Tray &other) {
         const QString &known = other.run.TrayBarcode;
         return !known.isEmpty() && other.isInUse()
-               && name.compare(before(known, tray).value_or(known), Qt::CaseInsensitive) == 0;
+               && name.compare(payloadOf(known, trayEnding).value_or(known), Qt::CaseInsensitive) == 0;
     };
     const auto &trays = m_shell.state().trays;
     const auto other = std::ranges::find_if(trays, isThere);
@@ -162,7 +157,7 @@ void TStartForm::takeTray(const QString &code)
 {
     forgetTray();
     const TShellSettings &settings = m_shell.settings();
-    const QString name = *before(code, tray);
+    const QString name = *payloadOf(code, trayEnding);
     const bool hasRegimes = settings.BarcodeType == 4; // there such a tray is refused
     if (!hasRegimes && !isTrayMeant(name))
         return;

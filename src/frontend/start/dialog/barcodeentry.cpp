@@ -5,6 +5,7 @@
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/startup/state/mainwindow.h"
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
 
 #include <QComboBox>
@@ -94,6 +95,7 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
     const QString code = platform::trim(shown);
     const QString upper = code.toUpper();
     const bool isProcedure = upper.endsWith(procedureExtension) || upper.endsWith(regimeExtension);
+    const std::optional<QString> command = labels::payloadOf(upper, labels::commandEnding);
     const bool isPlain = !isProcedure && !isCommandLabel(upper) && !isChannelLabel(upper);
     if (isPlain && m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field))
         m_field.clear();
@@ -101,9 +103,9 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
 
     if (isChannelLabel(upper))
         turnTo(upper);
-    else if (upper == u"CANCEL.CMD")
+    else if (command == u"CANCEL")
         m_commands.cancel();
-    else if (upper == u"START.CMD")
+    else if (command == u"START")
         m_commands.start();
     else if (isProcedure && !m_procedures.isLocked())
         m_procedures.choose(code);

@@ -2,6 +2,7 @@
 
 #include "frontend/startup/state/state.h"
 #include "frontend/startup/values/leadingnumber.h"
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/numbers.h"
 
 namespace frontend {
@@ -10,13 +11,12 @@ constexpr int digits = 8;
 
 bool isChannelLabel(const QString &text)
 {
-    return text.mid(digits).startsWith(u".CHANNEL");
+    return text.mid(digits).startsWith(labels::channelEnding);
 }
 
 bool endsChannelLabel(const QString &text)
 {
-    constexpr QLatin1StringView ending(".CHANNEL");
-    return text.endsWith(ending) || ending.endsWith(text);
+    return text.endsWith(labels::channelEnding) || labels::channelEnding.endsWith(text);
 }
 
 std::optional<int> channelOfLabel(const QString &text)
@@ -27,7 +27,7 @@ std::optional<int> channelOfLabel(const QString &text)
 
 bool isCommandLabel(const QString &text)
 {
-    return text.endsWith(u".CMD");
+    return text.endsWith(labels::commandEnding);
 }
 
 } // namespace frontend

@@ -4,6 +4,7 @@
 #include "formats/formation/trayload.h"
 #include "formats/formation/trayxml.h"
 #include "formats/rootconfig.h"
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
 #include "platform/files/paths.h"
@@ -14,11 +15,13 @@
 namespace statustray {
 namespace {
 
+using labels::trayEnding;
+
 Q_LOGGING_CATEGORY(lcStatusTray, "trevik.statustray")
 
 constexpr char userKey[] = "KVEL_Server";
 constexpr QStringView section = u"Barcode";
-constexpr QLatin1StringView trayPart(".TRAY"), barcodeExtension(".TRAY_BC");
+constexpr QLatin1StringView barcodeExtension(".TRAY_BC");
 
 // Of either form; not every tray is scanned at its start.
 QString barcodeIn(const QString &result)
@@ -33,15 +36,15 @@ QString barcodeIn(const QString &result)
 bool isOfOtherTray(const QString &result, const QString &tray)
 {
     const QString owner = barcodeIn(result);
-    const bool hasEnding = owner.endsWith(trayPart, Qt::CaseInsensitive);
-    const QString name = hasEnding ? owner.chopped(trayPart.size()) : owner;
+    const bool hasEnding = owner.endsWith(trayEnding, Qt::CaseInsensitive);
+    const QString name = hasEnding ? owner.chopped(trayEnding.size()) : owner;
     return !name.isEmpty() && name.compare(tray, Qt::CaseInsensitive) != 0;
 }
 
 // "T17.Tray.007.XML", but not "T170.Tray.007.XML". Of several runs the one that has ended last.
 std::optional<QString> lastLocalResult(const QString &folder, const QString &barcode)
 {
-    const qsizetype length = barcode.indexOf(trayPart, 0, Qt::CaseInsensitive);
+    const qsizetype length = barcode.indexOf(trayEnding, 0, Qt::CaseInsensitive);
     if (folder.isEmpty() || length <= 0)
         return std::nullopt;
     const QString tray = barcode.first(length);
