@@ -62,7 +62,7 @@ std::optional<QString> Shell::askChartName(SaveMode mode)
 std::optional<QString> Shell::askDefaultTemplate()
 {
     const QString path = GeneralSettings.ChartsPath + defaultTemplateName;
-    if (platform::fileExists(path) && !confirm("Default.QCT already exists. Overwrite?"))
+    if (platform::fileExists(path) && !platform::confirmCarefully("Default.QCT already exists. Overwrite?"))
         return std::nullopt;
     // A new tester has no folder for charts yet.
     return succeeded(platform::makeFolders(GeneralSettings.ChartsPath)) ? std::optional(path) : std::nullopt;

@@ -12,7 +12,6 @@
 #include <QRegularExpression>
 
 using namespace std::chrono_literals;
-using platform::Button;
 
 namespace formulas {
 namespace {
@@ -117,14 +116,11 @@ Result<void> runTrials(const formats::Expression &expression, const std::functio
 
 bool isOverruled(const QString &problem)
 {
-    return platform::ask(
-               {.text = problem
-                        + "\r\n\r\nProblem identified! This check inserts dummy values for all variables "
-                          "and data to be able check the syntax the function.\r\n\r\n"
-                          "Do you want to ignore this error and continue on your own risk?",
-                .severity = platform::Severity::Warning,
-                .buttons = {Button::Yes, Button::No}})
-           == Button::Yes;
+    return platform::confirmCarefully(
+        problem
+        + "\r\n\r\nProblem identified! This check inserts dummy values for all variables "
+          "and data to be able check the syntax the function.\r\n\r\n"
+          "Do you want to ignore this error and continue on your own risk?");
 }
 
 } // namespace

@@ -53,10 +53,7 @@ bool CheckBoardPowerSafety(const Tester &tester, int channel, int brdType)
         return false;
     if (doubt->isDangerous)
         return !insists(doubt->warning) || !knowsPassword(tester);
-    return platform::ask({.text = doubt->warning,
-                          .severity = platform::Severity::Warning,
-                          .buttons = {platform::Button::Yes, platform::Button::No}})
-           != platform::Button::Yes;
+    return !platform::confirmCarefully(doubt->warning);
 }
 
 } // namespace calibration

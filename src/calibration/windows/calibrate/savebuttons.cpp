@@ -27,10 +27,9 @@ std::optional<QString> InputChannelGroup(const Session &session)
 bool mayOverwrite(const Session &session)
 {
     const QString whose = session.settings.calibrate.allChannels ? "All channels: " : "";
-    return platform::ask({.text = whose + "You are about to overwrite with default cal values.  Overwrite?",
-                          .severity = platform::Severity::Warning,
-                          .buttons = {Button::Yes, Button::Cancel}})
-           == Button::Yes;
+    return platform::confirmCarefully(whose
+                                          + "You are about to overwrite with default cal values.  Overwrite?",
+                                      platform::Severity::Warning, Button::Cancel);
 }
 
 } // namespace

@@ -265,12 +265,9 @@ void ChannelTab::ResetChButtonClick()
     const int channel = session().channel;
     if (tester().isCombined(channel))
         return warn("This channel is combined with others.  It must be uncombined to set the specs.");
-    const Button answer = platform::ask(
-        {.text = "If you click OK, specs and ratios for this channel will be reset. The channel will not "
-                 "operate properly until new specs are entered.",
-         .severity = Severity::Question,
-         .buttons = {Button::Ok, Button::Cancel}});
-    if (answer != Button::Ok)
+    if (!platform::acceptCarefully(
+            "If you click OK, specs and ratios for this channel will be reset. The channel will not "
+            "operate properly until new specs are entered."))
         return;
     if (const auto reset = resetChannel(tester(), channel); !reset)
         return complain(reset.error());

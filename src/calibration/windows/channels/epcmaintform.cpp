@@ -46,7 +46,7 @@ TEPCmaintForm::TEPCmaintForm(Session &session, QWidget *parent)
     addButton("StopBtn", "Sto&p", [this] { Q_EMIT stopped(); });
     addButton("SaveBtn", "S&ave", [this] { save({m_channel, 1}); });
     addButton("CopyBtn", "Copy to a&ll", [this] {
-        if (confirm("Are you sure you want to copy these values to all channels?"))
+        if (platform::confirmCarefully("Are you sure you want to copy these values to all channels?"))
             save({0, m_session.tester.channelCount()});
     });
     setEscapeButton(addButton(

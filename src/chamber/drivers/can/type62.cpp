@@ -186,16 +186,13 @@ QString Type62::FindCANprofile()
     const QString folder = configuration().programFolder + "\\CAN", usual = folder + "\\CANTemp.CAN";
     if (platform::fileExists(usual))
         return usual;
-    const auto chosen = host().ask(usual, [usual, folder, choose = host().chooseFile]() -> QString {
+    const auto chosen = host().ask(usual, [usual, folder, choose = host().chooseFile] {
         const platform::Message question{
             .text = "There is no CAN profile for the chambers. Do you want to choose an existing one?\r\n"
                     "Otherwise a standard profile is written.",
             .severity = platform::Severity::Question,
-            .buttons = {platform::Button::Yes, platform::Button::No, platform::Button::Cancel}};
-        const platform::Button answer = platform::ask(question);
-        if (answer == platform::Button::Cancel)
-            return {};
-        return answer == platform::Button::Yes ? choose("CAN profile", folder) : usual;
+            .buttons = {platform::Button::Yes, platform::Button::No}};
+        return platform::ask(question) == platform::Button::Yes ? choose("CAN profile", folder) : usual;
     });
     if (chosen != usual)
         return chosen.value_or(QString());

@@ -101,12 +101,8 @@ void archive(int channel)
 
 void reset(int channel)
 {
-    using platform::Button;
-    if (platform::ask(
-            {.text = QString("Are you sure you want to reset channel %1?").arg(base::shownNumber(channel)),
-             .severity = platform::Severity::Question,
-             .buttons = {Button::Ok, Button::Cancel}})
-        == Button::Ok)
+    if (platform::acceptCarefully(
+            QString("Are you sure you want to reset channel %1?").arg(base::shownNumber(channel))))
         ResetChan(channel);
 }
 

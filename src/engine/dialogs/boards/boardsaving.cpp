@@ -20,7 +20,6 @@ namespace engine::dialogs {
 namespace {
 
 using base::shared;
-using platform::Button;
 using platform::Severity;
 using records::ChannelState;
 using records::TVBBrdTypeStruct;
@@ -73,8 +72,7 @@ void updateChannelStates(int board)
 bool acceptsDoubt(const boards::PowerDoubt &doubt)
 {
     const Severity severity = doubt.isDangerous ? Severity::Warning : Severity::Question;
-    if (platform::ask({.text = doubt.warning, .severity = severity, .buttons = {Button::Yes, Button::No}})
-        != Button::Yes)
+    if (!platform::confirmCarefully(doubt.warning, severity))
         return false;
     if (!doubt.isDangerous)
         return true;

@@ -194,7 +194,8 @@ private:
         if (!m_full->hasTicks() && !m_readOnly->hasTicks()) {
             if (platform::ask({.text = "There are no user channels assigned. Retry and assign users?",
                                .severity = platform::Severity::Warning,
-                               .buttons = {Button::Yes, Button::No}})
+                               .buttons = {Button::Yes, Button::No},
+                               .escape = Button::Yes})
                 == Button::No)
                 switchLocking(false);
             return;

@@ -123,13 +123,9 @@ QWidget *instrumentGroup(FraSetup &setup, Bindings &bindings)
         form->add("Reference", bindings.list("BiasVsCB", {"vs. OCP", "vs. Ref"}, setup.potentialVs));
     versus->setToolTip("vs. OpenCircuit, Reference");
     QCheckBox *advanced = form->add({}, bindings.box("ModAdvBox", "Advanced", setup.moduLab.isAdvanced, [&] {
-        using platform::Button;
         if (setup.moduLab.isAdvanced)
             return;
-        if (platform::ask({.text = "Discard Adv. Settings?",
-                           .severity = platform::Severity::Warning,
-                           .buttons = {Button::Ok, Button::Cancel}})
-            == Button::Ok)
+        if (platform::acceptCarefully("Discard Adv. Settings?", platform::Severity::Warning))
             setup.moduLab.advanced = {};
         else
             setup.moduLab.isAdvanced = true;
