@@ -110,7 +110,8 @@ void superviseBoard(int number)
     records::TVBBrdTypeStruct &board = shared().boards[number];
     if (platform::tick32() - board.LastERsetTime <= msBetweenActions)
         return;
-    int position = board.LastERsetPos == nobodyActed ? 0 : board.LastERsetPos + 1;
+    const bool endsWithCommand = base::settings().SystemType != 1;
+    int position = endsWithCommand && board.LastERsetPos != nobodyActed ? board.LastERsetPos + 1 : 0;
     board.LastERsetPos = nobodyActed;
 
     for (; position < positionsPerBoard(); ++position) {
@@ -119,7 +120,7 @@ void superviseBoard(int number)
             continue;
         board.LastERsetPos = quint16(position);
         board.LastERsetTime = platform::tick32();
-        if (base::settings().SystemType != 1)
+        if (endsWithCommand)
             return;
     }
     if (rounds->transferTook == 0ns) // no other was due

@@ -28,7 +28,8 @@ Unit &executeAllUnit();
 // Supervises the channels of all boards, if that is due. For the end of every poll.
 void ExecuteAll();
 
-// A board's part of the round. One command to the board ends it, and the next begins behind that channel.
+// A board's part of the round. One command to the board ends it, and the next begins behind that channel. On
+// system type 1 each round looks at all channels.
 void superviseBoard(int board);
 
 } // namespace engine::exec

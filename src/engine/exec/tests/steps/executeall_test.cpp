@@ -141,6 +141,20 @@ TEST_F(TwoBoards, AWaveformBeginsOnlyWhenItsBoardHasToldWhereItStands)
     EXPECT_TRUE(begins(0));
 }
 
+// There a command ends no turn: if the next one began behind its channel, the others would wait until no more
+// follow.
+TEST_F(Rounds, LookAtEachChannelOnSystemType1)
+{
+    run({rest()}, 3);
+    settings.SystemType = 1;
+    boards[0].LastERsetPos = 1;
+    for (int channel = 0; channel < 3; ++channel)
+        report(50, channel);
+    superviseBoard(0);
+    for (int channel = 0; channel < 3; ++channel)
+        EXPECT_NE(procData(channel).LastTEST_TIME, 0) << channel;
+}
+
 TEST_F(Rounds, SystemType2HasNone)
 {
     run({rest().end("User Def", "", "1")});
