@@ -21,6 +21,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -180,10 +181,12 @@ void Pass::poll(int onlyBoard)
             serve(onlyBoard, 1);
         serve(onlyBoard, 1);
     } else {
+        countAlarmInputs();
         serveDueBoards();
         state->nextDownBoard = m_firstPassedOver.value_or(0);
         state->lastRound = platform::counter();
         state->roundTook = std::min(state->lastRound - start - m_servedWaveforms, longestRound);
+        countAlarmInputs(); // once more: silent boards can make a round take long
     }
     state->lastPoll = platform::counter();
     if (state->isHurried)

@@ -41,6 +41,7 @@ constexpr int channelSuspendedEvent = 2;
 constexpr int inLoader = 1, answersWithStatus = channelReplyKind + 1; // as link states
 constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
 constexpr int badReadingsForAlarm = 5;
+constexpr quint64 readingIsOldMs = 300; // the ticks take one every 200 ms
 constexpr int secondsPerCountdownStep = 5;
 constexpr quint64 repeatLockAfterMs = 1000;
 constexpr quint64 longestSilenceMs = 10'000;
@@ -48,6 +49,8 @@ constexpr quint64 lookAtInputsEveryMs = 200, lookAtLimitsEveryMs = 10'000;
 
 struct Counters {
     int badReadings = 0;
+    Alarms due; // by so many in a row
+    quint64 lastReadingMs = 0;
     Alarms shown;              // in the window that waits for the operator
     Alarms reported;           // since these inputs were last in order
     bool hasStopped = false;   // a test since then
@@ -227,6 +230,27 @@ void announce(Alarms alarms)
                  "      Smoke Alarm " + platform::dateTimeText(platform::now()) + " All tests suspended!");
 }
 
+std::optional<Alarms> readInputs()
+{
+    if (!alarmInputsAreKnown())
+        return {};
+    const auto inputs = quint32(shared().status[*shared().powerFailChannel].cycle);
+    if (!hasAlarmInputs(inputs))
+        return {};
+    return Alarms{.interlock = !(inputs & interlockClosedBit), .smoke = !(inputs & noSmokeBit)};
+}
+
+void count(Alarms reading)
+{
+    state->lastReadingMs = base::GetTickCount64ms();
+    state->badReadings = reading.areAny() ? state->badReadings + 1 : 0;
+    if (state->badReadings < badReadingsForAlarm)
+        return;
+    state->badReadings = 0;
+    state->due.interlock |= reading.interlock;
+    state->due.smoke |= reading.smoke;
+}
+
 // Tests that stand and wait for a resume come last, as do boards out of reach and one that is being set up:
 // nobody else's stop waits for them, nor does the operator.
 void suspendAll(Alarms alarms)
@@ -259,25 +283,31 @@ Result<void> LoadAlarmInputs()
 
 Alarms superviseAlarmInputs()
 {
+    state->nextInputsMs = base::GetTickCount64ms() + lookAtInputsEveryMs;
     if (!base::settings().Interlock_Smoke_detect)
         return {};
     superviseAlarmBoard();
-    if (!alarmInputsAreKnown())
-        return {};
-    const auto inputs = quint32(shared().status[*shared().powerFailChannel].cycle);
-    if (!hasAlarmInputs(inputs))
-        return {};
-    const Alarms alarms{.interlock = !(inputs & interlockClosedBit), .smoke = !(inputs & noSmokeBit)};
-    const bool isAlarm = alarms.interlock || alarms.smoke;
-    state->reported.interlock &= alarms.interlock;
-    state->reported.smoke &= alarms.smoke;
-    state->hasStopped &= isAlarm;
-    state->badReadings = isAlarm ? state->badReadings + 1 : 0;
-    if (state->badReadings < badReadingsForAlarm)
-        return {};
-    state->badReadings = 0;
-    suspendAll(alarms);
+    if (const std::optional<Alarms> reading = readInputs()) {
+        state->reported.interlock &= reading->interlock;
+        state->reported.smoke &= reading->smoke;
+        state->hasStopped &= reading->areAny();
+        count(*reading);
+    }
+    const Alarms alarms = std::exchange(state->due, {});
+    if (alarms.areAny()) {
+        suspendAll(alarms);
+        state->due = {}; // the operator may have resumed a test since it was counted
+    }
     return alarms;
+}
+
+void countAlarmInputs()
+{
+    if (!base::settings().Interlock_Smoke_detect
+        || base::GetTickCount64ms() - state->lastReadingMs < readingIsOldMs)
+        return;
+    if (const std::optional<Alarms> reading = readInputs())
+        count(*reading);
 }
 
 void superviseMeanwhile()
@@ -286,12 +316,17 @@ void superviseMeanwhile()
     if (now < state->nextInputsMs || state->isMeanwhile || isPolling() || !base::isBound())
         return;
     const QScopedValueRollback meanwhile(state->isMeanwhile, true);
-    state->nextInputsMs = now + lookAtInputsEveryMs;
     base::guarded(alarmsPlace, [] { announce(superviseAlarmInputs()); });
     if (now < state->nextLimitsMs)
         return;
     state->nextLimitsMs = now + lookAtLimitsEveryMs;
     base::guarded(alarmsPlace, [] { neighbours::watchdogs().ProcessSafeties(-1); });
+}
+
+void pollAndSupervise()
+{
+    pollDueBoards();
+    superviseMeanwhile();
 }
 
 void forgetAlarmInputs()

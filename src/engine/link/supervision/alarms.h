@@ -10,6 +10,8 @@ namespace engine::link {
 struct Alarms {
     bool interlock = false;
     bool smoke = false;
+
+    bool areAny() const { return interlock || smoke; }
 };
 
 Unit &alarmsUnit();
@@ -17,9 +19,13 @@ Unit &alarmsUnit();
 Result<void> LoadAlarmInputs();
 // Suspends every test on an alarm. It doesn't latch: every five bad readings in a row raise it again.
 Alarms superviseAlarmInputs();
+// For each round of polls. While the ticks are late it takes their readings, on which the next look acts.
+void countAlarmInputs();
 // For long work to call again and again while no tick comes: looks at the alarm inputs and the software
 // limits as the ticks would, and tells the operator. It lets no events run.
 void superviseMeanwhile();
+// The same behind a poll of the boards that are due.
+void pollAndSupervise();
 // A status from the last run of the program says nothing of them; until the next one all is well.
 void forgetAlarmInputs();
 void superviseChamberFaults();

@@ -14,6 +14,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -211,6 +212,16 @@ bool advance(int number, const std::vector<int> &channels)
     }
 }
 
+bool standsAtChamberStep(int channel)
+{
+    return currentStepRow(channel).SType == u"EnvChmbr";
+}
+
+void leaveChamberStep(int channel, int step)
+{
+    ChForceStepFromToDLL(channel, step, step + 1, operatorForcedStep, records::wordTrue);
+}
+
 // Whose board has missed it. The others may wait already, at a chamber step that follows and has a set point
 // of its own. Returns whether there are any.
 bool releaseLeftBehind(const std::vector<int> &waiting)
@@ -219,6 +230,7 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
     for (const int channel : waiting) {
         if (isReleased(channel)) {
             ForceEnvChamberStep(channel);
+            superviseMeanwhile();
             areAny = true;
         }
     }
@@ -352,20 +364,25 @@ void ForceChamberSteps()
                || shared().positions[channel].Stat == ChannelState::NoController;
     });
     std::set<int> servedBoards;
+    std::vector<std::pair<int, int>> next; // channels with their steps
     for (const int channel : std::set(state->releasedChannels)) {
-        if (const int board = boardNumberOf(channel);
-            !isBeingSetUp(board) && servedBoards.insert(board).second) {
-            state->releasedChannels.erase(channel);
-            ForceEnvChamberStep(channel);
-        }
+        const int board = boardNumberOf(channel);
+        if (isBeingSetUp(board) || !servedBoards.insert(board).second)
+            continue;
+        state->releasedChannels.erase(channel);
+        if (standsAtChamberStep(channel) && !mustStand(channel))
+            next.emplace_back(channel, shared().status[channel].Step + 1);
     }
+    for (const auto &[channel, step] : next) // behind which their boards rest at the same time
+        countRestOfWait(channel);
+    for (const auto &[channel, step] : next)
+        leaveChamberStep(channel, step);
 }
 
 void ForceEnvChamberStep(int channel)
 {
-    const int step = shared().status[channel].Step + 1;
-    if (currentStepRow(channel).SType == u"EnvChmbr")
-        ChForceStepFromToDLL(channel, step, step + 1, operatorForcedStep, records::wordTrue);
+    if (standsAtChamberStep(channel))
+        leaveChamberStep(channel, shared().status[channel].Step + 1);
 }
 
 void setTestTemperatureAside(int chamber)

@@ -39,6 +39,7 @@
 #include "records/vocabulary.h"
 
 #include <map>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -57,6 +58,7 @@ constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
 struct Pass {
     std::map<int, qint64> boardsAskedAtUs{}; // to tell of their channels
+    std::set<int> boardsWithNewWait{};
     int firstToChange = 0;                   // the first that the last pass had no time for
     std::optional<int> firstLeft{};
     quint64 changesEndMs = 0;
@@ -300,6 +302,14 @@ bool isStillIn(Mode mode, int channel)
            && modeOf(shared().status[channel]) == mode && shared().status[channel].Step == step;
 }
 
+// When hundreds come at once: their boards rest behind the clocks of each, and do so together. A wide one has
+// too many channels for a pass each.
+bool isItsTurnToWait(int channel, ChannelState state)
+{
+    return state != Active || hasWideBoards()
+           || pass->boardsWithNewWait.insert(boardNumberOf(channel)).second;
+}
+
 void follow(int channel, ChannelState state, Mode mode, int RF2)
 {
     const records::VBchInfoType &status = shared().status[channel];
@@ -329,12 +339,14 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     switch (mode) {
     case Mode::Idle:
         return followIdle(channel, state);
-    case Mode::WaitingForChamber:
+    case Mode::WaitingForChamber: {
         if (mustStand(channel)) // what a wait writes at its beginning would undo the stop
             return stopIfNotDone(channel);
-        if (state != Waiting && !isAboutToJump(channel)) // and is back from an outage
+        const bool hasYetToWait = state != Waiting && !isAboutToJump(channel); // and is back from an outage
+        if (hasYetToWait && isItsTurnToWait(channel, state))
             beginWaiting(channel, Waiting);
         return;
+    }
     case Mode::NeedsPc:
         if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);

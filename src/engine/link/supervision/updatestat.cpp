@@ -13,12 +13,19 @@ namespace {
 constexpr int supervisionPlace = 870;
 constexpr int supervisionSlot = 9;
 
-// Returns whether its cell may be driven now.
-bool followChannel(int channel)
+void followChannel(int channel)
 {
     const records::VBchInfoType &status = base::shared().status[channel];
     base::guarded(supervisionPlace, [&] { UpdateChannelState(int(modeOf(status)), status.RF2, channel); });
-    return mayDriveItsCell(channel);
+}
+
+bool isAnyCellDriven()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (mayDriveItsCell(channel))
+            return true;
+    }
+    return false;
 }
 
 } // namespace
@@ -33,10 +40,12 @@ extern "C" void UpdateStat()
     base::guarded(supervisionPlace, superviseChamberFaults);
     base::guarded(supervisionPlace, superviseBoardLinks);
     beginPassOverChannels();
-    bool anyCellIsDriven = false;
-    for (int channel = 0; channel < base::channelCount(); ++channel)
-        anyCellIsDriven |= followChannel(channel);
-    base::guarded(supervisionPlace, [&] { superviseDoors(anyCellIsDriven, alarms); });
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        followChannel(channel);
+        if (!alarms.areAny()) // or all stand, and the operator is told first
+            superviseMeanwhile();
+    }
+    base::guarded(supervisionPlace, [&] { superviseDoors(isAnyCellDriven(), alarms); });
 }
 
 } // namespace engine::link

@@ -151,6 +151,13 @@ std::vector<int> channelsOf(int board)
     return channels;
 }
 
+std::vector<int> inTurnsOfBoards(std::vector<int> channels)
+{
+    std::ranges::stable_sort(channels, {},
+                             [](int channel) { return +base::shared().extParams[channel].BrdPos; });
+    return channels;
+}
+
 int boardNumberOf(int channel)
 {
     return base::shared().extParams[channel].BrdNr;

@@ -42,6 +42,8 @@ bool isChannelBoard(int board);
 bool isSmartBatteryBoard(int board);
 int boardNumberOf(int channel);
 std::vector<int> channelsOf(int board);
+// One of each board after the other, so that the boards can rest behind a command at the same time.
+std::vector<int> inTurnsOfBoards(std::vector<int> channels);
 records::TVBBrdTypeStruct &boardOf(int channel);
 
 // The channel behind a key of the front end's channel map.

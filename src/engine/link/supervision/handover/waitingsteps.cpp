@@ -15,6 +15,7 @@
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/chambers.h"
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -30,6 +31,7 @@
 #include "records/system.h"
 
 #include <map>
+#include <numeric>
 #include <set>
 
 namespace engine::link {
@@ -284,8 +286,12 @@ void countRestOfWait(int channel)
 
 void writeWaitingReports()
 {
-    for (int channel = 0; channel < base::channelCount(); ++channel)
+    std::vector<int> channels(base::channelCount());
+    std::iota(channels.begin(), channels.end(), 0);
+    for (const int channel : inTurnsOfBoards(channels)) {
         reportIfDue(channel);
+        superviseMeanwhile();
+    }
 }
 
 } // namespace engine::link

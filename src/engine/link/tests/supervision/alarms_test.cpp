@@ -11,8 +11,11 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/files/files.h"
+#include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/sysevent.h"
+
+#include <QDeadlineTimer>
 
 using namespace engine;
 using test::asked;
@@ -87,6 +90,24 @@ TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
     EXPECT_EQ(bench.countEvents(7, 2), 2);
     EXPECT_EQ(asked.filter("Alarm").size(), 2);
     EXPECT_EQ(std::pair(alarms(records::InterlockOpen), alarms(records::SmokeDetected)), std::pair(1, 1));
+}
+
+// As where hundreds of cells come to a chamber step at once.
+TEST_F(Alarms, AreSeenAlsoInAPassThatTakesLong)
+{
+    neighbours::instruments().followFRAChannel = [](int) { platform::sleepMs(100); };
+    read(smoke, 1);
+    EXPECT_TRUE(link::mustStand(1) && link::mustStand(2));
+}
+
+// As while hundreds of cells begin a waveform, or leave their chamber step: each tick takes its time.
+TEST_F(Alarms, AreCountedWithThePollsWhileTheTicksAreLate)
+{
+    poll(smoke);
+    for (const QDeadlineTimer end(2000); !end.hasExpired(); platform::sleepMs(10))
+        PollTester(-1, 0, 0);
+    UpdateStat();
+    EXPECT_TRUE(link::mustStand(1) && link::mustStand(2));
 }
 
 TEST_F(Alarms, SmokeIsToldAlsoWhileTheDoorsAlarmWaitsForTheOperator)

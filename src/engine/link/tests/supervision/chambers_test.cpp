@@ -2,11 +2,14 @@
 
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/tests/supervision/supervisedbench.h"
+#include "engine/link/wire/requests.h"
 #include "platform/time/datetime.h"
 #include "records/positionext.h"
 #include "testing/bench/procedure.h"
@@ -85,6 +88,35 @@ struct Chamber : testing::Test {
                                 .end("EVDigOut", " = ", "1x0000000000000X")
                                 .report("StepTime", "0:1:0");
 };
+
+// Their board rests behind the clocks of each.
+TEST(ChamberReports, OfAWholeTrayLeaveSmokeSeen)
+{
+    constexpr int channels = 128, smoke = 2;
+    test::SupervisedBench bench({.systemType = 1, .channels = channels});
+    bench.settings.Interlock_Smoke_detect = records::wordTrue;
+    bench.settings.Environmental_Chamber = 3;
+    bench.addBoard();
+    bench.open();
+    base::arrays().boardComms[0].NextPingIncr = 1;
+    base::arrays().boardComms[0].NextPing = std::numeric_limits<qint64>::max(); // it runs no test
+    neighbours::devices().ExchangeEVChamber = [](int number) {
+        base::shared().chambers[number].ChamberState = 1;
+    };
+    for (int channel = 1; channel < channels; ++channel) {
+        bench.positions[channel].EVchamber = 7;
+        bench.standsAt(channel, 0, test::Step("EnvChmbr").end("DegreesC", " = ", "45"));
+        bench.reports(channel, Waiting, 22);
+        bench.positionExts[channel].EV_FRA_ReportType = 1;
+    }
+    bench.reports(0, Active, 1);
+    bench.status[0].cycle = smoke << 24;
+    records::MsgType poll{};
+    link::BuildPollMessage(0, poll);
+    link::SendBoardMessage(poll); // the board is heard
+    ProcessEVChamber();
+    EXPECT_TRUE(link::mustStand(0));
+}
 
 TEST_F(Chamber, GetsItsSetPointWhenAllWaitAndReleasesThemWhenItIsThere)
 {
