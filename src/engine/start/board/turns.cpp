@@ -25,8 +25,7 @@ void loadInTurns(ChannelLoads &loads, const std::function<void(int, bool)> &ende
                  const std::function<bool(int)> &isWanted, const std::function<bool()> &mayPause)
 {
     while (!loads.empty()) {
-        link::pollDueBoards();
-        link::superviseMeanwhile();
+        link::pollAndSupervise();
         const auto next = std::ranges::find_if(
             loads, [](const auto &each) { return link::isReady(link::boardNumberOf(each.first)); });
         if (next == loads.end()) {

@@ -13,6 +13,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
+#include "engine/link/supervision/alarms.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/regimefiles.h"
@@ -229,14 +230,13 @@ Masses massesFor(const StartRequest &request, const std::vector<int> &channels)
 }
 
 // A board needs a moment between these commands, so the boards take turns.
-void setRelays(std::vector<int> channels)
+void setRelays(const std::vector<int> &channels)
 {
     constexpr double restSeconds = 0.012;
-    std::ranges::stable_sort(channels, {}, [](int channel) { return +shared().extParams[channel].BrdPos; });
-    for (const int channel : channels) {
+    for (const int channel : link::inTurnsOfBoards(channels)) {
         link::SendRelayDefault(channel);
         link::restBoard(link::boardNumberOf(channel), restSeconds);
-        link::pollDueBoards();
+        link::pollAndSupervise();
     }
 }
 
@@ -281,7 +281,7 @@ StartResult startSelectedChannels(const StartRequest &request)
             continue;
         prepareChannel(request, test, channel, mass);
         prepared.push_back(channel);
-        link::pollDueBoards();
+        link::pollAndSupervise();
     }
     const StartResult result =
         masses.checked ? StartResult::Accepted : ReportStartError(request, masses.checked.error());

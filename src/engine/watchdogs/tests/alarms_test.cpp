@@ -78,6 +78,32 @@ TEST(Smoke, StopsTheCellsWhileATrayIsCleared)
     EXPECT_FALSE(*isRunning);
 }
 
+// As by a client's request files.
+TEST(Smoke, StopsTheCellsWhileARackIsStarted)
+{
+    Tester tester(engine::linkedApi());
+    tester.settings.Interlock_Smoke_detect = records::wordTrue;
+    simulator::SimulatedBoard &board = tester.addBoard();
+    board.with([](Board &each) { each.hasAlarmInputs = true; });
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+    std::optional<bool> isRunning;
+    tester.onMainTimer = [&] { // no other tick comes before all are prepared
+        board.with([](Board &each) { each.smoke = true; });
+        for (int channel = 1; channel < 8; ++channel) {
+            tester.setState(channel, Selected);
+            const records::TStartTestParams params = Tester::dialog();
+            tester.engine->StartTestDLL(&params);
+            platform::sleepMs(200);
+        }
+        isRunning = board.with([](Board &each) { return each.channel(0).isRunning(); });
+        tester.onMainTimer = {};
+    };
+    ASSERT_TRUE(eventually([&] { return isRunning.has_value(); }));
+    EXPECT_FALSE(*isRunning);
+}
+
 TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
 {
     Tester tester(engine::linkedApi(), {.channels = 24, .auxBoards = 2});
