@@ -165,8 +165,13 @@ bool wouldMeetAnEnd(const Pass &pass, const formats::SetPointValues &values, dou
     });
 }
 
+// A step that is over gets none: they would keep its board from the ends of the other channels.
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)
 {
+    const bool isPulse = start::isPulse(pass.data.ActiveStep.StepType);
+    const int setStep = isPulse ? -1 : pass.data.StepFormula.setStep();
+    if (pass.stepIsOver && setStep < 1)
+        return;
     LimitWords words(pass.channel);
     words.set(values);
     if (words.outOfRange() && !words.changed()) {
@@ -174,10 +179,9 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
         stop(pass, ProblemBit::SetPointOutOfRange);
     } else if (!words.changed() && !pass.data.isHeld) {
         return;
-    } else if (start::isPulse(pass.data.ActiveStep.StepType)) {
+    } else if (isPulse) {
         sendPulseLevels(pass);
     } else {
-        const int setStep = pass.data.StepFormula.setStep();
         if (setStep < 1 && values.isComplete())
             base::runningStep(pass.channel).visit.wouldEndAtOnce =
                 wouldMeetAnEnd(pass, values, words.fullScale());
@@ -313,7 +317,7 @@ void followBattery(Pass &pass, ChannelItems &items)
             !kept.SMBChgUseILim && wanted->current && (hasVoltage || *wanted->current <= largest);
         if (hasCurrent)
             words.setCurrent(std::min(*wanted->current, largest));
-        if (words.changed())
+        if (words.changed() && !pass.stepIsOver)
             sendLimits(pass, words);
         if (hasCurrent && pass.data.LastdlAlg && std::exchange(kept.SMBChgTurnsToWait, 0) > 0)
             pass.data.firstSetPoint = FirstSetPoint::JustGiven;

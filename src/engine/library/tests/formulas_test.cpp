@@ -73,6 +73,23 @@ TEST(Formulas, AFunctionStepDrivesTheCurrentUntilItAsksTooMuch)
     EXPECT_EQ(tester.countEvents(1, 486), 1);
 }
 
+// As with equal cells that were started together.
+TEST(Formulas, EndAllFunctionsOfABoardInTimeWhileTheirCurrentsChange)
+{
+    Tester tester;
+    tester.addBoard().waitForTester();
+    tester.switchOn();
+    const std::vector channels{0, 1, 2, 3, 4, 5, 6, 7};
+    tester.start({rest().end("StepTime", " = ", "0:0:3", "002"),
+                  Step("Chg Func", "Current ", "0.2|0.2+STIME*0.02").end("User Def", "", "STIME>2", "003"),
+                  endStep()},
+                 channels);
+    for (const int channel : channels) {
+        ASSERT_TRUE(tester.reaches(channel, Completed)) << channel;
+        EXPECT_LT(tester.pointsOf(channel).back().StepTime, 5) << channel;
+    }
+}
+
 TEST(Formulas, VariablesAreInTheDataFileOfAWideBoardToo)
 {
     Tester tester({.systemType = 3});
