@@ -30,8 +30,9 @@ bool BitsMatch(quint8 a, quint8 b, quint8 mask)
 }
 
 // Boards leave a pulse only for the step behind it, which may be a loop that leads elsewhere at once.
-void leavePulse(const Pass &pass, const TActiveEnd &end)
+void leavePulse(Pass &pass, const TActiveEnd &end)
 {
+    pass.hasLeftPulse = true;
     constexpr int lastTarget = 127;
     const int next = pass.status.Step + 2;
     ChForceStepDLL(pass.channel);

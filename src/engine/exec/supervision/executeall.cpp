@@ -33,8 +33,9 @@ struct Rounds {
     bool isRunning = false; // a command may keep the boards polled while it waits
     int channel = -1;       // whose turn it is
     int firstBoard = 0;
-    Time transferTook{};    // of a waveform's beginning or end in this round
-    std::set<int> hadTurns; // the channels that leave the next transfer to others of their board
+    Time waited{};               // for boards in this round, while the others were polled
+    bool hasTransferred = false; // a waveform's beginning or end in this round
+    std::set<int> hadTurns;      // the channels that leave the next transfer to others of their board
 };
 
 constinit UnitOf<Rounds> rounds;
@@ -69,10 +70,12 @@ bool commandedBoard(int channel)
     const base::ProfileBracket bracket(ChannelSlot);
     const Time start = now();
     Pass pass(channel, false);
-    pass.hasTimeForTransfer = rounds->transferTook == 0ns && !rounds->hadTurns.contains(channel);
+    pass.hasTimeForTransfer = !rounds->hasTransferred && !rounds->hadTurns.contains(channel);
     ExecuteChanLocal(pass);
+    if (pass.hasTransferred || pass.hasLeftPulse)
+        rounds->waited += now() - start;
     if (pass.hasTransferred) {
-        rounds->transferTook = now() - start;
+        rounds->hasTransferred = true;
         rounds->firstBoard = link::boardNumberOf(channel) + 1; // the next round's transfer is for others
         rounds->hadTurns.insert(channel);
     }
@@ -123,7 +126,7 @@ void superviseBoard(int number)
         if (endsWithCommand)
             return;
     }
-    if (rounds->transferTook == 0ns) // no other was due
+    if (!rounds->hasTransferred) // no other was due
         std::erase_if(rounds->hadTurns, [&](int each) { return link::boardNumberOf(each) == number; });
 }
 
@@ -139,7 +142,8 @@ void ExecuteAll()
     const QScopedValueRollback running(rounds->isRunning, true);
     const base::ProfileBracket bracket(RoundSlot);
     const int boards = base::settings().Channel_Controller_Boards, first = rounds->firstBoard;
-    rounds->transferTook = {};
+    rounds->waited = {};
+    rounds->hasTransferred = false;
     try {
         start::takeUpLateTests();
         for (int turn = 0; turn < boards; ++turn) {
@@ -154,7 +158,7 @@ void ExecuteAll()
                               .Chan = rounds->channel,
                               .WinErrorStr = QString::fromUtf8(error.what())});
     }
-    rounds->schedule.noteRound(start + rounds->transferTook, now()); // the boards were polled meanwhile
+    rounds->schedule.noteRound(start + rounds->waited, now());
 }
 
 } // namespace engine::exec

@@ -43,6 +43,7 @@ struct Pass {
     // A waveform's beginning or end takes half a second. A round of ExecuteAll has time for one.
     bool hasTimeForTransfer = false;
     bool hasTransferred = false;
+    bool hasLeftPulse = false; // by two commands, between which its board has its pause
 
     bool DataPoint;
     bool EndFired = false; // the board was commanded, which ends its turn in ExecuteAll

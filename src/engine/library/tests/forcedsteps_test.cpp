@@ -77,6 +77,30 @@ TEST_P(PulseSteps, LeadWhereTheirFunctionSays)
     })) << status[channel].Step;
 }
 
+// As with equal cells that were started together.
+TEST_P(PulseSteps, ThatEndAtOnceOnAWholeBoardAreLeftWithinSeconds)
+{
+    addBoard().waitForTester();
+    switchOn();
+    start({timed(discharge("0.2"), "0:0:3", "002"),
+           Step("Pls Dis ", "Current ", "0.2")
+               .end("PulseLow", "=  ", "0.1", "003")
+               .end("PulseOn", "=  ", "0.5", "003")
+               .end("Period", "=  ", "1", "003")
+               .end("Rprt/Stp", "=  ", "100", "003")
+               .end("Puls/Rpt", "=  ", "100", "003")
+               .end("User Def", "", "STIME>2", "004"),
+           timed(rest(), "9:0:0", "004"), endStep()},
+          {0, 1, 2, 3, 4, 5, 6, 7});
+    for (int each = 0; each < 8; ++each) {
+        ASSERT_TRUE(reaches(each, Completed)) << each;
+        const auto points = pointsOf(each);
+        const auto end = std::ranges::find(points, 199, &formats::TTimeData::EndCode);
+        ASSERT_NE(end, points.end());
+        EXPECT_LT(end->StepTime, 6) << each;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(, PulseSteps, testing::Values(0, 7));
 
 } // namespace
