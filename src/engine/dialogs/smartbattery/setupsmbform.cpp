@@ -54,6 +54,7 @@ private:
     void showBusType() override;
     void showDraft(const PositionDraft &draft) override;
     PositionDraft draft() const override;
+    QString unsavedSetup() const override;
     void spreadDeviceAddress();
 
     bool savePosition() override { return save({m_place}); }
@@ -68,6 +69,7 @@ private:
     QWidget *ServerSettingsGB;
     QLineEdit *SBbrdEdit2, *SMBVersionEdit;
     QSpinBox *ClientPingTimeSE;
+    int m_savedPing = 0;
     QComboBox *DevAddrCB;
     Form *m_deviceForm;
     QProgressBar *SaveProgress;
@@ -95,8 +97,10 @@ QWidget *TSetupSMBForm::modulePanel()
                                  spinBox("ClientPingTimeSE", shortestPingMs, longestPingMs, longestPingMs));
     ClientPingTimeSE->setEnabled(false);
     ClientPingTimeSE->setToolTip("Right-click the window to enter the password.");
-    form->add({}, button("SaveModuleBtn", "Save",
-                         [this] { warnIfFailed(savePingPeriod(m_place.board, ClientPingTimeSE->value())); }));
+    form->add({}, button("SaveModuleBtn", "Save", [this] {
+                  if (warnIfFailed(savePingPeriod(m_place.board, ClientPingTimeSE->value())))
+                      m_savedPing = ClientPingTimeSE->value();
+              }));
     ServerSettingsGB = group("SB Module Settings", form);
     ServerSettingsGB->setObjectName("ServerSettingsGB");
     ServerSettingsGB->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
@@ -126,6 +130,7 @@ void TSetupSMBForm::showPlace()
     SBbrdEdit2->setText(m_module->text());
     SMBVersionEdit->setText(QString("SMB%1").arg(generation()));
     ClientPingTimeSE->setValue(pingPeriodOf(m_place.board));
+    m_savedPing = ClientPingTimeSE->value();
     ServerSettingsGB->setVisible(generation() == 3);
     for (ScanListPage *page : {m_positionPage, m_headerPage})
         page->setRules(listRules(m_place.board));
@@ -157,6 +162,13 @@ PositionDraft TSetupSMBForm::draft() const
     PositionDraft shown = SetupWindow::draft();
     shown.deviceAddress = DevAddrCB->currentIndex();
     return shown;
+}
+
+QString TSetupSMBForm::unsavedSetup() const
+{
+    const QString position = SetupWindow::unsavedSetup();
+    const bool isPingTyped = ClientPingTimeSE->isEnabled() && ClientPingTimeSE->value() != m_savedPing;
+    return position.isEmpty() && isPingTyped ? QString("SB Module settings") : position;
 }
 
 void TSetupSMBForm::spreadDeviceAddress()
