@@ -4,11 +4,13 @@
 #include "platform/uithread.h"
 #include "testing/support.h"
 #include "testing/windows/windows.h"
+#include "widgets/fields/quickclicks.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QTest>
 
@@ -109,6 +111,16 @@ TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
         enter(box);
     });
     EXPECT_EQ(askText("Channel 8", "Enter Meter Reading", "3.75"), "7");
+    widgets::awaitQuickEnter();
+    onceShown<QMessageBox>([&](QMessageBox &box) {
+        const QPointer shown(&box);
+        enter(box);
+        if (shown && shown->isVisible()) {
+            ADD_FAILURE() << "whoever wants to stop something may have to press it twice";
+            shown->close();
+        }
+    });
+    tell("Suspend tray 1?");
     QApplication::setDoubleClickInterval(interval);
 }
 
