@@ -25,5 +25,6 @@ void cancelStartDialog();
 // For one channel, a range or all channels. Without an aim it offers the other two.
 void openSuspendDialog(QWidget &mainWindow, const std::optional<Aim> &aim);
 void openResumeDialog(QWidget &mainWindow, const Aim &aim);
+void closeSelectionDialogs(QWidget &mainWindow);
 
 } // namespace frontend

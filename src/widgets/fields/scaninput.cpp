@@ -1,6 +1,8 @@
 #include "widgets/fields/scaninput.h"
 
 #include "platform/time/clock.h"
+#include "widgets/fields/menuletters.h"
+#include "widgets/fields/programcodes.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -48,6 +50,8 @@ bool hasNoWayOut(const QWidget *window)
     return box && box->escapeButton() && box->standardButton(box->escapeButton()) == QMessageBox::No;
 }
 
+constexpr char takesItsCodes[] = "takesItsCodes";
+
 bool takesScans(const QWidget *window)
 {
     return window->findChild<ScanInput *>(QString(), Qt::FindDirectChildrenOnly);
@@ -66,33 +70,62 @@ public:
     }
 
     void tell(QObject *hearer, ScanInput::Lost lost) { m_hearers.emplace_back(hearer, std::move(lost)); }
+    void takeEverywhere(QObject *hearer, ScanInput::Codes codes)
+    {
+        m_codes.emplace(hearer, std::move(codes));
+    }
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
         if (event->type() != QEvent::KeyPress || !event->spontaneous() || !receiver->isWidgetType())
             return false;
-        const auto *control = static_cast<QWidget *>(receiver);
+        auto *control = static_cast<QWidget *>(receiver);
         const QWidget *window = control->window();
         if (control->focusProxy()) // the list under a field that completes what is typed
             control = control->focusProxy();
-        const bool isGuarded = isMessageBox(window) || (m_guardsAll && !takesScans(window));
         const auto &key = *static_cast<QKeyEvent *>(event);
-        if (key.key() == Qt::Key_Escape)
-            return m_guardsAll && hasNoWayOut(window);
+        auto *menu = m_guardsAll || takesCodes() ? qobject_cast<QMenu *>(receiver) : nullptr;
         if (isEnter(key))
-            return endsCode(key) && isGuarded && !takesText(control); // a password may be typed fast
-        if (!isText(key))
-            return false;
-        const bool goesOn = addText(key);
-        if (!isGuarded)
-            return false;
-        const bool isLost = m_keys.isBurst() && !takesText(control);
-        if (isLost)
-            lose(m_keys.text());
-        return isMessageBox(window) ? key.key() != Qt::Key_Space || goesOn : isLost;
+            return menu ? m_menu.take(*menu, key) : takeEnter(*control, *window, key);
+        if (isText(key)) {
+            const bool goesOn = addText(key);
+            const bool isTaken = takesCodes() && !window->property(takesItsCodes).toBool()
+                                 && m_codes->take(*control, key, m_keys.isBurst());
+            return isTaken || (menu ? m_menu.take(*menu, key) : keeps(*control, *window, key, goesOn));
+        }
+        if (key.key() == Qt::Key_Backspace && takesCodes())
+            m_codes->takeBackspace();
+        return menu ? m_menu.take(*menu, key)
+                    : key.key() == Qt::Key_Escape && m_guardsAll && hasNoWayOut(window);
     }
 
 private:
+    bool takesCodes() const { return m_codes && m_codes->isHeard(); }
+
+    bool isGuarded(const QWidget &window) const
+    {
+        return isMessageBox(&window) || (m_guardsAll && !takesScans(&window))
+               || (takesCodes() && !previewsKeys(window));
+    }
+
+    bool takeEnter(const QWidget &control, const QWidget &window, const QKeyEvent &enter)
+    {
+        const bool isScanned = endsCode(enter);
+        if (takesCodes() && !window.property(takesItsCodes).toBool() && m_codes->takeEnter(enter))
+            return true;
+        return isScanned && isGuarded(window) && !takesText(&control); // a password may be typed fast
+    }
+
+    bool keeps(const QWidget &control, const QWidget &window, const QKeyEvent &letter, bool goesOn)
+    {
+        if (!isGuarded(window))
+            return false;
+        const bool isLost = m_keys.isBurst() && !takesText(&control), isBlank = letter.key() == Qt::Key_Space;
+        if (isLost)
+            lose(m_keys.text());
+        return isMessageBox(&window) ? !isBlank || goesOn : isLost && (m_guardsAll || isBlank);
+    }
+
     bool endsCode(const QKeyEvent &enter)
     {
         m_keys.takeCodeBefore(enter, patientMs); // that one ended without Enter
@@ -122,6 +155,8 @@ private:
     }
 
     bool m_guardsAll = false;
+    std::optional<ProgramCodes> m_codes;
+    MenuLetters m_menu{this};
     std::vector<std::pair<QPointer<QObject>, ScanInput::Lost>> m_hearers;
     ScannerKeys m_keys{{.forgetMs = patientMs}}; // as slow as the program's own windows take them
     ScannedKeys m_typed;
@@ -185,6 +220,16 @@ void ScanInput::guardAllWindows(Lost lost)
 {
     guard().guardAllWindows();
     guardMessageBoxes(&guard(), std::move(lost));
+}
+
+void ScanInput::takeEverywhere(QObject *hearer, Codes codes)
+{
+    guard().takeEverywhere(hearer, std::move(codes));
+}
+
+void ScanInput::leaveCodesTo(QWidget &window)
+{
+    window.setProperty(takesItsCodes, true);
 }
 
 bool ScanInput::eventFilter(QObject *, QEvent *event)

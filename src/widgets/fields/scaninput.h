@@ -3,6 +3,7 @@
 #include "widgets/fields/scanner.h"
 
 #include <QObject>
+#include <QRegularExpression>
 #include <QTimer>
 
 #include <functional>
@@ -37,9 +38,21 @@ public:
     // or scans on answers nothing. installMessageBoxes does this for each program, which may tell who gets
     // what has been lost there of a code, with each key, as long as `hearer` exists.
     static void guardMessageBoxes(QObject *hearer = nullptr, Lost lost = {});
-    // For a program whose windows take scans: in all others a scan presses no button either, and Escape
-    // answers no question that has only Yes and No.
+    // For a program whose windows take scans: in all others a scan presses no button either and chooses
+    // nothing in a menu, and Escape answers no question that has only Yes and No.
     static void guardAllWindows(Lost lost = {});
+
+    // Codes that belong to the program wherever they are scanned.
+    struct Codes {
+        QRegularExpression ending; // finds one at the end of a text
+        std::function<void(const QString &code, const QWidget *window)> scanned;
+        std::function<void(const QString &code)> typed = [](const QString &) {}; // by hand
+    };
+    // The field that such a code is scanned into gets its text back, and the Enter behind it does nothing.
+    // Nor does a scan press a button, in windows that don't look at their keys themselves.
+    static void takeEverywhere(QObject *hearer, Codes codes);
+    // All but in this window, which takes its codes itself.
+    static void leaveCodesTo(QWidget &window);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

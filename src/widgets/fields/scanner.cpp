@@ -11,12 +11,16 @@
 namespace widgets {
 namespace {
 
+constexpr QLatin1StringView previewName("KeyPreview");
+
 class KeyPreview final : public QObject
 {
 public:
     KeyPreview(QWidget &window, std::function<bool(const QKeyEvent &)> pressed)
         : QObject(&window), m_pressed(std::move(pressed))
-    {}
+    {
+        setObjectName(previewName);
+    }
 
     // A key that is passed on to a parent is no longer spontaneous.
     bool eventFilter(QObject *receiver, QEvent *event) override
@@ -158,6 +162,11 @@ void previewKeys(QWidget &window, std::function<bool(const QKeyEvent &)> pressed
     qApp->installEventFilter(new KeyPreview(window, std::move(pressed)));
     if (firstFilter())
         qApp->installEventFilter(firstFilter()); // the last one installed is the first to see an event
+}
+
+bool previewsKeys(const QWidget &window)
+{
+    return window.findChild<QObject *>(previewName, Qt::FindDirectChildrenOnly);
 }
 
 void previewKeysFirst(QObject *filter)

@@ -78,6 +78,7 @@ QString FixDoubleKeystrokes(const QString &text);
 
 // `pressed` sees each key of the window once, before the control that has the focus; true takes it away.
 void previewKeys(QWidget &window, std::function<bool(const QKeyEvent &)> pressed);
+bool previewsKeys(const QWidget &window);
 // One event filter of the program sees them before all windows do, also before those that are yet to come.
 void previewKeysFirst(QObject *filter);
 

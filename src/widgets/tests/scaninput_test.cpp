@@ -7,6 +7,7 @@
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/messageboxes.h"
 
+#include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -130,6 +131,38 @@ TEST_F(Scans, AnswerNoQuestion)
     using platform::Button;
     EXPECT_EQ(platform::ask({.text = "Store it?", .buttons = {Button::Yes, Button::No}}), Button::Yes);
     EXPECT_EQ(codes, QStringList());
+}
+
+TEST_F(Scans, ChooseNothingInAMenu)
+{
+    ScanInput::guardAllWindows();
+    QMenu menu;
+    QStringList chosen;
+    for (const char *command : {"S&uspend", "&Clear channel"})
+        menu.addAction(command, [&, command] { chosen << command; });
+    for (const char *typed : {"SUSPEND.CMD\r", "c"}) {
+        menu.popup({});
+        test::scan(menu, typed);
+        test::processEventsFor(std::chrono::milliseconds(400));
+    }
+    EXPECT_EQ(chosen, QStringList("&Clear channel"));
+}
+
+// Enter would else choose the first command.
+TEST_F(Scans, LetALetterInAMenuGoBeforeTheNextKey)
+{
+    ScanInput::guardAllWindows();
+    QStringList done;
+    Dialog dialog("Suspend", "Suspend");
+    dialog.setEnterButton(dialog.addButton("SuspendBtn", "Suspend", [&] { done << "suspended"; }));
+    QMenu menu;
+    menu.addAction("&Start", [&] { done << "started"; });
+    menu.addAction("S&uspend", [&] { dialog.show(); });
+    menu.popup({});
+    menu.setActiveAction(menu.actions().front());
+    test::scan(menu, "u\r", 150);
+    EXPECT_TRUE(test::eventually([&] { return !done.isEmpty(); }));
+    EXPECT_EQ(done, QStringList("suspended"));
 }
 
 // Where a program takes codes in windows of its own.

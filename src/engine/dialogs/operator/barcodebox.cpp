@@ -21,6 +21,12 @@ enum ModalResult : qint32 { Ok = 1, Cancel = 2 };
 constexpr quint32 fastKeyMs = 64, quietMs = 100;
 constexpr int leastFastKeys = 3;
 
+// The next question is for that channel.
+bool isChannelLabel(const QString &code)
+{
+    return labels::payloadOf(widgets::FixDoubleKeystrokes(code), labels::channelEnding).has_value();
+}
+
 class TMsgBoxWithBarcodeForm : public widgets::Dialog
 {
 public:
@@ -70,10 +76,11 @@ private:
 
     void evaluate()
     {
-        const auto command = labels::payloadOf(takeCode(), labels::commandEnding);
+        const QString code = takeCode();
+        const auto command = labels::payloadOf(code, labels::commandEnding);
         if (command == u"STOP")
             accept();
-        else if (command == u"CANCEL")
+        else if (command == u"CANCEL" || isChannelLabel(code))
             reject();
     }
 

@@ -173,6 +173,19 @@ TEST(BarcodeBox, IsAnsweredByItsCodesAndByNoOtherKey)
     }
 }
 
+// The label before it was the wrong one.
+TEST(BarcodeBox, IsCancelledByTheNextChannelsLabel)
+{
+    Bench bench(engine::linkedApi());
+    onceOpen("TMsgBoxWithBarcodeForm", [](QWidget &box) {
+        for (const char key : QByteArray("00000008.CHANNEL\rSTOP.CMD\r")) {
+            if (box.isVisible())
+                QTest::keyClick(&child(box, "OKBtn"), key);
+        }
+    });
+    EXPECT_EQ(bench.engine->MsgBoxWithBarcodeShowModal("Channel  7", "Confirm"), 2);
+}
+
 TEST(ProblemReport, StartsOnceWithTheVersionsAsOneArgument)
 {
     Bench bench(engine::linkedApi());

@@ -7,6 +7,7 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
+#include "widgets/fields/scaninput.h"
 
 #include <QComboBox>
 #include <QKeyEvent>
@@ -37,6 +38,7 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     : QObject(&dialog), m_dialog(dialog), m_procedures(procedures), m_commands(std::move(commands))
 {
     dialog.installEventFilter(this);
+    widgets::ScanInput::leaveCodesTo(dialog);
     widgets::previewKeys(dialog, [this](const QKeyEvent &key) {
         collect(key);
         return endsCode(key);
@@ -101,8 +103,8 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
         m_field.clear();
     RemoveScannedText();
 
-    if (isChannelLabel(upper))
-        turnTo(upper);
+    if (isChannelLabel(upper) || command == u"SUSPEND")
+        mainWindow().takeLabel(upper);
     else if (command == u"CANCEL")
         m_commands.cancel();
     else if (command == u"START")
@@ -111,14 +113,8 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
         m_procedures.choose(code);
     else if (isPlain && code.size() >= shortestCode)
         m_commands.takeFileName(code);
-}
-
-// What is scanned next is for that channel.
-void BarcodeEntry::turnTo(const QString &channelLabel)
-{
-    m_commands.cancel();
-    if (!m_dialog.isVisible())
-        mainWindow().takeLabel(channelLabel);
+    else if (command)
+        mainWindow().showStatus("Barcode: nothing is done in this window for " + upper);
 }
 
 void BarcodeEntry::RemoveScannedText()

@@ -32,7 +32,6 @@ private:
     bool endsCode(const QKeyEvent &key) const;
     quint32 slowestCode() const; // the gap between keys up to which the last ones are a code
     void ProcessBarcode(const QString &scanned);
-    void turnTo(const QString &channelLabel);
     void RemoveScannedText();
 
     QWidget &m_dialog;

@@ -123,4 +123,10 @@ void openResumeDialog(QWidget &mainWindow, const Aim &aim)
     dialog->show();
 }
 
+void closeSelectionDialogs(QWidget &mainWindow)
+{
+    for (const char *name : {"selSuspend", "selResume"})
+        closeEarlier(mainWindow, name);
+}
+
 } // namespace frontend

@@ -14,11 +14,6 @@ bool isChannelLabel(const QString &text)
     return text.mid(digits).startsWith(labels::channelEnding);
 }
 
-bool endsChannelLabel(const QString &text)
-{
-    return text.endsWith(labels::channelEnding) || labels::channelEnding.endsWith(text);
-}
-
 std::optional<int> channelOfLabel(const QString &text)
 {
     const auto number = platform::roundTo(leadingNumber(text.left(digits)));

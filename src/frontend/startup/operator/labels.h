@@ -9,8 +9,6 @@ namespace frontend {
 
 // The channel of "00000012.CHANNEL" is the one that the grid shows as 12.
 bool isChannelLabel(const QString &text);
-// A whole one, or what is left of one whose first letters went elsewhere.
-bool endsChannelLabel(const QString &text);
 std::optional<int> channelOfLabel(const QString &text);
 bool isCommandLabel(const QString &text);
 

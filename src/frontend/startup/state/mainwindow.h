@@ -21,7 +21,8 @@ public:
     virtual void cellChanged(int /*channel*/) {}
     // In the one-line message display.
     virtual void showStatus(const QString & /*text*/) {}
-    // That was scanned into another window, which has closed for it.
+    // The label of a channel or "SUSPEND.CMD", or one behind the other, from a window that takes its own
+    // codes.
     virtual void takeLabel(const QString & /*label*/) {}
     // state().AutoDisplayTable[auxBoard] is new.
     virtual void autoDisplayChanged(int /*auxBoard*/) {}

@@ -1,6 +1,7 @@
 #include "frontend/status/commands/channelcommands.h"
 
 #include "frontend/maintenance/users/rights.h"
+#include "frontend/maintenance/users/session.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
@@ -72,6 +73,20 @@ void suspendCommand(int channel)
 {
     if (IsAllowed(Right::SuspendResumeReset, drivingChannel(channel)))
         suspendChannel(channel);
+}
+
+bool suspendScanned(int channel)
+{
+    const bool othersLogIn = session().isAsking;
+    RightsOfCommand rights(Right::SuspendResumeReset);
+    if (rights.IsAllowed(drivingChannel(channel)))
+        suspendChannel(channel);
+    else if (rights.isCancelled() && othersLogIn)
+        return false;
+    else if (rights.isCancelled() && goesOn(drivingChannel(channel)))
+        alert(QString("Channel %1 goes on. \"SUSPEND.CMD\" was scanned for it, but nobody has logged in.")
+                  .arg(shownNumber(channel)));
+    return true;
 }
 
 void resumeCommand(const Aim &aim)

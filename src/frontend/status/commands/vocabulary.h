@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QRegularExpression>
 
 #include <optional>
 
@@ -30,5 +30,8 @@ enum class Command {
 
 // Of a label, in upper case. Nothing for "CANCEL.CMD" and any other.
 std::optional<Command> commandOfLabel(const QString &text);
+
+// Finds the labels of channels, also what is left of one, and those of the commands for them.
+const QRegularExpression &channelCodes();
 
 } // namespace frontend

@@ -382,6 +382,102 @@ TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
     EXPECT_THAT(lab.user->seen(), IsEmpty());
 }
 
+// Whoever stands at the cells doesn't see what others have left open.
+TEST_F(Commands, AScannedSuspendReachesItsCellPastWhateverIsOpen)
+{
+    lab.switchOn();
+    desk.emplace();
+    widgets::installMessageBoxes();
+    lab.startTest({1, 2, 4, 5}, "Capacity");
+    ASSERT_TRUE(lab.reaches(5, Active) && lab.reaches(1, Active));
+    std::vector<int> stopped, driven;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
+    const StandIn resume(dll::ResumePosDLL, [&](int channel, int) { driven.push_back(channel); });
+    const StandIn reset(dll::ResetChan, [&](int channel) { driven.push_back(channel); });
+    const auto scanOne = [&] {
+        for (const char *code : {"00000105.CHANNEL\r", "SUSPEND.CMD\r"}) {
+            QWidget *active = QApplication::activeWindow(); // none for a moment, behind one that closes
+            test::scan(active ? *active : desk->window, code, 10);
+            processEventsFor(std::chrono::milliseconds(800));
+        }
+        EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(4));
+        EXPECT_THAT(driven, IsEmpty());
+        for (QWidget *open : {QApplication::activePopupWidget(), QApplication::activeModalWidget()}) {
+            if (open)
+                open->close();
+        }
+    };
+    desk->clickCell(1);
+    for (const auto &[command, dialog] : {std::pair("mnuResu", "selResume"), {"mnuSusp", "selSuspend"}}) {
+        click(desk->window, command);
+        EXPECT_TRUE(eventually([&] { return openWindow(dialog)->isActiveWindow(); }));
+        scanOne();
+    }
+    QContextMenuEvent rightClick(QContextMenuEvent::Mouse, desk->placeOf(2), desk->placeOf(2));
+    QApplication::sendEvent(desk->grid().viewport(), &rightClick);
+    scanOne();
+    for (const char *box : {"messageBox", "inputBox", "TMsgBoxWithBarcodeForm"})
+        onceOpen(box, [&](QWidget &) { scanOne(); });
+    alert("The disk is nearly full.");
+    platform::askText({}, "Enter the step you want to jump to.");
+    click(desk->window, "mnuResetCh");
+}
+
+TEST_F(Commands, TheRightLabelTurnsTheQuestionOfAResetToItsCell)
+{
+    open();
+    std::vector<int> reset;
+    const StandIn resetChan(dll::ResetChan, [&](int channel) { reset.push_back(channel); });
+    setStates({{4, Active}, {5, Active}});
+    scan("00000105.CHANNEL\r");
+    for (const char *code : {"00000106.CHANNEL\r", "STOP.CMD\r"}) {
+        onceOpen("TMsgBoxWithBarcodeForm", [code](QWidget &box) {
+            EXPECT_TRUE(eventually([&] { return box.isActiveWindow(); }));
+            test::scan(box, code);
+        });
+        scan("STOP.CMD\r");
+    }
+    EXPECT_TRUE(eventually([&] { return !reset.empty(); }));
+    EXPECT_THAT(reset, ElementsAre(5));
+}
+
+TEST_F(Commands, AScannedCommandIsForTheLabelBeforeIt)
+{
+    lab.switchOn();
+    desk.emplace();
+    lab.startTest({1, 4, 5}, "Capacity");
+    ASSERT_TRUE(lab.reaches(5, Active) && lab.reaches(1, Active));
+    std::vector<int> stopped;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
+
+    // That of 106 can't be read, and a 0 was forgotten.
+    scan("00000105.CHANNEL");
+    test::scan(desk->window, "0000106.CHANNEL", 120);
+    lab.runFor(std::chrono::milliseconds(600));
+    scan("SUSPEND.CMD");
+    EXPECT_THAT(stopped, IsEmpty());
+
+    // Somebody looks at 102 meanwhile.
+    desk->showDetails(102);
+    auto &box = child<QLineEdit>(desk->window, "ChannelEdit");
+    box.setFocus();
+    test::scan(desk->window, "00000105.CHANNELSUSPEND.CMD"); // without a pause
+    EXPECT_TRUE(lab.runUntil([&] { return !stopped.empty(); }, std::chrono::seconds(3)));
+    EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(4));
+    EXPECT_EQ(box.text(), "102");
+
+    // Or turns to it between the two.
+    desk->window.selectTab(MainStatus::Normal);
+    scan("00000106.CHANNEL");
+    desk->clickCell(1);
+    lab.user->willAnswer(Button::Yes);
+    scan("SUSPEND.CMD");
+    EXPECT_THAT(stopped, ElementsAre(5, 1));
+    EXPECT_EQ(lastMessage(),
+              "SUSPEND.CMD is for channel 106, whose label was scanned last. Suspend channel 102 "
+              "as well?");
+}
+
 // The first channel's start was refused, so its dialog is still open.
 TEST_F(Commands, AChannelsLabelTurnsTheStartDialogToThatChannel)
 {
@@ -427,13 +523,13 @@ TEST_F(Commands, ALabelThatAMessageSwallowsLeavesNoStartDialogForTheNextCell)
     alert("The name exists.");
     EXPECT_FALSE(isStartDialogVisible());
 
-    int stops = 0;
-    const StandIn stop(dll::ChStopDLL, [&](int, int, int) { ++stops; });
+    std::vector<int> stopped;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
     scan("00000105.CHANNEL");
     scanIntoMessage("0000000000110066..CCHHAANNNNEELL\r");
     alert("The disk is nearly full.");
     scan("SUSPEND.CMD");
-    EXPECT_EQ(stops, 0) << "it is for channel 106";
+    EXPECT_THAT(stopped, ElementsAre(5));
 
     const QDir archive(platform::nativePath(sample::sysPath + "\\Archive"));
     for (int file = 0; file <= 10'000; ++file)

@@ -3,6 +3,7 @@
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/maintenance/users/usersfile.h"
 #include "frontend/start/dialogs.h"
+#include "testing/windows/scan.h"
 
 #include <QCheckBox>
 
@@ -181,6 +182,29 @@ TEST_F(Rights, AStartGoesByWhoeverIsThereWhenItIsPressed)
     SessionLogOut();
     EXPECT_THAT(asAnna(pressStart, "CancelBtn"), IsEmpty());
     EXPECT_THAT(asAnna(pressStart), ElementsAre(-1));
+}
+
+// Whoever scans stands at the cells.
+TEST_F(Rights, AScannedSuspendWaitsBehindAnotherLoginAndNamesTheCellThatGoesOn)
+{
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { note(channel); });
+    const StandIn goOn(dll::GoesOnUnlessStopped, [](int) { return true; });
+    setStates({{2, Active}, {3, Completed}});
+    for (const char *button : {"CancelBtn", "OKBtn"}) {
+        onceOpen("LoginForm", [&](QWidget &other) {
+            child(other, "UserNameEdit").setFocus();
+            test::scan(other, "00000103.CHANNELSUSPEND.CMD\r");
+            processEventsFor(std::chrono::milliseconds(300));
+            EXPECT_EQ(child<QLineEdit>(other, "UserNameEdit").text(), "");
+            click(other, "CancelBtn");
+        });
+        click(desk->window, "mnuClAll");
+        const qsizetype messages = lab.user->seen().size();
+        EXPECT_EQ(asAnna([&] { processEventsFor(std::chrono::milliseconds(500)); }, button),
+                  button == QByteArray("OKBtn") ? std::vector{2} : std::vector<int>());
+        EXPECT_EQ(lab.user->seen().size() - messages, button == QByteArray("OKBtn") ? 0 : 1);
+    }
+    EXPECT_TRUE(lab.user->seen().filter("Channel 103 goes on.").size() == 1);
 }
 
 TEST_F(Rights, AStartFileCoversOnlyTheUsersChannels)

@@ -12,6 +12,9 @@
 #include "frontend/status/detailed/detailedview.h"
 #include "widgets/program.h"
 
+#include <QScopedValueRollback>
+#include <QStackedWidget>
+
 namespace frontend {
 namespace {
 
@@ -23,12 +26,14 @@ QString helpFor(MainStatus::Tab tab)
                "start.\n"
                "\"Yes\" in the steps lists all limits, end conditions or reports of that step.";
     case MainStatus::Chart:
-        return "Choose a channel and tick the values to draw. A point is added every second.";
+        return "Choose a channel and tick the values to draw. A point is added every second.\n"
+               "Commands act on the channel in the box \"Channel\".";
     case MainStatus::Quick:
         return "A click selects a channel for a start. A right click sets up what the tiles show.";
     default:
         return "A click, or Ctrl+Space, selects a channel for a start; dragging selects several.\n"
-               "Commands for one channel act on the outlined one. A right click lists them.\n"
+               "Commands for one channel act on the outlined one. A right click lists them, and \"Start test\" "
+               "there is for that one alone.\n"
                "A double click shows the channel in detail.";
     }
 }
@@ -59,7 +64,8 @@ void MainStatus::main_menu(Command command, const std::optional<Aim> &aim)
 // Somebody may have left the dialog or the page open, and the next one has to stop a cell.
 bool MainStatus::heeds(Command command) const
 {
-    return command == Command::Suspend || !(m_checkout || isStartDialogVisible());
+    return command == Command::Suspend
+           || !(m_checkout || m_pages->currentWidget() == m_blankPage || isStartDialogVisible());
 }
 
 void MainStatus::dispatch(Command command, const std::optional<Aim> &aim)
@@ -87,9 +93,11 @@ void MainStatus::dispatch(Command command, const std::optional<Aim> &aim)
         return widgets::showHelp({}, helpFor(tab()));
     case Command::StartTest:
         return onAimed([this](const Aim &one) { startTests(one); })(aim);
-    case Command::StopAndReset:
+    case Command::StopAndReset: {
+        const QScopedValueRollback asking(m_asksForReset, true);
         onAimed(stopAndReset)(aim);
         return selectTab(tab());
+    }
     case Command::JumpTo:
         if (tab() != Detailed)
             return alert("This feature only works from the detailed tab.");
@@ -137,8 +145,11 @@ std::optional<Aim> MainStatus::presentAim() const
 
 void MainStatus::startTests(const Aim &aim)
 {
-    // A message box before the dialog may swallow the next channel's label.
-    if (RunStartDialogs(*this, aim) && aim.from == Aim::From::Label && !std::exchange(m_scannedChannel, {}))
+    // The next channel's label may have been scanned at a question before the dialog.
+    const auto isOutdated = [&] {
+        return aim.from == Aim::From::Label && (!m_label || m_label->channel != aim.channel);
+    };
+    if (!isOutdated() && RunStartDialogs(*this, aim) && isOutdated())
         cancelStartDialog();
 }
 

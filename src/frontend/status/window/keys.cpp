@@ -2,24 +2,44 @@
 
 #include "frontend/maintenance/menu/checkout.h"
 #include "frontend/start/dialogs.h"
+#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/status/channels/selection.h"
-#include "frontend/status/detailed/detailedview.h"
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
+#include "widgets/fields/scaninput.h"
 
 #include <QStackedWidget>
 
 namespace frontend {
 
+// Whoever stands at the cells doesn't see what others have left open on the screen.
+void MainStatus::hearCodes()
+{
+    const QRegularExpression ending("(?:" + channelCodes().pattern() + ")$", channelCodes().patternOptions());
+    widgets::ScanInput::takeEverywhere(
+        this, {.ending = ending,
+               .scanned =
+                   [this](const QString &code, const QWidget *window) {
+                       ProcessBarcode(code.toUpper(), window == this && !QApplication::activeModalWidget());
+                   },
+               // Because it can't be read. The next command isn't for the one before it.
+               .typed =
+                   [this](const QString &code) {
+                       if (code.endsWith(labels::channelEnding, Qt::CaseInsensitive))
+                           m_label.reset();
+                   }});
+}
+
 bool MainStatus::Form_KeyDown(const QKeyEvent &key)
 {
     if (m_pages->currentWidget() == m_blankPage)
         return false;
-    if (m_scanner.add(key))
-        m_channelBeforeKeys = m_channels.current();
+    m_scanner.add(key);
     if (m_checkout) // the Enter behind a code would press the button in focus
         return platform::isOneOf(key.key(), Qt::Key_Return, Qt::Key_Enter) && m_scanner.isBurst();
     m_branches.reloadIntermediateCountdown();
@@ -35,50 +55,102 @@ bool MainStatus::Form_KeyDown(const QKeyEvent &key)
     return false;
 }
 
+// Codes of other kinds are only shown.
 void MainStatus::CheckBarcodeTimeout()
 {
-    if (const std::optional<QString> code = m_scanner.takeCode())
-        outsideTimer([this, code] { trapped([&] { ProcessBarcode(*code); }); });
+    const std::optional<QString> code = m_scanner.takeCode();
+    if (!code)
+        return;
+    const QString text = widgets::FixDoubleKeystrokes(platform::trim(*code).toUpper());
+    showStatus("Barcode = " + text);
+    if (isCommandLabel(text))
+        m_label.reset();
 }
 
 void MainStatus::takeLabel(const QString &label)
 {
-    m_channelBeforeKeys = m_channels.current();
-    outsideTimer([this, label] { trapped([&] { ProcessBarcode(label); }); });
+    for (const QRegularExpressionMatch &code : channelCodes().globalMatch(label))
+        ProcessBarcode(code.captured(), false);
 }
 
-void MainStatus::ProcessBarcode(const QString &code)
+void MainStatus::ProcessBarcode(const QString &code, bool isHere)
 {
-    const QString text = widgets::FixDoubleKeystrokes(platform::trim(code).toUpper());
-    showStatus("Barcode = " + text);
-    if (tab() == Detailed) { // the code may have been typed into the channel box
-        m_channels.setCurrent(m_channelBeforeKeys);
-        m_detailed->showCurrentChannel();
-    }
+    m_scanner.clear();
+    showStatus("Barcode = " + code);
+    if (const std::optional<Command> command = commandOfLabel(code))
+        carryOut(*command, code, isHere);
+    else
+        takeChannelLabel(code, isHere);
+}
 
-    if (isChannelLabel(text)) {
-        // A label of another tester must not leave the next command aimed at the channel scanned before.
-        m_scannedChannel = channelOfLabel(text);
-        if (!m_scannedChannel || !heeds(Command::StartTest) || !isFree(*m_scannedChannel))
-            return;
-        m_channels.setCurrent(*m_scannedChannel);
-        startTests(aimAt(*m_scannedChannel, Aim::From::Label));
-    } else if (isCommandLabel(text) && m_scannedChannel) {
-        if (const std::optional<Command> command = commandOfLabel(text); command && heeds(*command)) {
-            m_channels.setCurrent(*m_scannedChannel);
-            main_menu(*command, aimAt(*m_scannedChannel, Aim::From::Label));
-        }
-        m_scannedChannel.reset();
+std::optional<int> MainStatus::channelInSight() const
+{
+    const std::optional<Aim> aim = presentAim();
+    return aim ? std::optional(aim->channel) : std::nullopt;
+}
+
+void MainStatus::takeChannelLabel(const QString &label, bool isHere)
+{
+    const std::optional<int> channel = isChannelLabel(label) ? channelOfLabel(label) : std::nullopt;
+    m_label = channel ? std::optional(aimAt(*channel, Aim::From::Label)) : std::nullopt;
+    m_inSightAtLabel = channelInSight();
+    closeSelectionDialogs(*this);
+    if (!isHere) // or the name of the next cell would start the one before it
+        cancelStartDialog();
+    for (QWidget *menu = QApplication::activePopupWidget(); menu && menu->close();)
+        menu = QApplication::activePopupWidget();
+    if (!channel)
+        return showStatus("Barcode = " + label + " names no channel of this tester.");
+    if (isFree(*channel) && heeds(Command::StartTest) && !QApplication::activeModalWidget()) {
+        outsideTimer([this, aim = *m_label] {
+            m_channels.setCurrent(aim.channel);
+            trapped([&] { startTests(aim); });
+        });
     }
 }
 
-// In a message box. What is scanned next is for the channel on the label.
-void MainStatus::takeLostCode(const QString &lost)
+// One that only opens a question doesn't use up the label: its cell may have to be stopped at once.
+void MainStatus::carryOut(Command command, const QString &code, bool isHere)
 {
-    if (!endsChannelLabel(widgets::FixDoubleKeystrokes(lost).toUpper()))
+    const std::optional<Aim> label = m_label;
+    if (command != Command::StopAndReset)
+        m_label.reset();
+    if (command == Command::StopAndReset && m_asksForReset) // which it answers
         return;
-    m_scannedChannel.reset();
-    cancelStartDialog();
+    if (!label)
+        return showStatus("Barcode = " + code + " does nothing. Scan the label of the channel before it.");
+    if (command == Command::Suspend) {
+        const std::optional<int> inSight = channelInSight();
+        const std::optional<int> turnedTo = inSight == m_inSightAtLabel ? std::nullopt : inSight;
+        return outsideTimer([=, this] { suspendByLabel(label->channel, turnedTo); });
+    }
+    if (!isHere || !heeds(command))
+        return showStatus("Barcode = " + code + " does nothing while a window waits for an answer.");
+    outsideTimer([=, this] {
+        m_channels.setCurrent(label->channel);
+        main_menu(command, label);
+    });
+}
+
+void MainStatus::suspendByLabel(int channel, std::optional<int> turnedTo)
+{
+    constexpr std::chrono::milliseconds retryInterval(100);
+    const std::optional<RuntimeError> error = trapped([&] {
+        if (!suspendScanned(channel)) {
+            QTimer::singleShot(retryInterval, this,
+                               [=, this] { outsideTimer([=, this] { suspendByLabel(channel, turnedTo); }); });
+            return;
+        }
+        m_channels.setCurrent(channel);
+        if (turnedTo && turnedTo != channel && goesOn(*turnedTo)
+            && confirm(QString("SUSPEND.CMD is for channel %1, whose label was scanned last. Suspend channel "
+                               "%2 as well?")
+                           .arg(shownNumber(channel))
+                           .arg(shownNumber(*turnedTo))))
+            suspendCommand(*turnedTo);
+    });
+    if (error)
+        alert("Menu error " + error->text());
 }
 
 } // namespace frontend

@@ -13,7 +13,6 @@
 #include "frontend/status/shutdown/stopsweep.h"
 #include "frontend/status/timers/steps.h"
 #include "platform/oneof.h"
-#include "widgets/fields/scaninput.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QMenuBar>
@@ -53,7 +52,7 @@ MainStatus::MainStatus()
     selectTab(Normal);
     item("mnuJump")->setEnabled(settings().Advanced_Start_Screen != 0);
     widgets::previewKeys(*this, [this](const QKeyEvent &key) { return Form_KeyDown(key); });
-    widgets::ScanInput::guardMessageBoxes(this, [this](const QString &lost) { takeLostCode(lost); });
+    hearCodes();
 
     m_remoteShutdown.setSingleShot(true);
     m_remoteShutdown.setInterval(remoteShutdownDelayMs);

@@ -105,10 +105,14 @@ private:
     void showChambers();
 
     // keys.cpp
+    void hearCodes();
     bool Form_KeyDown(const QKeyEvent &key);
     void CheckBarcodeTimeout() override;
-    void ProcessBarcode(const QString &code);
-    void takeLostCode(const QString &lost);
+    void ProcessBarcode(const QString &code, bool isHere);
+    void takeChannelLabel(const QString &label, bool isHere);
+    void carryOut(Command command, const QString &code, bool isHere);
+    void suspendByLabel(int channel, std::optional<int> turnedTo);
+    std::optional<int> channelInSight() const;
 
     ChannelModel m_channels;
     TimerBranches m_branches{*this};
@@ -138,8 +142,9 @@ private:
     platform::TerminationListener m_termination{[this] { endForTheSystem(); }};
 
     widgets::ScannerKeys m_scanner;
-    int m_channelBeforeKeys = 0;
-    std::optional<int> m_scannedChannel;
+    std::optional<Aim> m_label; // scanned last, until a command is
+    std::optional<int> m_inSightAtLabel;
+    bool m_asksForReset = false;
 };
 
 } // namespace frontend

@@ -1,0 +1,56 @@
+#include "widgets/fields/keyedfield.h"
+
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QLineEdit>
+
+namespace widgets {
+namespace {
+
+constexpr std::size_t mostKeys = 100;
+
+// Lists and number boxes hand the keys on to a field within.
+QWidget &fieldOf(QWidget &control)
+{
+    const bool hasField = qobject_cast<QComboBox *>(&control) || qobject_cast<QAbstractSpinBox *>(&control);
+    QLineEdit *field = hasField ? control.findChild<QLineEdit *>() : nullptr;
+    return field ? *field : control;
+}
+
+const char *propertyOf(const QWidget &field)
+{
+    if (qobject_cast<const QLineEdit *>(&field))
+        return "text";
+    if (qobject_cast<const QComboBox *>(&field))
+        return "currentIndex";
+    return field.inherits("QPlainTextEdit") || field.inherits("QTextEdit") ? "plainText" : nullptr;
+}
+
+} // namespace
+
+void KeyedField::note(QWidget &control)
+{
+    QWidget &field = fieldOf(control);
+    if (m_field != &field) {
+        m_field = &field;
+        m_property = propertyOf(field);
+        m_before.clear();
+    }
+    if (!m_property)
+        return;
+    m_before.push_back(field.property(m_property));
+    if (m_before.size() > mostKeys)
+        m_before.pop_front();
+}
+
+bool KeyedField::takeOut(qsizetype keys)
+{
+    if (!m_field || !m_property || m_before.empty())
+        return false;
+    const std::size_t count = std::min(std::size_t(keys), m_before.size());
+    m_field->setProperty(m_property, m_before[m_before.size() - count]);
+    m_before.clear();
+    return true;
+}
+
+} // namespace widgets

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QPointer>
+#include <QVariant>
+#include <QWidget>
+
+#include <deque>
+
+namespace widgets {
+
+// The field that keys go into, with what stood there before each of the last ones: a code that was scanned
+// into it can be taken out again.
+class KeyedField
+{
+public:
+    // Call it before the key reaches the control.
+    void note(QWidget &control);
+    // As it was before the last `keys`. False where they go into no field.
+    bool takeOut(qsizetype keys);
+
+private:
+    QPointer<QWidget> m_field;
+    const char *m_property = nullptr; // that holds its text, or its choice
+    std::deque<QVariant> m_before;
+};
+
+} // namespace widgets

@@ -1,0 +1,68 @@
+#include "widgets/fields/programcodes.h"
+
+#include "platform/time/clock.h"
+
+#include <QKeyEvent>
+
+namespace widgets {
+namespace {
+
+constexpr qsizetype mostLetters = 100;
+
+quint32 stampOf(const QKeyEvent &key)
+{
+    return key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
+}
+
+// Of a text whose end was sent by a scanner that types each letter twice.
+QString singleEndOf(const QString &text)
+{
+    QString end;
+    for (qsizetype at = text.size(); at >= 2 && text[at - 1] == text[at - 2]; at -= 2)
+        end.prepend(text[at - 1]);
+    return end;
+}
+
+} // namespace
+
+std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd() const
+{
+    if (const auto found = m_codes.ending.match(m_text); found.hasMatch())
+        return Found{found.captured(), found.capturedLength()};
+    if (const auto found = m_codes.ending.match(singleEndOf(m_text)); found.hasMatch())
+        return Found{found.captured(), 2 * found.capturedLength()};
+    return std::nullopt;
+}
+
+bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, bool isScanned)
+{
+    m_lastKey.reset();
+    m_field.note(control);
+    m_text = (m_text + letter.text()).right(mostLetters);
+    const std::optional<Found> found = codeAtEnd();
+    if (!found)
+        return false;
+    m_text.clear();
+    // Queued: whoever hears it may open a dialog and wait in it.
+    QMetaObject::invokeMethod(
+        m_hearer,
+        [codes = m_codes, code = found->code, isScanned, window = QPointer(control.window())] {
+            isScanned ? codes.scanned(code, window) : codes.typed(code);
+        },
+        Qt::QueuedConnection);
+    if (!isScanned)
+        return false;
+    m_lastKey = stampOf(letter);
+    return m_field.takeOut(found->keys);
+}
+
+bool ProgramCodes::takeEnter(const QKeyEvent &enter)
+{
+    const quint32 stamp = stampOf(enter);
+    if (!m_lastKey || stamp - *m_lastKey > ScannerTimes().slowKeyMs)
+        return false;
+    m_lastKey = stamp;
+    return true;
+}
+
+} // namespace widgets

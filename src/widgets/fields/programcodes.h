@@ -1,0 +1,37 @@
+#pragma once
+
+#include "widgets/fields/keyedfield.h"
+#include "widgets/fields/scaninput.h"
+
+class QKeyEvent;
+
+namespace widgets {
+
+// Finds the codes of ScanInput::takeEverywhere among all keys of the program.
+class ProgramCodes
+{
+public:
+    ProgramCodes(QObject *hearer, ScanInput::Codes codes) : m_hearer(hearer), m_codes(std::move(codes)) {}
+
+    bool isHeard() const { return m_hearer; }
+    // Whether the letter is kept from the control: the last one of a code that went into a field.
+    bool take(QWidget &control, const QKeyEvent &letter, bool isScanned);
+    // Whether the Enter, or the line feed behind it, belongs to a code that has been taken.
+    bool takeEnter(const QKeyEvent &enter);
+    void takeBackspace() { m_text.chop(1); }
+
+private:
+    struct Found {
+        QString code;
+        qsizetype keys; // that it took
+    };
+    std::optional<Found> codeAtEnd() const;
+
+    QPointer<QObject> m_hearer;
+    ScanInput::Codes m_codes;
+    QString m_text; // the last letters, whenever they were typed
+    KeyedField m_field;
+    std::optional<quint32> m_lastKey; // of a code and what follows it, by the window system's clock
+};
+
+} // namespace widgets
