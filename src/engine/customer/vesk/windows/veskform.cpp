@@ -236,7 +236,7 @@ bool TVESKForm::isScanning() const
 bool TVESKForm::FormKeyPress(const QKeyEvent &key)
 {
     const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-    if (auto *focused = qobject_cast<QPushButton *>(focusWidget())) {
+    if (qobject_cast<QPushButton *>(focusWidget())) {
         const bool isOfScan = m_buttonKeys.take(key, quint32(m_station.SetupData.BarcodeWaitTime));
         if (isOfScan && (isEnter || key.key() == Qt::Key_Space))
             return true;
