@@ -202,6 +202,21 @@ TEST_F(WaveformEditor, SetsWholeColumns)
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|D|V|2|||1|I|>=|0.1|T|0.5|A");
 }
 
+TEST_F(WaveformEditor, EndsADischargeBelowTheVoltageThatIsSetForIt)
+{
+    open(test::putWaveform("Both", test::levels("C|I|1|||1||||||4") + test::levels("D|I|1|||1||||||4")));
+    test::onceOpen("SetEndsDialog", [](QWidget &dialog) {
+        pick(dialog, "ChargeMode", "Voltage");
+        type(dialog, "ChargeValue", "4.2");
+        pick(dialog, "DischargeMode", "Voltage");
+        type(dialog, "DischargeValue", "3");
+        click(dialog, "ApplyBtn");
+    });
+    clickHeader(7);
+    EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|C|I|1|||1|V|>=|4.2|||4");
+    EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|D|I|1|||1|V|<=|3|||4");
+}
+
 TEST_F(WaveformEditor, AsksBeforeItTakesLimitsOrEndsThatOnlyOneSideWasToLose)
 {
     const char *charge = "1|C|I|1|V|4.2|1|V|>=|4.1|||4";
@@ -230,6 +245,28 @@ TEST_F(WaveformEditor, AsksBeforeItTakesLimitsOrEndsThatOnlyOneSideWasToLose)
     EXPECT_EQ(person.seen().size(), 2);
     EXPECT_EQ(rowText(*window, "WFGrid", 0), charge);
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "2|D|I|1|V|2.8|1||||||4");
+}
+
+TEST_F(WaveformEditor, LeavesOutNoTypedLimitOrEndOfWhichTheKindIsMissing)
+{
+    open(test::putWaveform("Drive", test::levels("C|I|1|||1||||||4")));
+    test::onceOpen("SetLimitsDialog", [](QWidget &dialog) {
+        type(dialog, "ChargeValue", "4.2");
+        click(dialog, "ApplyBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        click(dialog, "ChargeLimit1");
+        click(dialog, "ApplyBtn");
+    });
+    clickHeader(4);
+    test::onceOpen("SetEndsDialog", [](QWidget &dialog) {
+        type(dialog, "ChargeValue", "4.1");
+        click(dialog, "ApplyBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        pick(dialog, "ChargeMode", "Voltage");
+        click(dialog, "ApplyBtn");
+    });
+    clickHeader(7);
+    EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|C|I|1|V|4.2|1|V|>=|4.1|||4");
 }
 
 TEST_F(WaveformEditor, ImportsSamples)

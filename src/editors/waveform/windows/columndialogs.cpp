@@ -15,6 +15,16 @@ float valueIn(const QLineEdit &field)
     return float(numberIn(field.text()).value_or(0));
 }
 
+// A discharge ends below its voltage, which it would otherwise reach at once. Until somebody chooses himself.
+void followMode(const QComboBox &mode, QComboBox &oper)
+{
+    const auto following =
+        QObject::connect(&mode, &QComboBox::currentTextChanged, &oper, [&oper](const QString &chosen) {
+            oper.setCurrentText(chosen == "Voltage" ? "<=" : ">=");
+        });
+    QObject::connect(&oper, &QComboBox::activated, &oper, [following] { QObject::disconnect(following); });
+}
+
 } // namespace
 
 ColumnDialog::ColumnDialog(const QString &name, const QString &title, QWidget *parent)
@@ -44,6 +54,13 @@ bool ColumnDialog::refuse(QWidget &field, const QString &sentence)
 bool ColumnDialog::checkNumber(QLineEdit &field)
 {
     return numberIn(field.text()) || refuse(field, field.text() + " is not a valid number");
+}
+
+bool ColumnDialog::checkEmpty(const QLineEdit &field, QWidget &kind, const QString &name)
+{
+    const QString text = field.text().trimmed();
+    return text.isEmpty()
+           || refuse(kind, QString("Choose of what \"%1\" is the %2, or empty the field.").arg(text, name));
 }
 
 bool ColumnDialog::mayTake(char TQWFStep::*setting, const QString &name, const Levels &levels) const
@@ -87,7 +104,9 @@ bool TSetLimitsDialog::check()
     for (const Side &side : m_sides) {
         if (side.limit->current() == Resistance)
             return refuse(*side.limit, "Resistance limit not permitted.");
-        if (side.limit->current() != None && !checkNumber(*side.value))
+        const bool isValid = side.limit->current() == None ? checkEmpty(*side.value, *side.limit, "limit")
+                                                           : checkNumber(*side.value);
+        if (!isValid)
             return false;
     }
     return mayTake(&TQWFStep::Limit, "limit", m_levels);
@@ -110,6 +129,7 @@ TSetEndsDialog::TSetEndsDialog(QWidget *parent, const Levels &levels)
                          form->add("Value", widgets::textField(name + "Value"))};
         boxes[side] = widgets::group(name + " END", form);
     }
+    followMode(*m_sides[1].mode, *m_sides[1].oper);
     add(widgets::row({boxes[0], boxes[1]}));
     addButtons();
 }
@@ -125,7 +145,7 @@ bool TSetEndsDialog::check()
     const bool isValid = std::ranges::all_of(m_sides, [](const Side &side) {
         const EndSide end = side.endSide();
         if (!end.type)
-            return true;
+            return checkEmpty(*side.value, *side.mode, "end");
         if (!checkNumber(*side.value))
             return false;
         return end.type != 'I' || end.value >= 0 || refuse(*side.value, "Negative current is not allowed");
@@ -158,6 +178,8 @@ char TSetReportsDialog::report() const
 
 bool TSetReportsDialog::check()
 {
+    if (!report())
+        return checkEmpty(*m_value, *m_mode, "report");
     if (report() != 'T' && report() != 'V')
         return true;
     if (!checkNumber(*m_value))

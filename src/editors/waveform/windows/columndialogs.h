@@ -29,6 +29,8 @@ protected:
     // Tells the sentence and leads to the field.
     static bool refuse(QWidget &field, const QString &sentence);
     static bool checkNumber(QLineEdit &field);
+    // Where nothing is chosen: who typed a value all the same wants it.
+    static bool checkEmpty(const QLineEdit &field, QWidget &kind, const QString &name);
     // Asks when the choice would take the setting from some of the levels.
     bool mayTake(char TQWFStep::*setting, const QString &name, const Levels &levels) const;
 };
