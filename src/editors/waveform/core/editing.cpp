@@ -152,7 +152,7 @@ Result<void> applyMode(Levels &levels, LevelBlock block, const ModeEdit &edit)
     if (!increment)
         return failure("Increment value is invalid. Please enter a number or leave it blank for zero.");
     if (!edit.mode)
-        return {};
+        return failure("Choose a mode first.");
     if (anyHas(levels, block, &TQWFStep::Limit, edit.mode))
         return failure("Mode and Limit Cannot Be The Same.\r\nUse the Clear Limit Button and Re-try");
     const std::optional<double> value = numberIn(edit.value);
@@ -172,7 +172,7 @@ Result<void> applyMode(Levels &levels, LevelBlock block, const ModeEdit &edit)
 Result<void> applyLimit(Levels &levels, LevelBlock block, char limit, const QString &value)
 {
     if (!limit)
-        return {};
+        return failure("Choose first what is to be limited.");
     if (anyHas(levels, block, &TQWFStep::Mode, limit))
         return failure("Mode and Limit Cannot Be The Same.\r\nUse the Clear Mode Button and Re-try");
     const std::optional<double> number = numberIn(value);
@@ -201,6 +201,10 @@ Result<void> applyDuration(Levels &levels, LevelBlock block, const QString &valu
 
 Result<void> applyEnd(Levels &levels, LevelBlock block, char type, char oper, const QString &value)
 {
+    if (!type)
+        return failure("Choose an end type first.");
+    if (!oper)
+        return failure("Choose an operator first.");
     const std::optional<double> number = numberIn(value);
     if (!number)
         return failure("End Value is Invalid. Please Re-enter and Try Again");
@@ -215,7 +219,7 @@ Result<void> applyEnd(Levels &levels, LevelBlock block, char type, char oper, co
 Result<void> applyReport(Levels &levels, LevelBlock block, const ReportEdit &edit)
 {
     if (!edit.report)
-        return {};
+        return failure("Choose a report type first.");
     std::optional<double> value = 0;
     if (edit.report != 'X' && edit.report != 'N')
         value = numberIn(edit.value);
@@ -233,8 +237,9 @@ Result<void> applyReport(Levels &levels, LevelBlock block, const ReportEdit &edi
 
 Result<void> applyType(Levels &levels, LevelBlock block, char type)
 {
-    return changeEach(levels, block,
-                      [&](TQWFStep &level) { level.LevelType = type ? type : level.LevelType; });
+    if (!type)
+        return failure("Choose \"Charge\" or \"Discharge\" first.");
+    return changeEach(levels, block, [&](TQWFStep &level) { level.LevelType = type; });
 }
 
 Result<void> clearMode(Levels &levels, LevelBlock block)

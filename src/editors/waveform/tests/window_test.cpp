@@ -132,6 +132,44 @@ TEST_F(WaveformEditor, EditsTheLevelsThatItsRowsName)
     EXPECT_FALSE(window->close()) << "unsaved";
 }
 
+TEST_F(WaveformEditor, LosesNothingUnderEditLevelsWithoutAWord)
+{
+    open(test::putWaveform("Drive", test::levels("C|I|4.5|||1|V|>=|4.2|||4")));
+    loadSpec();
+    select("1", "1");
+    const test::FileAnswers file({"C:\\Trevik\\Waveforms\\Drive.QWF"});
+    const auto expectQuestionAbout = [&](const QString &box) {
+        person.willAnswer(platform::Button::Cancel);
+        click(*window, "SaveWFBtn");
+        EXPECT_TRUE(person.seen().last().contains(box)) << person.seen().last().toStdString();
+        EXPECT_EQ(file.requests.size(), 0) << box.toStdString();
+    };
+    const auto applyWithoutKind = [&](const char *value, const char *button) {
+        const QString level = rowText(*window, "WFGrid", 0);
+        const qsizetype told = person.seen().size();
+        type(*window, value, "2.5");
+        click(*window, button);
+        EXPECT_EQ(person.seen().size(), told + 1) << button;
+        EXPECT_EQ(rowText(*window, "WFGrid", 0), level);
+    };
+    applyWithoutKind("LimValEdit", "ApplyLimitBtn");
+    expectQuestionAbout("Limit");
+    click(*window, "ClearLimitBtn");
+    applyWithoutKind("EndValEdit", "ApplyEndBtn");
+    expectQuestionAbout("End");
+    click(*window, "ClearEndBtn");
+    applyWithoutKind("MValEdit", "ApplyModeBtn");
+    expectQuestionAbout("Mode");
+    pick(*window, "ModeSelect", "Current");
+    click(*window, "ApplyModeBtn");
+    pick(*window, "TypeSelect", "Discharge");
+    expectQuestionAbout("Level Type");
+    click(*window, "ApplyTypeBtn");
+    click(*window, "SaveWFBtn");
+    EXPECT_EQ(file.requests.size(), 1);
+    EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|D|I|2.5|||1||||||4");
+}
+
 TEST_F(WaveformEditor, SavesNothingThatNobodyCouldOpen)
 {
     const QString path = test::putWaveform("Old", test::levels("C|I|1|||1||||||4"));

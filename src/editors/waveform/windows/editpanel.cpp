@@ -5,11 +5,11 @@
 #include "widgets/fields/form.h"
 
 #include <QGridLayout>
+#include <QGroupBox>
 
 namespace waveform {
 namespace {
 
-using widgets::button;
 using widgets::choice;
 using widgets::Form;
 using widgets::textField;
@@ -29,6 +29,19 @@ QWidget *box(const QString &title, QWidget *form, std::initializer_list<widgets:
     return widgets::group(title, widgets::column({form, widgets::row(buttons), widgets::stretch}));
 }
 
+QString titleOf(const QGroupBox &box)
+{
+    return box.title().remove(u':');
+}
+
+const QGroupBox &boxAround(const QWidget &content)
+{
+    const QWidget *around = content.parentWidget();
+    while (!qobject_cast<const QGroupBox *>(around))
+        around = around->parentWidget();
+    return *static_cast<const QGroupBox *>(around);
+}
+
 } // namespace
 
 EditPanel::EditPanel(LevelEditor &editor) : m_editor(editor)
@@ -44,14 +57,47 @@ EditPanel::EditPanel(LevelEditor &editor) : m_editor(editor)
     grid->addWidget(endBox(), 0, 4, 2, 1);
     grid->addWidget(reportBox(), 0, 5, 2, 1);
     grid->setColumnStretch(6, 1);
+    for (auto *box : findChildren<QGroupBox *>()) {
+        if (!box->isAncestorOf(m_from)) // these only say which levels
+            noteEntries(*box);
+    }
+}
+
+QString EditPanel::unapplied() const
+{
+    const QString boxes = u'"' + m_unapplied.join("\", \"") + u'"';
+    return m_unapplied.isEmpty() ? QString()
+                                 : (m_unapplied.size() == 1 ? "Entry" : "Entries") + (" under " + boxes);
+}
+
+void EditPanel::noteEntries(QGroupBox &box)
+{
+    const auto note = [this, title = titleOf(box)] {
+        if (!m_unapplied.contains(title))
+            m_unapplied << title;
+    };
+    for (auto *field : box.findChildren<QLineEdit *>())
+        connect(field, &QLineEdit::textEdited, this, note);
+    for (auto *list : box.findChildren<QComboBox *>())
+        connect(list, &QComboBox::activated, this, note);
+}
+
+QPushButton *EditPanel::command(const QString &name, const QString &caption, std::function<bool()> apply)
+{
+    QPushButton *made = widgets::button(name, caption);
+    connect(made, &QPushButton::clicked, this, [this, made, apply = std::move(apply)] {
+        if (apply())
+            m_unapplied.removeAll(titleOf(boxAround(*made)));
+    });
+    return made;
 }
 
 QWidget *EditPanel::numberBox()
 {
     auto *number = textField("LvlNumEdit");
-    const auto apply = [this, number] { m_editor.changeNumber(number->text()); };
+    const auto apply = [this, number] { return m_editor.changeNumber(number->text()); };
     return widgets::group("Number of Levels",
-                          widgets::row({number, button("ApplyNumBtn", "Apply number", apply)}));
+                          widgets::row({number, command("ApplyNumBtn", "Apply number", apply)}));
 }
 
 QWidget *EditPanel::blockBox()
@@ -74,8 +120,8 @@ QWidget *EditPanel::typeBox()
 {
     auto *type = choice("TypeSelect", {"Charge", "Discharge"}, -1);
     return widgets::group("Level Type:",
-                          widgets::row({type, button("ApplyTypeBtn", "Apply Type", [this, type] {
-                                            changeBlock([&](Levels &levels, LevelBlock block) {
+                          widgets::row({type, command("ApplyTypeBtn", "Apply Type", [this, type] {
+                                            return changeBlock([&](Levels &levels, LevelBlock block) {
                                                 return applyType(levels, block, letterOf(*type));
                                             });
                                         })}));
@@ -89,9 +135,9 @@ QWidget *EditPanel::modeBox()
     auto *value = form->add("Mode Value:", textField("MValEdit"));
     auto *increment = form->add("Increment by:", textField("MIncEdit"));
     return box("Mode", form,
-               {button("ApplyModeBtn", "Apply Mode",
-                       [=, this] { applyMode(letterOf(*mode), value->text(), increment->text()); }),
-                button("ClearModeBtn", "Clear Mode", [this] { changeBlock(clearMode); })});
+               {command("ApplyModeBtn", "Apply Mode",
+                        [=, this] { return applyMode(letterOf(*mode), value->text(), increment->text()); }),
+                command("ClearModeBtn", "Clear Mode", [this] { return changeBlock(clearMode); })});
 }
 
 QWidget *EditPanel::limitBox()
@@ -100,13 +146,13 @@ QWidget *EditPanel::limitBox()
     auto *limit = form->add("Limit:", choice("LimitSelect", {"Current", "Power", "Voltage"}, -1));
     auto *value = form->add("Limit Value:", textField("LimValEdit"));
     return box("Limit", form,
-               {button("ApplyLimitBtn", "Apply Limit",
-                       [=, this] {
-                           changeBlock([&](Levels &levels, LevelBlock block) {
-                               return applyLimit(levels, block, letterOf(*limit), value->text());
-                           });
-                       }),
-                button("ClearLimitBtn", "Clear Limit", [this] { changeBlock(clearLimit); })});
+               {command("ApplyLimitBtn", "Apply Limit",
+                        [=, this] {
+                            return changeBlock([&](Levels &levels, LevelBlock block) {
+                                return applyLimit(levels, block, letterOf(*limit), value->text());
+                            });
+                        }),
+                command("ClearLimitBtn", "Clear Limit", [this] { return changeBlock(clearLimit); })});
 }
 
 QWidget *EditPanel::durationBox()
@@ -114,8 +160,8 @@ QWidget *EditPanel::durationBox()
     auto *form = new Form;
     auto *value = form->add("Duration:", textField("DurEdit"), "s");
     auto *increment = form->add("Increment:", textField("DurIncEdit"), "s");
-    return box("Duration", form, {button("ApplyDurBtn", "Apply Duration", [=, this] {
-                   changeBlock([&](Levels &levels, LevelBlock block) {
+    return box("Duration", form, {command("ApplyDurBtn", "Apply Duration", [=, this] {
+                   return changeBlock([&](Levels &levels, LevelBlock block) {
                        return applyDuration(levels, block, value->text(), increment->text());
                    });
                })});
@@ -128,14 +174,14 @@ QWidget *EditPanel::endBox()
     auto *oper = form->add("Operator:", choice("OpSelect", {">=", "<="}, -1));
     auto *value = form->add("End Value:", textField("EndValEdit"));
     return box("End", form,
-               {button("ApplyEndBtn", "Apply End",
-                       [=, this] {
-                           changeBlock([&](Levels &levels, LevelBlock block) {
-                               return applyEnd(levels, block, letterOf(*type), letterOf(*oper),
-                                               value->text());
-                           });
-                       }),
-                button("ClearEndBtn", "Clear End ", [this] { changeBlock(clearEnd); })});
+               {command("ApplyEndBtn", "Apply End",
+                        [=, this] {
+                            return changeBlock([&](Levels &levels, LevelBlock block) {
+                                return applyEnd(levels, block, letterOf(*type), letterOf(*oper),
+                                                value->text());
+                            });
+                        }),
+                command("ClearEndBtn", "Clear End ", [this] { return changeBlock(clearEnd); })});
 }
 
 QWidget *EditPanel::reportBox()
@@ -149,54 +195,57 @@ QWidget *EditPanel::reportBox()
     auto *unit = choice("ReportIntComb", {"Levels", "Secs."});
     form->add("Level Interval:", widgets::row({interval, unit}));
     return box("Report", form,
-               {button("ApplyReportBtn", "Apply Report",
-                       [=, this] {
-                           changeBlock([&](Levels &levels, LevelBlock block) {
-                               return applyReport(levels, block,
-                                                  {.report = letterOf(*type),
-                                                   .value = value->text(),
-                                                   .everySeconds = unit->currentIndex() == 1,
-                                                   .interval = interval->text()});
-                           });
-                       }),
-                button("ClearReportBtn", "Clear Reports", [this] { changeBlock(clearReport); })});
+               {command("ApplyReportBtn", "Apply Report",
+                        [=, this] {
+                            return changeBlock([&](Levels &levels, LevelBlock block) {
+                                return applyReport(levels, block,
+                                                   {.report = letterOf(*type),
+                                                    .value = value->text(),
+                                                    .everySeconds = unit->currentIndex() == 1,
+                                                    .interval = interval->text()});
+                            });
+                        }),
+                command("ClearReportBtn", "Clear Reports", [this] { return changeBlock(clearReport); })});
 }
 
 QWidget *EditPanel::rangeBox()
 {
     auto *range = choice("RangeSelect", {"1", "2", "3", "4", "Auto", "Auto Select"}, -1);
-    return widgets::group("Range", widgets::row({range, button("ApplyRangeBtn", "Apply Range", [this, range] {
-                                                     applyRange(range->currentText());
-                                                 })}));
+    return widgets::group(
+        "Range", widgets::row({range, command("ApplyRangeBtn", "Apply Range",
+                                              [this, range] { return applyRange(range->currentText()); })}));
 }
 
-void EditPanel::changeBlock(const BlockChange &change, Selection &select)
+bool EditPanel::changeBlock(const BlockChange &change, Selection &select)
 {
-    m_editor.change([&](Levels &levels) {
+    bool isAny = false; // the mode's selection may be empty
+    const bool wentWell = m_editor.change([&](Levels &levels) {
         const SelectionTexts texts{m_single->isChecked(), m_from->text(), m_to->text()};
         return select(texts, levels.size()).and_then([&](LevelBlock block) {
+            isAny = block.begin < block.end;
             return checkWholeRows(block, m_editor.shownLevels(), levels.size()).and_then([&] {
                 return change(levels, block);
             });
         });
     });
+    return wentWell && isAny;
 }
 
-void EditPanel::applyMode(char mode, const QString &value, const QString &increment)
+bool EditPanel::applyMode(char mode, const QString &value, const QString &increment)
 {
     const SpecTexts *limits = m_editor.isVeruZuv() ? &m_editor.specTexts() : nullptr;
-    changeBlock(
+    return changeBlock(
         [&](Levels &levels, LevelBlock block) {
             return waveform::applyMode(levels, block, {mode, value, increment, limits});
         },
         selectLevelsForMode);
 }
 
-void EditPanel::applyRange(const QString &choice)
+bool EditPanel::applyRange(const QString &choice)
 {
     using platform::Button;
     if (choice.isEmpty())
-        return;
+        return m_editor.change([](Levels &) { return failure("Choose a range first."); });
     if (choice != "Auto Select") {
         const auto range = choice == "Auto" ? quint8(Range::Auto) : quint8(choice.toInt());
         return changeBlock([&](Levels &levels, LevelBlock block) { return setRange(levels, block, range); });
@@ -207,9 +256,9 @@ void EditPanel::applyRange(const QString &choice)
                                            .buttons = {Button::Yes, Button::No}})
                             == Button::Yes;
         if (!goesOn || !m_editor.askChannel())
-            return;
+            return false;
     }
-    changeBlock(
+    return changeBlock(
         [&](Levels &levels, LevelBlock block) { return selectRanges(levels, block, m_editor.spec()); });
 }
 

@@ -5,8 +5,9 @@
 #include <QWidget>
 
 class QCheckBox;
-class QComboBox;
+class QGroupBox;
 class QLineEdit;
+class QPushButton;
 
 namespace waveform {
 
@@ -16,9 +17,9 @@ class LevelEditor
 public:
     using Change = std::function<Result<void>(Levels &)>;
 
-    // Tells the failure, and shows whatever has changed.
-    virtual void change(const Change &change) = 0;
-    virtual void changeNumber(const QString &number) = 0; // of levels, all of which are shown then
+    // Tells the failure, and shows whatever has changed. Whether it went well.
+    virtual bool change(const Change &change) = 0;
+    virtual bool changeNumber(const QString &number) = 0; // of levels, all of which are shown then
     virtual const ProcessedLevels &shownLevels() const = 0;
     virtual const SpecTexts &specTexts() const = 0;
     virtual const TChanSpec &spec() const = 0;
@@ -37,6 +38,9 @@ class EditPanel : public QWidget
 public:
     explicit EditPanel(LevelEditor &editor);
 
+    // Names the boxes with entries that no button has brought into the levels since. Empty without any.
+    QString unapplied() const;
+
 private:
     using BlockChange = std::function<Result<void>(Levels &, LevelBlock)>;
     using Selection = Result<LevelBlock>(const SelectionTexts &texts, std::size_t count);
@@ -51,11 +55,16 @@ private:
     QWidget *reportBox();
     QWidget *rangeBox();
 
-    void changeBlock(const BlockChange &change, Selection &select = selectLevels);
-    void applyMode(char mode, const QString &value, const QString &increment);
-    void applyRange(const QString &choice);
+    // A button whose box holds nothing unapplied once `apply` went well.
+    QPushButton *command(const QString &name, const QString &caption, std::function<bool()> apply);
+    void noteEntries(QGroupBox &box);
+
+    bool changeBlock(const BlockChange &change, Selection &select = selectLevels);
+    bool applyMode(char mode, const QString &value, const QString &increment);
+    bool applyRange(const QString &choice);
 
     LevelEditor &m_editor;
+    QStringList m_unapplied; // titles of boxes
     QCheckBox *m_single = nullptr;
     QLineEdit *m_from = nullptr, *m_to = nullptr;
 };

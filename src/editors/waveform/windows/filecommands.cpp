@@ -10,6 +10,7 @@
 #include "platform/files/paths.h"
 #include "platform/messages.h"
 #include "widgets/windows/busycursor.h"
+#include "widgets/windows/dialog.h"
 #include "widgets/windows/filedialogs.h"
 
 // The file commands of the main window.
@@ -37,12 +38,13 @@ bool convertsReports()
 
 } // namespace
 
-bool TMainForm::mayDropLevels(const QString &consequence)
+bool TMainForm::mayDropLevels(const QString &deed, const QString &consequence)
 {
-    return !m_modified
-           || platform::confirmCarefully(
-               QString("The data have been modified and will be lost if you %1. Do you want to continue?")
-                   .arg(consequence));
+    if (!m_modified)
+        return widgets::mayLose(m_editPanel->unapplied(), deed, widgets::Keeping::Applied);
+    return platform::confirmCarefully(
+        QString("The data have been modified and will be lost if you %1. Do you want to continue?")
+            .arg(consequence));
 }
 
 void TMainForm::showName(const QString &name)
@@ -67,7 +69,7 @@ void TMainForm::startAnew()
 
 void TMainForm::newFile()
 {
-    if (!mayDropLevels("open another file"))
+    if (!mayDropLevels("Open another file", "open another file"))
         return;
     startAnew();
     showName("New File");
@@ -101,7 +103,7 @@ bool TMainForm::load(const QString &path)
 
 void TMainForm::open()
 {
-    if (!mayDropLevels("open another file"))
+    if (!mayDropLevels("Open another file", "open another file"))
         return;
     const auto path = widgets::chooseFileToOpen(
         this,
@@ -136,7 +138,7 @@ void TMainForm::ConvertNGReports()
 
 void TMainForm::importSamples()
 {
-    if (!mayDropLevels("open another file"))
+    if (!mayDropLevels("Open another file", "open another file"))
         return;
     int filter = 1;
     const auto path = widgets::chooseFileToOpen(
@@ -167,7 +169,7 @@ void TMainForm::save()
 {
     if (m_processed.levels.empty())
         return platform::tell("No file is loaded.");
-    if (!isReadyToSave())
+    if (!widgets::mayLose(m_editPanel->unapplied(), "Save", widgets::Keeping::Applied) || !isReadyToSave())
         return;
     if (const std::optional<QString> path = chooseTarget())
         write(*path);

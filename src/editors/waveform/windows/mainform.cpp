@@ -75,7 +75,8 @@ QWidget *TMainForm::controls()
     tabs->setTabPosition(QTabWidget::South);
     tabs->addTab(widgets::row({widgets::group("Compression", m_specPanel), summaryBox(), widgets::stretch}),
                  "Compression and Summary");
-    tabs->addTab(new EditPanel(*this), "Edit/Create Waveform");
+    m_editPanel = new EditPanel(*this);
+    tabs->addTab(m_editPanel, "Edit/Create Waveform");
     tabs->setCurrentIndex(1);
     connect(tabs, &QTabWidget::currentChanged, this, [this] {
         if (m_loaded.empty())
@@ -196,7 +197,7 @@ bool TMainForm::askChannel()
     return true;
 }
 
-void TMainForm::change(const Change &change)
+bool TMainForm::change(const Change &change)
 {
     const Levels before = m_modified ? Levels() : m_loaded;
     const Result<void> outcome = change(m_loaded);
@@ -205,11 +206,12 @@ void TMainForm::change(const Change &change)
     refresh();
     if (!outcome)
         platform::tell(outcome.error());
+    return outcome.has_value();
 }
 
-void TMainForm::changeNumber(const QString &number)
+bool TMainForm::changeNumber(const QString &number)
 {
-    change([&](Levels &levels) {
+    return change([&](Levels &levels) {
         return applyNumber(levels, number).map([&] { m_specPanel->setMerging(Merging::None); });
     });
 }
@@ -246,7 +248,7 @@ void TMainForm::setWhole(LevelTable::Setting setting)
 
 void TMainForm::closeEvent(QCloseEvent *event)
 {
-    event->setAccepted(mayDropLevels("close the application"));
+    event->setAccepted(mayDropLevels("Close", "close the application"));
 }
 
 } // namespace waveform

@@ -41,8 +41,8 @@ private:
     void tellProblems();
 
     // LevelEditor
-    void change(const Change &change) override;
-    void changeNumber(const QString &number) override;
+    bool change(const Change &change) override;
+    bool changeNumber(const QString &number) override;
     const ProcessedLevels &shownLevels() const override { return m_processed; }
     const SpecTexts &specTexts() const override { return m_specTexts; }
     const TChanSpec &spec() const override { return m_spec; }
@@ -54,7 +54,7 @@ private:
     void open();
     void importSamples();
     void save();
-    bool mayDropLevels(const QString &consequence);
+    bool mayDropLevels(const QString &deed, const QString &consequence);
     bool load(const QString &path);
     void fail(int number);
     void startAnew();
@@ -76,6 +76,7 @@ private:
     bool m_modified = false;
 
     SpecPanel *m_specPanel = nullptr;
+    EditPanel *m_editPanel = nullptr;
     PlotPanel *m_plot = nullptr;
     LevelTable *m_table = nullptr;
     std::vector<QLineEdit *> m_summary;
