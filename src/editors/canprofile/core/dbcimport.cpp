@@ -17,6 +17,7 @@ constexpr int bitsOfByte = 8;
 
 struct TSignal {
     QString signal_name;
+    bool isMultiplexed = false;
     qint32 start_bit = 0;
     qint32 signal_size = 0;
     bool byte_order_Big_Endian = false;
@@ -66,11 +67,12 @@ QStringList tokensOf(const QString &line)
 
 TSignal ParseSignal(const QString &line)
 {
-    enum Token { Name = 1, Place = 4, Scaling = 5, UnitText = 7 };
+    enum Token { Name = 1, Multiplexing = 2, Place = 4, Scaling = 5, UnitText = 7 };
     const QStringList tokens = tokensOf(line);
     const QString place = tokens.value(Place), scaling = tokens.value(Scaling);
     const QString type = place.section(u'@', 1);
     return {.signal_name = tokens.value(Name),
+            .isMultiplexed = tokens.value(Multiplexing).startsWith(u'm'), // "M" tells whose turn it is
             .start_bit = platform::parseInt(place.section(u'|', 0, 0)).value_or(0),
             .signal_size = platform::parseInt(place.section(u'|', 1).section(u'@', 0, 0)).value_or(0),
             .byte_order_Big_Endian = type.startsWith(u'0'),
@@ -80,19 +82,9 @@ TSignal ParseSignal(const QString &line)
             .EngUnit = tokens.value(UnitText)};
 }
 
-// The tester takes a signed signal of any other length as unsigned.
-bool testerKnowsSign(int bits)
-{
-    return bits == 8 || bits == 16 || bits == 32 || bits == 64;
-}
-
 QString formulaOf(const TSignal &signal)
 {
-    QString X = "X";
-    if (signal.value_type_Signed && signal.signal_size > 0 && !testerKnowsSign(signal.signal_size))
-        X = QString("IF(X<%1,X,X-%2)")
-                .arg(std::exp2(signal.signal_size - 1), 0, 'f', 0)
-                .arg(std::exp2(signal.signal_size), 0, 'f', 0);
+    QString X = signal.value_type_Signed ? signedX(signal.signal_size) : "X";
     if (signal.factor != 1)
         X.prepend(platform::formatGeneral(signal.factor) + u'*');
     if (signal.offset != 0)
@@ -168,6 +160,7 @@ DbcSignals ImportDBC(const QStringList &lines)
     SignalRows rows;
     QHash<QString, size_t> places;
     QSet<QString> floatingPoint;
+    std::vector<bool> isMultiplexed;
     std::optional<qint64> message;
     bool isBehindNodes = false;
     for (const QString &each : lines) {
@@ -182,7 +175,9 @@ DbcSignals ImportDBC(const QStringList &lines)
         else if (key.startsWith(u"BO_"))
             message = identifier(firstWord(QStringView(line).sliced(3)));
         else if (line.startsWith(u"SG_ ", Qt::CaseInsensitive) && message) {
-            rows.push_back(rowOf(ParseSignal(line), *message));
+            const TSignal signal = ParseSignal(line);
+            rows.push_back(rowOf(signal, *message));
+            isMultiplexed.push_back(signal.isMultiplexed);
             const QString place = keyOf(rows.back()[ID], rows.back()[Signal]);
             if (!places.contains(place))
                 places[place] = rows.size() - 1;
@@ -199,11 +194,15 @@ DbcSignals ImportDBC(const QStringList &lines)
     }
 
     DbcSignals found;
-    for (SignalRow &row : rows) {
-        if (floatingPoint.contains(keyOf(row[ID], row[Signal])))
+    for (size_t n = 0; n < rows.size(); ++n) {
+        SignalRow &row = rows[n];
+        if (floatingPoint.contains(keyOf(row[ID], row[Signal]))) {
             found.leftOut << row[Signal];
-        else
-            found.rows.push_back(std::move(row));
+            continue;
+        }
+        if (isMultiplexed[n])
+            found.multiplexed << row[Signal];
+        found.rows.push_back(std::move(row));
     }
     return found;
 }

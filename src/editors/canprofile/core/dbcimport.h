@@ -8,7 +8,8 @@ namespace canedit {
 
 struct DbcSignals {
     SignalRows rows;
-    QStringList leftOut; // floating-point numbers, which the tester would take for whole ones
+    QStringList leftOut;     // floating-point numbers, which the tester would take for whole ones
+    QStringList multiplexed; // of the rows: each is in its place only now and then
 };
 
 // The signals of a DBC file, the common text description of the messages on a CAN bus. Multiplexed signals

@@ -84,6 +84,18 @@ std::optional<double> failingValue(const SignalRow &signal)
     return std::nullopt;
 }
 
+bool losesItsSign(const SignalRow &signal)
+{
+    const int bits = platform::parseInt(signal[Bits]).value_or(0);
+    if (signal[Sign].toUpper() != QString(isSigned).toUpper() || signedX(bits) == "X")
+        return false;
+    // A formula that takes the bits' range off a negative value gives the same with and without its sign.
+    const double range = std::exp2(bits), raw = range * 3 / 4;
+    formats::Formula formula(platform::trim(signal[Calculate]));
+    const Result<double> read = formula.valueAt(raw), meant = formula.valueAt(raw - range);
+    return !read || !meant || !(std::abs(*read - *meant) <= 1e-6 * std::abs(*meant));
+}
+
 } // namespace
 
 std::optional<Fault> TestExpressions(SignalRows &rows, const std::function<bool(double)> &goOn)
@@ -121,6 +133,14 @@ QStringList namesOutsideFormulas(const SignalRows &rows)
             names.append(name);
     }
     return names;
+}
+
+SignalRows withoutTheirSign(const SignalRows &rows)
+{
+    SignalRows found;
+    std::copy_if(rows.begin(), rows.begin() + qsizetype(profileLength(rows)), std::back_inserter(found),
+                 losesItsSign);
+    return found;
 }
 
 } // namespace canedit

@@ -20,4 +20,7 @@ std::optional<Fault> TestExpressions(SignalRows &rows, const std::function<bool(
 // The signals whose names no formula of a procedure can hold: "CAN_T-1" is "CAN_T" minus 1.
 QStringList namesOutsideFormulas(const SignalRows &rows);
 
+// The signed signals of which the tester makes a high number where they are negative.
+SignalRows withoutTheirSign(const SignalRows &rows);
+
 } // namespace canedit

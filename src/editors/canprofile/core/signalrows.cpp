@@ -1,6 +1,7 @@
 #include "editors/canprofile/core/signalrows.h"
 
 #include "formats/canprofile.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 
 #include <algorithm>
@@ -59,9 +60,16 @@ void orderSignals(SignalRows &rows)
     });
 }
 
+QString signedX(int bits)
+{
+    if (bits <= 0 || platform::isOneOf(bits, 8, 16, 32, 64))
+        return "X";
+    return QString("IF(X<%1,X,X-%2)").arg(std::exp2(bits - 1), 0, 'f', 0).arg(std::exp2(bits), 0, 'f', 0);
+}
+
 std::optional<QString> typedCell(Column column, const QString &text)
 {
-    static constexpr qint64 largestID = 0x1FFFFFFF, mostBits = 63;
+    static constexpr qint64 mostBits = 63;
     switch (column) {
     case ID:
     case ByteNum:

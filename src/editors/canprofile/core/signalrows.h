@@ -28,6 +28,7 @@ using SignalRow = std::array<QString, ColumnCount>;
 using SignalRows = std::vector<SignalRow>;
 
 inline constexpr char littleEndian[] = "Little endian", bigEndian[] = "Big endian";
+inline constexpr qint64 largestID = 0x1FFFFFFF;
 inline constexpr char isSigned[] = "Signed", isUnsigned[] = "Unsigned";
 
 // The first row without an ID ends the profile.
@@ -39,6 +40,10 @@ std::optional<size_t> firstLeftOutRow(const SignalRows &rows);
 void proposeSignal(SignalRows &rows, size_t row);
 // By ID, and within one by byte. Rows without an ID come last, and empty ones behind them.
 void orderSignals(SignalRows &rows);
+
+// What stands for X in the formula of a signed signal: the tester knows a sign only with 8, 16, 32 and 64
+// bits.
+QString signedX(int bits);
 
 // As the cell takes it: limited to its range, and with a "." in numbers. Nothing for what isn't a number
 // there.

@@ -70,6 +70,16 @@ TEST_F(CanProfileEditor, MakesAProfileThatTheTesterReads)
     EXPECT_EQ(row(window, 1).section(u'|', Unit, Unit), "v");
 }
 
+TEST_F(CanProfileEditor, TellsThatAnIDIsTooHigh)
+{
+    TTvkCANEditForm window;
+    window.show();
+    enterCell(window, "CANGrid", 0, ID, "0x98FEF100"); // as DBC files write 0x18FEF100
+    EXPECT_EQ(row(window, 0).section(u'|', ID, ID), "536870911");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().contains("536870911"));
+}
+
 TEST_F(CanProfileEditor, TellsWhichSignalsNoFormulaCanRead)
 {
     TTvkCANEditForm window(test::putFile(
@@ -80,6 +90,22 @@ TEST_F(CanProfileEditor, TellsWhichSignalsNoFormulaCanRead)
     ASSERT_EQ(person.seen().size(), 1);
     EXPECT_TRUE(person.seen().last().contains("signals: T-1. "));
     EXPECT_EQ(formats::parseCanProfile(test::contentOf("C:\\Trevik\\CAN\\Saved.CAN")).DataReq.size(), 2u);
+}
+
+TEST_F(CanProfileEditor, TellsWhichSignedSignalsTheTesterReadsWithoutTheirSign)
+{
+    QByteArray profile = "[Common]\r\nDataReqs=4\r\n";
+    for (int n = 0; const char *rest : {"PackI\r\nBits=12\r\nSign=Signed\r\nCalculate=0.1*X",
+                                        "CellI\r\nBits=12\r\nSign=Signed\r\nCalculate=IF(X<2048,X,X-4096)",
+                                        "WholeI\r\nBits=16\r\nSign=Signed\r\nCalculate=X",
+                                        "PlainI\r\nBits=12\r\nSign=Unsigned\r\nCalculate=X"})
+        profile += "[Data0" + QByteArray::number(n++) + "]\r\nID=1\r\nName=" + rest + "\r\n";
+    TTvkCANEditForm window(test::putFile("C:\\Trevik\\CAN\\Pack.CAN", profile));
+    test::FileAnswers files({"C:\\Trevik\\CAN\\Saved.CAN"});
+    click(window, "SaveBtn");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().contains("PackI"));
+    EXPECT_FALSE(person.seen().last().contains(QRegularExpression("CellI|WholeI|PlainI")));
 }
 
 TEST_F(CanProfileEditor, AsksBeforeSignalsAreLost)
@@ -106,6 +132,17 @@ TEST_F(CanProfileEditor, AsksBeforeSignalsAreLost)
     EXPECT_TRUE(row(window, 1).startsWith("2|B|"));
 }
 
+TEST_F(CanProfileEditor, TellsThatItDoesNotTakeAnID)
+{
+    TTvkCANEditForm window;
+    window.show();
+    enterCell(window, "CANGrid", 0, ID, "0x100");
+    enterCell(window, "CANGrid", 0, ID, "18FEF100");
+    EXPECT_TRUE(row(window, 0).startsWith("256|"));
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().startsWith("\"18FEF100\" is no whole number."));
+}
+
 TEST_F(CanProfileEditor, TellsThatSomebodyElseHasChangedTheProfileMeanwhile)
 {
     const QByteArray content = "[Common]\r\nDataReqs=1\r\n[Data00]\r\nID=1\r\nName=A\r\nBits=8\r\n";
@@ -123,6 +160,19 @@ TEST_F(CanProfileEditor, TellsThatSomebodyElseHasChangedTheProfileMeanwhile)
     click(window, "SaveBtn");
     EXPECT_EQ(person.seen().size(), 2) << "a Yes, and then its own";
     EXPECT_NE(test::contentOf(path), theirs);
+}
+
+TEST_F(CanProfileEditor, TellsWhichImportedSignalsShareTheirPlace)
+{
+    QByteArray dbc = "BU_: A\r\nBO_ 200 Cells: 8 A\r\n";
+    for (const char *signal : {"Mux M", "Cell1 m0", "Cell2 m1", "Pack"})
+        dbc += QByteArray(" SG_ ") + signal + " : 8|16@1+ (1,0) [0|0] \"\" A\r\n";
+    TTvkCANEditForm window;
+    window.show();
+    test::FileAnswers files({test::putFile("C:\\Pack.dbc", dbc)});
+    click(window, "ImportBtn");
+    ASSERT_EQ(person.seen().size(), 1);
+    EXPECT_TRUE(person.seen().last().contains("Cell1, Cell2."));
 }
 
 TEST_F(CanProfileEditor, TakesAnImportForUnsaved)

@@ -7,6 +7,7 @@
 #include "formula_builder/dialog/formulabuilder.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
@@ -29,12 +30,46 @@ bool isProfile(const QString &path)
     return path.endsWith(u".CAN", Qt::CaseInsensitive) && platform::fileExists(path);
 }
 
+// A box has no room for hundreds.
+QString listed(QStringList names, const QString &separator = ", ")
+{
+    constexpr qsizetype mostNamed = 20;
+    if (const qsizetype more = names.size() - mostNamed; more > 0)
+        names = names.first(mostNamed) << QString("and %1 more").arg(more);
+    return names.join(separator);
+}
+
 void tellNamesOutsideFormulas(const SignalRows &rows)
 {
     if (const QStringList names = namesOutsideFormulas(rows); !names.isEmpty())
         platform::inform(QString("Formulas can't read these signals: %1. They know only names of letters, "
                                  "digits and \"_\". Plain end conditions work on them.")
                              .arg(names.join(", ")));
+}
+
+void tellLostSigns(const SignalRows &rows)
+{
+    QStringList formulas;
+    for (const SignalRow &signal : withoutTheirSign(rows))
+        formulas << signal[Signal] + ": " + signedX(signal[Bits].toInt());
+    if (!formulas.isEmpty())
+        platform::warn(
+            "The tester reads these signals without their sign, which it knows only with 8, 16, 32 "
+            "and 64 bits. Write this in place of X under \"Calculate\":\r\n"
+            + listed(formulas, "\r\n"));
+}
+
+void tellWhatBecomesOf(const QString &typed, Column column, const std::optional<QString> &taken)
+{
+    const auto tell = [&](const char *sentence) {
+        platform::notify({.text = QString(sentence).arg(typed, taken.value_or(QString())),
+                          .severity = platform::Severity::Warning});
+    };
+    if (!taken && !typed.trimmed().isEmpty())
+        tell("\"%1\" is no whole number. Hexadecimal ones begin with 0x.");
+    else if (column == ID && platform::parseInt64(typed) > largestID)
+        tell("The ID %1 is too high and became %2. DBC files add 2147483648 to IDs of 29 bits: take that "
+             "off.");
 }
 
 std::vector<widgets::Column> columnsOf(SignalRows &rows, const std::function<void()> &changed)
@@ -66,10 +101,11 @@ std::vector<widgets::Column> columnsOf(SignalRows &rows, const std::function<voi
         if (column == WriteData)
             continue;
         made.store = [&rows, column, changed](int row, const QString &text) {
-            const std::optional<QString> typed = typedCell(column, text);
-            if (!typed)
+            const std::optional<QString> taken = typedCell(column, text);
+            tellWhatBecomesOf(text, column, taken);
+            if (!taken)
                 return false;
-            rows[size_t(row)][column] = *typed;
+            rows[size_t(row)][column] = *taken;
             changed();
             return true;
         };
@@ -172,15 +208,17 @@ void TTvkCANEditForm::importDBC()
     DbcSignals found = ImportDBC(*lines);
     Modified = !found.rows.empty();
     showRows(std::move(found.rows));
-    constexpr qsizetype mostNamed = 20;
-    if (const qsizetype more = found.leftOut.size() - mostNamed; more > 0)
-        found.leftOut = found.leftOut.first(mostNamed) << QString("and %1 more").arg(more);
     if (!found.leftOut.isEmpty())
         platform::warn(QString("These signals are left out, since the tester can't read floating-point "
                                "numbers: %1.")
-                           .arg(found.leftOut.join(", ")));
+                           .arg(listed(found.leftOut)));
     else if (!Modified)
         platform::warn(name + " has no signals.");
+    if (!found.multiplexed.isEmpty())
+        platform::warn(
+            QString("These signals take turns in their message, and the tester takes whichever was "
+                    "sent last for each of them: %1.")
+                .arg(listed(found.multiplexed)));
     constexpr size_t many = 10;
     if (m_rows.size() >= many)
         platform::warn(
@@ -208,6 +246,7 @@ void TTvkCANEditForm::save()
     m_name->setText(fileNameOf(*path));
     Modified = leftOut.has_value();
     tellNamesOutsideFormulas(m_rows);
+    tellLostSigns(m_rows);
 }
 
 bool TTvkCANEditForm::passesTest()
