@@ -43,7 +43,7 @@ void Initialize2::start()
     if (!procedure)
         return refuse(procedure.error());
     if (lacksCanProfile(entered)
-        && !confirm(
+        && !platform::confirmCarefully(
             "A step of this procedure ends on a signal of the CAN bus. Without a CAN profile that signal "
             "reads 0, and the step may never end. To choose a profile, start one channel at a time.\r\n"
             "Start without a profile?"))
