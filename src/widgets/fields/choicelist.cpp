@@ -41,7 +41,7 @@ void ChoiceList::showPopup()
 {
     forget();
     if (std::exchange(m_searchedView, view()) != view())
-        searchByTyping(*view());
+        searchByTyping(*view(), {}, m_letters.place());
     QComboBox::showPopup();
 }
 
@@ -107,7 +107,7 @@ void ChoiceList::tell()
     const QString typed = m_letters.text();
     forget();
     const QString kept =
-        currentIndex() < 0 ? "Nothing is chosen." : QString("It stays at \"%1\".").arg(currentText());
+        currentText().isEmpty() ? "Nothing is chosen." : QString("It stays at \"%1\".").arg(currentText());
     platform::notify({.text = QString("The list has no \"%1\". %2").arg(typed, kept),
                       .severity = platform::Severity::Warning});
 }
@@ -160,7 +160,8 @@ bool ChoiceList::takePress(QObject *receiver, const QMouseEvent &press)
     auto *pressed = qobject_cast<QWidget *>(receiver);
     if (!pressed || pressed == this || pressed->window() != window() || press.button() != Qt::LeftButton)
         return false;
-    if (!refuse(pressed) || !qobject_cast<QAbstractButton *>(pressed))
+    const bool leaves = m_isClickedAway || qobject_cast<QAbstractButton *>(pressed);
+    if (!leaves || !refuse(pressed))
         return false;
     if (isVisible()) // the editor of a cell has closed
         setFocus();
@@ -170,7 +171,7 @@ bool ChoiceList::takePress(QObject *receiver, const QMouseEvent &press)
 // Whether the command has to wait until it is given again. A scanned code wasn't meant for this list.
 bool ChoiceList::refuse(const QObject *command)
 {
-    const bool waits = !m_letters.isScanned() && !actsAnyway(command);
+    const bool waits = !(m_mayBeScanned && m_letters.isScanned()) && !actsAnyway(command);
     if (waits)
         tell();
     else

@@ -19,6 +19,9 @@ public:
     // For a list that acts as soon as an entry is chosen.
     void setOpenedByKeys() { m_isOpenedByKeys = true; }
 
+    // Where nobody has a scanner, what is typed very fast is no code.
+    void setNeverScanned() { m_mayBeScanned = false; }
+
     void showPopup() override;
 
 protected:
@@ -41,6 +44,7 @@ private:
     bool m_isMissed = false; // what is typed fits nothing
     bool m_isClickedAway = false;
     bool m_isOpenedByKeys = false;
+    bool m_mayBeScanned = true;
     const QObject *m_searchedView = nullptr;
 };
 

@@ -46,8 +46,8 @@ QString soughtText(const QString &typed)
 class OpenListSearch final : public QObject
 {
 public:
-    OpenListSearch(QAbstractItemView &view, std::function<void(QChar)> missed)
-        : QObject(&view), m_view(view), m_missed(std::move(missed))
+    OpenListSearch(QAbstractItemView &view, std::function<void(QChar)> missed, LetterSearch::Place place)
+        : QObject(&view), m_view(view), m_missed(std::move(missed)), m_letters(place)
     {
         view.installEventFilter(this);
     }
@@ -161,9 +161,9 @@ void LetterSearch::clear()
     m_fits = true;
 }
 
-void searchByTyping(QAbstractItemView &view, std::function<void(QChar)> missed)
+void searchByTyping(QAbstractItemView &view, std::function<void(QChar)> missed, LetterSearch::Place place)
 {
-    new OpenListSearch(view, std::move(missed));
+    new OpenListSearch(view, std::move(missed), place);
 }
 
 } // namespace widgets

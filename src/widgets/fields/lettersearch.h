@@ -24,12 +24,9 @@ public:
     // Whether it led to an entry.
     bool fits() const { return m_fits; }
     const QString &text() const { return m_text; }
-    // Nobody scans into a cell.
-    bool isScanned(quint32 averageGap = ScannerKeys::textFieldMs) const
-    {
-        return m_place == List && m_keys.isBurst(averageGap);
-    }
+    bool isScanned(quint32 averageGap = ScannerKeys::textFieldMs) const { return m_keys.isBurst(averageGap); }
     void clear();
+    Place place() const { return m_place; }
 
 private:
     bool beginsAnew(const QString &typed, const QStringList &entries) const;
@@ -44,6 +41,7 @@ private:
 
 // For a list that stays open: typing marks a row by what stands in its first column, and none when nothing
 // fits. `missed` hears of a single letter that no entry begins with, which changes nothing by itself.
-void searchByTyping(QAbstractItemView &view, std::function<void(QChar letter)> missed = {});
+void searchByTyping(QAbstractItemView &view, std::function<void(QChar letter)> missed = {},
+                    LetterSearch::Place place = LetterSearch::List);
 
 } // namespace widgets

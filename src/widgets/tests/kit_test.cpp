@@ -18,6 +18,7 @@
 #include "widgets/windows/longwork.h"
 #include "widgets/windows/windowslot.h"
 
+#include <QAbstractItemView>
 #include <QDateTimeEdit>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -434,6 +435,22 @@ TEST(ChoiceList, ALetterGoesOnOnlyFromANameThatBeginsSo)
         QTest::keyClick(list, letter);
         EXPECT_EQ(list->currentText(), found) << shown;
     }
+}
+
+TEST(ChoiceList, IsSearchedAlikeWhileItIsOpenAndAnewEachTime)
+{
+    Dialog dialog("Choice", "Type");
+    QComboBox *list = dialog.add(choice("Type", {"None", "Charge", "Discharge", "Rest"}));
+    test::lookAt(dialog);
+    for (const auto &[keys, found] :
+         {std::pair("dis", "Discharge"), {"charge", "Charge"}, {"rext", "Charge"}}) {
+        list->showPopup();
+        QTest::keyClicks(list->view(), keys);
+        QTest::keyClick(list->view(), Qt::Key_Return);
+        EXPECT_EQ(list->currentText(), found);
+        EXPECT_EQ(list->view()->isVisible(), *keys == 'r') << "no entry begins so";
+    }
+    list->hidePopup();
 }
 
 TEST(Table, TakesATypedNumberOnlyAsAWhole)

@@ -21,6 +21,7 @@ ListEditor::ListEditor(QWidget *parent, EditingEnded ended)
     : ChoiceList("ComboBox1", widgets::LetterSearch::Cell), m_ended(std::move(ended))
 {
     setParent(parent);
+    setNeverScanned();
     setAttribute(Qt::WA_NoMousePropagation);
     setSizeAdjustPolicy(AdjustToContents);
     hide();
