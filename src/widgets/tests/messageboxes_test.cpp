@@ -111,6 +111,7 @@ TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
         enter(box);
     });
     EXPECT_EQ(askText("Channel 8", "Enter Meter Reading", "3.75"), "7");
+    test::processEventsFor(std::chrono::milliseconds(150)); // a line feed of a scanner comes faster
     widgets::awaitQuickEnter();
     onceShown<QMessageBox>([&](QMessageBox &box) {
         const QPointer shown(&box);
