@@ -2,6 +2,7 @@
 
 #include "widgets/fields/controls.h"
 
+#include <QEvent>
 #include <QPlainTextEdit>
 
 namespace engine::watchdogs {
@@ -39,6 +40,14 @@ void TDLockForm::showAlarm(const QString &text)
 void TDLockForm::showCountdown(const QString &text)
 {
     m_countdown->setText(text.trimmed());
+}
+
+// The next alarm only changes its text, and nobody would see that.
+void TDLockForm::changeEvent(QEvent *event)
+{
+    Dialog::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange && isMinimized())
+        setWindowState(windowState() & ~Qt::WindowMinimized);
 }
 
 TDravmotForm::TDravmotForm(std::function<void()> mute)

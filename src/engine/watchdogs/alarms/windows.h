@@ -15,6 +15,9 @@ public:
     void showAlarm(const QString &text);
     void showCountdown(const QString &text);
 
+protected:
+    void changeEvent(QEvent *event) override;
+
 private:
     QLabel *m_alarm;
     QLabel *m_countdown;

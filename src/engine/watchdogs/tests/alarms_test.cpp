@@ -37,6 +37,8 @@ TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
     board.with([](Board &each) { each.interlockOpen = each.smoke = false; });
     ASSERT_TRUE(eventually([&] { return tester.status[0].cycle >> 24 == 3; }));
     QWidget &window = *openWindow("DLockForm");
+    window.setWindowState(window.windowState() | Qt::WindowMinimized);
+    EXPECT_TRUE(eventually([&] { return !window.isMinimized(); })) << "nobody would see the next alarm";
     engine::link::DoorUnlockCountdown(0);
     lookAt(window);
     EXPECT_THAT(child<QLabel>(window, "Label2").text().toStdString(),
