@@ -345,6 +345,10 @@ TEST(WindowSlot, OpensOneWindowAndTellsWhenItIsClosed)
     second.open(make, Qt::NonModal);
     EXPECT_EQ(second.window()->windowHandle()->transientParent(), mainWindow.windowHandle())
         << "a click on the main window hides it";
+    slot.close();
+    slot.open(make);
+    EXPECT_EQ(slot.window()->windowHandle()->transientParent(), mainWindow.windowHandle())
+        << "minimised by itself it would lock the main window unseen";
 }
 
 TEST(Table, TellsOnlyOfChangedCellsAndEditsThroughItsColumns)

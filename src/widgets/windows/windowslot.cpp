@@ -29,16 +29,16 @@ void moveOffOthers(QWidget &window)
         window.move(window.pos() + place.topLeft() - window.geometry().topLeft());
 }
 
-// A click beside the window would hide it behind a maximised main window. One that comes up by itself may go
-// there, since the operator works on. Those that are modal or on top stay in front anyway.
+// A click beside the window would hide it behind a maximised main window, and a modal one that is minimised
+// by itself would lock that unseen. One that comes up by itself may go there, since the operator works on.
+// Those on top stay in front anyway.
 void keepAboveMainWindow(QWidget &window)
 {
     const auto windows = QApplication::topLevelWidgets();
     const auto main = std::ranges::find_if(windows, [](const QWidget *each) {
         return qobject_cast<const QMainWindow *>(each) && each->isVisible();
     });
-    if (main == windows.end() || window.parent() || window.isModal()
-        || window.testAttribute(Qt::WA_ShowWithoutActivating)
+    if (main == windows.end() || window.parent() || window.testAttribute(Qt::WA_ShowWithoutActivating)
         || window.windowFlags().testFlag(Qt::WindowStaysOnTopHint))
         return;
     window.winId(); // makes its handle
