@@ -153,14 +153,16 @@ void Firing::callOff(const QString &reason)
 
 void Firing::abort()
 {
-    const bool wasArmed = m_state == Armed;
+    const char *danger = m_state == Armed              ? "It may still be armed."
+                         : m_state == FiringInProgress ? "The pulse may go on."
+                                                       : nullptr;
     m_timer.stop();
     m_mayStartTest = false;
     m_state = Idle;
     rig.halt();
-    rig.sequence.then([this, wasArmed] {
-        if (wasArmed && !rig.controller.wasAnswered())
-            base::ShowSafeMessage(QString(noControllerText) + ". It may still be armed.");
+    rig.sequence.then([this, danger] {
+        if (danger && !rig.controller.wasAnswered())
+            base::ShowSafeMessage(QString(noControllerText) + ". " + danger);
     });
 }
 
@@ -196,7 +198,6 @@ void Firing::followController()
     } else if (m_state == WaitingToStart && (isActive || m_wasRequested) && hasStopped(TestChan)) {
         return callOff("its test has stopped"); // or its resume would fire
     } else if (m_state == WaitingToStart && isActive) {
-        rig.supplies.keepOutput();
         rig.controller.SendPICArm(m_pulse);
         next = Armed;
     } else if (m_state == Armed && rig.controller.wasAnswered() && !rig.controller.reply().hasPulseBegun()
@@ -221,6 +222,8 @@ void Firing::takeResult()
 void Firing::enter(FireState state)
 {
     m_state = state;
+    if (state == FiringComplete)
+        rig.supplies.keepOutput();
     if (changed)
         changed();
 }

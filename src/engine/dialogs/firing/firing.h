@@ -30,6 +30,7 @@ public:
     void startEnded(bool wasRequested);
     void abort();
 
+    int channel() const { return TestChan; }
     FireState state() const { return m_state; }
     bool mayStartTest() const { return m_mayStartTest; }
     double pulseProgress() const; // 0 to 1

@@ -1,6 +1,7 @@
 #include "engine/dialogs/firing/firingcontrolform.h"
 
 #include "engine/base/events/safemessage.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/stores/debugsettings.h"
 #include "engine/prompts/passworddlg.h"
 #include "platform/messages.h"
@@ -49,7 +50,9 @@ bool isOpen(const QPointer<TFiringControlForm> &window)
 } // namespace
 
 TFiringControlForm::TFiringControlForm(Firing &firing)
-    : Dialog("FiringControlForm", "Firing Control"), m_firing(firing)
+    : Dialog("FiringControlForm",
+             QString("Firing Control - channel %1").arg(base::shownNumber(firing.channel()))),
+      m_firing(firing)
 {
     setWindowFlags(Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
     makeAlarmWindow(*this); // "Abort" must work at any time
@@ -115,12 +118,14 @@ const SupplyKind *TFiringControlForm::chosenSupply() const
 void TFiringControlForm::enableControls()
 {
     const bool isIdle = m_firing.state() == Idle && !m_isCalibrating;
+    if (!isIdle && PSCombo->isEnabled())
+        setFocus(); // or "Abort" would get it, and a stray blank press it
     for (QWidget *control : QWidgetList{PSCombo, VCalBtn, ICalBtn, DebugFiringBtn})
         control->setEnabled(isIdle);
     for (QWidget *input : QWidgetList{VoltageEdit, DurationEdit, ThresholdEdit})
         input->setEnabled(isIdle && chosenSupply());
     StartBtn->setEnabled(isIdle && PSCombo->currentIndex() >= 0);
-    AbortBtn->setEnabled(m_firing.state() < FiringInProgress);
+    AbortBtn->setEnabled(m_firing.state() < FiringComplete);
     CloseBtn->setVisible(m_firing.state() == FiringComplete);
 }
 

@@ -178,6 +178,11 @@ TEST_F(FiringControl, FiresOnlyWhenTheChannelRunsAndRecordsThePulse)
     EXPECT_FALSE(engine->FiringControlVisible());
 }
 
+TEST_F(FiringControl, NamesItsChannel)
+{
+    EXPECT_EQ(window->windowTitle(), "Firing Control - channel 3");
+}
+
 TEST_F(FiringControl, AStartThatFailsOrIsAbortedStartsNothingAndLeavesTheSupplyDead)
 {
     fill(tdk);
@@ -210,6 +215,25 @@ TEST_F(FiringControl, AnAbortDisarmsThoughItsFirstStopsAreLost)
     rig.controller->setFaults({.lostRequests = 2});
     click(*window, "AbortBtn");
     EXPECT_TRUE(controllerReaches(Controller::Disarmed));
+}
+
+// 500 typed behind the 1000 that stand there are a quarter of an hour.
+TEST_F(FiringControl, AnAbortEndsAPulseThatHasBegun)
+{
+    fill(tdk);
+    child<QSpinBox>(*window, "DurationEdit").setValue(1'000'500);
+    startFiring();
+    ASSERT_TRUE(isIn(WaitingToStart));
+    startTest();
+    const auto isFiring = [](Controller &inside) {
+        return inside.state == Controller::Firing && inside.commands.last().startsWith("\3\4");
+    };
+    ASSERT_TRUE(eventually([&] { return rig.controller->with(isFiring); }));
+    press(*window, Qt::Key_Space);
+    ASSERT_TRUE(engine->FiringControlVisible()) << "a stray blank has aborted";
+    click(*window, "AbortBtn");
+    EXPECT_TRUE(controllerReaches(Controller::Disarmed));
+    EXPECT_TRUE(isDead(*rig.tdk) && !engine->FiringControlVisible());
 }
 
 TEST_F(FiringControl, IsAbortedWhileAMessageIsOpen)
