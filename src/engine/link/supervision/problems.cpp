@@ -30,6 +30,9 @@ struct Text {
 constexpr Text unnamedSafety{"Voltage or power safety exceeded as reported from controller board or fatal "
                              "user function. Check system events.",
                              afterLimit};
+// The reasons live only as long as the program.
+constexpr Text forgottenSafety{"The channel was stopped for safety. Check system events for the reason.",
+                               afterLimit};
 constexpr Text boardWasReset{
     "Controller board has been reset while the channel was active. Check the System Events Log for details."};
 
@@ -90,7 +93,7 @@ constexpr Text engineProblems[] = {
 QString engineProblemText(quint64 ProblemBM)
 {
     if (ProblemBM == 0)
-        return unnamedSafety.joined();
+        return forgottenSafety.joined();
     const int bit = std::countr_zero(ProblemBM);
     if (bit < std::ssize(engineProblems))
         return engineProblems[bit].joined();

@@ -112,7 +112,7 @@ TEST(ProblemText, FollowsTheCodeTheSystemAndTheLowestBit)
         {0, 253, 1 << 2 | 1 << 17, 0, "Charge current safety value exceeded. Use resume"},
         {0, 253, 1 << 23, 0, "SMB refresh failed."},
         {0, 253, 1ull << 40, 0, "Unknown problem BM index 40. Check system events. Use resume"},
-        {0, 253, 0, 0, "Voltage or power safety exceeded"},
+        {0, 253, 0, 0, "The channel was stopped for safety."}, // before this run of the program
         {1, 252, 0, 0, "Voltage or power safety exceeded"},
         {4, 252, 0, 0, "Negative capacitor voltage (<-5 V). Use Resume"},
         {5, 255, 0, 0, "Buffer full."},
