@@ -293,14 +293,24 @@ void resumeAll()
 
 void resumeAfterPowerFailure(const Aim &aim)
 {
-    if (IsAllowed(right, aim.channel)
-        && confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
+    if (!IsAllowed(right, aim.channel))
+        return;
+    if (stateOf(aim.channel) != PowerFail) {
+        const char *advice = isResumable(aim.channel) ? " To resume it, choose \"Selected Channel\"." : "";
+        return alert(QString("Channel %1 does not read \"PWR Fail\".").arg(shownNumber(aim.channel))
+                     + advice);
+    }
+    if (confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
         && stateOf(aim.channel) == PowerFail && stillHolds(aim, Needed::NotStopped))
         ResumeChannel(aim.channel);
 }
 
 void resumeAllAfterPowerFailure()
 {
+    // If the boards alone had no power, their tests read "Problem".
+    if (std::ranges::none_of(state().positions, [](const auto &each) { return each.Stat == PowerFail; }))
+        return alert("No channel reads \"PWR Fail\". To resume those that read \"Problem\", choose \"All "
+                     "Suspended or Shutdown\".");
     if (!confirmCommand("These Channels have been SHUTDOWN due to POWER FAIL! Continue?"))
         return;
     const QScopedValueRollback together(state().BatchResume, true);

@@ -389,6 +389,7 @@ TEST_F(Selection, AChannelThatLostItsPowerGoesOnOnlyWhenConfirmed)
     ASSERT_TRUE(lab.reaches(0, Suspended));
     resume("opRes3");
     EXPECT_EQ(stateOf(0), Suspended);
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("choose \"Selected Channel\""));
 
     state().positions[0].Stat = PowerFail;
     lab.user->willAnswer(Button::Cancel);
@@ -396,7 +397,15 @@ TEST_F(Selection, AChannelThatLostItsPowerGoesOnOnlyWhenConfirmed)
     EXPECT_EQ(stateOf(0), PowerFail);
     resume("opRes3");
     EXPECT_TRUE(lab.reaches(0, Active));
-    EXPECT_EQ(told(), QStringList(3, "This Channel has been SHUTDOWN due to POWER FAIL! Continue?"));
+    EXPECT_EQ(told(), QStringList(2, "This Channel has been SHUTDOWN due to POWER FAIL! Continue?"));
+}
+
+TEST_F(Selection, ChannelsWhoseBoardsHadNoPowerAreNamedAsOthers)
+{
+    lab.bind();
+    state().positions[0].Stat = Problem;
+    resume("opRes4");
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("All Suspended or Shutdown"));
 }
 
 // Anna may work on the channels 1 to 4, and every command asks her to log in.
