@@ -23,6 +23,24 @@ QString lineOf(const TSysEventStruct &record, qint64 channelNumberOffset)
            + events::channelLeftOut(record, channelNumberOffset);
 }
 
+// The first alone says that the cell was stopped, and the second for what.
+constexpr int safetyTriggered = 448, safetyStop = 138;
+
+// It stands just before the record in `row`.
+std::optional<int> rowOfReason(const sysevents::EventLog &log, int row)
+{
+    constexpr double minute = 1.0 / 1440;
+    const TSysEventStruct &event = log.records()[row];
+    if (event.SysEventID != safetyTriggered)
+        return {};
+    while (--row >= 0 && event.TimeStamp - log.records()[row].TimeStamp < minute) {
+        const TSysEventStruct &earlier = log.records()[row];
+        if (earlier.SysEventID == safetyStop && earlier.Info.Chan == event.Info.Chan)
+            return row;
+    }
+    return {};
+}
+
 bool isRefusedForGood(const TSSLEmail &mail)
 {
     return mail.lastReply() / 100 == 5;
@@ -169,6 +187,9 @@ void Reporter::addLogged(const std::vector<int> &slotsOfLog, const sysevents::Ev
         if (!row)
             continue;
         const TSysEventStruct &record = log.records()[*row];
+        const std::optional<int> reason = rowOfReason(log, *row);
+        if (reason && !std::ranges::count(slotsOfLog, log.slotOfRow(*reason)))
+            m_lines.append(lineOf(log.records()[*reason], log.channelNumberOffset()));
         const QString line = lineOf(record, log.channelNumberOffset());
         if (record.SysEventType == records::procedureEvents) {
             const QString note = line + ": " + log.additionalText(*row);

@@ -86,6 +86,19 @@ TEST_F(Notified, EverybodyLearnsOfTheChosenEventsOnceItIsQuiet)
     EXPECT_EQ(shown.filter("No email sent to refused@lab.example: ").size(), 1);
 }
 
+TEST_F(Notified, ASafetyStopNamesItsReason)
+{
+    start();
+    std::vector log{test::eventOf(1, 138, 0, 3), test::eventOf(1, 138, 0, 4), test::eventOf(1, 448, 0, 4)};
+    log[0].Info.Params[0] = 1;
+    log[1].Info.Params[0] = 256;
+    test::putLog(log, 2);
+    event(2, log[2]);
+    notifier->tick(Notifier::Clock::now() + 10s);
+    const QString mail = mails.next();
+    EXPECT_TRUE(mail.contains("Over temperature") && !mail.contains("VHi")) << mail.toStdString();
+}
+
 TEST_F(Notified, StepNotesOfOneMomentReachTheirOwnAddresses)
 {
     settings.EmailAdresses.clear();
