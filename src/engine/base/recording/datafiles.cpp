@@ -138,7 +138,9 @@ QString adviceFor(Outage outage)
                "The tests go on, and their data points wait in memory, which takes %1 MB of them. %2: they "
                "are then written by themselves.%3")
         .arg(QString::number(outage.heldMegabytes), remedy,
-             outage == cannotWrite ? " On a full disk the tests are soon suspended." : "");
+             outage == cannotWrite ? " On a full disk the tests are soon suspended, but not again before "
+                                     "there was room: resume them only then."
+                                   : "");
 }
 
 // A full disk hits every channel at once, and events feed the events-per-hour shutdown. The log may lie on
