@@ -9,6 +9,7 @@
 #include "frontend/start/dialog/procedurelist.h"
 #include "frontend/start/firing/firing.h"
 #include "frontend/start/pages/generalpage.h"
+#include "frontend/start/rules/offers.h"
 #include "frontend/start/rules/request.h"
 #include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
@@ -23,6 +24,24 @@
 
 // The two ways out of the dialog: Start, or Jump, and Cancel.
 namespace frontend::start {
+namespace {
+
+QString questionWithoutCan(bool offersPosition)
+{
+    QString way = "A CAN position is free.";
+    if (freeCanPositions().empty())
+        way = "No CAN position is free.";
+    else if (offersPosition)
+        way += CountSelected() == 1 ? " Choose it under \"CAN position\"."
+                                    : " To choose it, start one channel at a time.";
+    return QString("A step of this procedure ends on a signal of the CAN bus, is limited by one, or sends a "
+                   "message there. Without a CAN position the signal reads 0 and the step may never end, the "
+                   "limit isn't kept, and the message isn't sent. %1\r\n"
+                   "Start without a CAN position?")
+        .arg(way);
+}
+
+} // namespace
 
 void Initialize2::start()
 {
@@ -43,10 +62,7 @@ void Initialize2::start()
     if (!procedure)
         return refuse(procedure.error());
     if (lacksCanProfile(entered)
-        && !platform::confirmCarefully(
-            "A step of this procedure ends on a signal of the CAN bus. Without a CAN profile that signal "
-            "reads 0, and the step may never end. To choose a profile, start one channel at a time.\r\n"
-            "Start without a profile?"))
+        && !platform::confirmCarefully(questionWithoutCan(isGeneralScreen(entered.screen))))
         return;
     if (const int cycles = cyclesOfAllProcedures(entered);
         cycles > 0

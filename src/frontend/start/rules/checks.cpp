@@ -204,7 +204,7 @@ bool lacksCanProfile(const StartEntries &entries)
     if (keepsItsOwn || entries.options.canPosition >= 0)
         return false;
     return std::ranges::any_of(namesOfProcedures(entries.procedure),
-                               [](const QString &name) { return endsOnCanSignal(withoutExtension(name)); });
+                               [](const QString &name) { return usesCanBus(withoutExtension(name)); });
 }
 
 int cyclesOfAllProcedures(const StartEntries &entries)

@@ -106,6 +106,22 @@ TEST_F(StartDialog, HandsEveryOptionToTheEngine)
     EXPECT_THAT(told(), IsEmpty()) << "Enter is no Start";
 }
 
+TEST_F(StartDialog, TellsThatNoCanPositionIsFree)
+{
+    Step wait = Step("  Rest  ").end("SOC", ">= ", "50", "002");
+    wait.Ends[0].aiId = "CAN";
+    lab.putProcedure("Signal", {wait, endStep()});
+    putFile(sample::rootPath + "\\CAN\\Pack.CAN", "");
+    lab.bind();
+    settings().CAN_Channels = 1;
+    state().positions[5].CANpos = 1;
+    state().positions[5].Stat = ChannelState::Completed;
+    open(2);
+    choose("Signal.000");
+    click("StartBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("No CAN position is free"));
+}
+
 // The main window's grid can be clicked meanwhile.
 TEST_F(StartDialog, ACanPositionIsForOneChannel)
 {

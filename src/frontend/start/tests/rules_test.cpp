@@ -304,6 +304,9 @@ TEST_F(Checks, FindAStepThatWaitsForACanBusNobodyReads)
     wait.Ends[0].aiId = "CAN";
     lab.putProcedure("Signal", {wait, endStep()});
     lab.putProcedure("Outer", {Step("SubRout ", "", "Signal"), endStep()});
+    lab.putProcedure("Wake", {Step("  Rest  ").report("Send CAN", "atStart: NormM|256|1|1"), endStep()});
+    lab.putProcedure("Drive",
+                     {Step("ZodeZaro", "", "City").limit("CAN", "IChg:MaxCharge|IThr:0"), endStep()});
     const auto lacks = [](const Change &change) {
         StartEntries entries;
         change(entries);
@@ -311,6 +314,8 @@ TEST_F(Checks, FindAStepThatWaitsForACanBusNobodyReads)
     };
     EXPECT_TRUE(lacks(running("Outer.000")));
     EXPECT_TRUE(lacks(regime("QuickCheck.000\r\nSignal.000\r\n")));
+    EXPECT_TRUE(lacks(running("Wake.000"))) << "sends a message";
+    EXPECT_TRUE(lacks(running("Drive.000"))) << "is limited by a signal";
     EXPECT_FALSE(lacks(running("QuickCheck.000")));
     EXPECT_FALSE(lacks(running("Signal.000", [](auto &e) { e.options.canPosition = 0; })));
 }

@@ -21,6 +21,19 @@ bool isExternal(const records::StepParam &step)
     return platform::fieldText(step.Value).contains(u"EXTERN");
 }
 
+bool usesCanBus(const records::StepParam &step)
+{
+    const auto isCanEnd = [](const records::EndParam &end) { return end.aiId & 1; };
+    const auto isCanMessage = [](const records::ReportParam &report) {
+        return platform::trimmedText(report.SType) == u"Send CAN";
+    };
+    const auto isCanLimit = [](const records::LimitParam &limit) {
+        return platform::trimmedText(limit.Mode) == u"CAN";
+    };
+    return std::ranges::any_of(step.Ends, isCanEnd) || std::ranges::any_of(step.Report, isCanMessage)
+           || std::ranges::any_of(step.Limit, isCanLimit);
+}
+
 // Shows the steps of a procedure, and of each that it calls, until `goesOn` says no.
 class Walk
 {
@@ -71,11 +84,11 @@ ProcedureFindings examineProcedure(const QString &name)
     return found;
 }
 
-bool endsOnCanSignal(const QString &name)
+bool usesCanBus(const QString &name)
 {
     bool found = false;
     Walk walk([&](const records::StepParam &step) {
-        found = std::ranges::any_of(step.Ends, [](const records::EndParam &end) { return end.aiId & 1; });
+        found = usesCanBus(step);
         return !found;
     });
     walk.examine(name);

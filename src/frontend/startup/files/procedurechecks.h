@@ -13,8 +13,9 @@ struct ProcedureFindings {
 
 // Takes the name without folder and extension.
 ProcedureFindings examineProcedure(const QString &name);
-// Whether a step of it, or of what it calls, ends on a signal from the channel's CAN bus.
-bool endsOnCanSignal(const QString &name);
+// Whether a step of it, or of what it calls, ends on a signal from the channel's CAN bus, is limited by one,
+// or sends a message there.
+bool usesCanBus(const QString &name);
 
 // Takes the file's name with its extension. The findings of its first procedure with a chamber step, or else
 // of its last.
