@@ -31,9 +31,8 @@ QString dcLevelCaption(const FraSetup &setup)
         return QStringList{"DC Bias. vs. Open Circuit", "DC Bias. vs. Reference"}.value(
             setup.potentialVs, "DC Volt. (V) vs. Open Circuit");
     }
-    if (!setup.moduLab.isAdvanced)
-        return "DC Level. (V)";
-    return setup.moduLab.advanced.biasOption == 1 ? "DC Volt. vs. Reference" : "DC Volt. vs. Open Circuit";
+    const bool isVsReference = setup.moduLab.isAdvanced && setup.moduLab.advanced.biasOption == 1;
+    return isVsReference ? "DC Volt. vs. Reference" : "DC Volt. vs. Open Circuit";
 }
 
 QString bandwidthHint(const FraSetup &setup)

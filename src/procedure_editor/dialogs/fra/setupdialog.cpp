@@ -66,6 +66,7 @@ public:
             warn(firstUnit.error());
         m_setup.setType(systemFraType().value_or(firstUnit.value_or(FraType::None)));
         m_mayChooseType = systemFraType().value_or(FraType::None) == FraType::None;
+        m_savedContent = contentOf(m_setup);
         if (platform::fileExists(path))
             LoadFraForm(path);
         showSetup();
@@ -97,7 +98,8 @@ private:
         QPushButton *import = addButton(
             "ImportBtn", {}, [this] { toggleImport(); }, QDialogButtonBox::ResetRole);
         QPushButton *open = addButton("OpenBtn", "&Open", [this] {
-            if (const auto path = pickFraFile(this))
+            const auto path = pickFraFile(this);
+            if (path && mayLose(hasChanged() ? "Setup" : QString(), "Open another file"))
                 LoadFraForm(*path);
         });
         QPushButton *save = addButton("SaveBtn", "&Save", [this] { SaveFraForm(); });
@@ -161,6 +163,8 @@ private:
         m_savedName = m_fileName;
     }
 
+    bool hasChanged() const { return contentOf(m_setup) != m_savedContent; }
+
     bool stepsFindFile()
     {
         const Result<void> found = checkIsInFraFolder(FRAProcName);
@@ -178,7 +182,7 @@ private:
         const QString deed = file.isEmpty() ? "Close"
                              : exists       ? "Insert \"" + file + u'"'
                                             : "Insert \"" + file + "\", which does not exist,";
-        const bool isSaved = exists && m_fileName == m_savedName && contentOf(m_setup) == m_savedContent;
+        const bool isSaved = exists && m_savedName && m_fileName == *m_savedName && !hasChanged();
         if (isSaved || mayLose("Setup", deed))
             accept();
     }
@@ -221,9 +225,10 @@ private:
     }
 
     FraSetup m_setup;
-    QByteArray m_savedContent;
+    QByteArray m_savedContent; // or what a new window begins with
+    std::optional<QString> m_savedName;
     Bindings m_bindings;
-    QString m_fileName, m_savedName, m_oldFileName;
+    QString m_fileName, m_oldFileName;
     int m_type = 0;
     bool m_mayChooseType = false;
 };

@@ -221,6 +221,18 @@ TEST_F(StepDialogs, AnEmlpStepBetweenItsNeighbours)
     expectSound();
 }
 
+TEST_F(StepDialogs, TheLevelOfAnImpedanceExperimentCountsFromTheOpenCircuit)
+{
+    editor::systemSettings().FRAType = -1;
+    fill(2, "FRA");
+    onceOpen("FRASetupFrm", [](QWidget &dialog) {
+        child<QComboBox>(dialog, "FRATypeCB").setCurrentIndex(6); // ModuLab
+        EXPECT_TRUE(child<QLabel>(dialog, "DCPropEditLabel").text().endsWith("vs. Open Circuit"));
+        click(dialog, "CancelBtn");
+    });
+    clickCell(2, Column::ModeValue);
+}
+
 TEST_F(StepDialogs, FormulaEndsAndReportsAlsoOfAPulse)
 {
     const auto writeFormula = [&](int step, Column column, int slot, const QString &formula) {
@@ -278,6 +290,27 @@ TEST_F(StepDialogs, ACRateSurvivesADialogButNotAnotherQuantity)
     fill(2, "Charge|Voltage||||Voltage");
     click(*form, "CheckProcedure");
     EXPECT_TRUE(procedure().StepError[1].ModeValueErr && procedure().StepError[1].EndValueErr[0]);
+}
+
+TEST_F(StepDialogs, AnImpedanceSetupIsNotLostToAnotherFileWithoutAQuestion)
+{
+    editor::systemSettings().FRAType = -1;
+    fill(2, "FRA");
+    const FileAnswers answers({"C:\\Trevik\\FRA\\eis.FRA"});
+    onceOpen("FRASetupFrm", [this](QWidget &dialog) {
+        pick(dialog, "FRATypeCB", "Trevik EDA");
+        click(dialog, "SaveBtn");
+        type(dialog, "AmplEdit", "25");
+        onceOpen("OpenFRAProcForm", [](QWidget &picker) {
+            child<QTableView>(picker, "ProcGrid").selectRow(0);
+            click(picker, "OpenBtn");
+        });
+        user.willAnswer(platform::Button::No);
+        click(dialog, "OpenBtn");
+        EXPECT_EQ(child<QLineEdit>(dialog, "AmplEdit").text(), "25");
+        click(dialog, "CancelBtn");
+    });
+    clickCell(2, Column::ModeValue);
 }
 
 TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
