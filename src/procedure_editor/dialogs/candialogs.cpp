@@ -1,5 +1,6 @@
 #include "procedure_editor/dialogs/candialogs.h"
 
+#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/dialogs/refuse.h"
@@ -37,10 +38,92 @@ void checkThreshold(QLineEdit *field)
     }
 }
 
+// Hexadecimal only behind 0x: who could type letters alone would have his next "10" read as ten.
+std::optional<int> numberIn(const QLineEdit *field, int highest)
+{
+    const std::optional<int> number = platform::parseInt(field->text());
+    return number && *number >= 0 && *number <= highest ? number : std::nullopt;
+}
+
+class TSendCANForm final : public Dialog
+{
+public:
+    TSendCANForm(QWidget *parent, const SendCan &message)
+        : Dialog("SendCANForm", "Send CAN Message", parent), m_message(message)
+    {
+        m_moment =
+            new RadioGroup("SendAt", "Send message at", {"Start of step", "End of step"}, message.atEnd);
+        m_frame = new RadioGroup("Frame", "Frame", {"Standard", "Extended"}, message.extended);
+        add(row({m_moment, m_frame}));
+        auto *form = add(new Form, 1);
+        m_identifier = form->add("Identifier", textField("Identifier", QString::number(message.identifier)));
+        connect(m_frame, &RadioGroup::changed, this, [this] {
+            if (platform::parseInt(m_identifier->text()) > highestIdentifier())
+                m_identifier->setText(QString::number(highestIdentifier()));
+        });
+        m_length = form->add("Length", spinBox("Length", 0, int(message.data.size()), message.length));
+        for (const int byte : message.data) {
+            const QString number = QString::number(m_bytes.size());
+            m_bytes << form->add("Byte " + number, textField("Byte" + number, QString::number(byte)));
+        }
+        const auto showBytes = [this, form](int count) {
+            for (qsizetype index = 0; index < m_bytes.size(); ++index)
+                form->setRowVisible(m_bytes[index], index < count);
+        };
+        showBytes(m_length->value());
+        connect(m_length, &QSpinBox::valueChanged, this, showBytes);
+        addOkCancel([this] { return check(); });
+    }
+
+    // What is no number there stays as it was.
+    SendCan message() const
+    {
+        SendCan entered = {m_moment->current() == 1, m_frame->current() == 1,
+                           numberIn(m_identifier, highestIdentifier()).value_or(m_message.identifier),
+                           m_length->value(), m_message.data};
+        for (qsizetype index = 0; int &byte : entered.data)
+            byte = numberIn(m_bytes[index++], highestByte).value_or(byte);
+        return entered;
+    }
+
+private:
+    static constexpr int highestByte = 0xFF;
+
+    int highestIdentifier() const
+    {
+        return m_frame->current() == 1 ? SendCan::highestExtendedId : SendCan::highestStandardId;
+    }
+
+    bool check() const
+    {
+        const auto isNumber = [](QLineEdit *field, const QString &name, int highest) {
+            return numberIn(field, highest)
+                   || refuse(field, QString("%1 must be a whole number from 0 to %2. Hexadecimal ones begin "
+                                            "with 0x.")
+                                        .arg(name)
+                                        .arg(highest));
+        };
+        if (!isNumber(m_identifier, "The identifier", highestIdentifier()))
+            return false;
+        for (int index = 0; index < m_length->value(); ++index) {
+            if (!isNumber(m_bytes[index], QString("Byte %1").arg(index), highestByte))
+                return false;
+        }
+        return true;
+    }
+
+    const SendCan m_message;
+    RadioGroup *m_moment, *m_frame;
+    QLineEdit *m_identifier;
+    QSpinBox *m_length;
+    QList<QLineEdit *> m_bytes;
+};
+
 class LimitFields
 {
 public:
     LimitFields(const QString &quantity, const QStringList &names, const CanLimits::Limit &limit)
+        : quantity(quantity)
     {
         const auto list = [&](const QString &direction, const QString &current) {
             return form->add(direction, signalChoice(quantity + direction, QStringList(notUsed) + names,
@@ -53,6 +136,10 @@ public:
 
     CanLimits::Limit limit() const { return {nameIn(m_charge), nameIn(m_discharge), threshold->text()}; }
 
+    bool hasSignal() const { return !nameIn(m_charge).isEmpty() || !nameIn(m_discharge).isEmpty(); }
+    bool hasOnlyThreshold() const { return !hasSignal() && typedNumber(threshold->text()).value_or(0) != 0; }
+
+    const QString quantity;
     Form *form = new Form;
     QLineEdit *threshold;
 
@@ -65,6 +152,23 @@ private:
     static constexpr char notUsed[] = "Not used";
     QComboBox *m_charge, *m_discharge;
 };
+
+// Asks whoever may have taken a threshold for a limit.
+bool mayTake(const std::vector<LimitFields> &fields)
+{
+    QStringList unlimited;
+    for (const LimitFields &each : fields) {
+        if (each.hasOnlyThreshold())
+            unlimited << u'"' + each.quantity + u'"';
+    }
+    const bool isLimited = std::ranges::any_of(fields, &LimitFields::hasSignal);
+    const QString where = isLimited ? " under " + unlimited.join(" and ") : QString();
+    return (isLimited && unlimited.isEmpty())
+           || confirmCarefully("No signal is chosen" + where
+                               + ", and without one there is no limit. A threshold only says by how much a "
+                                 "signal has to change before the limit follows it.\r\n"
+                                 "Take this nevertheless?");
+}
 
 } // namespace
 
@@ -89,36 +193,9 @@ bool editSendCan(QWidget *parent, QString &ProcString)
     static SendCan message; // a new report starts from the one before
     if (!platform::trim(ProcString).isEmpty())
         message = SendCan::fromText(ProcString);
-
-    Dialog dialog("SendCANForm", "Send CAN Message", parent);
-    auto *moment =
-        new RadioGroup("SendAt", "Send message at", {"Start of step", "End of step"}, message.atEnd);
-    auto *frame = new RadioGroup("Frame", "Frame", {"Standard", "Extended"}, message.extended);
-    dialog.add(row({moment, frame}));
-    auto *form = dialog.add(new Form, 1);
-    const auto highest = [](bool extended) {
-        return extended ? SendCan::highestExtendedId : SendCan::highestStandardId;
-    };
-    auto *identifier =
-        form->add("Identifier", spinBox("Identifier", 0, highest(message.extended), message.identifier));
-    QObject::connect(frame, &RadioGroup::changed, [&](int index) { identifier->setMaximum(highest(index)); });
-    auto *length = form->add("Length", spinBox("Length", 0, int(message.data.size()), message.length));
-    QList<QSpinBox *> bytes;
-    for (const int byte : message.data) {
-        const QString number = QString::number(bytes.size());
-        bytes << form->add("Byte " + number, spinBox("Byte" + number, 0, 0xFF, byte));
-    }
-    const auto showBytes = [&](int count) {
-        for (qsizetype index = 0; index < bytes.size(); ++index)
-            form->setRowVisible(bytes[index], index < count);
-    };
-    showBytes(length->value());
-    QObject::connect(length, &QSpinBox::valueChanged, showBytes);
-    dialog.addOkCancel();
-
+    TSendCANForm dialog(parent, message);
     const bool accepted = runModal(dialog);
-    message = {moment->current() == 1, frame->current() == 1, identifier->value(), length->value()};
-    std::ranges::transform(bytes, message.data.begin(), &QSpinBox::value);
+    message = dialog.message();
     if (accepted)
         ProcString = message.text();
     return accepted;
@@ -140,7 +217,7 @@ bool editCanLimits(QWidget *parent, QString &LimitString)
         else
             QObject::connect(added.threshold, &QLineEdit::textEdited, check);
     }
-    dialog.addOkCancel();
+    dialog.addOkCancel([&] { return mayTake(fields); });
     if (!runModal(dialog))
         return false;
     std::ranges::transform(fields, limits.limits.begin(), &LimitFields::limit);

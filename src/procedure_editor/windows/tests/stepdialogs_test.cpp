@@ -114,6 +114,19 @@ TEST_F(StepDialogs, SmartBatteryEndsAndReports)
     expectSound();
 }
 
+TEST_F(StepDialogs, ACanLimitWithoutASignalIsNotTakenWithoutAQuestion)
+{
+    fill(2, "ZodeZaro|||CAN");
+    inDialog("CANLimitForm", 2, Column::LimitValue, 0, [this](QWidget &dialog) {
+        type(dialog, "CurrentThreshold", "2");
+        user.willAnswer(platform::Button::No);
+        expectRefusal(dialog);
+        pick(dialog, "CurrentDischarge", "MaxCharge");
+    });
+    EXPECT_EQ(user.seen().size(), 1);
+    EXPECT_TRUE(text(2, Column::LimitValue).contains("|IDis:MaxCharge|"));
+}
+
 TEST_F(StepDialogs, CanEndsMessagesAndLimits)
 {
     fill(2, "ZodeZaro|||CAN||CAN||||Send CAN message");
@@ -203,6 +216,23 @@ TEST_F(StepDialogs, ScanRateOptionsAndFormulas)
         click(dialog, "OKBtn");
     });
     EXPECT_EQ(editor::editPulseOptions(form.get(), "2YNY"), "2YYY");
+}
+
+TEST_F(StepDialogs, ACanMessageIsTheOneThatWasTyped)
+{
+    fill(2, "Rest|||||||||Send CAN message");
+    inDialog("SendCANForm", 2, Column::ReportValue, 0, [](QWidget &dialog) {
+        click(dialog, "Frame1");
+        type(dialog, "Identifier", "18FF50E5");
+        expectRefusal(dialog);
+        type(dialog, "Identifier", "0x18FF50E5");
+        type(dialog, "Length", "2");
+        type(dialog, "Byte0", "A5");
+        expectRefusal(dialog);
+        type(dialog, "Byte0", "0xA5");
+        type(dialog, "Byte1", "12");
+    });
+    EXPECT_TRUE(text(2, Column::ReportValue).startsWith("atStart: ExtM|419385573|2|165|12|"));
 }
 
 TEST_F(StepDialogs, AnEmlpStepBetweenItsNeighbours)
