@@ -198,8 +198,11 @@ void Pass::poll(int onlyBoard)
 }
 
 // Whoever has more in store, and was asked together with others, is asked again when each has had its turn.
+// Last come those that have missed a reply: with its repetitions, a board that falls silent may take most of
+// a second, and the others have just waited for its first miss.
 void Pass::serveDueBoards()
 {
+    std::vector<int> withMisses;
     const int maxPolls = state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard;
     const auto serveNext = [&](int board, auto &&behind) {
         if (!transport().hasAnswerWaiting({quint8(board)}))
@@ -207,13 +210,19 @@ void Pass::serveDueBoards()
         serve(board, maxPolls);
     };
     for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));) {
-        if (!isPassedOver(*board))
+        if (BoardLinkState(*board) < LinkRecord::healthy)
+            withMisses.push_back(*board);
+        else
             serveNext(*board, [&] { return boardsDueBehind(*board); });
     }
     for (int polls = 1; polls < maxPolls && !m_withMore.empty(); ++polls) {
         const std::vector<int> boards = std::exchange(m_withMore, {});
         for (auto board = boards.begin(); !m_boardToLoad && board != boards.end(); ++board)
             serveNext(*board, [&] { return std::span(board + 1, boards.end()); });
+    }
+    for (auto board = withMisses.begin(); !m_boardToLoad && board != withMisses.end(); ++board) {
+        if (!isPassedOver(*board))
+            serve(*board, maxPolls);
     }
 }
 

@@ -91,6 +91,14 @@ TEST_F(Schedule, PollsTheBoardsThatAreDueOrTheOneThatIsNamed)
     EXPECT_EQ(chamberCalls, 5);
 }
 
+// It may keep those behind it waiting for most of a second.
+TEST_F(Schedule, ABoardThatHasMissedAReplyComesLast)
+{
+    open();
+    polled(0);
+    EXPECT_EQ(polled(), "120");
+}
+
 TEST_F(Schedule, ABoardThatTakesAForcedStepHoldsUpOnlyTheNextCommandForIt)
 {
     open();
