@@ -100,7 +100,9 @@ Unit &resumesUnit()
 
 void resumeWithOthers(int channel)
 {
-    noteResume(channel);
+    const bool isUnderWay = isResumeDue(channel) && !resumes->at(channel).patience;
+    if (!isUnderWay) // or else whoever is impatient would have it loaded again and again
+        noteResume(channel);
     *shared().startPending = records::wordTrue;
 }
 

@@ -177,6 +177,17 @@ TEST_F(RunningTest, IsResumedWithOthersUnlessItIsStoppedMeanwhile)
     EXPECT_TRUE(follows(Active));
 }
 
+TEST_F(RunningTest, IsResumedWithOthersThoughThatIsAskedForAgainAndAgain)
+{
+    ChStopDLL(0, 0, 0);
+    ASSERT_TRUE(follows(Suspended));
+    EXPECT_TRUE(eventually([&] {
+        ResumePosDLL(0, wordTrue);
+        NewSentStartMsg();
+        return startsHeard(0) == 2;
+    }));
+}
+
 TEST_F(RunningTest, WaitsWithAProblemOnABoardThatWasReset)
 {
     for (const ChannelState state : {Active, Problem, Available}) { // reset once more, or stored in between
