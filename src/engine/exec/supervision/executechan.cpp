@@ -12,6 +12,7 @@
 #include "engine/exec/supervision/stepfunctions.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/link/polling/currentfilter.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/setpoints.h"
@@ -164,6 +165,7 @@ void noteFirstReading(Pass &pass)
         return;
     pass.data.firstSetPoint = FirstSetPoint::Given;
     pass.data.settlingSince = pass.status.test_time;
+    link::forgetMeanCurrent(pass.channel);
 }
 
 void followTest(Pass &pass)

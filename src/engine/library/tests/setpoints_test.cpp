@@ -208,6 +208,24 @@ INSTANTIATE_TEST_SUITE_P(, SetPoints,
                                          Kind{"SystemType7", 7, 0, 'A'}),
                          [](const auto &kind) { return std::string(kind.param.name); });
 
+// Where the shown current is a running mean.
+struct SystemType5 : testing::Test, Tester {
+    SystemType5() : Tester({.systemType = 5}) {}
+};
+
+TEST_F(SystemType5, EndsNoStepByWhatFlowedBeforeTheFirstSetPoint)
+{
+    addBoard(Transport::Udp, 10).waitForTester();
+    switchOn();
+    start({timed(rest(), "0:0:10", "002"),
+           timed(Step("Chg Func", "Current ", "0.01|0.1"), "0:0:30", "003")
+               .end("User Def", "", "I<0.05", "003"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_EQ(history(pointsOf(channel)), "R0 C0.1");
+}
+
 struct Calls : testing::Test, Tester {
 };
 

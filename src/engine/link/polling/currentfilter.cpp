@@ -45,4 +45,9 @@ bool filterCurrent(int channel, records::VBchInfoType &reading)
     return isNews;
 }
 
+void forgetMeanCurrent(int channel)
+{
+    filters->erase(channel);
+}
+
 } // namespace engine::link

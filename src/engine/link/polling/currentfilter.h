@@ -10,5 +10,7 @@ Unit &currentFilterUnit();
 
 // Puts the mean into `reading`. False when it tells nothing that the channel's status record doesn't.
 bool filterCurrent(int channel, records::VBchInfoType &reading);
+// For a step whose own current begins only now. The mean begins anew with the next reading.
+void forgetMeanCurrent(int channel);
 
 } // namespace engine::link
