@@ -120,6 +120,23 @@ TEST_F(Journey, AResumeLeavesAPauseStep)
     EXPECT_EQ(history(pointsAtEnd()), "R0 C2");
 }
 
+TEST_F(Journey, AJumpOutOfAPauseThatIsStoppedWhileItLoadsSkipsNoStep)
+{
+    start({timed(rest(), "0:0:20", "002"), Step(" Pause  "), timed(charge("1"), "0:2:0", "004"),
+           timed(charge("2"), "0:2:0", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Suspended));
+    putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", contentOf(procedureFile("Road.000")));
+    advancedStart = {
+        .AdvStart = records::wordTrue, .AdvChannel = channel, .Step = 3, .JumpStart = records::wordTrue};
+    submit(dialog());
+    ASSERT_EQ(positions[channel].Stat, Starting) << "its load was not to be over yet";
+    suspend();
+    ASSERT_TRUE(eventually([this] { return !startPending && status[channel].Step == 2; }));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 C1 C2");
+}
+
 TEST_F(Journey, AResumeAsksAPausedChannelNotInVainWhetherItRuns)
 {
     constexpr int pollCommand = 255;

@@ -7,6 +7,7 @@
 #include "platform/texts/numbers.h"
 #include "records/starttest.h"
 #include "records/status.h"
+#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {
@@ -156,6 +157,8 @@ chInfoType blockForJump(const chInfoType &last, const TAdvancedStartData &start)
 {
     chInfoType block = last;
     moveTo(block, start);
+    if (block.RF2 == StopReason::Paused) // or else a resume would leave the new step, too
+        block.RF2 = StopReason::Suspended;
     block.step_time = block.watt_ticks = 0;
     block.amp_ticks = 0;
     block.EXT_WATT_TICKS = 0;
