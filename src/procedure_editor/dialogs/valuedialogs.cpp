@@ -82,7 +82,8 @@ bool editScanRate(QWidget *parent, QString &voltsPerSecond)
 {
     static QString lastTyped;
     Dialog dialog("frmModeValue", "Mode Value", parent);
-    dialog.add(label("Instructions", "Enter the Scan rate in Volts per Second.\n"
+    dialog.add(label("Instructions", "Enter the Scan rate in Volts per Second,\n"
+                                     "with a minus if the voltage is to fall, such as -0.01.\n"
                                      "Minimum Scan Rate is 0.00001 V per Second (10 uV/Sec)\n"
                                      "Maximum Scan Rate is 1 V per Second (1V/Sec)"));
     QLineEdit *volts = textField("VoltsEdit", voltsPerSecond.isEmpty() ? lastTyped : voltsPerSecond);

@@ -4,6 +4,7 @@
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/editing/direction.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
 
@@ -135,7 +136,7 @@ int presentTarget(int target, std::span<const int> present)
     return target < std::ssize(present) ? present[target] : target;
 }
 
-void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, int columns,
+void pasteStep(TStepInfo entry, int source, TStepInfo &step, TStepError &errors, CellPlace place, int columns,
                std::span<const int> present)
 {
     for (EndSlot &end : entry.Ends) {
@@ -146,11 +147,17 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, CellPlace place, in
             leadsToItselfOrNext ? end.EndGoto + place.step - source : presentTarget(end.EndGoto, present);
     }
     for (int column = int(place.column); column < int(place.column) + columns; ++column) {
-        if (carryHead(entry, step, Column(column)))
+        const StepKind before = step.StepType;
+        if (carryHead(entry, step, Column(column))) {
+            leaveOtherDirection(step, errors, before);
             continue;
+        }
         for (int slot = place.slot; slot < shownEnds; ++slot) {
             const int from = slot - place.slot;
+            const EndKind end = step.Ends[slot].EndType;
             carrySlot(entry, from, step, slot, Column(column));
+            if (step.Ends[slot].EndType != end)
+                dropOperMetAtOnce(step, errors, slot);
             if (step.Ends[slot].EndType != EndKind::None && entry.Ends[from].EndType != EndKind::None
                 && step.Ends[slot].EndGoto == noGoto)
                 step.Ends[slot].EndGoto = place.step + 1;
@@ -251,15 +258,17 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
                                 && int(Column::Type) + copied.CopyColumnCount <= int(Column::Options);
     const std::vector<int> present = presentIndexes(copied, procedure, place.step);
     Steps steps = procedure.StepInfo;
+    StepErrors errors = procedure.StepError;
     for (int entry = 0; entry < count; ++entry) {
         const CellPlace target{place.step + entry, entry == 0 ? place.slot : 0, place.column};
-        pasteStep(copied.CopyBuffer[entry], copied.CopyStartStep + entry, steps[target.step], target,
-                  copied.CopyColumnCount, present);
+        pasteStep(copied.CopyBuffer[entry], copied.CopyStartStep + entry, steps[target.step],
+                  errors[target.step], target, copied.CopyColumnCount, present);
         if (withoutOptions)
             steps[target.step].Options = optionsFor(steps, target.step);
     }
     return checkAllStepsFit(steps).map([&] {
         procedure.StepInfo = std::move(steps);
+        procedure.StepError = std::move(errors);
         for (int index = place.step; index < place.step + count; ++index) {
             closeGaps(procedure.StepInfo[index], procedure.StepError[index]);
             pulse::fitVoltageOper(procedure.StepInfo[index]);

@@ -7,6 +7,7 @@
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/editing/celleditor.h"
+#include "procedure_editor/editing/direction.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
 
@@ -116,6 +117,7 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
         if (place.column == Column::EndType) {
             end.EndType = EndTypeIndex(name);
             completeEndType(end);
+            dropOperMetAtOnce(step, errors, place.slot);
         } else {
             end.EndOp = EndOperIndex(name);
             giveSlopeItsSign(end);

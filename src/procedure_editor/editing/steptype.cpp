@@ -7,6 +7,7 @@
 #include "procedure_editor/core/values/valueparsers.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/editing/direction.h"
 
 namespace editor {
 namespace {
@@ -173,6 +174,7 @@ Result<void> setStepType(Procedure &procedure, int index, StepKind type)
     step.Options = optionsFor(procedure.StepInfo, index);
     setDefaults(step, procedure.StepError[index], index);
     dropWhatIsNotAllowed(step, procedure.StepError[index], index);
+    leaveOtherDirection(step, procedure.StepError[index], before);
     pulse::fitVoltageOper(step);
     return {};
 }

@@ -9,6 +9,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/files/procedurefile.h"
 #include "procedure_editor/core/values/filenames.h"
+#include "procedure_editor/editing/direction.h"
 #include "procedure_editor/editing/gridlayout.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/files/exports.h"
@@ -65,6 +66,13 @@ bool mayReplaceChanged(const QString &stem, KnownFiles &known)
     }
 }
 
+// An end that is never reached is no error of the check: stored procedures may have one on purpose.
+bool endsAreMeant(const Steps &steps)
+{
+    const QStringList unreached = unreachedEnds(steps);
+    return unreached.isEmpty() || confirmCarefully(unreached.join(u'\n') + "\n\nSave the procedure so?");
+}
+
 bool tellOutcome(const Result<void> &saved)
 {
     if (saved)
@@ -110,6 +118,8 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
         std::swap(path, superseded);
         listErrors();
         inform("Errors Found.  File will be saved with .999 extension");
+    } else if (!endsAreMeant(procedure.StepInfo)) {
+        return false;
     }
     if (!mayReplaceChanged(stem, known))
         return false;

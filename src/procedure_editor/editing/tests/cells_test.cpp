@@ -84,6 +84,32 @@ TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
     EXPECT_EQ(procedure.StepInfo[3].Options.text(), "4NNN");
 }
 
+TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
+{
+    enter(procedure, 4, "Dis Func");
+    EXPECT_EQ(procedure.StepInfo[3].Ends[0].EndOp, Oper::AtMost);
+    enter(procedure, 4, "Charge|Current|1");
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {})) << "nothing would end it";
+    enter(procedure, 4, ">=|4.2", 0, Column::EndOp);
+    EXPECT_FALSE(HasSyntaxErrors(procedure, {}));
+    enter(procedure, 4, "Discharge");
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
+
+    procedure = cycling();
+    must(PasteGrid(procedure, {3, 0, Column::Type}, copy({2, 0, Column::Type}, {2, 0, Column::ModeValue})));
+    EXPECT_TRUE(HasSyntaxErrors(procedure, {})) << "a pasted charge";
+
+    procedure = cycling();
+    must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::Note})));
+    EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge|Current|1.0|Voltage||Voltage|<=|2.75"));
+}
+
+TEST_F(Cells, AnotherTypeOfEndIsNotMetAsTheStepBegins)
+{
+    enter(procedure, 3, "Amp Hour", 0, Column::EndType);
+    EXPECT_EQ(procedure.StepInfo[2].Ends[0].EndOp, Oper::None) << "<= before";
+}
+
 TEST_F(Cells, AStepThatIsNoFunctionAnyMoreHasTheUsualRangeAgain)
 {
     struct Case {

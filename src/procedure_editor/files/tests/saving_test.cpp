@@ -60,6 +60,24 @@ TEST_F(Saving, TheExtensionFollowsTheErrorsAndOnlyOneFileStays)
     EXPECT_EQ(contentOf(folder + "Rate_0.5C.000"), sound);
 }
 
+TEST_F(Saving, AsksBeforeAStepLeadsAwayFromItsVoltage)
+{
+    for (const auto &[cells, asks] : {std::pair("Scan|Voltage|0.01|||Voltage|<=|3", true),
+                                      {"Scan|Voltage|-0.01|||Voltage|<=|3", false},
+                                      {"Discharge|Current|1|||Voltage|>=|4.1", true},
+                                      {"Charge|Current|1|||Voltage|<=|3", true},
+                                      {"Charge|Current|1|||Current|<=|0.05", true},
+                                      {"Charge|Current|1|||Voltage|<pk|0.01", false},
+                                      {"Charge|Current|1|Voltage|4.2|Voltage|<=|3", false}}) {
+        procedure = cycling();
+        DeleteStepAt(3, procedure);
+        must(InsertStepAt(3, procedure));
+        enter(procedure, 4, cells);
+        user.willAnswer(Button::No);
+        EXPECT_EQ(save(QString("Away%1").arg(user.seen().size())), !asks) << cells;
+    }
+}
+
 // Steps that a dialog fills as a whole are tested with their dialogs.
 TEST_F(Saving, WhatIsEnteredCellByCellPassesTheCheckAndIsSavedAgainToTheSameBytes)
 {

@@ -1,0 +1,162 @@
+#include "procedure_editor/editing/direction.h"
+
+#include "procedure_editor/core/steps/clearing.h"
+#include "procedure_editor/core/steps/procedure.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/editing/gridlayout.h"
+
+namespace editor {
+namespace {
+
+using enum StepKind;
+
+enum class Direction { None, Up, Down };
+
+constexpr StepKinds charges{Charge, ExtChg, PulseCharge, ExternalPulseCharge, ChgFunc, EmlpChg, SmbCharge};
+constexpr StepKinds discharges{Discharge, ExtDis, PulseDischarge, DisFunc, EmlpDis};
+
+Direction directionOf(StepKind type)
+{
+    return charges.contains(type)      ? Direction::Up
+           : discharges.contains(type) ? Direction::Down
+                                       : Direction::None;
+}
+
+// In which direction a voltage meets it.
+Direction directionOf(Oper oper)
+{
+    constexpr Opers rising{Oper::AtLeast, Oper::Plus}, falling{Oper::AtMost, Oper::Minus};
+    return rising.contains(oper) ? Direction::Up : falling.contains(oper) ? Direction::Down : Direction::None;
+}
+
+bool isOpposite(Direction one, Direction other)
+{
+    return one != Direction::None && other != Direction::None && one != other;
+}
+
+bool isVoltageControlled(const TStepInfo &step)
+{
+    constexpr LimitKinds voltages{LimitKind::Voltage, LimitKind::SmbVolt};
+    return step.StepMode == ModeKind::Voltage
+           || std::ranges::any_of(step.Limits, [&](const LimitSlot &limit) {
+                  return voltages.contains(limit.Limit) && limit.LimitParam != noValue;
+              });
+}
+
+// Of a step whose voltage nothing holds.
+Direction presentDirection(const TStepInfo &step)
+{
+    constexpr StepKinds driven = functionSteps | StepKinds{Charge, Discharge};
+    if (step.StepType == Scan)
+        return step.ModeValue.Value > 0   ? Direction::Up
+               : step.ModeValue.Value < 0 ? Direction::Down
+                                          : Direction::None;
+    return driven.contains(step.StepType) && !isVoltageControlled(step) ? directionOf(step.StepType)
+                                                                        : Direction::None;
+}
+
+std::vector<const EndSlot *> safetyEndsFor(const Steps &steps, int index)
+{
+    std::vector<const EndSlot *> ends;
+    for (const EndSlot &end : steps[0].Ends) {
+        if (index > 0 && end.ChanSafetyEnds && end.EndType != EndKind::None && end.EndGoto != index)
+            ends.push_back(&end);
+    }
+    return ends;
+}
+
+QString textsOfEnds(const Steps &steps, int index, EndKind type)
+{
+    QStringList texts;
+    for (int slot = 0; slot < shownEnds; ++slot) {
+        if (steps[index].Ends[slot].EndType != type)
+            continue;
+        QStringList cells;
+        for (const Column column : {Column::EndType, Column::EndOp, Column::EndValue})
+            cells << shownText(steps, {index, slot, column});
+        texts << u'"' + cells.join(u' ') + u'"';
+    }
+    return texts.join(", ");
+}
+
+bool leadsAway(const Steps &steps, int index)
+{
+    const Direction direction = presentDirection(steps[index]);
+    const auto isAway = [&](const EndSlot &end) { return isOpposite(directionOf(end.EndOp), direction); };
+    bool hasVoltageEnd = false;
+    for (const EndSlot &end : steps[index].Ends) {
+        if (end.EndType != EndKind::Voltage)
+            continue;
+        if (!isAway(end))
+            return false;
+        hasVoltageEnd = true;
+    }
+    return hasVoltageEnd && std::ranges::none_of(safetyEndsFor(steps, index), [&](const EndSlot *end) {
+               return end->EndType == EndKind::Voltage && !isAway(*end);
+           });
+}
+
+bool waitsForConstantCurrent(const Steps &steps, int index)
+{
+    constexpr StepKinds constant{Charge, Discharge};
+    const TStepInfo &step = steps[index];
+    if (!constant.contains(step.StepType) || step.StepMode != ModeKind::Current || isVoltageControlled(step)
+        || !safetyEndsFor(steps, index).empty())
+        return false;
+    const auto waits = [&](const EndSlot &end) {
+        const bool areComparable = end.EndParam == step.ModeParam;
+        return end.EndType == EndKind::Current && end.EndOp == Oper::AtMost
+               && (!areComparable || end.EndValue.Value < step.ModeValue.Value);
+    };
+    return step.Ends[0].EndType != EndKind::None && std::ranges::all_of(step.Ends, [&](const EndSlot &end) {
+               return end.EndType == EndKind::None || waits(end);
+           });
+}
+
+} // namespace
+
+void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before)
+{
+    const Direction now = directionOf(step.StepType);
+    if (now == directionOf(before))
+        return;
+    for (int slot = 0; slot < endSlots; ++slot) {
+        if (step.Ends[slot].EndType == EndKind::Voltage
+            && isOpposite(directionOf(step.Ends[slot].EndOp), now))
+            ClearEndOper(step, errors, slot);
+    }
+    for (int slot = 0; slot < limitSlots && isOpposite(directionOf(before), now); ++slot) {
+        if (step.Limits[slot].Limit == LimitKind::Voltage)
+            ClearLimitValue(step, errors, slot);
+    }
+}
+
+void dropOperMetAtOnce(TStepInfo &step, TStepError &errors, int slot)
+{
+    constexpr auto counters = EndKinds::range(EndKind::AmpHour, EndKind::HcTime);
+    const bool countsDown = QChar::fromLatin1(step.Options.Option3).toUpper() == u'Y';
+    const EndSlot &end = step.Ends[slot];
+    if (counters.contains(end.EndType) && end.EndOp == Oper::AtMost && !countsDown)
+        ClearEndOper(step, errors, slot);
+}
+
+QStringList unreachedEnds(const Steps &steps)
+{
+    QStringList sentences;
+    for (int index = 0; index <= ProcedureSteps(steps); ++index) {
+        if (leadsAway(steps, index)) {
+            const bool rises = presentDirection(steps[index]) == Direction::Up;
+            sentences << QString("Step %1 takes the voltage %2, away from its end: %3.")
+                             .arg(index + 1)
+                             .arg(rises ? "up" : "down", textsOfEnds(steps, index, EndKind::Voltage));
+        } else if (waitsForConstantCurrent(steps, index)) {
+            sentences << QString("The current of step %1 stays the same, and the step ends only once it has "
+                                 "fallen: %2.")
+                             .arg(index + 1)
+                             .arg(textsOfEnds(steps, index, EndKind::Current));
+        }
+    }
+    return sentences;
+}
+
+} // namespace editor

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "procedure_editor/core/steps/stepinfo.h"
+
+#include <QStringList>
+
+// Where a step takes the voltage, and which of its ends lie there.
+namespace editor {
+
+// Another type: clears the operators of voltage ends and the values of voltage limits that belong to the
+// other direction. The syntax check asks for new ones.
+void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before);
+
+// Another type of end: clears an operator with which it would be met as the step begins.
+void dropOperMetAtOnce(TStepInfo &step, TStepError &errors, int slot);
+
+// A sentence for each step that leads away from the voltages that are to end it, or that waits for its
+// constant current to fall.
+QStringList unreachedEnds(const Steps &steps);
+
+} // namespace editor
