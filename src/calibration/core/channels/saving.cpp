@@ -36,6 +36,21 @@ std::vector<float> fullScaleOf(const records::ChParm &channel, const Ranges &ran
     return scale;
 }
 
+bool isSameNumber(double one, double other)
+{
+    return qFuzzyCompare(float(one), float(other));
+}
+
+bool isRescaled(const Specifications &typed, const Specifications &present)
+{
+    const auto isSameSide = [](const Specifications::Side &one, const Specifications::Side &other) {
+        return isSameNumber(one.Imax, other.Imax)
+               && std::ranges::equal(one.rangeMaxima, other.rangeMaxima, isSameNumber);
+    };
+    return !isSameNumber(typed.minV, present.minV) || !isSameNumber(typed.maxV, present.maxV)
+           || !isSameSide(typed.chg, present.chg) || !isSameSide(typed.dis, present.dis);
+}
+
 } // namespace
 
 Result<std::vector<int>> channelsIn(const Tester &tester, const QString &list)
@@ -65,7 +80,6 @@ Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, Se
 
 QString rescaledBy(const Specifications &specs, const Tester &tester, const std::vector<int> &channels)
 {
-    const auto isSame = [](float one, float other) { return qFuzzyCompare(one, other); };
     std::vector<qint64> rescaled;
     for (const int channel : channels) {
         const int systemType = tester.settings.SystemType;
@@ -75,8 +89,11 @@ QString rescaledBy(const Specifications &specs, const Tester &tester, const std:
         records::ChParm tried = present;
         records::ExtParam ext = tester.ExtParams[channel];
         enterSpecifications(specs, systemType, board, tried, ext);
-        if (channel != specs.channel
-            && !std::ranges::equal(fullScaleOf(present, ranges), fullScaleOf(tried, ranges), isSame))
+        const bool isOther =
+            channel == specs.channel
+                ? isRescaled(specs, specificationsOf(tester, channel))
+                : !std::ranges::equal(fullScaleOf(present, ranges), fullScaleOf(tried, ranges), isSameNumber);
+        if (isOther)
             rescaled.push_back(tester.shownNumber(channel));
     }
     return rescaled.empty() ? QString() : platform::namedByNumber("channel", rescaled);

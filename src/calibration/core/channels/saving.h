@@ -17,8 +17,8 @@ struct SetRights {
 };
 Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, SetRights rights = {});
 
-// Those of the channels besides the one on which the values were typed that would get another full scale,
-// such as "channels 9 to 16". Empty without any.
+// Those of the channels that would get another full scale, such as "channels 9 to 16". Empty without any.
+// The one on which the values were typed counts by what was typed: "Set" also evens out its lower ranges.
 QString rescaledBy(const Specifications &specs, const Tester &tester, const std::vector<int> &channels);
 
 // Each other channel than the one on which they were typed keeps its own temperature sensor.

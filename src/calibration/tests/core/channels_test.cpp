@@ -140,7 +140,7 @@ TEST(Set, TellsWhoseFullScaleChanges)
     must(tester.BrdTypes.change(1, [](records::BrdTypeStruct &each) { each.brdType = 0; }));
     EXPECT_EQ(rescaled(), "channels 2 and 3") << "since the others have no lower ranges";
     specs.chg.Imax = 3;
-    EXPECT_EQ(rescaled(), "channels 2 to 16");
+    EXPECT_EQ(rescaled(), "channels 1 to 16");
 }
 
 TEST(Set, LeavesOtherChannelsTheirTemperatureSensors)

@@ -25,7 +25,8 @@ using records::ChannelState;
 
 constexpr char fullScaleWarning[] =
     "All values on this page are set, also I Max, V Min, V Max and the lower ranges. That changes the full "
-    "scale of %1. Unless it is that of their hardware, their currents or voltages will be wrong.";
+    "scale of %1. Unless it is that of their hardware, their currents or voltages will be wrong. What a cell "
+    "may get belongs into I safe and V safe.";
 
 class ChannelTab : public Tab
 {
