@@ -226,6 +226,18 @@ TEST_F(ChannelPage, AsksBeforeItDropsATypedLimit)
     EXPECT_FALSE(window.isVisible());
 }
 
+TEST_F(ChannelPage, TakesNoLimitBeyondTheMaximumByMouseEither)
+{
+    for (const auto &[field, tooMuch] : {std::pair("R4ILimChgEdit", "25"), {"R4PBatChgEdit", "250"}}) {
+        const QString before = textOf(field);
+        for (const char *typed : {tooMuch, "", tooMuch}) // the message between them is answered too
+            user.willAnswer(Button::Ok, typed);
+        click(window, field);
+        EXPECT_EQ(user.seen().last(), "Limit must not exceed Maximum.");
+        EXPECT_EQ(textOf(field), before);
+    }
+}
+
 TEST_F(ChannelPage, OpensTheScalesOfTheExternalConverter)
 {
     click(window, "UseEPCCheckBox");

@@ -49,6 +49,22 @@ double valueOr0(const QLineEdit &field)
     return numberIn(field.text()).value_or(0);
 }
 
+double asShown(double value)
+{
+    return numberIn(platform::shownNumber(usualMask, value)).value_or(value);
+}
+
+// Of a limit that guards the cell; what is shown as the maximum may be typed.
+double highestOf(double Specifications::Side::*limit, const Specifications::Side &side, double maxV)
+{
+    using Side = Specifications::Side;
+    if (limit == &Side::Ilim)
+        return asShown(side.Imax);
+    if (limit == &Side::Plim)
+        return std::max(asShown(side.Imax * maxV), asShown(side.Imax) * asShown(maxV));
+    return std::numeric_limits<double>::infinity();
+}
+
 } // namespace
 
 SpecPanel::SpecPanel(const Tester &tester) : QGroupBox("Channel Specification"), m_tester(tester)
@@ -79,7 +95,10 @@ void SpecPanel::makeSafetyRows(QGridLayout &grid)
             askPair(texts, [&](bool charges, double typed) {
                 // GCC 12 stores into a copy when the choice and the member stand in one expression.
                 Side &side = charges ? m_specs.chg : m_specs.dis;
-                side.*value = isAbsolute ? std::abs(typed) : typed;
+                const double entered = isAbsolute ? std::abs(typed) : typed;
+                if (entered > highestOf(value, side, m_specs.maxV))
+                    return complain("Limit must not exceed Maximum.");
+                side.*value = entered;
             });
         };
     };
