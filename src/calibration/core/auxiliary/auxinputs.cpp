@@ -116,6 +116,27 @@ bool AuxInputs::hasChanges() const
     return false;
 }
 
+QStringList AuxInputs::newCalibrations() const
+{
+    const auto isSame = [](const AiParam &one, const AiParam &other) {
+        return one.Cal.slope == other.Cal.slope && one.Cal.offset == other.Cal.offset
+               && one.ConstB == other.ConstB && one.ConstC == other.ConstC;
+    };
+    QStringList places;
+    for (int index = 0; index < m_boards.count() * records::auxPanelsPerBoard; ++index) {
+        const AuxPanel place{index / records::auxPanelsPerBoard, index % records::auxPanelsPerBoard};
+        QStringList positions;
+        for (int input = 0; input < records::auxInputsPerPanel; ++input) {
+            if (!isSame(edited(place).Input[input], inForce(place).Input[input]))
+                positions << QString::number(input + 1);
+        }
+        if (!positions.isEmpty())
+            places << QString("board %1, panel %2, position(s) ").arg(place.board + 1).arg(place.panel + 1)
+                          + positions.join(',');
+    }
+    return places;
+}
+
 void AuxInputs::discard()
 {
     m_boards = m_tester.AiBoardParams.all();

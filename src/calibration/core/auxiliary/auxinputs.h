@@ -53,6 +53,8 @@ public:
     records::AiPanelParam &edit(AuxPanel place) { return m_boards[place.board].Panel[place.panel]; }
 
     bool hasChanges() const;
+    // Where they aren't in force, such as "board 1, panel 2, position(s) 3,4".
+    QStringList newCalibrations() const;
     void discard();
 
     // The new values of these inputs come into force, in the file. Refuses a panel without a type, and inputs

@@ -322,6 +322,29 @@ TEST_F(AuxiliaryCalibration, TakesTheReferencesFromTheMeterWithISO)
     }
 }
 
+TEST_F(AuxiliaryCalibration, IsNotSavedAtTheExitForEnterAloneOnceItWasDeclined)
+{
+    prepare(1);
+    click(*window, "rgAuxTask1");   // Calibrate
+    click(*window, "rgAuxsToCal2"); // the panel
+    const float before = inForce(1).Input[2].Cal.slope;
+    {
+        ReferenceSource source(board, Button::No);
+        run();
+    }
+    QStringList seen;
+    const auto previous =
+        platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+            seen << message.text;
+            answered({enterButton(message), {}});
+        });
+    EXPECT_TRUE(window->close());
+    platform::setMessageHook(previous);
+    EXPECT_EQ(inForce(1).Input[2].Cal.slope, before);
+    EXPECT_TRUE(seen.value(0).contains("board 1, panel 2, position(s) 1,2,3,"))
+        << seen.join(u'|').toStdString();
+}
+
 TEST_F(AuxiliaryCalibration, FitsAThermistor)
 {
     onceOpen("TSetThermistorForm", [](QWidget &dialog) { click(dialog, "OKBtn"); });

@@ -416,10 +416,16 @@ bool AuxiliaryTab::ConfirmSaveAuxChanges()
 {
     if (!m_inputs.hasChanges())
         return true;
-    const Button answer =
-        platform::ask({.text = "You have unsaved changes on the Auxiliary tab.  Would you like to save them?",
-                       .severity = Severity::Warning,
-                       .buttons = {Button::Yes, Button::No, Button::YesToAll, Button::Cancel}});
+    platform::Message question{
+        .text = "You have unsaved changes on the Auxiliary tab.  Would you like to save them?",
+        .severity = Severity::Warning,
+        .buttons = {Button::Yes, Button::No, Button::YesToAll, Button::Cancel}};
+    // They may have been declined already.
+    if (const QStringList calibrated = m_inputs.newCalibrations(); !calibrated.isEmpty()) {
+        question.text += "\n\nNew calibration values: " + calibrated.join("; ") + '.';
+        question.enter = Button::No;
+    }
+    const Button answer = platform::ask(question);
     if (answer == Button::Yes)
         btnSaveAiCalClick();
     else if (answer == Button::No)
