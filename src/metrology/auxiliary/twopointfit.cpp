@@ -85,6 +85,39 @@ Result<VBAiParam> fittedThermistor(const VBAiPanelParam &panel, VBAiParam input,
 
 } // namespace
 
+double driftOf(std::span<const double> readings)
+{
+    const std::size_t half = readings.size() / 2;
+    if (half == 0)
+        return 0;
+    const auto meanOf = [](std::span<const double> part) {
+        return std::accumulate(part.begin(), part.end(), 0.0) / double(part.size());
+    };
+    return meanOf(readings.last(half)) - meanOf(readings.first(half));
+}
+
+bool hasMoved(const ReferencePoint &high, const ReferencePoint &low)
+{
+    constexpr double share = 0.01, noise = 2; // of what lies between the points, and in counts
+    const double most = std::max(share * std::abs(high.raw - low.raw), noise);
+    return std::abs(high.drift) > most || std::abs(low.drift) > most;
+}
+
+QString doubtAbout(const VBAiParam &input, float high, float low)
+{
+    constexpr float margin = 0.1f; // a bath may end up somewhat beyond the limit that it was set to
+    const auto shown = [](float value) { return platform::localized(platform::formatGeneral(value, 6)); };
+    const records::VBRangeParam &limits = input.RGE;
+    const float slack = margin * (limits.high - limits.low);
+    for (const float value : {high, low}) {
+        if (slack > 0 && (value < limits.low - slack || value > limits.high + slack))
+            return QString("%1 lies outside the input's limits, %2 to %3.")
+                .arg(shown(value), shown(limits.low), shown(limits.high));
+    }
+    return high > low ? QString()
+                      : QString("%1 is not above %2, the low reference.").arg(shown(high), shown(low));
+}
+
 bool isCalibrated(const VBAiPanelParam &panel)
 {
     return panel.Kind >= 1 && panel.Kind <= lastLinearKind;
@@ -93,6 +126,10 @@ bool isCalibrated(const VBAiPanelParam &panel)
 Result<VBAiParam> fitted(const VBAiPanelParam &panel, VBAiParam input, ReferencePoint high,
                          ReferencePoint low)
 {
+    if (hasMoved(high, low))
+        return failure(
+            "Calibration failed: the input moved while it was read. Leave the reference as it is until "
+            "all readings are taken.");
     if (panel.Kind == Thermistors)
         return fittedThermistor(panel, input, high, low);
     if (panel.Kind == Thermocouples) {

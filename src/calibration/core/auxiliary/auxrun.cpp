@@ -156,6 +156,7 @@ void AuxRun::readRaw(int readings, Take<Raw> take)
     };
     constexpr int mostMissing = 5; // in a row
     const auto sampling = std::make_shared<Sampling>();
+    const Take<Raw> taken = m_session.run.whileReferenceStays(std::move(take));
     const auto [board, panel] = m_choice.place;
     const auto sampleOnce = [=, this](const auto &self) -> void {
         Run &run = m_session.run;
@@ -179,9 +180,10 @@ void AuxRun::readRaw(int readings, Take<Raw> take)
                 }
                 Raw averages;
                 std::ranges::transform(
-                    sampling->inputs, averages.begin(),
-                    [](const std::vector<double> &each) { return metrology::statisticsOf(each); });
-                take(averages);
+                    sampling->inputs, averages.begin(), [](const std::vector<double> &each) {
+                        return RawReading{metrology::statisticsOf(each), metrology::driftOf(each)};
+                    });
+                taken(averages);
             });
     };
     sampleOnce(sampleOnce);
@@ -192,8 +194,30 @@ void AuxRun::calibrate()
     constexpr int readings = 20;
     const bool isThermistor = kind() == AuxKind::Thermistor;
     measure(Low, isThermistor ? 0 : 0.25, readings, [=, this](const Point &low) {
-        measure(High, isThermistor ? 1 : 0.75, readings, [=, this](const Point &high) { fit(low, high); });
+        measure(High, isThermistor ? 1 : 0.75, readings,
+                [=, this](const Point &high) { checkReferences(low, high); });
     });
+}
+
+void AuxRun::checkReferences(const Point &low, const Point &high)
+{
+    Run &run = m_session.run;
+    records::VBAiBoardParam board{};
+    AiBoardToVB(m_inputs.editedBoard(m_choice.place.board), board);
+    const QString doubt =
+        usesMeter() ? QString()
+                    : metrology::doubtAbout(board.Panel[m_choice.place.panel].Input[m_choice.input],
+                                            float(high.reference.average), float(low.reference.average));
+    if (doubt.isEmpty())
+        return fit(low, high);
+    ask(run.steps,
+        {.text = doubt + " Calibrate with it all the same?",
+         .severity = Severity::Warning,
+         .buttons = {Button::Yes, Button::No},
+         .enter = Button::No},
+        [=, this, &run](const platform::Answer &answer) {
+            answer.button == Button::Yes ? fit(low, high) : run.stop();
+        });
 }
 
 void AuxRun::fit(const Point &low, const Point &high)
@@ -202,16 +226,19 @@ void AuxRun::fit(const Point &low, const Point &high)
     AiBoardToVB(m_inputs.editedBoard(m_choice.place.board), board);
     const records::VBAiPanelParam &panel = board.Panel[m_choice.place.panel];
     const auto pointOf = [](const Point &point, int input) {
-        return metrology::ReferencePoint{float(point.reference.average),
-                                         point.raw[std::size_t(input)].average};
+        const RawReading &raw = point.raw[std::size_t(input)];
+        return metrology::ReferencePoint{float(point.reference.average), raw.average, raw.drift};
     };
     const auto wordOf = [](const metrology::ReferencePoint &point) { return qint16(std::lrint(point.raw)); };
-    QStringList calibrated, failed;
+    QStringList calibrated, moved, failed;
     for (const int input : auxInputsIn(m_choice.list)) {
         const metrology::ReferencePoint highPoint = pointOf(high, input), lowPoint = pointOf(low, input);
         const auto constants = metrology::fitted(panel, panel.Input[input], highPoint, lowPoint);
         const bool isFitted = constants && std::abs(highPoint.raw - lowPoint.raw) >= 1; // less is noise
-        (isFitted ? calibrated : failed) << QString::number(input + 1);
+        (isFitted                                   ? calibrated
+         : metrology::hasMoved(highPoint, lowPoint) ? moved
+                                                    : failed)
+            << QString::number(input + 1);
         if (!isFitted)
             continue;
         records::AiParam &edited = m_inputs.edit(m_choice.place).Input[input];
@@ -229,7 +256,14 @@ void AuxRun::fit(const Point &low, const Point &high)
         m_session.run.tell("Calibration failed. Position(s) " + failed.join(',')
                                + " read the same at both points, and keep their constants.",
                            Severity::Error);
-    const QString list = failed.isEmpty() ? m_choice.list : calibrated.join(',');
+    if (!moved.isEmpty())
+        m_session.run.tell(
+            "Calibration failed. Position(s) " + moved.join(',')
+                + " moved while they were read, and keep their constants. Leave the reference as "
+                  "it is until all readings are taken.",
+            Severity::Error);
+    const bool isWhole = failed.isEmpty() && moved.isEmpty();
+    const QString list = isWhole ? m_choice.list : calibrated.join(',');
     if (!calibrated.isEmpty())
         m_session.run.steps.then([=, this] { askToSave(list); });
 }

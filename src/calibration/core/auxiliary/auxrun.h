@@ -33,7 +33,10 @@ public:
 
 private:
     enum Level { Low, Middle, High };
-    using Raw = std::array<metrology::Statistics, records::auxInputsPerPanel>;
+    struct RawReading : metrology::Statistics {
+        double drift = 0;
+    };
+    using Raw = std::array<RawReading, records::auxInputsPerPanel>;
     struct Point {
         metrology::Statistics reference;
         Raw raw;
@@ -49,6 +52,7 @@ private:
     void readRaw(int readings, Take<Raw> take);
 
     void calibrate();
+    void checkReferences(const Point &low, const Point &high);
     void fit(const Point &low, const Point &high);
     void askToSave(const QString &list);
     void save(const QString &list);

@@ -102,7 +102,7 @@ void collectReadings(Run &run, int channel, Word word, int count, Take<std::vect
                                                                   : type == 0           ? 20ms
                                                                   : isOneOf(type, 1, 2) ? 65ms
                                                                                         : 50ms,
-                                                    .take = std::move(take)}));
+                                                    .take = run.whileReferenceStays(std::move(take))}));
 }
 
 void ReadRawAverage(Run &run, int channel, TakeReadings take)
@@ -110,12 +110,13 @@ void ReadRawAverage(Run &run, int channel, TakeReadings take)
     const bool fast = isFast(run, channel);
     const auto settleTime = fast ? 1ms : isOneOf(run.session.tester.settings.SystemType, 1, 2) ? 130ms : 50ms;
     run.steps.pause(settleTime);
-    sample(run, std::make_shared<Sampling>(Sampling{.channel = channel,
-                                                    .word = Word::RawCurrent,
-                                                    .count = fast ? 16u : 4u,
-                                                    .settleTime = settleTime,
-                                                    .skipsZeros = true,
-                                                    .take = statisticsFor(std::move(take))}));
+    sample(run, std::make_shared<Sampling>(
+                    Sampling{.channel = channel,
+                             .word = Word::RawCurrent,
+                             .count = fast ? 16u : 4u,
+                             .settleTime = settleTime,
+                             .skipsZeros = true,
+                             .take = run.whileReferenceStays(statisticsFor(std::move(take)))}));
 }
 
 void CollectRawSamples(Run &run, int channel, Word word, Take<std::optional<double>> take)

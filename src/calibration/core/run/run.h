@@ -18,6 +18,7 @@ struct RunPlan {
     Task task = Task::Calibrate;
     bool isAutomatic = false;     // the meter is read, and not typed
     bool leavesEquipment = false; // to the operator, who sets references with it
+    bool hasReference = true;     // that the operator could take away too early
     std::vector<int> channels;
     std::vector<int> ranges;
     std::vector<bool> modes; // whether they charge, in the order of the run
@@ -99,6 +100,19 @@ public:
     void showTarget(const Target &target, const QString &action);
     void showPoint(int point);
     void status(int panel, const QString &text) const; // other texts for the status bar
+    // For what is read after the meter: the status bar says until `next` that the reference has to stay. With
+    // an automatic meter only where the operator sets it.
+    template<typename Value>
+    Take<Value> whileReferenceStays(Take<Value> next)
+    {
+        if (!plan.hasReference || (plan.isAutomatic && !plan.leavesEquipment))
+            return next;
+        status(0, "Status: Reading, leave the reference as it is");
+        return [this, next = std::move(next)](const Value &value) {
+            status(0, "Status: Active");
+            next(value);
+        };
+    }
     void addReading(const ReadingRow &row);
     void changed() const;
     // The whole record, with its log. One without readings leaves those of the same constants as they are.

@@ -164,7 +164,7 @@ void readGroup(Run &run, const std::vector<int> &channels, Word word, int count,
         run.steps.then(
             [=, &run] { sampleBoard(run, board, sampling, [=] { readings->merge(sampling->readings); }); });
     }
-    run.steps.then([=] { take(*readings); });
+    run.steps.then([readings, taken = run.whileReferenceStays(std::move(take))] { taken(*readings); });
 }
 
 } // namespace calibration

@@ -134,7 +134,10 @@ TEST(VoltageCalibration, TakesOneSourceAndTypedReadingsForSeveralChannels)
         board.channel(1).errors.voltage = {1.02 * 5 / 4, 0};
     });
     Engineer engineer(*run.bench.board);
+    QStringList told;
+    run.session().run.listener.status = [&](int, const QString &text) { told << text; };
     run.run();
+    EXPECT_THAT(told, Contains("Status: Reading, leave the reference as it is"));
     for (const int channel : {0, 1})
         run.expectCalibrated(channel);
     EXPECT_EQ(engineer.seen.filter("Set Voltage Source to").size(), 3 + 2 + 3);

@@ -13,6 +13,7 @@
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableView>
+#include <QTimer>
 
 using namespace calibration;
 using namespace test;
@@ -215,8 +216,10 @@ public:
                             each.inputs[std::size_t(input)] = quint16(volts / 5 * 60000 * 1.02 + 100);
                     });
                 }
-                answered({message.text.contains(cancelsAt) ? Button::Cancel : message.buttons.front(),
-                          message.input.value_or(QString())});
+                const Button enter = enterButton(message);
+                const QString proposal = message.input.value_or(QString());
+                answered({message.text.contains(cancelsAt) ? Button::Cancel : enter,
+                          mistyped.value(proposal, proposal)});
             });
         platform::setPace(50);
     }
@@ -228,6 +231,7 @@ public:
 
     QStringList seen;
     QString cancelsAt = "nothing";
+    QHash<QString, QString> mistyped; // for what is proposed
     std::function<void(double)> applied = [](double) {};
 
 private:
@@ -292,6 +296,46 @@ TEST_F(AuxiliaryCalibration, StoresNothingAfterANo)
     EXPECT_EQ(platform::bytesOf(inForce(1)).toByteArray(), before);
     EXPECT_THAT(source.seen, testing::Not(Contains("Verify complete")));
     EXPECT_NE(cell("sgAuxInputsNew", 2, 1), cell("sgAuxInputs", 2, 1));
+}
+
+// Each point is read for ten seconds, and its question has gone.
+TEST_F(AuxiliaryCalibration, StoresNothingIfTheSourceIsSetAnewTooEarly)
+{
+    prepare(1);
+    click(*window, "rgAuxTask1"); // Calibrate
+    const QByteArray before = platform::bytesOf(inForce(1)).toByteArray();
+    ReferenceSource source(board, Button::Yes);
+    const auto polls = [&] {
+        return withBoard([](auto &each) { return each.heard(simulator::pollMark & 0xFF); });
+    };
+    int atQuestion = 0;
+    QTimer operatorsHand;
+    operatorsHand.callOnTimeout([&] {
+        if (polls() > atQuestion + 5)
+            withBoard([](auto &each) { std::ranges::fill(each.inputs, 46'000); }); // 3.75 V
+    });
+    source.applied = [&](double) {
+        atQuestion = polls();
+        operatorsHand.start(1ms);
+    };
+    run();
+    EXPECT_TRUE(platform::bytesOf(inForce(1)) == before) << source.seen.join(u'|').toStdString();
+}
+
+TEST_F(AuxiliaryCalibration, AsksBeforeItTakesAReferenceThatCanNotBeMeant)
+{
+    prepare(1);
+    click(*window, "rgAuxTask1"); // Calibrate
+    const QByteArray before = platform::bytesOf(inForce(1)).toByteArray();
+    ReferenceSource source(board, Button::Yes);
+    for (const auto &[typed, doubt] :
+         {std::pair("37.5", "37.5 lies outside"), {"0.38", "0.38 is not above"}}) {
+        source.mistyped = {{"3.75", typed}};
+        run();
+        EXPECT_EQ(source.seen.filter(doubt).size(), 1);
+    }
+    EXPECT_TRUE(platform::bytesOf(inForce(1)) == before);
+    EXPECT_EQ(cell("sgAuxInputsNew", 2, 1), cell("sgAuxInputs", 2, 1));
 }
 
 TEST_F(AuxiliaryCalibration, TakesTheReferencesFromTheMeterWithISO)

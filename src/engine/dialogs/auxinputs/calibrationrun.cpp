@@ -58,6 +58,9 @@ void finish(int input, ReferencePoint high, ReferencePoint low)
     const Place place(input);
     if (!metrology::isCalibrated(place.panelParameters()))
         return;
+    if (const QString doubt = metrology::doubtAbout(place.parameters(), high.value, low.value);
+        !doubt.isEmpty() && !platform::confirmCarefully(doubt + " Calibrate with it all the same?"))
+        return base::inform("Calibration cancelled.");
     const auto calibrated = fitted(place.panelParameters(), place.parameters(), high, low);
     if (!base::warnIfFailed(calibrated))
         return;
@@ -125,8 +128,9 @@ void CalibrationRun::CalTimerTimer()
 
 void CalibrationRun::ask(const char *level, const ReferencePoint &point, Step next)
 {
-    CalData.AvgCount = 0;
+    CalData.readings.clear();
     CalData.CalStep = next;
+    setFormat("%p%");
     m_input->ask(QString("Set the %1 value and enter the actual value.").arg(level),
                  platform::formatMask(u"0.00", point.value));
 }
@@ -142,11 +146,14 @@ bool CalibrationRun::read(ReferencePoint &point)
     }
     if (linkStateOf(CalData.AuxChan) != link::LinkRecord::healthy)
         return false; // the reading is an old one
-    point.raw += Place(CalData.AuxChan).raw();
+    setFormat("Leave the reference as it is");
+    std::vector<double> &readings = CalData.readings;
+    readings.push_back(Place(CalData.AuxChan).lastReported());
     setValue(value() + 1);
-    if (++CalData.AvgCount < AvgNum)
+    if (std::ssize(readings) < AvgNum)
         return false;
-    point = {m_input->Value, std::nearbyint(point.raw / AvgNum)};
+    const double sum = std::accumulate(readings.begin(), readings.end(), 0.0);
+    point = {m_input->Value, std::nearbyint(sum / AvgNum), metrology::driftOf(readings)};
     return true;
 }
 

@@ -30,7 +30,7 @@ private:
         Step CalStep = Step::Idle;
         int AuxChan = 0;
         metrology::ReferencePoint high, low;
-        int AvgCount = 0;
+        std::vector<double> readings; // of the present point
     };
 
     void CalTimerTimer();

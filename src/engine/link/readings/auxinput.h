@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "records/devices/auxiliary.h"
 #include "records/system.h"
@@ -18,7 +19,13 @@ struct Place {
 
     records::VBAiPanelParam &panelParameters() const { return base::shared().auxBoards[board].Panel[panel]; }
     records::VBAiParam &parameters() const { return panelParameters().Input[onPanel]; }
+    // Of a temperature the average of the last seconds.
     int raw() const { return base::shared().rawAuxReadings[board].Input[onBoard + 1]; }
+    int lastReported() const
+    {
+        const records::TAIBuf &ring = base::arrays().auxBuffers[board];
+        return ring.Buf[ring.BufPos][onBoard];
+    }
 
     int board, onBoard, panel, onPanel;
 };

@@ -103,7 +103,7 @@ protected:
         ASSERT_TRUE(eventually([] { return openWindow("TCalInputForm"); }));
         QWidget &box = opened("TCalInputForm");
         EXPECT_EQ(child(box, "InputEdit").property("text"), proposed);
-        bench.rawAuxReadings[0].Input[17] = quint16(raw);
+        arrays().auxBuffers[0].Buf[0][16] = quint16(raw);
         type(box, "InputEdit", value);
         click(box, value.isEmpty() ? "CancelBtn" : "OKBtn");
     }
@@ -186,6 +186,23 @@ TEST_F(AuxInputs, OnlyAConfirmedCalibrationChangesAnything)
     EXPECT_NEAR(stored.offset, 0.5, 1e-5);
 }
 
+TEST_F(AuxInputs, AskBeforeTheyTakeAReferenceThatCanNotBeMeant)
+{
+    bench.auxBoards[0].Panel[1].Kind = 3;
+    bench.engine->SetOperatorRights(records::flagOf(records::Right::CalibrateAux));
+    bench.enterPassword(child(*window, "CalPanel"));
+    Grid(*window, "AuxGrid").click(16, 0);
+    for (const auto &[high, doubt] : {std::pair("75", "75 lies outside"), {"0.75", "0.75 is not above"}}) {
+        click(*window, "CalBtn");
+        enterPoint("7.50", 10000, high);
+        bench.user.willAnswer(Button::No);
+        enterPoint("2.50", 20000, "2.5");
+        EXPECT_TRUE(eventually([&] { return bench.user.seen().filter(doubt).size() == 1; })) << doubt;
+        EXPECT_TRUE(bench.isTold("Calibration cancelled."));
+    }
+    EXPECT_FALSE(platform::fileExists(bench.file("aiData.cfg")));
+}
+
 // The sensor would be in the calibrator, and not on the cell.
 TEST_F(AuxInputs, ThatATestsLimitsNameAreNotCalibrated)
 {
@@ -197,6 +214,35 @@ TEST_F(AuxInputs, ThatATestsLimitsNameAreNotCalibrated)
         EXPECT_EQ(isInputIdle(19), state != Suspended);
         EXPECT_TRUE(isInputIdle(4));
     }
+}
+
+// What is shown of a temperature is the average of the last seconds.
+TEST(AuxCalibration, ReadsATemperatureAsItIsNow)
+{
+    SetupBench bench({.auxBoards = 1});
+    bench.settings.AiThermoFilter = 20;
+    bench.auxBoards[0].Panel[0].Kind = 2;
+    bench.auxBoards[0].Panel[0].Input[0] = {.RGE = {.high = 100}, .Cal = {.slope = 1}};
+    bench.addBoard();
+    simulator::SimulatedAuxBoard &aux = bench.addAuxBoard();
+    bench.switchOn();
+    ASSERT_TRUE(eventually([] { return arrays().auxBuffers[0].BufSize == 20; }));
+    bench.engine->SetOperatorRights(records::flagOf(records::Right::CalibrateAux));
+    bench.engine->AssignAux();
+    QWidget &window = opened("TAuxAssignForm");
+    child<QTimer>(window, "CalTimer").setInterval(1);
+    bench.enterPassword(child(window, "CalPanel"));
+    click(window, "CalBtn");
+    const auto polls = [&] { return aux.with([](auto &board) { return board.heard(0xFF); }); };
+    for (const auto &[celsius, raw] : {std::pair("75", 30000), {"25", 10000}}) {
+        ASSERT_TRUE(eventually([] { return openWindow("TCalInputForm"); }));
+        aux.with([=](auto &board) { board.inputs[0] = quint16(raw); });
+        ASSERT_TRUE(eventually([&, before = polls()] { return polls() > before + 2; }));
+        type(opened("TCalInputForm"), "InputEdit", celsius);
+        click(opened("TCalInputForm"), "OKBtn");
+    }
+    EXPECT_TRUE(bench.isTold("Calibration saved."));
+    EXPECT_FLOAT_EQ(bench.auxBoards[0].Panel[0].Input[0].Cal.slope, 0.0025f);
 }
 
 TEST(AuxCalibration, TakesNoReadingFromABoardThatHasStoppedAnswering)
