@@ -39,14 +39,6 @@ void enter(CdParm &side, int range, const SlopeOffset &constants, bool hasOutput
     }
 }
 
-bool isWithinLimits(const SystemSettings &limits, const SlopeOffset &constants)
-{
-    // Compared as the channel's record holds them.
-    const float slope = float(constants.slope);
-    return slope >= float(limits.SlopeMin) && slope <= float(limits.SlopeMax)
-           && constants.offset >= limits.OffMin && constants.offset <= limits.OffMax;
-}
-
 // The pair that the limits forbid, or that would reach the board as another one.
 std::optional<SlopeOffset> rejectedPair(const Tester &tester, const Target &target,
                                         const SlopeOffset &constants)
@@ -56,7 +48,7 @@ std::optional<SlopeOffset> rejectedPair(const Tester &tester, const Target &targ
     const auto boardHolds = [&](metrology::Constant kind, double value) {
         return metrology::boardCanHold(kind, float(value), systemType);
     };
-    const bool isAllowed = target.isExternal() || isWithinLimits(tester.settings, constants);
+    const bool isAllowed = target.isExternal() || isWithinLimits(tester.settings.constantLimits, constants);
     const metrology::Constant slope = target.isExternal()  ? ExternalSlope
                                       : target.isVoltage() ? VoltageSlope
                                                            : CurrentSlope;
@@ -104,6 +96,11 @@ SlopeOffset slopeOffsetOf(const Tester &tester, const Target &target)
         constants.outputOffset = readField(side, from.outputOffset);
     }
     return constants;
+}
+
+bool isWithinLimits(const metrology::ConstantLimits &limits, const SlopeOffset &constants)
+{
+    return limits.allowsSlope(constants.slope) && limits.allowsOffset(constants.offset);
 }
 
 void decline(NewConstants &constants, const std::vector<Target> &targets)

@@ -22,6 +22,8 @@ struct SlopeOffset {
 // What was measured or set to its default since the program has started, and not stored yet.
 using NewConstants = std::map<Target, SlopeOffset>;
 
+bool isWithinLimits(const metrology::ConstantLimits &limits, const SlopeOffset &constants);
+
 void decline(NewConstants &constants, const std::vector<Target> &targets);
 
 // Those in force.

@@ -61,17 +61,7 @@ Result<SystemSettings> readSystemSettings(const QString &systemFolder)
         for (std::size_t index = 0; index < std::size(options); ++index)
             settings.R950Options[index] =
                 quint8(read(u"R950_Settings", options[index].first, options[index].second));
-        // A 0 stands for what was never set.
-        const auto limit = [&](QStringView key, auto &value) {
-            const auto stored =
-                platform::parseFloat(ini.readString(u"Misc_Options", key).replace(u',', u'.'));
-            if (stored.value_or(0) != 0)
-                value = std::remove_reference_t<decltype(value)>(*stored);
-        };
-        limit(u"Min_Slope", settings.SlopeMin);
-        limit(u"Max_Slope", settings.SlopeMax);
-        limit(u"Min_Offset", settings.OffMin);
-        limit(u"Max_Offset", settings.OffMax);
+        settings.constantLimits = metrology::constantLimitsIn(ini);
         // An older installation has it in a file of its own.
         settings.Net_Adapter_Name = ini.readString(system, u"Net_Adapter_Name");
         if (platform::isMissing(systemIni(systemFolder)))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "metrology/constantlimits.h"
 #include "platform/result.h"
 
 #include <array>
@@ -22,9 +23,7 @@ struct SystemSettings {
     bool AllowLowCurrentCtrlDelay = false;
     QString Net_Adapter_Name;
     std::array<quint8, 5> R950Options{}; // for the boards of system type 5
-    // New constants beyond these are rejected.
-    double SlopeMin = 0.95, SlopeMax = 1.3;
-    int OffMin = -900, OffMax = 100;
+    metrology::ConstantLimits constantLimits; // new constants beyond these are rejected
 
     int boardCount() const { return ChanContBrd + AddInputBrd + otherBoards; }
 };

@@ -249,7 +249,7 @@ TEST(CalibrationConstants, ThatABoardCantHoldAreRejected)
 {
     CalibrationBench bench;
     Tester &tester = bench.session->tester;
-    tester.settings.SlopeMax = 10;
+    tester.settings.constantLimits.SlopeMax = 10;
     const Target current{0, true, fullRange}, voltage{0, true, voltageRange}, charger{0, true, externalRange};
     struct Case {
         int systemType;

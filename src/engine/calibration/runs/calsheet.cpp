@@ -148,6 +148,17 @@ void CalSheet::enter(int row, metrology::Line constants)
     newValues[row + 1] = platform::formatMask(u"0.000", constants.offset);
 }
 
+QStringList CalSheet::beyondLimits(const metrology::ConstantLimits &limits) const
+{
+    QStringList beyond;
+    for (int row = CalRow::voltage; row < CalRow::external; ++row) {
+        const std::optional<double> value = widgets::typedNumber(newValues[row]);
+        if (value && !(isSlope(row) ? limits.allowsSlope(*value) : limits.allowsOffset(*value)))
+            beyond << label(row) + ": " + newValues[row].trimmed();
+    }
+    return beyond;
+}
+
 Result<void> CalSheet::store(bool isVoltageMode) const
 {
     const bool isForBoth = isVoltageMode && hasAuxProcessors();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "metrology/constantlimits.h"
 #include "metrology/ranges.h"
 #include "metrology/twopoint.h"
 #include "platform/result.h"
@@ -34,6 +35,9 @@ struct CalSheet {
     QString label(int row) const;
     QString presentValue(int row) const; // up to lastConstant
     void enter(int row, metrology::Line constants);
+    // The new values of voltages and currents that a good reading doesn't give, by name. Of the others nobody
+    // knows the limits.
+    QStringList beyondLimits(const metrology::ConstantLimits &limits) const;
 
     // Checks every new value, then stamps and stores. Sending them to the board is the caller's.
     // `isVoltageMode` matters with auxiliary processors, where one voltage pair serves both directions.

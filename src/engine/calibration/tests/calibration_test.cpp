@@ -308,6 +308,24 @@ TEST(Calibration, OffersToSaveWhatHasBeenMeasuredBeforeItGoes)
     EXPECT_EQ(std::pair(shop.stored(0).chg.Islope3, shop.stored(0).dis.Islope3), std::pair(1.03f, 1.0f));
 }
 
+TEST(Calibration, AsksBeforeItSavesWhatAMistypedReadingGives)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.openCalibration();
+    const auto mistype = [&] {
+        answer([&] { return shop.trueAmperes() / 10; });
+        answer([&] { return shop.trueAmperes(); });
+    };
+    ASSERT_EQ(shop.run(form, mistype), "Done. Remember to save.");
+    shop.user.willAnswer(platform::Button::No);
+    click(form, "SaveBtn");
+    EXPECT_EQ(shop.chParms[0].chg.Islope3, 1);
+    shop.user.willAnswer(platform::Button::Yes);
+    click(form, "SaveBtn");
+    EXPECT_NEAR(shop.chParms[0].chg.Islope3, 1.9, 0.01);
+}
+
 TEST(Calibration, SavesAllValuesOrNone)
 {
     Workshop shop;

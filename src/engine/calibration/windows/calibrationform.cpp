@@ -1,6 +1,7 @@
 #include "engine/calibration/windows/calibrationform.h"
 
 #include "engine/base/events/notices.h"
+#include "engine/base/state/shared.h"
 #include "engine/calibration/channel/recordchange.h"
 #include "engine/calibration/runs/dspicrun.h"
 #include "engine/calibration/runs/servicecode.h"
@@ -117,6 +118,14 @@ void TZiraziVuzForm::calibrateDac()
         begin(std::make_unique<DacRun>(m_station, m_sheet, request(1)));
 }
 
+bool TZiraziVuzForm::mayStore() const
+{
+    const auto ini = platform::IniFile::load(base::systemFile(u"System.ini")).value_or(platform::IniFile());
+    const QStringList beyond = m_sheet.beyondLimits(metrology::constantLimitsIn(ini));
+    return beyond.isEmpty()
+           || platform::confirmCarefully(metrology::beyondLimitsText(beyond) + "\n\nSave them all the same?");
+}
+
 bool TZiraziVuzForm::save()
 {
     if (savesToProcessor()) {
@@ -125,7 +134,8 @@ bool TZiraziVuzForm::save()
         return !scalar.isEmpty() && !offset.isEmpty()
                && tellOfProcessor(m_processor.saveVsense(scalar, offset).map([this] { LoadCalGrid(); }));
     }
-    if (!base::warnIfFailed(m_sheet.store(mode() == CalMode::Voltage)))
+    const QPointer stillThere(this);
+    if (!mayStore() || !stillThere || !base::warnIfFailed(m_sheet.store(mode() == CalMode::Voltage)))
         return false;
     LoadCalGrid();
     base::warnIfFailed(sendToBoards({m_sheet.channel}));

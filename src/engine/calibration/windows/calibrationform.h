@@ -46,6 +46,7 @@ private:
     void start();
     void calibrateDac();
     bool save();
+    bool mayStore() const;
     bool tellOfProcessor(const Result<void> &saved);
     void enterServiceCode();
 
