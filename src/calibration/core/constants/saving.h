@@ -7,6 +7,11 @@ namespace calibration {
 
 struct Session;
 
+// Whether the targets' new constants are to be stored. Enter says Yes, unless something speaks against them:
+// `doubt`, or that those of an external controller, which nothing verifies, lie beyond the limits.
+platform::Message savingQuestion(const Session &session, const std::vector<Target> &targets,
+                                 const QString &doubt = {});
+
 struct SavedConstants {
     std::vector<int> channels; // whose boards need the new ones
     int rejected = 0;

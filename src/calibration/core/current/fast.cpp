@@ -1,5 +1,6 @@
 #include "calibration/core/current/fast.h"
 
+#include "calibration/core/constants/saving.h"
 #include "calibration/core/equipment/setpoints.h"
 #include "calibration/core/results/calactivity.h"
 #include "calibration/core/run/choice.h"
@@ -167,15 +168,11 @@ void FastCalibration::calibrate()
         m_session.newConstants.erase(target); // of an earlier run
     if (m_run.plan.task != Task::Calibrate)
         return m_run.save(measured);
-    ask(m_run.steps,
-        {.text = "Would you like to save new Calibration Slope and offsets?",
-         .severity = Severity::Question,
-         .buttons = {Button::Yes, Button::No}},
-        [=, this](const platform::Answer &answer) {
-            if (answer.button != Button::Yes)
-                return decline(m_session.newConstants, measured);
-            m_run.save(measured);
-        });
+    ask(m_run.steps, savingQuestion(m_session, measured), [=, this](const platform::Answer &answer) {
+        if (answer.button != Button::Yes)
+            return decline(m_session.newConstants, measured);
+        m_run.save(measured);
+    });
 }
 
 void FastCalibration::hold(const Target &target, double amperes, ControlType control, bool isFirst)

@@ -560,10 +560,7 @@ void CalibrationRun::saveAfter()
         m_measured, [this](const Target &target) { return m_session.newConstants.contains(target); });
     if (!hasNew)
         return;
-    ask(m_after,
-        {.text = "Would you like to save new Calibration Slope and offsets?",
-         .severity = Severity::Question,
-         .buttons = {Button::Yes, Button::No}},
+    ask(m_after, savingQuestion(m_session, m_measured),
         [this](const platform::Answer &answer) {
             if (answer.button != Button::Yes)
                 return decline(m_session.newConstants, m_measured);

@@ -235,6 +235,36 @@ TEST(ExternalControl, IsCalibratedFromAVoltageThatStandsForItsCurrent)
     EXPECT_EQ(run.session().tester.ExtParams[0].ELCslope, 1);
 }
 
+TEST(ExternalControl, IsNotSavedForEnterAloneWhenAReadingWasMistyped)
+{
+    CurrentRun run;
+    must(run.session().tester.ExtParams.change(0, [](records::ExtParam &ext) {
+        ext.ECCmax = 5;
+        ext.ECCmaxV = 10;
+        ext.eccslope = 1;
+    }));
+    run.session().settings.calibrate = {
+        .type = int(CalType::ECC), .task = int(Task::Calibrate), .singleChannel = true};
+    run.user.willAnswer(platform::Button::Yes); // it is an External Voltage Controller
+    run.user.willAnswer(platform::Button::Ok);
+    run.user.willAnswer(platform::Button::Ok, "1.5");
+    const auto before = platform::setMessageHook({});
+    platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        if (const platform::Button enter = enterButton(message); enter != message.buttons.front())
+            return answered({enter, {}});
+        const bool isSecond = message.title.endsWith(", 2");
+        before(message, [=](platform::Answer answer) {
+            if (isSecond)
+                answer.input = "0.125";
+            answered(answer);
+        });
+    });
+    run.run();
+    platform::setMessageHook(before);
+    EXPECT_EQ(run.session().newConstants.size(), 1);
+    EXPECT_EQ(run.session().tester.ExtParams[0].eccslope, 1);
+}
+
 // One shunt lies across all channels, and their own voltage inputs read it.
 TEST(FastCal, CalibratesWithoutAMeter)
 {

@@ -62,6 +62,23 @@ TEST(TheMainWindow, OffersToSaveWhatAStoppedRunHasMeasured)
     EXPECT_EQ(user.seen().count("New calibration values have been saved."), 1);
 }
 
+TEST(TheMainWindow, SavesNothingOfAStoppedRunForEnterAlone)
+{
+    CalibrationBench bench;
+    QStringList seen;
+    const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        seen << message.text;
+        answered({enterButton(message), {}});
+    });
+    TMainCalForm window(*bench.session);
+    window.start({});
+    bench.session->newConstants = {{{.channel = 7}, {0.96, 8}}};
+    EXPECT_TRUE(window.close());
+    EXPECT_EQ(bench.session->tester.ChParms[7].chg.Islope3, 1.f);
+    EXPECT_EQ(seen.filter("channel 8, whose run did not come to its end").size(), 1);
+    platform::setMessageHook(before);
+}
+
 TEST(TheMainWindow, ClosesWithASilentBoardAndNamesIt)
 {
     CalibrationBench bench;

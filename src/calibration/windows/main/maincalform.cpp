@@ -14,6 +14,7 @@
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
 #include "formats/rootconfig.h"
+#include "platform/texts/namedbynumber.h"
 #include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
@@ -294,7 +295,14 @@ void TMainCalForm::offerToSaveConstants()
             measured.insert(target.channel);
         }
     }
-    if (targets.empty() || !confirm("Would you like to save new Calibration Slope and offsets?"))
+    if (targets.empty())
+        return;
+    std::vector<qint64> numbers;
+    for (const int channel : measured)
+        numbers.push_back(m_session.tester.shownNumber(channel));
+    const QString whose =
+        "They are of " + platform::namedByNumber("channel", numbers) + ", whose run did not come to its end.";
+    if (platform::ask(savingQuestion(m_session, targets, whose)) != platform::Button::Yes)
         return;
     const ChosenChannels chosen = calibratable(m_session, {measured.begin(), measured.end()});
     if (!chosen.leftOut.isEmpty())
