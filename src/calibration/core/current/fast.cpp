@@ -31,13 +31,13 @@ Result<void> FastCalibration::start(std::function<void()> ended)
     RunPlan plan = planOf(m_session.settings.calibrate);
     plan.type = CalType::Current;
     plan.isAutomatic = false;
+    plan.hasReference = false;
+    if (plan.modes.empty())
+        return failure(noModeChosen);
+    plan.ranges = {1, 2, 3, fullRange};
     m_FastShuntValue = 0;
     return m_run.start(
-        plan,
-        [this] {
-            AskCopyCalToOtherMode(m_run, [this](bool copies) { m_CopyCurrentToOtherMode = copies; });
-            m_run.steps.then([this] { askChannels(); });
-        },
+        plan, [this] { askChannels(); },
         [this, ended = std::move(ended)](const Run::Ending &ending) {
             if (m_run.NewValuesSaved)
                 ask(m_after, {.text = "New calibration values have been saved."});
@@ -83,6 +83,7 @@ void FastCalibration::takeChannels(const QString &list)
     m_run.plan.channels = chosen->channels;
     if (!chosen->leftOut.isEmpty())
         m_run.tell("These channels are left out:\r\n" + chosen->leftOut, Severity::Warning);
+    AskCopyCalToOtherMode(m_run, [this](bool copies) { m_CopyCurrentToOtherMode = copies; });
     m_run.tell("All channels must be calibrated in voltage already");
     m_run.tell("Make sure you have a shunt connected to the channels.");
     m_run.steps.then([this] {

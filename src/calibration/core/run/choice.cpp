@@ -3,6 +3,7 @@
 #include "calibration/core/channels/saving.h"
 #include "calibration/core/session.h"
 #include "platform/oneof.h"
+#include "platform/texts/namedbynumber.h"
 
 namespace calibration {
 
@@ -82,6 +83,25 @@ void setDefaults(Session &session, const std::vector<Target> &targets)
     }
 }
 
+namespace {
+
+// The channels whose other direction was calibrated by itself.
+std::vector<qint64> calibratedApart(const Run &run)
+{
+    const Tester &tester = run.session.tester;
+    std::set<qint64> numbers;
+    for (const Target &target : chosenTargets(tester, run.plan, run.plan.channels)) {
+        const SlopeOffset own = slopeOffsetOf(tester, target),
+                          other = slopeOffsetOf(tester, {target.channel, !target.charges, target.range});
+        const bool isSame = own.slope == other.slope && own.offset == other.offset;
+        if (!target.isVoltage() && !isSame && !other.isDefault())
+            numbers.insert(tester.shownNumber(target.channel));
+    }
+    return {numbers.begin(), numbers.end()};
+}
+
+} // namespace
+
 void AskCopyCalToOtherMode(Run &run, Take<bool> take)
 {
     using platform::Button;
@@ -89,12 +109,17 @@ void AskCopyCalToOtherMode(Run &run, Take<bool> take)
         || platform::isOneOf(run.session.tester.settings.SystemType, 0, 6, 7))
         return take(false);
     const bool charges = run.plan.modes.front();
-    ask(run.steps,
-        {.text = QString("Do you want to copy the %1 Current Slope and Offset to %2?")
-                     .arg(ModeName(charges), ModeName(!charges)),
-         .severity = platform::Severity::Question,
-         .buttons = {Button::Yes, Button::No}},
-        [=](const platform::Answer &answer) { take(answer.button == Button::Yes); });
+    platform::Message question{.text = QString("Do you want to copy the %1 Current Slope and Offset to %2?")
+                                           .arg(ModeName(charges), ModeName(!charges)),
+                               .severity = platform::Severity::Question,
+                               .buttons = {Button::Yes, Button::No}};
+    if (const auto apart = calibratedApart(run); !apart.empty()) {
+        question.text +=
+            QString("\r\n\r\nThe %1 was calibrated by itself on %2. Its Slope and Offset will be lost.")
+                .arg(ModeName(!charges), platform::namedByNumber("channel", apart));
+        question.enter = Button::No;
+    }
+    ask(run.steps, question, [=](const platform::Answer &answer) { take(answer.button == Button::Yes); });
 }
 
 } // namespace calibration

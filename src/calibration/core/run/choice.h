@@ -5,6 +5,8 @@
 // What the tab "Calibrate" says is to be calibrated.
 namespace calibration {
 
+inline constexpr char noModeChosen[] = "Choose Charge, Discharge or both.";
+
 RunPlan planOf(const CalibrateOptions &options); // without its channels
 
 struct ChosenChannels {
@@ -21,7 +23,8 @@ std::vector<Target> chosenTargets(const Tester &tester, const RunPlan &plan,
 // As new constants. External controllers have no defaults.
 void setDefaults(Session &session, const std::vector<Target> &targets);
 
-// When a single direction is calibrated, the other one can have the same constants.
+// When a single direction is calibrated, the other one can have the same constants. Asks once the channels
+// are chosen: where the other one would lose constants of its own, Enter says No.
 void AskCopyCalToOtherMode(Run &run, Take<bool> take);
 
 } // namespace calibration

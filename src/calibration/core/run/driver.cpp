@@ -51,7 +51,7 @@ Result<void> CalibrationRun::check() const
         return failure("Operation is not supported.  Please use TvkTest32 ZiraziVuz");
     const RunPlan chosen = planOf(options());
     if ((chosen.hasCurrent() || chosen.hasVoltage()) && chosen.modes.empty())
-        return failure("Choose Charge, Discharge or both.");
+        return failure(noModeChosen);
     if (chosen.type == CalType::Current && chosen.ranges.empty())
         return failure("Choose at least one range.");
     if (!options().groupChannels && !options().allChannels) {

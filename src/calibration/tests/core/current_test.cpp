@@ -295,6 +295,14 @@ TEST(FastCal, CalibratesWithoutAMeter)
     EXPECT_FALSE(run.isAnyOn());
 }
 
+TEST(FastCal, NeedsAMode)
+{
+    CurrentRun run(1);
+    run.session().settings.calibrate.chargeMode = run.session().settings.calibrate.dischargeMode = false;
+    FastCalibration fast(run.session(), [](const auto &) { return nullptr; });
+    EXPECT_FALSE(fast.start({}));
+}
+
 TEST(QualityTests, AppendTheirResults)
 {
     CurrentRun run;

@@ -1,5 +1,6 @@
 #include "calibration/core/constants/constants.h"
 #include "calibration/core/results/calactivity.h"
+#include "calibration/core/run/choice.h"
 #include "calibration/core/run/driver.h"
 #include "calibration/core/run/readings.h"
 #include "calibration/core/run/uncertaintyinputs.h"
@@ -242,6 +243,24 @@ TEST_F(CalibrationRunTest, RejectsConstantsBeyondTheLimits)
     run();
     EXPECT_TRUE(
         contentOf(sample::sysPath + "\\Cal Activity\\Bad Cals Backup.log").contains("1.500\t0.0\r\n\r\n"));
+}
+
+TEST_F(CalibrationRunTest, KeepsTheOtherDirectionsOwnConstantsForEnterAlone)
+{
+    session().tester.settings.SystemType = 1;
+    const auto before = platform::setMessageHook([](const platform::Message &message, const auto &answered) {
+        answered({enterButton(message), {}});
+    });
+    const calibration::RunPlan plan{.channels = {0}, .ranges = {fullRange}, .modes = {true}};
+    for (const float slope : {1.f, 0.98f}) { // of the discharge
+        must(session().tester.ChParms.change(0, [=](records::ChParm &each) { each.dis.Islope3 = slope; }));
+        std::optional<bool> copies;
+        must(session().run.start(
+            plan, [&] { AskCopyCalToOtherMode(session().run, [&](bool answer) { copies = answer; }); }));
+        EXPECT_TRUE(eventually([&] { return copies && session().run.checkIdle(); }));
+        EXPECT_EQ(copies, slope == 1);
+    }
+    platform::setMessageHook(before);
 }
 
 // It would take them for others.

@@ -124,6 +124,7 @@ TEST(CalibratePage, AsksForTheShuntOfAFastCalibration)
     window.start({});
     child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
     click(window, "SingleChannel");
+    click(window, "ChargeOnly");
     lookAt(window, "TMainCalForm_fast");
     click(window, "FastCalBtn");
     const auto form = [&] { return window.findChild<QWidget *>("TShuntValueForm"); };
