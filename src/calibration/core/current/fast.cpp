@@ -41,11 +41,8 @@ Result<void> FastCalibration::start(std::function<void()> ended)
         [this, ended = std::move(ended)](const Run::Ending &ending) {
             if (m_run.NewValuesSaved)
                 ask(m_after, {.text = "New calibration values have been saved."});
-            const double minutes =
-                double(m_run.activity.started.msecsTo(QDateTime::currentDateTime())) / 60'000;
             if (ending == Run::Ending::Complete)
-                ask(m_after,
-                    {.text = "Time elapsed " + platform::shownNumber(u"####.##", minutes) + " Minutes"});
+                ask(m_after, {.text = outcomeText(m_run.activity, m_session.tester)});
             if (const QString rejected = badCalsNotSaved(m_session.tester); !rejected.isEmpty())
                 ask(m_after, {.text = rejected, .severity = Severity::Warning});
             if (ended)

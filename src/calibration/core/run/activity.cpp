@@ -1,5 +1,6 @@
 #include "calibration/core/run/activity.h"
 
+#include "platform/texts/namedbynumber.h"
 #include "platform/texts/numbers.h"
 
 namespace calibration {
@@ -19,6 +20,34 @@ SummaryRow &Activity::begin(const Target &target, Phase phase)
     SummaryRow &row = found == summary.end() ? summary.emplace_back() : *found;
     row = {.target = target, .phase = phase, .started = QTime::currentTime()};
     return row;
+}
+
+std::set<int> Activity::failedChannels() const
+{
+    std::map<Target, const SummaryRow *> last;
+    for (const SummaryRow &row : summary) {
+        const bool isVerdict = row.phase == Phase::Calibrate || row.passed; // all points may be switched off
+        const SummaryRow *&known = last[row.target];
+        if (isVerdict && (!known || known->phase < row.phase))
+            known = &row;
+    }
+    std::set<int> failed;
+    for (const auto &[target, row] : last) {
+        if (row && !row->passed.value_or(true))
+            failed.insert(target.channel);
+    }
+    return failed;
+}
+
+QString outcomeText(const Activity &activity, const Tester &tester)
+{
+    const double minutes = double(activity.started.msecsTo(QDateTime::currentDateTime())) / 60'000;
+    const QString elapsed = "Time elapsed " + platform::shownNumber(u"####.##", minutes) + " Minutes";
+    std::vector<qint64> numbers;
+    for (const int channel : activity.failedChannels())
+        numbers.push_back(tester.shownNumber(channel));
+    return numbers.empty() ? elapsed
+                           : elapsed + "\r\n\r\nFailed: " + platform::namedByNumber("channel", numbers) + '.';
 }
 
 QStringList summaryTitles()

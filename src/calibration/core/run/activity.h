@@ -5,6 +5,7 @@
 #include <QTime>
 
 #include <deque>
+#include <set>
 
 // What a run shows while it goes on: the rows of the running summary and of the readings.
 namespace calibration {
@@ -41,7 +42,12 @@ struct Activity {
 
     // A repeat writes over the row of the attempt before.
     SummaryRow &begin(const Target &target, Phase phase);
+    // By the last look at each of their targets.
+    std::set<int> failedChannels() const;
 };
+
+// For the operator, once a run is complete: the time that it took, and the channels that failed.
+QString outcomeText(const Activity &activity, const Tester &tester);
 
 // The 15 and the 6 cells of a row.
 // A window names the channel by another number than a file.

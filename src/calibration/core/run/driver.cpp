@@ -524,8 +524,7 @@ void CalibrationRun::conclude(Run::Ending ending)
     const Tester &tester = m_session.tester;
     const bool isComplete = ending == Run::Ending::Complete;
     if (isComplete) {
-        const double minutes = double(m_run.activity.started.msecsTo(QDateTime::currentDateTime())) / 60'000;
-        tellAfter("Time elapsed " + platform::shownNumber(u"####.##", minutes) + " Minutes");
+        tellAfter(outcomeText(m_run.activity, tester));
         if (plan().task == Task::Calibrate)
             saveAfter();
     }

@@ -192,6 +192,7 @@ TEST(CurrentCalibration, FailsAChannelWithoutReadingsOrCurrent)
         EXPECT_EQ(run.session().tester.ChParms[0].chg.Islope3, 1);
         EXPECT_EQ(run.session().tester.ChParms[0].dis.Islope3, 1);
         EXPECT_EQ(run.passes(VerifyType::PostCal, {}), false);
+        EXPECT_TRUE(run.isTold("Minutes\r\n\r\nFailed: channel 1."));
     }
 }
 
