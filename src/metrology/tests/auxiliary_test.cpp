@@ -35,6 +35,7 @@ TEST(AuxiliaryInputs, ReadTheirReferenceTemperaturesOnceTheyAreCalibrated)
         for (const auto &[raw, celsius] : {std::pair(4000, 60), std::pair(20000, 10)})
             EXPECT_NEAR(inputValue(panel, input, raw), celsius, c.mode == 0 ? 0.2 : 0.01) << c.kind << c.mode;
         EXPECT_FALSE(fitted(panel, input, {60, 4000}, {10, 4000}));
+        EXPECT_FALSE(fitted(panel, input, {60, 4000}, {10, 20000, 500})) << "it has moved";
     }
 }
 
