@@ -916,6 +916,26 @@ TEST_F(ResetBoard, ATestThatIsStoppedBeforeItsLostStartIsRepeatedCanBeResumed)
     EXPECT_TRUE(reaches(0, Completed));
 }
 
+TEST_F(ResetBoard, ATestThatItDoesNotTakeBackGoesOnInItsSubroutineBehindAReturn)
+{
+    putProcedure(procedureFile("Inner.000"), "", {timed(discharge("3"), "0:0:20", "002"), endStep()});
+    putProcedure(procedureFile("Outer.000"), "",
+                 {timed(charge("2"), "0:0:20", "002"), call("Inner", "003"),
+                  timed(charge("4"), "0:20:0", "004"), endStep()});
+    start({call("Outer", "002"), timed(discharge("1"), "0:0:20", "003"), endStep()}, {0});
+    ASSERT_TRUE(eventually([this] { return status[0].Step == 2 && status[0].step_time > 2000; }));
+    board.setFaults({.lostBlocks = std::numeric_limits<int>::max()});
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    board.setFaults({});
+    ASSERT_TRUE(reaches(0, Suspended)) << int(positions[0].Stat);
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, Completed)) << int(positions[0].Stat);
+    const auto points = pointsOf(0);
+    EXPECT_EQ(history(points), "C2 D3 C4 D1");
+    expectOneTest(points);
+}
+
 // Or else the window would take no clicks for many seconds.
 TEST(Outages, EventsAreServedWhileAWideBoardGetsItsTestsBack)
 {

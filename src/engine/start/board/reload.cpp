@@ -53,11 +53,13 @@ Result<void> refreshEngineState(int channel, const StoredProcedure &procedure)
         });
 }
 
-// A board that has only been stopped behind a return from a subroutine keeps its own.
-bool needsStatus(int channel, BoardMemory memory)
+// A board that has only been stopped behind a return from a subroutine keeps its own. One that has lost the
+// test may have been idle since its reset.
+bool needsStatus(int channel, const chInfoType &present, BoardMemory memory)
 {
     const VBPositionData &position = shared().positions[channel];
     return subroutineMoveOf(position) < SubroutineMove::Return || memory == BoardMemory::Lost
+           || link::Mode(present.RF1 & modeCodeMask) == link::Mode::Idle
            || position.Stat == ChannelState::Starting;
 }
 
@@ -87,7 +89,7 @@ link::BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, c
         loaded = reloadWaveform(channel);
     else
         loaded = co_await downloadTables(channel, procedure);
-    if (!loaded || !needsStatus(channel, memory))
+    if (!loaded || !needsStatus(channel, present, memory))
         co_return loaded;
     Result<chInfoType> point = resumePoint(channel, *last, present);
     if (!point)
@@ -121,7 +123,7 @@ void completeFromRecord(int channel, chInfoType &point)
 
 Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMemory memory)
 {
-    if (!needsStatus(channel, memory)) {
+    if (!needsStatus(channel, present, memory)) {
         noteEndsOnBoard(channel);
         return {};
     }
