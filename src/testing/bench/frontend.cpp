@@ -92,7 +92,7 @@ SharedArrayTable FrontEndArrays::table()
         {EngineRequests, &engineRequests}, {DownloadBoard, &downloadBoard}, {AuditSkipChannel, &auditSkipChannel},
         {AnalyzerHeartbeat, &analyzerHeartbeat}, {PowerFailBoard, &powerFailBoard},
         {PowerFailChannel, &powerFailChannel}, {RegimeSlots, regimeSlots.data()}, {UserId, &userId},
-        {VoltageDividers, voltageDividers.data()},
+        {VoltageDividers, voltageDividers.data()}, {MemShare, &shellMemory},
     };
     SharedArrayTable result{};
     for (const auto &[entry, address] : entries)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "memshare/memshare.h"
 #include "records/channelstate.h"
 #include "records/forward.h"
 #include "records/initialdata.h"
@@ -64,6 +65,7 @@ struct FrontEndArrays {
     records::i16 powerFailBoard = 0;
     records::i16 powerFailChannel = 0;
     records::i32 userId = 0;
+    memshare::TMemShareData shellMemory{};
 };
 
 } // namespace test

@@ -902,6 +902,40 @@ TEST_P(TestWithoutItsFile, GoesOnWithItsResume)
 
 INSTANTIATE_TEST_SUITE_P(, TestWithoutItsFile, testing::Values(HasLostItsStart, Runs));
 
+// The front end publishes each status, and that outlives the program.
+TEST_F(ResetBoard, ATestWhoseFileComesLateGoesOnFromWhereItWas)
+{
+    ASSERT_EQ(memshare::InitMemShare(&shellMemory, 8), memshare::done);
+    onPolled = [this] { memshare::VBSetChInfo(&shellMemory, 1, &status[0]); };
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
+    ASSERT_TRUE(eventually([this] { return status[0].step_time > 6000; }));
+    engine->MainTimerEnabled(0);
+    const QString away = rootPath + "\\Away";
+    must(platform::moveFile(dataFile(0), away));
+    board.with([](simulator::Board &each) { each.reset(); });
+    restart();
+    ASSERT_TRUE(hasBeenLoaded(2));
+    must(platform::moveFile(away, dataFile(0)));
+    processEventsFor(std::chrono::seconds(2));
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, Active)) << int(positions[0].Stat);
+    EXPECT_GE(pointsOf(0).back().StepTime, 60);
+}
+
+TEST_F(ResetBoard, ATestThatItDoesNotTakeBackGoesOnFromWhereItWas)
+{
+    start({charge("0.01").end("StepTime", " = ", "99:0:0"), endStep()}, {0});
+    ASSERT_TRUE(eventually([this] { return status[0].step_time > 6000; }));
+    board.setFaults({.lostBlocks = std::numeric_limits<int>::max()});
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(hasBeenLoaded(2));
+    board.setFaults({});
+    ASSERT_TRUE(reaches(0, Suspended)) << int(positions[0].Stat);
+    engine->ResumePosDLL(0, 0);
+    ASSERT_TRUE(reaches(0, Active)) << int(positions[0].Stat);
+    EXPECT_GE(pointsOf(0).back().StepTime, 60);
+}
+
 TEST_F(ResetBoard, ATestThatIsStoppedBeforeItsLostStartIsRepeatedCanBeResumed)
 {
     board.setFaults({.lostStarts = 1000});

@@ -7,9 +7,11 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/link/commands/shellstatus.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/unknownprocedures.h"
 #include "engine/link/vocabulary.h"
+#include "engine/start/channel/lostplace.h"
 #include "engine/start/channel/takeup.h"
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
@@ -21,8 +23,14 @@ namespace {
 using base::shared;
 using enum records::ChannelState;
 
+struct LateTest {
+    records::FilePointer header;
+    records::chInfoType published; // by the last run
+    bool isLostByBoard = false;
+};
+
 struct LateTests {
-    std::map<int, records::FilePointer> headers; // by the channel
+    std::map<int, LateTest> tests; // by the channel
     quint64 lastLookMs = 0;
 };
 
@@ -82,7 +90,7 @@ void awaitLateTests()
         takeUpMode(channel);
         if (boardsHoldOneStep())
             enterLastStep(channel);
-        state->headers[channel] = shared().positions[channel].HdrPtr;
+        state->tests[channel] = {shared().positions[channel].HdrPtr, link::sharedChannelStatus(channel)};
         channels << QString::number(base::shownNumber(channel));
     }
     if (!channels.isEmpty())
@@ -93,21 +101,30 @@ void awaitLateTests()
                 .arg(channels.join(", ")));
 }
 
+void noteLostByBoard(int channel)
+{
+    if (const auto late = state->tests.find(channel); late != state->tests.end())
+        late->second.isLostByBoard = true;
+}
+
 void takeUpLateTests()
 {
     constexpr quint64 intervalMs = 1000;
     const quint64 now = base::GetTickCount64ms();
-    if (state->headers.empty() || now - state->lastLookMs < intervalMs)
+    if (state->tests.empty() || now - state->lastLookMs < intervalMs)
         return;
     state->lastLookMs = now;
-    std::erase_if(state->headers, [](const auto &late) {
-        const auto [channel, header] = late;
-        const bool isOver = shared().positions[channel].HdrPtr != header // it has another test, or none
-                            || !base::procRows(channel).text.empty();    // or has been loaded since
+    std::erase_if(state->tests, [](const auto &each) {
+        const auto &[channel, late] = each;
+        const bool isOver = shared().positions[channel].HdrPtr != late.header // it has another test, or none
+                            || !base::procRows(channel).text.empty();         // or has been loaded since
         if (!isOver && lacksFile(channel))
             return false;
         if (!isOver)
-            base::guarded(Place::InitChanStatDLL, [channel] { return takeUpLate(channel); });
+            base::guarded(Place::InitChanStatDLL, [&] {
+                return (late.isLostByBoard ? recordLostPlace(channel, late.published) : Result<void>())
+                    .and_then([&] { return takeUpLate(channel); });
+            });
         link::channelsWithoutProcedure().erase(channel);
         return true;
     });

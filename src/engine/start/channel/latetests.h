@@ -10,6 +10,8 @@ Unit &lateTestsUnit();
 
 // Tells of them in the log.
 void awaitLateTests();
+// Its board was reset, and asks in vain for the test.
+void noteLostByBoard(int channel);
 // Once a second at most: those whose files are back.
 void takeUpLateTests();
 

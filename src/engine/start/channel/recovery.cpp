@@ -13,6 +13,8 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
+#include "engine/start/channel/latetests.h"
+#include "engine/start/channel/lostplace.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/channel/resumes.h"
 #include "engine/start/channel/underway.h"
@@ -21,6 +23,7 @@
 #include "engine/start/files/storedprocedure.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/layouts.h"
 #include "records/position.h"
 #include "records/vocabulary.h"
 
@@ -149,13 +152,18 @@ void keepStanding(int channel)
 
 Result<ReloadOutcome> recover(int channel, DataFile &file, const PlacedRecord &last)
 {
+    // The polls during the load overwrite it with what the board reports then.
+    chInfoType heard{};
+    PackStatusRecord(shared().status[channel], heard);
     const Mode mode = lastMode(channel, last.record.chInfo);
     const bool isInterrupted = wasCutShort(channel, mode);
     if (isInterrupted)
         keepStanding(channel);
-    return (isInterrupted ? reloadInterrupted(channel, file, last, mode)
-                          : ReloadChannelProcedure(channel, BoardMemory::Lost).finish())
-        .map([&] { return isInterrupted ? ReloadOutcome::WasInterrupted : ReloadOutcome::Done; });
+    const Result<void> loaded = isInterrupted ? reloadInterrupted(channel, file, last, mode)
+                                              : ReloadChannelProcedure(channel, BoardMemory::Lost).finish();
+    if (!loaded)
+        base::guarded(Place::ResumeAfterReload, [&] { return recordLostPlace(channel, heard); });
+    return loaded.map([&] { return isInterrupted ? ReloadOutcome::WasInterrupted : ReloadOutcome::Done; });
 }
 
 } // namespace
@@ -165,6 +173,7 @@ ReloadOutcome reloadAfterReset(int channel)
     const UnderWay underWay;
     return base::guarded(Place::ResumeAfterReload, ReloadOutcome::Failed, [&]() -> Result<ReloadOutcome> {
         if (!base::ownsDataFile(channel) || base::ActiveDataFileMask(channel).isEmpty()) {
+            noteLostByBoard(channel);
             base::storePosition(channel);
             return ReloadOutcome::Failed;
         }
