@@ -10,6 +10,15 @@
 namespace calibration {
 namespace {
 
+using Entry = records::AuxAssignmentEntry;
+
+Result<void> forAssignments(const Tester &tester, const std::function<void(const Entry &)> &take)
+{
+    return formats::readRecords<Entry>(tester.paths().inSystem("AuxAssignment.dat"),
+                                       std::numeric_limits<int>::max(),
+                                       [&](int, const Entry &entry) { take(entry); });
+}
+
 // The channels whose tests need an input, by the input's number.
 Result<std::map<int, int>> neededInputs(const Tester &tester)
 {
@@ -22,12 +31,9 @@ Result<std::map<int, int>> neededInputs(const Tester &tester)
         for (const int input : records::inputsOfLimits(tester.ChParms[channel]))
             note(channel, input);
     }
-    using Entry = records::AuxAssignmentEntry;
     return tester.ChParms.checkReadable()
         .and_then([&] {
-            return formats::readRecords<Entry>(
-                tester.paths().inSystem("AuxAssignment.dat"), std::numeric_limits<int>::max(),
-                [&](int, const Entry &entry) { note(entry.channel, entry.input); });
+            return forAssignments(tester, [&](const Entry &entry) { note(entry.channel, entry.input); });
         })
         .map([&] { return needed; });
 }
@@ -49,6 +55,17 @@ Result<void> checkNotNeeded(const Tester &tester, AuxPanel place, const std::vec
         }
         return {};
     });
+}
+
+Result<std::vector<qint64>> channelsRecording(const Tester &tester, int input)
+{
+    std::vector<qint64> channels;
+    return forAssignments(tester,
+                          [&](const Entry &entry) {
+                              if (entry.input == input)
+                                  channels.push_back(tester.shownNumber(entry.channel));
+                          })
+        .map([&] { return channels; });
 }
 
 } // namespace calibration

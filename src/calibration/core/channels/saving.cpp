@@ -99,6 +99,19 @@ QString rescaledBy(const Specifications &specs, const Tester &tester, const std:
     return rescaled.empty() ? QString() : platform::namedByNumber("channel", rescaled);
 }
 
+QString tellOfSharedSensor(const Specifications &specs, const Tester &tester,
+                           const std::vector<int> &channels)
+{
+    if (!specs.temperature || specs.temperature->input <= 0)
+        return {};
+    std::vector<qint64> sharing;
+    for (const int channel : channels) {
+        if (channel != specs.channel && tester.ChParms[channel].chg.TempMaxChanTemp <= 0)
+            sharing.push_back(tester.shownNumber(channel));
+    }
+    return metrology::tellOfSharedSensor(specs.temperature->input, sharing);
+}
+
 Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,
                                  const Specifications &specs)
 {

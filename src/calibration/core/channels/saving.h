@@ -21,6 +21,11 @@ Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, Se
 // The one on which the values were typed counts by what was typed: "Set" also evens out its lower ranges.
 QString rescaledBy(const Specifications &specs, const Tester &tester, const std::vector<int> &channels);
 
+// What to tell of those that have no temperature sensor yet and would get that of the typed values. Empty
+// without any.
+QString tellOfSharedSensor(const Specifications &specs, const Tester &tester,
+                           const std::vector<int> &channels);
+
 // Each other channel than the one on which they were typed keeps its own temperature sensor.
 Result<void> storeSpecifications(Tester &tester, const std::vector<int> &channels,
                                  const Specifications &specs);

@@ -139,6 +139,21 @@ TEST(TheChannelPage, TakesTheNumberThatTheTesterShows)
     bench.session->link.clear();
 }
 
+TEST(TheChannelPage, TakesTheSensorOfAnotherCellOnlyIfAsked)
+{
+    CalibrationBench bench({.channels = 16});
+    putFile(sample::sysPath + "\\AuxAssignment.dat", QByteArray::fromHex("05001e00"));
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    user.willAnswer(Button::Ok, "30");
+    user.willAnswer(Button::No);
+    click(window, "TempMaxEdit");
+    EXPECT_EQ(user.seen().last(), "Auxiliary input 30 is assigned to channel 6. Is it to watch channel 1?");
+    EXPECT_EQ(child<QLineEdit>(window, "TempMaxChanEdit").text(), "Disabled");
+    bench.session->link.clear();
+}
+
 TEST_F(ChannelPage, PassesOverJoinedChannelsOnlyByStep)
 {
     for (const int channel : {1, 15}) // the last
@@ -195,6 +210,21 @@ TEST_F(ChannelPage, SetsTypedSpecificationsOfAGroup)
     user.willAnswer(Button::Cancel);
     click(window, "SaveChSettingsButton");
     EXPECT_EQ(bench.session->tester.ChParms[3].chg.Imax, 5.f);
+}
+
+TEST(SetOfAllChannels, TellsWhichCellsWouldGetTheSensorOfAnother)
+{
+    CalibrationBench bench({.channels = 16});
+    Operator user;
+    TMainCalForm window{*bench.session};
+    window.start({});
+    for (const char *typed : {"1", "45"})
+        user.willAnswer(Button::Ok, typed);
+    click(window, "TempMaxEdit");
+    user.willAnswer(Button::No);
+    click(window, "rgOnSetReset2");
+    click(window, "SaveChSettingsButton");
+    EXPECT_TRUE(user.seen().last().contains("auxiliary input 1 also watches channels 2 to 16,"));
 }
 
 // Only the stored ones guard a cell.

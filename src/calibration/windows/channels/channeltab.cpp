@@ -210,11 +210,16 @@ std::optional<std::vector<int>> ChannelTab::askChannels()
         return std::nullopt;
     }
     const auto specs = m_specs->typed();
-    const QString rescaled = specs ? rescaledBy(*specs, tester(), *channels) : QString();
-    const bool isSure =
-        rescaled.isEmpty()
-            ? confirm(question + whom)
-            : platform::confirmCarefully(question + whom + "\n\n" + QString(fullScaleWarning).arg(rescaled));
+    QStringList warnings;
+    if (const QString rescaled = specs ? rescaledBy(*specs, tester(), *channels) : QString();
+        !rescaled.isEmpty())
+        warnings << QString(fullScaleWarning).arg(rescaled);
+    if (const QString shared = specs ? tellOfSharedSensor(*specs, tester(), *channels) : QString();
+        !shared.isEmpty())
+        warnings << shared;
+    const bool isSure = warnings.isEmpty()
+                            ? confirm(question + whom)
+                            : platform::confirmCarefully(question + whom + "\n\n" + warnings.join("\n\n"));
     return isSure ? std::optional(*channels) : std::nullopt;
 }
 

@@ -1,7 +1,9 @@
 #include "calibration/windows/channels/specpanel.h"
 
+#include "calibration/core/auxiliary/neededinputs.h"
 #include "calibration/core/settings/settings.h"
 #include "calibration/windows/messages.h"
+#include "metrology/temperaturesensor.h"
 #include "platform/texts/numbers.h"
 #include "records/devices/auxiliary.h"
 #include "widgets/fields/controls.h"
@@ -369,6 +371,13 @@ void SpecPanel::askTemperature()
     const auto number = platform::parseInt(input);
     if (!number || *number < 0 || *number > m_tester.settings.AddInputBrd * records::auxInputsPerBoard)
         return inform("Illegal entry");
+    if (*number > 0 && *number != m_specs.temperature->input) {
+        const auto assignedTo = channelsRecording(m_tester, *number);
+        if (!assignedTo)
+            return complain(assignedTo.error());
+        if (!metrology::mayWatch(*number, m_tester.shownNumber(m_specs.channel), *assignedTo))
+            return;
+    }
     m_specs.temperature->input = *number;
     const QString limit =
         platform::askText("Temp Max", "Enter max temperature (deg C) for Aux channel.").value_or(QString());

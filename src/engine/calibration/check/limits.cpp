@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/channel/maintenance.h"
 #include "engine/calibration/channel/recordchange.h"
@@ -90,6 +91,27 @@ Result<void> copy(int source, int board, std::vector<int> targets)
     return skipped.empty() ? Result<void>() : failure(skipped.join('\n'));
 }
 
+bool hasSensor(int channel)
+{
+    return shared().chParms[channel].chg.TempMaxChanTemp > 0;
+}
+
+Result<void> copyToAll(int source, int board, const std::vector<int> &channels)
+{
+    std::vector<int> watched = channels;
+    std::erase_if(watched, hasSensor);
+    const Result<void> copied = copy(source, board, channels);
+    std::vector<qint64> sharing;
+    for (const int channel : watched) {
+        if (hasSensor(channel))
+            sharing.push_back(base::shownNumber(channel));
+    }
+    const QString told = metrology::tellOfSharedSensor(shared().chParms[source].chg.TempMaxChanTemp, sharing);
+    if (told.isEmpty())
+        return copied;
+    return failure(copied ? told : copied.error() + '\n' + told);
+}
+
 } // namespace
 
 float Limit::of(const records::TVBChParm &channel) const
@@ -153,7 +175,7 @@ Result<void> copyToBoard(int channel)
             return shared().positions[each].Stat == records::ChannelState::Blocked;
         }))
         return failure("All channels on this board must be uncombined to set the specs.");
-    return checkHoldsNoTest(channel).and_then([&] { return copy(channel, board, channels); });
+    return checkHoldsNoTest(channel).and_then([&] { return copyToAll(channel, board, channels); });
 }
 
 } // namespace engine::calibration

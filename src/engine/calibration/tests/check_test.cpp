@@ -429,7 +429,8 @@ TEST(TemperatureSensors, StayWithTheirCellsWhenLimitsAreCopied)
     attach(0, {1, 450});
     attach(1, {2, 600});
     shop.open();
-    click(shop.check(), "CopyToBoardButton");
+    EXPECT_THAT(shop.told([&] { click(shop.check(), "CopyToBoardButton"); }).toStdString(),
+                testing::StartsWith("With these limits auxiliary input 1 also watches channels 3 to 8,"));
     EXPECT_EQ(sensorOf(1), Sensor(2, 450));
     EXPECT_EQ(sensorOf(2), Sensor(1, 450));
 
@@ -437,6 +438,21 @@ TEST(TemperatureSensors, StayWithTheirCellsWhenLimitsAreCopied)
     shop.select(2);
     click(shop.check(), "CopyButton");
     EXPECT_EQ(sensorOf(1), Sensor(2, 450)) << "its cell is still watched";
+}
+
+// Whoever wants another limit may type it where the input is asked for.
+TEST(TemperatureSensors, OfAnotherCellAreNotTakenUnasked)
+{
+    Workshop shop({.auxBoards = 1});
+    shop.addAuxBoard();
+    shop.open();
+    engine::base::arrays().auxAssignments[5].AbsAuxPos = {30};
+    shop.user.willAnswer(Button::Ok, "30");
+    shop.user.willAnswer(Button::No);
+    click(shop.check(), "TempMaxEdit");
+    EXPECT_EQ(shop.user.seen().last(),
+              "Auxiliary input 30 is assigned to channel 6. Is it to watch channel 1?");
+    EXPECT_EQ(shop.text(shop.check(), "TempMaxChanEdit"), "Disabled");
 }
 
 TEST(CombinedChannels, AreOfferedByPositionAndLimit)

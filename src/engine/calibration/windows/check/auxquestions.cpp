@@ -1,6 +1,9 @@
 #include "engine/calibration/windows/check/auxquestions.h"
 
+#include "engine/base/state/channelnumbers.h"
 #include "engine/calibration/check/limits.h"
+#include "engine/dialogs/auxinputs/assignments.h"
+#include "metrology/temperaturesensor.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/form.h"
@@ -30,6 +33,14 @@ std::optional<int> existing(int number)
     return number <= highestAuxNumber() ? std::optional(number) : refuseEntry();
 }
 
+bool mayWatch(int input, int channel)
+{
+    std::vector<qint64> assignedTo;
+    for (const int each : dialogs::channelsListing(input - 1))
+        assignedTo.push_back(base::shownNumber(each));
+    return metrology::mayWatch(input, base::shownNumber(channel), assignedTo);
+}
+
 std::optional<QString> askMaximum()
 {
     constexpr double absoluteZero = -273.15, highestStored = 3276.7;
@@ -55,7 +66,7 @@ qint16 auxNumberIn(const QString &text)
     return text.mid(auxPrefix.size()).toShort();
 }
 
-TemperatureAnswers askForTemperatureSafety()
+TemperatureAnswers askForTemperatureSafety(int channel, int present)
 {
     const std::optional<int> number =
         askNumber("Temperature Safety", "Enter auxiliary number for temperature safety. 0 will deactivate.");
@@ -63,6 +74,8 @@ TemperatureAnswers askForTemperatureSafety()
         return {};
     if (*number == 0)
         return {0, "0"};
+    if (*number != present && !mayWatch(*number, channel))
+        return {};
     return {existing(*number), askMaximum()};
 }
 

@@ -15,7 +15,8 @@ struct TemperatureAnswers {
     std::optional<int> input;
     std::optional<QString> maximum; // degrees Celsius, as shown
 };
-TemperatureAnswers askForTemperatureSafety();
+// `present` is the input that the channel has.
+TemperatureAnswers askForTemperatureSafety(int channel, int present);
 std::optional<int> askForMonitoredInput();
 
 } // namespace engine::calibration

@@ -262,7 +262,8 @@ bool SpecsPanel::checkTypedLimits()
 void SpecsPanel::askTemperatureSafety()
 {
     const QPointer stillThere(this);
-    const TemperatureAnswers answers = askForTemperatureSafety();
+    const TemperatureAnswers answers =
+        askForTemperatureSafety(m_channel, auxNumberIn(m_temperatureInput->text()));
     if (stillThere && answers.input)
         enter(*m_temperatureInput, auxText(*answers.input));
     if (stillThere && answers.maximum)
