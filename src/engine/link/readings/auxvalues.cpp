@@ -102,6 +102,20 @@ std::optional<float> watchedTemperature(int input)
     return isCut ? thermistorTemperature(Place(input)).value_or(NAN) : shown;
 }
 
+bool followsItsSensor(int input)
+{
+    const Place place(input);
+    const records::VBAiPanelParam &panel = place.panelParameters();
+    if (panel.Kind == metrology::Hundredths || panel.Kind == metrology::HighPowerThermistors)
+        return true;
+    if (panel.Kind == metrology::Thermistors && panel.SubType == metrology::Standard && place.raw() == 0)
+        return false;
+    const auto valueAt = [&](int raw) { return metrology::inputValue(panel, place.parameters(), raw); };
+    constexpr int samples[] = {1'000, 20'000, 60'000};
+    return std::ranges::any_of(
+        samples, [&, present = valueAt(place.raw())](int raw) { return valueAt(raw) != present; });
+}
+
 std::optional<float> firmAuxValue(int channel, int index)
 {
     const int number = AuxAssignmentAbsAuxPos(channel, index);

@@ -27,5 +27,7 @@ std::optional<float> firmAuxInput(int input);
 std::optional<float> firmAuxValue(int channel, int index);
 // What a cell's limit is compared with: no number without a sensor, where others see 0 °C.
 std::optional<float> watchedTemperature(int input);
+// Not without a calibration, nor with a standard thermistor in short circuit: these read 0 °C at any heat.
+bool followsItsSensor(int input);
 
 } // namespace engine::link

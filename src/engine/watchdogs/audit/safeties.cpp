@@ -236,23 +236,26 @@ private:
         // The loss of the input's board stops the channel too, so it doesn't stay unwatched.
         const std::optional<float> temperature = link::watchedTemperature(input - 1);
         if (temperature && !(temperature > coldest))
-            tellOfLooseSensor(input);
+            tellOfSensor(input, "reads no temperature. Check its sensor.");
+        else if (temperature && !link::followsItsSensor(input - 1))
+            tellOfSensor(input, "reads the same at any heat. Calibrate it, or check its sensor.");
         if (temperature > m_parm.dis.TempMaxChanTemp / 10.0) // no step's beginning overshoots it
             stop(ProblemBit::OverTemperature);
     }
 
     // Once for each test: the sensor may come and go.
-    void tellOfLooseSensor(int input) const
+    void tellOfSensor(int input, const char *fault) const
     {
         const QString test = platform::trimmedText(shared().positions[m_channel].DataFileName);
         if (std::exchange(state->unwatchedTests[m_channel], test) == test)
             return;
         const QString sentence =
-            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 reads no "
-                    "temperature. Check its sensor.")
+            QString("Nobody watches the temperature of channel %1: the auxiliary input %2 %3")
                 .arg(base::shownNumber(m_channel))
-                .arg(input);
-        base::reportFailure(safetiesPlace, sentence, m_channel);
+                .arg(input)
+                .arg(fault);
+        constexpr bool isCausedOutside = true; // many at once must not shut the tester down
+        base::reportFailure(safetiesPlace, sentence, m_channel, isCausedOutside);
         base::ShowSafeMessage(sentence);
     }
 

@@ -149,6 +149,7 @@ TEST(Safeties, ALooseSensorOfAWatchedCellIsToldOfOnce)
     tester.addBoard();
     tester.addAuxBoard();
     tester.switchOn();
+    tester.auxBoards[0].Panel[0].Input[0].Cal.slope = 0.01f;
     tester.chParms[0].chg.TempMaxChanTemp = 1;
     tester.chParms[0].dis.TempMaxChanTemp = 600;
     tester.start({charge("1").end("StepTime", " = ", "1:0:0"), endStep()}, {0});
@@ -188,6 +189,38 @@ TEST(Safeties, AThermistorThatIsNotConnectedIsToldOfToo)
         return !tester.user.seen().isEmpty();
     }));
     EXPECT_EQ(tester.positions[0].Stat, Active);
+}
+
+// Both read 0 °C however hot the cell is. The first is a typing error or a new installation, the second a
+// short circuit.
+TEST(Safeties, AnInputThatReadsTheSameWhateverTheHeatIsToldOf)
+{
+    enum { NotSetUp, Shorted, Sound };
+    Tester tester(engine::linkedApi(), {.auxBoards = 1});
+    tester.addBoard();
+    tester.addAuxBoard().with([](simulator::AuxBoard &board) {
+        board.inputs[0] = board.inputs[17] = 20'000;
+        board.inputs[16] = 0;
+    });
+    tester.switchOn();
+    records::VBAiPanelParam &thermistors = tester.auxBoards[0].Panel[1];
+    thermistors.Kind = metrology::Thermistors;
+    for (records::VBAiParam &input : thermistors.Input)
+        input = {.ConstB = 34'350'000, .ConstC = 231};
+    for (const auto &[channel, input] : {std::pair(NotSetUp, 1), {Shorted, 17}, {Sound, 18}}) {
+        tester.chParms[channel].chg.TempMaxChanTemp = qint16(input);
+        tester.chParms[channel].dis.TempMaxChanTemp = 2000;
+    }
+    tester.start({rest().end("StepTime", " = ", "1:0:0"), endStep()}, {NotSetUp, Shorted, Sound});
+    const auto told = [&](int channel) {
+        return tester.user.seen().filter(QString("temperature of channel %1:").arg(channel + 1)).size();
+    };
+    EXPECT_TRUE(eventually([&] {
+        ProcessSafeties(-1);
+        return told(NotSetUp) && told(Shorted);
+    }));
+    EXPECT_TRUE(tester.reaches(Sound, Active));
+    EXPECT_EQ(told(Sound), 0);
 }
 
 // Elsewhere these inputs read from 0 to 105 °C, and 0 without a sensor.
