@@ -118,6 +118,22 @@ Result<void> AssignAuxInputs(int channel, const std::vector<int> &inputs)
     return {};
 }
 
+QString tellOfNewNumber(int channel, int input)
+{
+    const auto kindOf = [](int each) { return +Place(each).panelParameters().Kind; };
+    std::vector<int> alike = inputsOf(channel);
+    std::erase_if(alike, [&](int each) { return kindOf(each) != kindOf(input); });
+    const auto found = std::ranges::find(alike, input);
+    if (found == alike.end() || std::next(found) == alike.end())
+        return {};
+    return QString("Input %1 is now number %2 of its kind on channel %3, in place of input %4. Procedures go "
+                   "by that number, and by those of the inputs behind it, which have moved up.")
+        .arg(input + 1)
+        .arg(found - alike.begin() + 1)
+        .arg(base::shownNumber(channel))
+        .arg(*std::next(found) + 1);
+}
+
 QStringList auxDescriptions()
 {
     QStringList descriptions;

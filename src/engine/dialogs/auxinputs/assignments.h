@@ -24,6 +24,10 @@ bool isInputIdle(int input);
 // when the channel is not available or the file can't be written.
 Result<void> AssignAuxInputs(int channel, const std::vector<int> &inputs);
 
+// Once the input is assigned: what to tell if it has the number of another one of its kind, by which
+// procedures name it. Empty for the last of its kind.
+QString tellOfNewNumber(int channel, int input);
+
 QStringList auxDescriptions();
 // Writes nothing when none has changed.
 Result<void> storeAuxDescriptions(const QStringList &descriptions);

@@ -15,6 +15,7 @@
 #include "widgets/fields/celllists.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/quickclicks.h"
 #include "widgets/windows/dialog.h"
 
 #include <QAction>
@@ -55,6 +56,7 @@ private:
     void AddBtnClick();
     void RemoveBtnClick();
     void assign(const std::vector<int> &inputs);
+    void selectListed(int input);
     void AuxGridDblClick(const QModelIndex &cell);
     void CalBtnClick();
 
@@ -115,6 +117,7 @@ QWidget *TAuxAssignForm::makeChannelSide()
     ChanGrid = makeGrid("ChanGrid", m_channelInputs, inputsInView / 2);
     AddBtn = button("AddBtn", {}, [this] { AddBtnClick(); });
     RemoveBtn = button("RemoveBtn", {}, [this] { RemoveBtnClick(); });
+    ignoreQuickStarts(*RemoveBtn, [] { return true; }); // a second click would remove the next one too
     RemoveBtn->setMinimumWidth(
         fontMetrics().horizontalAdvance("  Remove aux pos 0000 from channel 000000  "));
     return column({form, ChanGrid, AddBtn, RemoveBtn, makeCalibrationPanel()});
@@ -178,9 +181,13 @@ void TAuxAssignForm::UpdateAuxButtons()
 
 void TAuxAssignForm::AddBtnClick()
 {
-    std::vector<int> inputs = inputsOf(ChannelSE->channel());
-    inputs.push_back(selectedInput());
+    const int channel = ChannelSE->channel(), added = selectedInput();
+    std::vector<int> inputs = inputsOf(channel);
+    inputs.push_back(added);
     assign(inputs);
+    selectListed(added); // "Remove" takes it back
+    if (const QString told = tellOfNewNumber(channel, added); !told.isEmpty())
+        base::ShowSafeMessage(told);
 }
 
 void TAuxAssignForm::RemoveBtnClick()
@@ -195,6 +202,14 @@ void TAuxAssignForm::assign(const std::vector<int> &inputs)
     base::warnIfFailed(AssignAuxInputs(ChannelSE->channel(), inputs));
     m_inputs->ShowInUse();
     ShowChannelAux();
+}
+
+void TAuxAssignForm::selectListed(int input)
+{
+    for (int row = 0; row < m_channelInputs->rowCount(); ++row) {
+        if (m_channelInputs->inputAt(row) == input)
+            ChanGrid->setCurrentIndex(m_channelInputs->index(row, 0));
+    }
 }
 
 void TAuxAssignForm::AuxGridDblClick(const QModelIndex &cell)

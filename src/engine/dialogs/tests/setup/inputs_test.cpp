@@ -112,6 +112,20 @@ protected:
     QWidget *window;
 };
 
+TEST_F(AuxInputs, TheOneAddedByMistakeIsTheOneRemoved)
+{
+    const Grid inputs(*window, "AuxGrid");
+    type(*window, "ChannelSE", "7");
+    for (const int row : {6, 7}) {
+        inputs.click(row, 0);
+        click(*window, "AddBtn");
+    }
+    click(*window, "RemoveBtn");
+    QTest::lastMouseTimestamp -= 400; // twice, as fast as a double click
+    click(*window, "RemoveBtn");
+    EXPECT_THAT(inputsOf(6), ElementsAre(6));
+}
+
 TEST_F(AuxInputs, AreKeptByKindAndOnlyForAvailableChannels)
 {
     const Grid inputs(*window, "AuxGrid");
@@ -145,6 +159,20 @@ TEST_F(AuxInputs, AreKeptByKindAndOnlyForAvailableChannels)
     std::iota(fifty.begin(), fifty.end(), 0);
     must(AssignAuxInputs(0, fifty));
     EXPECT_EQ(arrays().extendedAuxReadings[0].size(), 2u);
+}
+
+TEST_F(AuxInputs, ThoseThatGetAnotherNumberAreNamed)
+{
+    const Grid inputs(*window, "AuxGrid");
+    type(*window, "ChannelSE", "6");
+    for (const int row : {5, 20, 7}) {
+        inputs.click(row, 0);
+        click(*window, "AddBtn");
+    }
+    EXPECT_THAT(bench.user.seen(), ElementsAre());
+    inputs.click(0, 0);
+    click(*window, "AddBtn");
+    EXPECT_TRUE(bench.isTold("Input 1 is now number 1 of its kind on channel 6, in place of input 6."));
 }
 
 TEST_F(AuxInputs, OnlyAConfirmedCalibrationChangesAnything)
