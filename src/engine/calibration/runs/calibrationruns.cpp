@@ -163,7 +163,10 @@ bool TwoPointRun::enterVoltageConstants()
 DacRun::DacRun(Station &station, CalSheet &sheet, const CalRequest &request)
     : Run(station, aborted), m_sheet(sheet)
 {
-    confirm({.text = "Insert a short between B+ and B- ", .severity = platform::Severity::Warning});
+    confirm({.text = "Take the cell off first.\nInsert a short between B+ and B- ",
+             .severity = platform::Severity::Warning,
+             .buttons = {platform::Button::Ok, platform::Button::Cancel},
+             .enter = platform::Button::Cancel});
     take();
     measure(m_low, request.range, request.percents[0]);
     measure(m_high, request.range, request.percents[1]);

@@ -3,6 +3,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/shared.h"
 #include "engine/calibration/places.h"
+#include "platform/question.h"
 #include "platform/texts/numbers.h"
 #include "records/channel.h"
 
@@ -50,9 +51,15 @@ void Run::until(std::function<bool()> condition)
 
 void Run::confirm(const platform::Message &message)
 {
-    const auto isConfirmed = std::make_shared<bool>();
-    then([=] { platform::notify(message, [=] { *isConfirmed = true; }); });
-    until([=] { return *isConfirmed; });
+    const auto question = std::make_shared<platform::Question>(); // the last step owns it
+    const auto given = std::make_shared<std::optional<platform::Button>>();
+    then([=] { question->ask(message, [=](const platform::Answer &answer) { *given = answer.button; }); });
+    until([=] { return given->has_value(); });
+    then([=, this] {
+        question->withdraw();
+        if (*given != platform::Button::Ok)
+            abort();
+    });
 }
 
 void Run::connectMeter(const QString &address, bool hasSecondDisplay)

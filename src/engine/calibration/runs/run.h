@@ -24,6 +24,7 @@ protected:
     // The run is aborted meanwhile when the operator cancels, or channel or meter fail it.
     void until(std::function<bool()> condition);
     void pause(std::chrono::milliseconds time) { m_steps.pause(time); }
+    // Any answer but OK aborts the run. The box goes when the run ends.
     void confirm(const platform::Message &message);
 
     void connectMeter(const QString &address, bool hasSecondDisplay);

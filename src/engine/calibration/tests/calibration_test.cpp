@@ -233,6 +233,19 @@ TEST(Calibration, HaltsTheChannelOnEveryWayOut)
     EXPECT_TRUE(shop.comesToRest());
 }
 
+// With the cell still on it.
+TEST(Calibration, DrivesNoChannelForWhomeverDeclinesTheShort)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.openCalibration();
+    shop.user.willAnswer(platform::Button::Cancel);
+    EXPECT_EQ(shop.run(
+                  form, [] {}, "CalDACBtn"),
+              "Calibration aborted.");
+    EXPECT_TRUE(shop.user.seen().filter("Insert a short").value(0).startsWith("Take the cell off"));
+}
+
 TEST(Calibration, AveragesNoOldStatus)
 {
     using namespace std::chrono_literals;
