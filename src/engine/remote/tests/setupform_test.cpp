@@ -88,6 +88,21 @@ TEST_F(SetupForm, GivesTwoUsersTheirChannels)
         EXPECT_TRUE(contentOf(file).contains(line)) << line;
 }
 
+TEST_F(SetupForm, AsksWhetherNewUsersHaveToLogIn)
+{
+    openRemoteControl();
+    open();
+    click("AddUserBtn", {"Anna", "secret"});
+    user.willAnswer(Button::Yes);
+    click("OKBtn");
+    EXPECT_EQ(RemoteClient().ask(Packet(1, 1)).at<quint16>(2), 0xFFFF);
+    EXPECT_TRUE(contentOf(file).contains("UseAuthentication=1"));
+    const qsizetype asked = user.seen().size();
+    open();
+    click("OKBtn");
+    EXPECT_EQ(user.seen().size(), asked);
+}
+
 TEST_F(SetupForm, OnlyTheAdministratorEndsTheLocking)
 {
     addUser("Anna", "");

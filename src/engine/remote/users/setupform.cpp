@@ -14,6 +14,7 @@
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/windowslot.h"
 
+#include <QPointer>
 #include <QVBoxLayout>
 
 namespace engine::remote {
@@ -73,6 +74,10 @@ public:
 
     void done(int result) override
     {
+        const QPointer stillThere(this);
+        askAuthentication();
+        if (!stillThere)
+            return;
         setLogging(m_log->isChecked());
         remoteUsers().TvkNetAuthenticationTimeOut = m_timeOut->value() / minutesPerDay;
         tellsNoFailure(base::StoreRemoteUsers());
@@ -162,12 +167,23 @@ private:
             remoteUsers().UseAuthentication = on;
     }
 
+    void askAuthentication()
+    {
+        if (std::exchange(m_hasChangedUsers, false) && !remoteUsers().UseAuthentication
+            && !remoteUsers().users.empty()
+            && platform::confirmCarefully("Without \"Use authentication\" everybody can drive the tester, "
+                                          "not only these users. Switch it "
+                                          "on? Programs that don't log in are then refused."))
+            remoteUsers().UseAuthentication = true;
+    }
+
     void askUser()
     {
         // The settings file keeps no blanks around it.
         const QString user = platform::askText(addCaption, "Enter user ID").value_or(QString()).trimmed();
         if (!tellsNoFailure(checkUserId(user)) || !tellsNoFailure(addUser(user, askNewPassword())))
             return;
+        m_hasChangedUsers = true;
         m_users->addItem(user);
         if (remoteUsers().LockChannelByUser)
             m_users->setCurrentRow(m_users->count() - 1);
@@ -180,13 +196,14 @@ private:
         const int index = m_users->currentRow();
         m_users->setCurrentRow(-1);
         remoteUsers().users.erase(remoteUsers().users.begin() + index);
+        m_hasChangedUsers = true;
         delete m_users->takeItem(index);
     }
 
     void askPassword()
     {
         if (base::RemoteUser *user = selectedUser())
-            tellsNoFailure(changePassword(*user, askNewPassword()));
+            m_hasChangedUsers |= tellsNoFailure(changePassword(*user, askNewPassword()));
     }
 
     void setChannels()
@@ -225,6 +242,7 @@ private:
     QWidget *m_channels = column({row({group("Full-Access", m_full), group("Read-Only", m_readOnly)}),
                                   row({stretch, m_set}), stretch});
     QPushButton *m_close = nullptr;
+    bool m_hasChangedUsers = false;
 };
 
 } // namespace
