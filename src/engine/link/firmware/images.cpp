@@ -153,6 +153,10 @@ QString FirmwareFileName(int board)
 
 bool CheckBinFileVersion(const QString &name)
 {
+    if (platform::isMissing(inRoot(name))) {
+        base::ShowSafeMessage("The " + name + " is missing. Restore the file.");
+        return false;
+    }
     const records::TBinFooter footer = footerOf(inRoot(name));
     if (const QString comment = commentOf(footer); comment.startsWith(u'@'))
         *specialBuilds += comment.mid(1) + "; ";

@@ -68,6 +68,17 @@ TEST(FirmwareImages, EveryFaultOfAFooterIsTold)
     EXPECT_STREQ(names, "For Lab 1; ");
 }
 
+TEST(FirmwareImages, AMissingOneIsNotCalledCorrupt)
+{
+    test::SupervisedBench bench;
+    bench.initialize();
+    test::putFile(bench.rootPath + "\\v5_cntl1.bin", firmwareImage(newEnough, "Plain"));
+    CheckFileVersion(0, -1);
+    EXPECT_THAT(bench.messages(2),
+                ElementsAre("The v5_cntl8.bin is missing. Restore the file.",
+                            "One binary file has problems. The program may not work correctly."));
+}
+
 TEST(Libraries, ThoseOfAWrongVersionAreCounted)
 {
     test::SupervisedBench bench;
