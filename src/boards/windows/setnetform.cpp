@@ -54,14 +54,16 @@ TSetNetForm::TSetNetForm(const QString &SysPath, QWidget *parent)
     add(group("Select Trevik Network Adapter", grid), 1);
     add(group("Selected adapter", form));
     addOkCancel([this] { return store(); });
-    connect(grid, &QTableView::doubleClicked, this, [this](QModelIndex cell) { choose(cell.row()); });
+    // Not the current row: the first one is that as soon as the table has the focus.
+    connect(grid->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this, grid] {
+        for (const QModelIndex &marked : grid->selectionModel()->selectedRows())
+            choose(marked.row());
+    });
 
     const QString configured = IniFile::load(m_iniPath).value_or(IniFile()).readString(section, key);
     for (int row = 0; row < m_adapters.size(); ++row) {
-        if (m_adapters[row][Id] == configured) {
-            choose(row);
+        if (m_adapters[row][Id] == configured)
             grid->selectRow(row);
-        }
     }
 }
 

@@ -77,7 +77,6 @@ TEST(NetAdapter, IsChosenBeforeTheEngineIsBound)
         grid.visualRect(grid.model()->match(grid.model()->index(0, 0), Qt::DisplayRole, "tester0").value(0))
             .center();
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, place);
-    QTest::mouseDClick(grid.viewport(), Qt::LeftButton, {}, place);
     lookAt(window);
     click(window, "OKBtn");
     EXPECT_FALSE(bench.engine->SetNetAdapterVisible());
