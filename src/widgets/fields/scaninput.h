@@ -7,6 +7,7 @@
 #include <QTimer>
 
 #include <functional>
+#include <limits>
 
 namespace widgets {
 
@@ -26,6 +27,7 @@ public:
         std::function<void(const QString &text)> collected = [](const QString &) {};
     };
 
+    static constexpr quint32 never = std::numeric_limits<quint32>::max();
     // `forgetMs`: how long an unfinished text waits for its next key.
     ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers);
 

@@ -119,6 +119,25 @@ TEST_F(TrayLoader, TakesAWholeTrayAtOneScanASecond)
         EXPECT_EQ(cell.barcode, cells[cell.cell - 1]);
 }
 
+// Somebody looks at the cell meanwhile.
+TEST_F(TrayLoader, TakesABarcodeThatIsTypedWithAPause)
+{
+    constexpr int humanMs = 115, pauseMs = 4000;
+    test::must(SetIni({.ServerPath = "C:\\Share", .TrayLayout = FlatPacks8}));
+    TMainForm window;
+    window.show();
+    test::onceOpen("LoadCellsForm", [&](QWidget &form) {
+        test::scan(form, "T1.TRAY\r");
+        test::scanSeveral(form, {"4711", "0815\r"}, humanMs, pauseMs);
+        EXPECT_TRUE(test::eventually([&] { return form.isWindowModified(); }));
+        test::click(form, "SaveBtn");
+        test::click(form, "CloseBtn");
+    });
+    test::click(window, "LoadCellsBtn");
+    EXPECT_EQ(test::must(formats::readTrayLoadFile("C:\\Share\\Trays\\T1.TRAY")).cells.at(0).barcode,
+              "47110815");
+}
+
 TEST_F(TrayLoader, KeepsTheOrderOfScansThatOvertakeAQuestion)
 {
     test::must(SetIni({.ServerPath = "C:\\Share", .TrayLayout = FlatPacks8}));

@@ -54,8 +54,7 @@ TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places
     addButton(
         "CloseBtn", "Close", [this] { reject(); }, QDialogButtonBox::RejectRole);
 
-    constexpr quint32 forgetMs = 2000;
-    new widgets::ScanInput(*this, forgetMs,
+    new widgets::ScanInput(*this, widgets::ScanInput::never,
                            {.scanned = [this](const QString &text) { processScan(text); },
                             .textBegins = {},
                             .isCode = [](const QString &) { return true; },
