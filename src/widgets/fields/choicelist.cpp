@@ -7,6 +7,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QMenuBar>
 
 namespace widgets {
 namespace {
@@ -139,7 +140,8 @@ bool ChoiceList::eventFilter(QObject *receiver, QEvent *event)
             forget();
         return false;
     case QEvent::Shortcut:
-        return window()->isActiveWindow() && refuse(receiver);
+        return !qobject_cast<QMenuBar *>(receiver) // a menu may hold what stops something
+               && window()->isActiveWindow() && refuse(receiver);
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
         return takePress(receiver, *static_cast<QMouseEvent *>(event));

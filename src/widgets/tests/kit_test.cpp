@@ -23,6 +23,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QMenuBar>
 #include <QMessageBox>
 #include <QProcess>
 #include <QSettings>
@@ -426,6 +427,27 @@ TEST(ChoiceList, ANameThatItLacksIsToldBeforeAButtonActsButKeepsNobodyFromLeavin
         EXPECT_EQ(dialog.isVisible(), &leave - attempts.data() < 2);
     }
     EXPECT_EQ(user.seen().size(), 2);
+}
+
+// By Alt and its letter: what stops a test may be in it.
+TEST(ChoiceList, ANameThatItLacksKeepsNobodyFromAMenu)
+{
+    const test::Operator user;
+    QMainWindow window;
+    int suspensions = 0;
+    QMenu &menu = *window.menuBar()->addMenu("&Test");
+    menu.addAction("S&uspend", [&] { ++suspensions; });
+    QComboBox *list = choice("Mode", {"None", "Charge", "Discharge"});
+    window.setCentralWidget(list);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    list->setFocus();
+    test::scan(window, "dsicharge", 120);
+    QTest::keyClick(&window, Qt::Key_T, Qt::AltModifier);
+    ASSERT_TRUE(menu.isVisible());
+    QTest::keyClick(&menu, Qt::Key_U);
+    EXPECT_EQ(suspensions, 1);
+    EXPECT_THAT(user.seen(), ElementsAre());
 }
 
 TEST(ChoiceList, ALetterGoesOnOnlyFromANameThatBeginsSo)
