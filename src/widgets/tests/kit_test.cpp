@@ -159,6 +159,27 @@ TEST(Dialog, ADoubleClickOnItsXPressesNothingBehindIt)
     QApplication::setDoubleClickInterval(interval);
 }
 
+// Its X takes no focus from the cell.
+TEST(Dialog, AsksBeforeItLosesWhatIsStillBeingTypedIntoACell)
+{
+    test::Operator user;
+    QString name;
+    const auto store = [&](int, const QString &text) { return name = text, true; };
+    auto *model = new TableModel({{.title = "Name", .cell = [&](int) { return name; }, .store = store}});
+    model->refresh(1);
+    Dialog dialog("Names", "Names");
+    QTableView *view = dialog.add(tableView("grid", model));
+    dialog.askBeforeLosing([&] { return name; });
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    view->edit(model->index(0, 0));
+    QTest::keyClicks(dialog.focusWidget(), "Pin 3");
+    user.willAnswer(platform::Button::Cancel);
+    dialog.close();
+    EXPECT_THAT(user.seen(), ElementsAre("Pin 3 not saved. Close without saving?"));
+    EXPECT_TRUE(dialog.isVisible());
+}
+
 TEST(Dialog, KeepsAButtonHiddenWhenOthersFollow)
 {
     CellDialog dialog;

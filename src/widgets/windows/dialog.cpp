@@ -1,6 +1,7 @@
 #include "widgets/windows/dialog.h"
 
 #include "platform/messages.h"
+#include "widgets/fields/celllists.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/firstsize.h"
 
@@ -9,6 +10,7 @@
 #include <QKeyEvent>
 #include <QPointer>
 #include <QScreen>
+#include <QTableView>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -123,6 +125,11 @@ void Dialog::askBeforeLosing(std::function<QString()> unsaved, Keeping word)
 void Dialog::reject()
 {
     const QPointer alive(this);
+    const QList<QTableView *> tables = findChildren<QTableView *>();
+    const auto edited =
+        std::ranges::find_if(tables, [](const QTableView *table) { return isBeingEdited(*table); });
+    if (edited != tables.end())
+        (*edited)->setFocus(); // the X leaves what is typed there in its editor
     bool mayClose = true;
     for (std::size_t index = 0; alive && index < m_unsaved.size(); ++index) {
         const auto &[unsaved, word] = m_unsaved[index];
