@@ -190,7 +190,8 @@ void TReadSysEventsForm::copyToFile(QChar separator)
         platform::fileExists(*path)
             ? platform::ask({.text = "File already exists. Click Yes to overwrite or No to append all.",
                              .severity = platform::Severity::Warning,
-                             .buttons = {Button::Yes, Button::No, Button::Cancel}})
+                             .buttons = {Button::Yes, Button::No, Button::Cancel},
+                             .enter = Button::Cancel})
             : Button::Yes;
     if (answer == Button::Cancel)
         return;
