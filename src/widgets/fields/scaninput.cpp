@@ -26,7 +26,7 @@ bool isEnter(const QKeyEvent &key)
 
 bool isText(const QKeyEvent &key)
 {
-    return !key.text().isEmpty() && key.text().front() >= u' '
+    return !key.text().isEmpty() && key.text().front().isPrint()
            && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
 }
 
@@ -255,6 +255,11 @@ bool ScanInput::take(const QKeyEvent &key)
         return takeEnter();
     if (key.key() == Qt::Key_Escape)
         clear();
+    if (key.key() == Qt::Key_Backspace) {
+        if (!m_handlers.textBegins)
+            handCodeBefore(key);
+        m_keys.takeBack(key);
+    }
     const bool isTaken = isText(key) && !key.isAutoRepeat() && takeText(key);
     m_handlers.collected(m_keys.text());
     return isTaken;
@@ -267,12 +272,17 @@ bool ScanInput::takeText(const QKeyEvent &key)
             m_handlers.textBegins();
         return false;
     }
-    if (const std::optional<QString> code = m_keys.takeCodeBefore(key, quietMs))
-        hand(*code);
+    handCodeBefore(key);
     const bool pressesButton = m_keys.add(key) && key.key() == Qt::Key_Space;
     if (pressesButton)
         m_keys.clear();
     return !pressesButton;
+}
+
+void ScanInput::handCodeBefore(const QKeyEvent &key)
+{
+    if (const std::optional<QString> code = m_keys.takeCodeBefore(key, quietMs))
+        hand(*code);
 }
 
 quint32 ScanInput::averageGap() const

@@ -62,6 +62,7 @@ protected:
 private:
     bool take(const QKeyEvent &key);
     bool takeText(const QKeyEvent &key);
+    void handCodeBefore(const QKeyEvent &key);
     void look();
     bool takeEnter();
     void clear();

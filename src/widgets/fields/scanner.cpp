@@ -47,7 +47,7 @@ bool ScannerKeys::add(const QKeyEvent &key)
     bool begins = false;
     const quint32 now = platform::tick32();
     for (const QChar character : key.text()) {
-        if (character < u' ')
+        if (!character.isPrint())
             continue;
         append(character, gapBefore(key, now), now);
         m_lastKeyStamp = quint32(key.timestamp());
@@ -65,8 +65,22 @@ quint32 ScannerKeys::gapBefore(const QKeyEvent &key, quint32 now) const
 
 void ScannerKeys::add(QChar character, quint32 now)
 {
-    if (character >= u' ')
+    if (character.isPrint())
         append(character, now - m_lastKeyTick, now);
+}
+
+void ScannerKeys::takeBack(const QKeyEvent &backspace)
+{
+    if (isBurst())
+        return;
+    const quint32 now = platform::tick32();
+    if (gapBefore(backspace, now) > m_times.forgetMs)
+        clear();
+    m_buffer.chop(1);
+    m_begin = std::min(m_begin, m_buffer.size());
+    m_fastKeyCount = 0;
+    m_lastKeyTick = now;
+    m_lastKeyStamp = quint32(backspace.timestamp());
 }
 
 void ScannerKeys::append(QChar character, quint32 gap, quint32 now)

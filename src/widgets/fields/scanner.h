@@ -33,6 +33,8 @@ public:
     // Ignores keys without a printable character. True for the first key of what may become a code.
     bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
+    // Backspace corrects what is typed by hand, and no code that is just being scanned.
+    void takeBack(const QKeyEvent &backspace);
     // The characters of a burst that has ended, once; to be asked every 100 ms. A slower burst is dropped.
     std::optional<QString> takeCode(quint32 averageGap = quietMs);
     std::optional<QString> takeCode(quint32 averageGap, quint32 now);

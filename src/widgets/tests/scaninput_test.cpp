@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTest>
 
 using namespace widgets;
 
@@ -65,6 +66,16 @@ TEST_F(Scans, KeepWhatIsTypedByHandUntilEnterOrEscape)
     test::scan(window, "Y8\r", 200);
     EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
     EXPECT_EQ(codes, QStringList("Y8"));
+}
+
+TEST_F(Scans, AreCorrectedByHand)
+{
+    test::scan(window, "A16");
+    QTest::sendKeyEvent(QTest::Click, window.focusWidget(), Qt::Key_Delete, "\x7F", Qt::NoModifier);
+    test::press(window, Qt::Key_Backspace);
+    test::scan(window, "7\r");
+    EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+    EXPECT_EQ(codes, QStringList("A17"));
 }
 
 TEST_F(Scans, BeginBehindAPause)
