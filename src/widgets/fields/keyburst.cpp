@@ -24,12 +24,16 @@ KeyBurst::KeyBurst(int quietMs, std::function<void(const QString &)> scanned)
 bool KeyBurst::add(const QKeyEvent &key)
 {
     const QString text = key.text();
-    if (text.isEmpty() || !text.front().isPrint())
+    const bool corrects = key.key() == Qt::Key_Backspace && !m_keys.isEmpty();
+    if (!corrects && (text.isEmpty() || !text.front().isPrint()))
         return false;
     const auto stamp = quint32(key.timestamp());
-    if (stamp - std::exchange(m_lastStamp, stamp) >= quint32(m_quietMs))
+    const bool isLate = stamp - std::exchange(m_lastStamp, stamp) >= quint32(m_quietMs);
+    if (corrects)
+        m_keys.chop(1);
+    else if (isLate)
         finish();
-    if (m_keys.size() < mostKeys)
+    if (!corrects && m_keys.size() < mostKeys)
         m_keys += text;
     m_lastCall.stop();
     m_quiet.start(m_quietMs);

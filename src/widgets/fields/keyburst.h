@@ -16,7 +16,8 @@ public:
     KeyBurst(int quietMs, std::function<void(const QString &)> scanned);
 
     void setQuietTime(int milliseconds) { m_quietMs = milliseconds; }
-    // False for a key without a printable character, which is ignored.
+    // Backspace takes the last key back. False for other keys without a printable character, which are
+    // ignored.
     bool add(const QKeyEvent &key);
     void clear();
     void finish(); // without waiting for the quiet time

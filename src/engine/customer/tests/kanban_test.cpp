@@ -386,6 +386,16 @@ TEST_F(Vesk, NeitherACellsNumberNorTheRestOfAPartNumberBeginsAKanban)
     EXPECT_TRUE(station().hasKanban());
 }
 
+TEST_F(Vesk, ABackspaceTakesBackOneLetterOfAKanbansNumber)
+{
+    switchOn();
+    click(*screen, "LOTBtn");
+    QWidget &window = windowOnceOpen("TVESKStartLOTForm");
+    test::scan(window, "G12\b", 150);
+    EXPECT_TRUE(eventually([&] { return window.focusWidget()->objectName() == "LOTEdit"; }));
+    EXPECT_EQ(child<QLineEdit>(window, "PartNoEdit").text(), "G1");
+}
+
 TEST_F(Vesk, ANoteSetsTheWholeOutputByte)
 {
     connectBoards();
