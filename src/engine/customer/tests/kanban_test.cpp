@@ -293,6 +293,20 @@ TEST_F(Vesk, ACellsNumberGoesToNoHolderThatIsMarked)
     EXPECT_EQ(grid.currentTile(), 4);
 }
 
+TEST_F(Vesk, TheNextCellsAreScannedRightBehindAClear)
+{
+    connectBoards();
+    switchOn();
+    begin("S1");
+    station().VESKTestData[0].TrackingNo = "GOOD1";
+    click(*screen, "TestBtn");
+    ASSERT_TRUE(tester.reaches(0, Completed));
+    click(*screen, "TestBtn");
+    ASSERT_TRUE(AllChannelsAvailable());
+    test::scan(*screen, "GOOD2");
+    EXPECT_TRUE(eventually([] { return station().VESKTestData[0].TrackingNo == "GOOD2"; }));
+}
+
 TEST_F(Vesk, ANumberIsKeptAlsoWhenAClickFollowsItsScanAtOnce)
 {
     connectBoards();

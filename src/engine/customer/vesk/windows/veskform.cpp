@@ -322,6 +322,11 @@ void TVESKForm::kanbanBegun()
     activateWindow();
     if (!m_station.scansTrackingNumbers())
         return m_testButton->setFocus();
+    awaitFirstCell();
+}
+
+void TVESKForm::awaitFirstCell()
+{
     m_channels->setCurrentTile(nextUsableChannel(m_station, channelCount - 1));
     m_channels->setFocus();
 }
@@ -329,8 +334,13 @@ void TVESKForm::kanbanBegun()
 void TVESKForm::TestBtnClick()
 {
     m_burst.finish(); // or the last cell would be left out
-    if (m_station.PendingStop == 0 && !m_station.isFinishing)
-        tell(AllChannelsAvailable() ? StartTests(m_station) : FinishTest(m_station));
+    if (m_station.PendingStop != 0 || m_station.isFinishing)
+        return;
+    const Result<void> outcome = AllChannelsAvailable() ? StartTests(m_station) : FinishTest(m_station);
+    const bool isEmpty = std::ranges::none_of(m_station.VESKTestData, &TVESKTestData::holdsCell);
+    if (m_station.scansTrackingNumbers() && isLoading(m_station) && isEmpty)
+        awaitFirstCell();
+    tell(outcome);
 }
 
 } // namespace engine::customer::vesk

@@ -48,6 +48,7 @@ private:
     int scannedHolder() const;
     void LOTBtnClick();
     void kanbanBegun();
+    void awaitFirstCell();
     void TestBtnClick();
 
     Station &m_station;
