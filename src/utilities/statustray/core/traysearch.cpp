@@ -15,13 +15,13 @@
 namespace statustray {
 namespace {
 
+using formats::startNoteEnding;
 using labels::trayEnding;
 
 Q_LOGGING_CATEGORY(lcStatusTray, "trevik.statustray")
 
 constexpr char userKey[] = "KVEL_Server";
 constexpr QStringView section = u"Barcode";
-constexpr QLatin1StringView barcodeExtension(".TRAY_BC");
 
 // Of either form; not every tray is scanned at its start.
 QString barcodeIn(const QString &result)
@@ -65,14 +65,13 @@ std::optional<QString> lastLocalResult(const QString &folder, const QString &bar
 QString barcodeFileOf(const QString &folder, const QString &barcode)
 {
     const QString tray = platform::baseNameOf(barcode);
-    if (platform::fileExists(folder + tray + barcodeExtension))
-        return tray + barcodeExtension;
+    if (platform::fileExists(folder + tray + startNoteEnding))
+        return tray + startNoteEnding;
     const auto numberOf = [&](const QString &name) {
-        const QStringView between =
-            QStringView(name).sliced(tray.size() + 1).chopped(barcodeExtension.size());
+        const QStringView between = QStringView(name).sliced(tray.size() + 1).chopped(startNoteEnding.size());
         return platform::parseInt(between).value_or(-1);
     };
-    QStringList names = platform::findFiles(folder, tray + ".*" + barcodeExtension);
+    QStringList names = platform::findFiles(folder, tray + ".*" + startNoteEnding);
     names.removeIf(
         [&](const QString &name) { return name.count(u'.') != tray.count(u'.') + 2; }); // tray "T17.5"
     return names.isEmpty() ? QString() : *std::ranges::max_element(names, {}, numberOf);
@@ -85,6 +84,29 @@ Result<QString> ifOfThatTray(const QString &result, const QString &barcodeFile)
     if (owner && !barcodeFile.startsWith(platform::baseNameOf(*owner) + u'.', Qt::CaseInsensitive))
         return failure(platform::fileNameOf(result) + " is the result of another tray.");
     return result;
+}
+
+// The one that the tray's last start note names.
+Result<QString> notedResult(const TrayFolders &folders, const QString &barcode)
+{
+    const QString &notes = folders.GlobalBarcodePath;
+    const QString file = notes.isEmpty() ? QString() : barcodeFileOf(notes, barcode);
+    if (file.isEmpty())
+        return failure("Could not find " + barcode);
+    const auto start = formats::readTrayStartFile(notes + file);
+    if (!start)
+        return failure(start.error());
+
+    const QString name = platform::fileNameOf(start->fileName), &folder = folders.GlobalFormFilePath;
+    if (name.isEmpty())
+        return failure("Cannot find tray file.");
+    if (folder.isEmpty())
+        return failure("No form file path defined");
+    if (!platform::folderExists(folder))
+        return failure(folder + " does not exist.");
+    if (!platform::fileExists(folder + name))
+        return failure(name + " does not exist.");
+    return ifOfThatTray(folder + name, file);
 }
 
 } // namespace
@@ -117,30 +139,12 @@ Result<void> storeFolders(const TrayFolders &folders)
 
 Result<QString> findScannedTray(const TrayFolders &folders, const QString &barcode)
 {
-    const auto notFound = [&] { return failure("Could not find " + barcode); };
     if (!platform::isPlainFileName(barcode))
-        return notFound();
-    if (const auto local = lastLocalResult(folders.LocalFormFilePath, barcode))
-        return *local;
-    if (folders.GlobalBarcodePath.isEmpty())
-        return notFound();
-    const QString file = barcodeFileOf(folders.GlobalBarcodePath, barcode);
-    if (file.isEmpty())
-        return notFound();
-    const auto start = formats::readTrayStartFile(folders.GlobalBarcodePath + file);
-    if (!start)
-        return failure(start.error());
-
-    const QString name = platform::fileNameOf(start->fileName), &folder = folders.GlobalFormFilePath;
-    if (name.isEmpty())
-        return failure("Cannot find tray file.");
-    if (folder.isEmpty())
-        return failure("No form file path defined");
-    if (!platform::folderExists(folder))
-        return failure(folder + " does not exist.");
-    if (!platform::fileExists(folder + name))
-        return failure(name + " does not exist.");
-    return ifOfThatTray(folder + name, file);
+        return failure("Could not find " + barcode);
+    const auto local = lastLocalResult(folders.LocalFormFilePath, barcode);
+    const Result<QString> noted = notedResult(folders, barcode);
+    const bool isLocal = local && (!noted || formats::trayEndIn(*noted) <= formats::trayEndIn(*local));
+    return isLocal ? *local : noted;
 }
 
 Result<QString> resultNamedIn(const TrayFolders &folders, const QString &barcodeFile)

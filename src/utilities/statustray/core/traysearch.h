@@ -16,8 +16,8 @@ struct TrayFolders {
 TrayFolders readFolders();
 Result<void> storeFolders(const TrayFolders &folders);
 
-// The result of the tray whose label was scanned: its last one on this PC, or else the one that its barcode
-// file names.
+// The result of the tray whose label was scanned: its last one on this PC, or the one that its barcode file
+// names if that has ended later.
 Result<QString> findScannedTray(const TrayFolders &folders, const QString &barcode);
 // The result that a barcode file names. A bare name lies in the global tray folder.
 Result<QString> resultNamedIn(const TrayFolders &folders, const QString &barcodeFile);

@@ -114,7 +114,7 @@ TEST_F(TrayViewer, ShowsTheLastResultOfAScannedTray)
     EXPECT_EQ(person.seen(), QStringList());
 }
 
-TEST_F(TrayViewer, KeepsItsTrayWhenAnotherCantBeShown)
+TEST_F(TrayViewer, ShowsNoOtherTrayThanTheScannedOne)
 {
     putTray(QString(archive) + "T1.Tray.007.XML", {1, 2});
     test::putFile(QString(archive) + "T2.Tray.007.XML", "<TrevikFormFile>");
@@ -130,9 +130,27 @@ TEST_F(TrayViewer, KeepsItsTrayWhenAnotherCantBeShown)
         ++told;
         ASSERT_TRUE(test::eventually([&] { return person.seen().size() == told; })) << scanned;
         EXPECT_TRUE(person.seen().last().startsWith(message)) << person.seen().last().toStdString();
+        EXPECT_EQ(window->windowTitle(), "Trevik View Formation Tray");
+        EXPECT_TRUE(test::child(*window, "Hint").isVisible());
     }
+}
+
+TEST_F(TrayViewer, TakesALabelThatIsTypedByHand)
+{
+    constexpr int humanMs = 115;
+    putTray(QString(archive) + "T1.Tray.007.XML", {1, 2});
+    putTray(QString(archive) + "T2.Tray.007.XML", {1, 2});
+    begin();
+    test::scan(*window, "T1.TRAY\r");
+    ASSERT_TRUE(shows("T1"));
+    test::scan(*window, "T2.TRAY\r", humanMs);
+    ASSERT_TRUE(shows("T2"));
+    constexpr int pauseMs = 2000;
+    test::scanSeveral(*window, {"T1.", "TRAY\r"}, humanMs, pauseMs);
     EXPECT_TRUE(shows("T1"));
-    EXPECT_EQ(tile(1).lines[1].text, "Grade 2");
+    test::scan(*window, "T2.TRY\r", humanMs);
+    EXPECT_TRUE(test::eventually([&] { return person.seen() == QStringList("Could not find T2.TRY"); }));
+    EXPECT_EQ(window->windowTitle(), "Trevik View Formation Tray"); // the grades of T1 would pass for its own
 }
 
 TEST_F(TrayViewer, FindsTheLastResultOfTheScannedTray)
@@ -149,6 +167,20 @@ TEST_F(TrayViewer, FindsTheLastResultOfTheScannedTray)
     test::putFile(QString(archive) + "T18-5.Tray.001",
                   formats::encodeFormationFile({.TrayBarcode = "T18-5.TRAY"}));
     EXPECT_FALSE(findScannedTray({.LocalFormFilePath = archive}, "T18.TRAY"));
+}
+
+// One run's file was only named like the tray, by hand.
+TEST_F(TrayViewer, FindsTheLastResultWhateverItsName)
+{
+    const TrayFolders folders{.LocalFormFilePath = archive,
+                              .GlobalFormFilePath = "C:\\Results\\",
+                              .GlobalBarcodePath = "C:\\Share\\Trays\\"};
+    const auto found = [&] { return platform::fileNameOf(test::must(findScannedTray(folders, "T17.TRAY"))); };
+    putTray(QString(archive) + "T17.TRY.Tray.001.XML", {1}, "T17.TRAY", 7);
+    test::putFile("C:\\Share\\Trays\\T17.0.TRAY_BC", "FileName:\t4638.Tray.002.XML\r\n");
+    EXPECT_EQ(found(), "T17.TRY.Tray.001.XML");
+    putTray("C:\\Results\\4638.Tray.002.XML", {1}, "T17.TRAY", 8);
+    EXPECT_EQ(found(), "4638.Tray.002.XML");
 }
 
 TEST_F(TrayViewer, FindsResultsByTheirBarcodeFiles)

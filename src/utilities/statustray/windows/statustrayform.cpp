@@ -112,11 +112,10 @@ TStatusTrayForm::TStatusTrayForm()
     resize(800, 760);
     ShowTray();
 
-    constexpr quint32 forgetMs = 500;
-    new widgets::ScanInput(*this, forgetMs,
+    new widgets::ScanInput(*this, widgets::ScanInput::never,
                            {.scanned = [this](const QString &code) { OpenScannedTray(platform::trim(code)); },
                             .textBegins = {},
-                            .isCode = [](const QString &) { return false; }});
+                            .isCode = [](const QString &) { return true; }});
 }
 
 void TStatusTrayForm::makeMenu()
@@ -174,16 +173,19 @@ void TStatusTrayForm::open(const QString &path)
         ShowTray();
 }
 
-// The tray goes away for a moment, so that the operator sees each scan take effect.
+// The old tray goes first: its grades must not pass for those of the scanned one. That one comes a moment
+// later, so that the operator sees each scan take effect.
 void TStatusTrayForm::OpenScannedTray(const QString &barcode)
 {
     using namespace std::chrono_literals;
+    m_tray = {};
+    ShowTray();
     const Result<QString> path = findScannedTray(m_folders, barcode);
     if (!path)
         return platform::warn(path.error());
     if (!load(*path))
         return;
-    Grid->arrange(0, 0);
+    m_hint->hide();
     QTimer::singleShot(500ms, this, &TStatusTrayForm::ShowTray);
 }
 
