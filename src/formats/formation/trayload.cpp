@@ -1,6 +1,7 @@
 #include "formats/formation/trayload.h"
 
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -109,6 +110,18 @@ Result<TrayStartFile> readTrayStartFile(const QString &path)
         }
         return start;
     });
+}
+
+std::map<int, QString> startNotesOf(const QString &folder, const QString &trayBarcode)
+{
+    const QString tray = platform::baseNameOf(trayBarcode);
+    std::map<int, QString> notes;
+    for (const QString &name : platform::findFiles(folder, tray + ".*" + startNoteEnding)) {
+        if (const auto step =
+                platform::parseInt(name.sliced(tray.size() + 1).chopped(startNoteEnding.size())))
+            notes[*step] = folder + u'\\' + name;
+    }
+    return notes;
 }
 
 } // namespace formats

@@ -2,6 +2,7 @@
 
 #include "platform/result.h"
 
+#include <map>
 #include <vector>
 
 namespace formats {
@@ -29,7 +30,8 @@ Result<TrayLoadFile> readTrayLoadFile(const QString &path);
 // Cells without a barcode are left out.
 Result<void> saveTrayLoadFile(const QString &path, const TrayLoadFile &file);
 
-// What a started tray leaves beside its load file (".TRAY_BC"): where its results will be.
+// What a started tray leaves beside its load file: where its results will be.
+inline constexpr QLatin1StringView startNoteEnding(".TRAY_BC");
 struct TrayStartFile {
     QString fileName; // the tray's XML file
     QString systemId;
@@ -38,5 +40,8 @@ struct TrayStartFile {
 
 QByteArray encodeTrayStartFile(const TrayStartFile &start);
 Result<TrayStartFile> readTrayStartFile(const QString &path);
+// Of the tray T17.TRAY with a regime in that folder: T17.0.TRAY_BC and so on, with their paths, by the step
+// at which each run started.
+std::map<int, QString> startNotesOf(const QString &folder, const QString &trayBarcode);
 
 } // namespace formats

@@ -4,12 +4,9 @@
 #include "formats/formation/trayload.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/texts/numbers.h"
 
 namespace formation {
 namespace {
-
-constexpr QLatin1StringView noteExtension(".TRAY_BC");
 
 Result<void> sendNote(const QString &waiting, const QString &folder, bool hasRegimes)
 {
@@ -19,7 +16,7 @@ Result<void> sendNote(const QString &waiting, const QString &folder, bool hasReg
     if (!note)
         return failure(note.error());
     if (hasRegimes && platform::extensionOf(run) == u".0") {
-        for (const QString &old : startNotesOf(folder, run)) {
+        for (const auto &[step, old] : formats::startNotesOf(folder, run)) {
             if (old != target && !platform::removeFile(old))
                 return failure("Could not delete the last tray file");
         }
@@ -47,20 +44,6 @@ QString sendNotes(const TShellSettings &settings, const QStringList &waiting)
 
 } // namespace
 
-QStringList startNotesOf(const QString &folder, const QString &trayBarcode)
-{
-    const QString tray = platform::baseNameOf(trayBarcode);
-    std::map<int, QString> notes;
-    for (const QString &name : platform::findFiles(folder, tray + ".*" + noteExtension)) {
-        if (const auto step = platform::parseInt(name.sliced(tray.size() + 1).chopped(noteExtension.size())))
-            notes[*step] = folder + u'\\' + name;
-    }
-    QStringList paths;
-    for (const auto &[step, path] : notes)
-        paths << path;
-    return paths;
-}
-
 QString waitingNotesFolder(const QString &systemFolder)
 {
     return activeFormationFolder(systemFolder) + "\\StartNotes";
@@ -83,7 +66,7 @@ Result<void> storeStartNote(const TShellSettings &settings, const formats::Forma
     }
     const QString folder = waitingNotesFolder(settings.SystemPath);
     return platform::makeFolders(folder).and_then([&] {
-        return platform::replaceFile(folder + u'\\' + name + noteExtension,
+        return platform::replaceFile(folder + u'\\' + name + formats::startNoteEnding,
                                      formats::encodeTrayStartFile(note));
     });
 }
@@ -104,7 +87,7 @@ void StartNotes::send()
         return;
     const QString folder = waitingNotesFolder(m_settings.SystemPath);
     QStringList waiting;
-    for (const QString &name : platform::findFiles(folder, u'*' + noteExtension)) {
+    for (const QString &name : platform::findFiles(folder, u'*' + formats::startNoteEnding)) {
         const QString path = folder + u'\\' + name;
         const auto note = formats::readTrayStartFile(path);
         if (note && !hasFormationFile(m_settings.SystemPath, platform::baseNameOf(note->fileName)))

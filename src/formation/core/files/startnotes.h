@@ -9,9 +9,6 @@ namespace formation {
 // A tray's start is noted on the barcode server (".TRAY_BC"), so that its next scan finds the next step of
 // its regime. Each note waits in a folder of this tester until it is there.
 
-// Of the tray T17.TRAY with a regime in that folder: T17.0.TRAY_BC and so on, by the step at which each run
-// started. With their paths, the last step last.
-QStringList startNotesOf(const QString &folder, const QString &trayBarcode);
 QString waitingNotesFolder(const QString &systemFolder);
 
 // Before the formation file, whose name `fileName` is; without that one the note counts for nothing.

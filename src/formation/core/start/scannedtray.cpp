@@ -35,15 +35,16 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     if (file.loadDateTime.isEmpty())
         return failure("No load date time in TRAY file");
 
-    if (!startNotesOf(waitingNotesFolder(settings.SystemPath), barcode).isEmpty())
+    if (!formats::startNotesOf(waitingNotesFolder(settings.SystemPath), barcode).empty())
         return failure(
             "The last start of this TRAY is not noted on the barcode server yet. Scan it again when "
             "the server can be reached.");
 
-    const QStringList starts = startNotesOf(formats::trayFolder(settings.BarcodePath), barcode);
-    if (starts.isEmpty())
+    const std::map<int, QString> starts =
+        formats::startNotesOf(formats::trayFolder(settings.BarcodePath), barcode);
+    if (starts.empty())
         return {};
-    const auto last = formats::readTrayStartFile(starts.last());
+    const auto last = formats::readTrayStartFile(starts.rbegin()->second);
     if (!last)
         return failure(last.error());
     const bool isLoadedAnew = last->loadDateTime != file.loadDateTime;

@@ -1,6 +1,5 @@
 #include "labels/trayloader/core/cellloading.h"
 
-#include "formats/formation/trayload.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
@@ -13,10 +12,9 @@
 namespace trayloader {
 namespace {
 
+using formats::startNoteEnding;
 using labels::trayEnding;
 using platform::Button;
-
-constexpr QLatin1StringView startFileEnding(".TRAY_BC");
 
 bool refuse(const QString &sentence)
 {
@@ -67,12 +65,12 @@ QString repeatedBarcodes(const TrayPlaces &places)
 }
 
 // For questions whose "No" does something too.
-Button askCarefully(const QString &question)
+Button askCarefully(const QString &question, Button enter = Button::No)
 {
     return platform::ask({.text = question,
                           .severity = platform::Severity::Warning,
                           .buttons = {Button::Yes, Button::No, Button::Cancel},
-                          .enter = Button::No});
+                          .enter = enter});
 }
 
 } // namespace
@@ -140,8 +138,13 @@ bool CellLoading::LoadTray(const QString &name)
 
 bool CellLoading::takeStoredTray(const QString &name)
 {
+    platform::DateTime lastStart = 0;
+    for (const auto &[step, note] : formats::startNotesOf(folder(), name + trayEnding))
+        lastStart = std::max(lastStart, platform::fileTime(note).value_or(0));
+    const QString formation =
+        lastStart > 0 ? ", whose last formation began " + platform::dateTimeText(lastStart) : QString();
     const Button answer =
-        askCarefully(QString("Data exists for tray \"%1\". Do you want to clear it?").arg(name));
+        askCarefully(QString("Data exists for tray \"%1\"%2. Do you want to clear it?").arg(name, formation));
     m_replacesStored = answer == Button::Yes;
     return m_replacesStored || (answer == Button::No && readStoredTray(name));
 }
@@ -152,15 +155,22 @@ bool CellLoading::deleteStoredTray()
 {
     if (!m_replacesStored)
         return true;
+    if (!deleteStartNotes())
+        return false;
+    m_replacesStored = !platform::removeFile(fileOf(m_trayName));
+    return !m_replacesStored || refuse("Could not delete the last tray file");
+}
+
+bool CellLoading::deleteStartNotes()
+{
     const QString &name = m_trayName;
-    for (const QString &file : platform::findFiles(folder(), name + ".*" + startFileEnding)) {
-        const QString step = file.sliced(name.size() + 1).chopped(startFileEnding.size());
+    for (const QString &file : platform::findFiles(folder(), name + ".*" + startNoteEnding)) {
+        const QString step = file.sliced(name.size() + 1).chopped(startNoteEnding.size());
         const bool isOfOtherTray = step.contains(u'.'); // "T1.5.0.TRAY_BC" isn't one of T1
         if (!isOfOtherTray && !platform::removeFile(folder() + u'\\' + file))
             return refuse("Could not delete the last tray file");
     }
-    m_replacesStored = !platform::removeFile(fileOf(name));
-    return !m_replacesStored || refuse("Could not delete the last tray file");
+    return true;
 }
 
 bool CellLoading::readStoredTray(const QString &name)
@@ -188,6 +198,12 @@ bool CellLoading::readStoredTray(const QString &name)
     if (const int next = m_places.placeOf(m_places.nextCell()); next >= 0)
         m_current = next;
     m_ownRegime = {file->regimeName, file->regimeProcedures};
+    const auto starts = formats::startNotesOf(folder(), name + trayEnding);
+    if (!starts.empty() && starts.rbegin()->first + 1 < file->regimeProcedures.size()) {
+        for (const CellData &cell : m_places.cells)
+            m_formedCells += cell.CellName;
+        m_formedCells.removeAll(QString());
+    }
     return true;
 }
 
@@ -207,6 +223,8 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
     }
     if (isOther && m_keepsRegime)
         return *m_ownRegime;
+    if (isOther)
+        m_formedCells.clear(); // the new regime begins with its first procedure
     m_ownRegime.reset();
     if (wanted.isEmpty())
         return Regime();
@@ -214,6 +232,25 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
     if (!platform::fileExists(path))
         return failure("The regime file " + wanted + " does not exist. Data not saved.");
     return proceduresOf(path).map([&](const QStringList &procedures) { return Regime{wanted, procedures}; });
+}
+
+// The shell goes on with a tray's regime, whatever cells are in it.
+bool CellLoading::knowsItsCells()
+{
+    const auto isGone = [&](const QString &barcode) {
+        return std::ranges::find(m_places.cells, barcode, &CellData::CellName) == m_places.cells.end();
+    };
+    if (2 * std::ranges::count_if(m_formedCells, isGone) <= m_formedCells.size())
+        return true;
+    const Button answer =
+        askCarefully(QString("The formation of tray \"%1\" has begun, and most of its barcodes have changed. "
+                             "Are these new cells, which begin with the first procedure?")
+                         .arg(m_trayName),
+                     Button::Cancel);
+    if (answer == Button::Cancel || (answer == Button::Yes && !deleteStartNotes()))
+        return false;
+    m_formedCells.clear();
+    return true;
 }
 
 bool CellLoading::SaveTray()
@@ -230,29 +267,35 @@ bool CellLoading::SaveTray()
     const auto regime = regimeToStore();
     if (!regime)
         return refuse(regime.error());
+    // The server folder may be a share that isn't mounted: only what lies in it is made.
+    if (!platform::folderExists(m_settings.ServerPath))
+        return refuse("The server folder " + m_settings.ServerPath + " does not exist. Data not saved.");
+    if (!knowsItsCells())
+        return false;
+    const auto saved = platform::makeFolders(folder()).and_then(
+        [&] { return formats::saveTrayLoadFile(fileOf(m_trayName), fileToStore(*regime)); });
+    if (!saved)
+        return refuse(saved.error() + " Data not saved.");
+    m_traySaved = true;
+    return true;
+}
+
+formats::TrayLoadFile CellLoading::fileToStore(const Regime &regime) const
+{
     formats::TrayLoadFile file{.trayName = m_trayName,
                                .trayType = m_settings.TrayLayout,
                                .trayLayoutFile = m_settings.TrayLayoutFN,
                                .loadDateTime =
                                    platform::formatDateTime(u"yyyy-MM-dd HH:mm:ss.zzz", platform::now()),
-                               .regimeName = regime->name,
-                               .regimeProcedures = regime->procedures};
+                               .regimeName = regime.name,
+                               .regimeProcedures = regime.procedures};
     for (int place = 0; const CellData &cell : m_places.cells) {
         if (cell.CellNum >= 0)
             file.cells.push_back(
                 {cell.CellNum, place % m_places.columns, place / m_places.columns, cell.CellName});
         ++place;
     }
-
-    // The server folder may be a share that isn't mounted: only what lies in it is made.
-    if (!platform::folderExists(m_settings.ServerPath))
-        return refuse("The server folder " + m_settings.ServerPath + " does not exist. Data not saved.");
-    const auto saved = platform::makeFolders(folder()).and_then(
-        [&] { return formats::saveTrayLoadFile(fileOf(m_trayName), file); });
-    if (!saved)
-        return refuse(saved.error() + " Data not saved.");
-    m_traySaved = true;
-    return true;
+    return file;
 }
 
 void CellLoading::ClearTray()
@@ -266,6 +309,7 @@ void CellLoading::ClearTray()
     m_replacesStored = false;
     m_ownRegime.reset();
     m_keepsRegime = false;
+    m_formedCells.clear();
 }
 
 // False when the tray should be saved first and can't be, or when the operator closes the question.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "formats/formation/trayload.h"
 #include "labels/trayloader/core/trayplaces.h"
 
 namespace trayloader {
@@ -33,8 +34,11 @@ private:
     bool LoadTray(const QString &name);
     bool takeStoredTray(const QString &name);
     bool deleteStoredTray();
+    bool deleteStartNotes();
     bool readStoredTray(const QString &name);
     Result<Regime> regimeToStore();
+    bool knowsItsCells();
+    formats::TrayLoadFile fileToStore(const Regime &regime) const;
     void ClearTray();
     bool leavesTray(const char *occasion);
     QString folder() const;
@@ -47,6 +51,7 @@ private:
     bool m_replacesStored = false;     // what is stored of this tray goes as soon as there is something new
     std::optional<Regime> m_ownRegime; // of a tray that was read back, until it takes that of "Setup"
     bool m_keepsRegime = false;        // as the operator has said
+    QStringList m_formedCells;         // while the regime of a tray that was read back is to go on with them
     int m_current = -1;
 };
 

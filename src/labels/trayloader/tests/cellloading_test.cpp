@@ -138,6 +138,18 @@ TEST_F(TrayUnderTheScanner, GoesOnWhereItsLoadingStopped)
     EXPECT_EQ(loading.current(), 0);
 }
 
+// Whose results would go to the new cells.
+TEST_F(TrayUnderTheScanner, TellsOfItsFormationBeforeItIsCleared)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1"});
+    ASSERT_TRUE(loading.SaveTray());
+    test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
+    person.willAnswer(Button::No);
+    loading.ProcessScan("T1.TRAY");
+    EXPECT_TRUE(person.seen().last().contains("formation began")) << person.seen().last().toStdString();
+}
+
 TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
 {
     CellLoading loading = begin();
@@ -153,6 +165,40 @@ TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
     person.willAnswer(Button::Yes);
     EXPECT_TRUE(loading.SaveTray());
     EXPECT_EQ(person.seen().last(), "A stands in places 6 and 7, LOT in 5 places. Store it so?");
+}
+
+// The shell goes on behind the last start of the tray, whatever is in it.
+TEST_F(TrayUnderTheScanner, AsksWhetherItsCellsAreNewWhenNoBarcodeIsLeft)
+{
+    test::putFile("C:\\Regimes\\Two.QRF", "First.000\r\nSecond.000\r\n");
+    const QString start = QString(trays) + "T1.0.TRAY_BC";
+    CellLoading loading = begin({.RegimeFN = "Two.QRF"});
+    const auto loadOver = [&](const QStringList &cells) {
+        person.willAnswer(Button::No); // to clearing the tray
+        loading.ProcessScan("T1.TRAY");
+        loading.setCurrent(0);
+        scan(loading, cells);
+    };
+    scan(loading, {"T1.TRAY", "A", "B"});
+    ASSERT_TRUE(loading.SaveTray());
+    test::putFile(start, "x");
+    loadOver({"CORRECTED"});
+    EXPECT_TRUE(loading.SaveTray());
+
+    loadOver({"C", "D"});
+    const qsizetype before = person.seen().size();
+    person.willAnswer(Button::Cancel);
+    EXPECT_FALSE(loading.SaveTray());
+    EXPECT_TRUE(platform::fileExists(start));
+    EXPECT_TRUE(loading.SaveTray()); // they are
+    EXPECT_FALSE(platform::fileExists(start));
+    EXPECT_EQ(person.seen().size(), before + 2);
+
+    test::putFile(start, "x");
+    test::putFile(QString(trays) + "T1.1.TRAY_BC", "x"); // nothing is left to go on with
+    loadOver({"E", "F"});
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_EQ(person.seen().size(), before + 3);
 }
 
 TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
