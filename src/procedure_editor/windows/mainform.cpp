@@ -132,6 +132,13 @@ QList<TChild *> TMainForm::childWindows() const
     return all;
 }
 
+QList<TChild *> TMainForm::changedChildren() const
+{
+    QList<TChild *> changed = childWindows();
+    changed.removeIf([](const TChild *child) { return !child->procedure.ChangesMade(); });
+    return changed;
+}
+
 void TMainForm::closeEvent(QCloseEvent *event)
 {
     for (QMdiSubWindow *frame : m_area->subWindowList()) {
@@ -198,9 +205,19 @@ void TMainForm::SaveProcedure(TChild &child, bool PromptToSave)
 
 void TMainForm::SaveAll()
 {
-    if (!widgets::chooseFileToSave(this, saveRequest({}, nullptr)))
-        return;
-    for (TChild *child : childWindows()) {
+    QStringList names;
+    for (const TChild *child : changedChildren())
+        names << platform::fileNameOf(child->windowTitle());
+    if (names.isEmpty())
+        return inform("No procedure has been changed since it was saved.");
+    if (confirmCarefully("Do you want to save these procedures?\n\n" + names.join(u'\n')))
+        saveChanged();
+}
+
+// Saving the others would only lose what the editor doesn't know of them.
+void TMainForm::saveChanged()
+{
+    for (TChild *child : changedChildren()) {
         m_area->setActiveSubWindow(qobject_cast<QMdiSubWindow *>(child->parentWidget()));
         SaveProcedure(*child, false);
     }
@@ -220,7 +237,7 @@ bool TMainForm::mayClose(TChild &child)
     if (answer == Button::Yes)
         SaveProcedure(child, false);
     if (answer == Button::YesToAll)
-        SaveAll();
+        saveChanged();
     return answer == Button::No || !child.procedure.ChangesMade();
 }
 

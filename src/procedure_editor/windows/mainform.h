@@ -53,6 +53,8 @@ private:
     void open();
     void SaveProcedure(TChild &child, bool PromptToSave);
     void SaveAll();
+    void saveChanged();
+    QList<TChild *> changedChildren() const;
     bool mayClose(TChild &child);
     void deleteProcedures();
     void print(TChild &child, bool ShowPreview);

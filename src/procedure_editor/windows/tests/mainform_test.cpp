@@ -281,7 +281,7 @@ TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
     click(*form, "New");
     fill(2, "End");
 
-    const FileAnswers answers({"unused"}); // for "Save All"; the dialog of the untitled one is cancelled
+    const FileAnswers answers({}); // the dialog of the untitled one is cancelled
     user.willAnswer(Button::YesToAll);
     EXPECT_FALSE(form->activeChild()->parentWidget()->close());
     EXPECT_EQ(formats::ReadProcDescFast(procedures + "A.000"), "changed");
@@ -290,6 +290,24 @@ TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
     user.willAnswer(Button::No);
     EXPECT_TRUE(form->close());
     EXPECT_TRUE(contentOf("C:\\Trevik\\System\\Lab1\\ProcedureWorkbench.Ini").contains("A.000"));
+}
+
+TEST_F(Editor, SaveAllAsksForNoNameAndNamesWhatItSaves)
+{
+    start();
+    for (const char *name : {"A.000", "B.000"})
+        form->OpenProcFile(store(cycling(), procedures + name));
+    type(*form->activeChild(), "edTestDescription", "trial");
+    grid().setFocus();
+    const FileAnswers answers({procedures + "Trial"});
+    user.willAnswer(Button::No);
+    press(*form, Qt::Key_A, Qt::ControlModifier);
+    EXPECT_NE(formats::ReadProcDescFast(procedures + "B.000"), "trial");
+    EXPECT_TRUE(user.seen().value(0).contains("B.000") && !user.seen().value(0).contains("A.000"));
+    user.willAnswer(Button::Yes);
+    click(*form, "SaveAll");
+    EXPECT_EQ(formats::ReadProcDescFast(procedures + "B.000"), "trial");
+    EXPECT_TRUE(answers.requests.empty());
 }
 
 TEST_F(Editor, OnlyTypedTextIsCutFromADescription)
