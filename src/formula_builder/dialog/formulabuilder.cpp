@@ -125,6 +125,7 @@ TFunctionForm::TFunctionForm(QWidget *parent, const FormulaRequest &request)
     content()->addStretch();
     addOkCancel([this] { return checkAll(); });
     m_formula->setFocus();
+    m_formula->selectAll();
 }
 
 void TFunctionForm::addInitialValue()

@@ -172,7 +172,7 @@ bool mayTake(const std::vector<LimitFields> &fields)
 
 } // namespace
 
-bool editCanEnd(QWidget *parent, CanEnd &end)
+bool editCanEnd(QWidget *parent, CanEnd &end, bool beginsWithValue)
 {
     Dialog dialog("CANfrm", "CAN Bus Interface", parent);
     auto *form = dialog.add(new Form);
@@ -182,6 +182,8 @@ bool editCanEnd(QWidget *parent, CanEnd &end)
     auto *oper = form->add("O&perator", choice("Operator", operators, int(operators.indexOf(end.oper))));
     auto *value = form->add("&Value", textField("ValueEdit", end.value));
     dialog.addOkCancel();
+    if (beginsWithValue)
+        beginIn(value);
     if (!runModal(dialog))
         return false;
     end = {signal->currentText(), oper->currentText(), value->text()};

@@ -19,14 +19,26 @@ namespace editor {
 namespace {
 
 // For what a dialog shows as a struct of its own.
-template<typename Shown, typename Part, typename... More>
-bool editAs(bool (*edit)(QWidget *, Shown &), QWidget *parent, Part &part, More... more)
+template<typename Shown, typename Part>
+bool editAs(bool (*edit)(QWidget *, Shown &), QWidget *parent, Part &part)
 {
     Shown shown = Shown::of(part);
     if (!edit(parent, shown))
         return false;
-    shown.storeIn(part, more...);
+    shown.storeIn(part);
     return true;
+}
+
+template<typename Shown>
+void editStepAs(bool (*edit)(QWidget *, Shown &, CellPlace), QWidget *parent, Procedure &procedure,
+                CellPlace place)
+{
+    TStepInfo &step = procedure.StepInfo[place.step];
+    Shown shown = Shown::of(step);
+    if (!edit(parent, shown, place))
+        return;
+    shown.storeIn(step, place.step);
+    procedure.StepError[place.step] = {};
 }
 
 bool editReportText(QWidget *parent, ReportSlot &report, int index)
@@ -84,7 +96,7 @@ Result<void> runCanEndDialog(QWidget *parent, Procedure &procedure, CellPlace pl
 {
     TStepInfo &step = procedure.StepInfo[place.step];
     CanEnd end = CanEnd::of(step.Ends[place.slot]);
-    if (!editCanEnd(parent, end))
+    if (!editCanEnd(parent, end, place.column == Column::EndValue))
         return {};
     end.storeSignalIn(step.Ends[place.slot]);
     return IsValidEntry(procedure, {place.step, place.slot, Column::EndValue}, end.value);
@@ -130,12 +142,10 @@ Result<void> runCellDialog(QWidget *parent, Procedure &procedure, CellPlace plac
         editPulse(parent, procedure, place.step, editPulseOptions);
         return {};
     case CellEditor::CellBalance:
-        if (editAs(editCellBalance, parent, step, place.step))
-            errors = {};
+        editStepAs(editCellBalance, parent, procedure, place);
         return {};
     case CellEditor::SmbRefresh:
-        if (editAs(editSmbRefresh, parent, step, place.step))
-            errors = {};
+        editStepAs(editSmbRefresh, parent, procedure, place);
         return {};
     case CellEditor::CanEnd:
         return runCanEndDialog(parent, procedure, place);

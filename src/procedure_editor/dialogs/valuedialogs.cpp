@@ -6,6 +6,8 @@
 #include "widgets/fields/form.h"
 #include "widgets/windows/dialog.h"
 
+#include <QKeyEvent>
+
 using namespace widgets;
 
 namespace editor {
@@ -15,6 +17,39 @@ QWidget *labelled(const QString &caption, QLineEdit *field)
 {
     return column({stretch, label(field->objectName() + "Label", caption), field});
 }
+
+// Where the value of a clicked cell is entered; none for the number of cells.
+std::optional<size_t> fieldOf(CellPlace clicked)
+{
+    const auto ifBefore = [&](int end, int first) {
+        const int field = first + clicked.slot;
+        return field < end ? std::optional(size_t(field)) : std::nullopt;
+    };
+    if (clicked.column <= Column::ModeValue)
+        return {};
+    return clicked.column <= Column::LimitValue ? ifBefore(CellBalance::TimeOut, CellBalance::Voltage)
+                                                : ifBefore(CellBalance::FieldCount, CellBalance::TimeOut);
+}
+
+// What is typed while the button has the focus is meant for the value.
+class TypedOnButton final : public QObject
+{
+public:
+    TypedOnButton(QPushButton &button, QLineEdit &value) : QObject(&button), m_value(value) {}
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        const QString text = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->text() : "";
+        if (text.isEmpty() || !text.front().isPrint() || text.front().isSpace())
+            return false;
+        beginIn(&m_value);
+        QCoreApplication::sendEvent(&m_value, event);
+        return true;
+    }
+
+private:
+    QLineEdit &m_value;
+};
 
 } // namespace
 
@@ -46,14 +81,16 @@ bool editAuxInput(QWidget *parent, AuxInput &input)
         const auto fault = typed.firstFault();
         return !fault || refuse(fields[fault->field], fault->text);
     });
-    dialog.findChild<QPushButton *>("CancelBtn")->setFocus();
+    auto *cancel = dialog.findChild<QPushButton *>("CancelBtn");
+    cancel->setFocus();
+    cancel->installEventFilter(new TypedOnButton(*cancel, *fields[AuxInput::Value]));
     if (!runModal(dialog))
         return false;
     input = typed;
     return true;
 }
 
-bool editCellBalance(QWidget *parent, CellBalance &balance)
+bool editCellBalance(QWidget *parent, CellBalance &balance, CellPlace clicked)
 {
     constexpr std::pair<const char *, const char *> rows[CellBalance::FieldCount] = {
         {"Voltage", "Voltage (V)"},    {"Current", "Current (A)"},    {"TimeOut", "Time out"},
@@ -72,6 +109,8 @@ bool editCellBalance(QWidget *parent, CellBalance &balance)
         const auto fault = typed.firstFault();
         return !fault || refuse(fields[fault->field], fault->text);
     });
+    const auto clickedField = fieldOf(clicked);
+    beginIn(clickedField ? static_cast<QWidget *>(fields[*clickedField]) : cells);
     if (!runModal(dialog))
         return false;
     balance = typed;
@@ -92,6 +131,7 @@ bool editScanRate(QWidget *parent, QString &voltsPerSecond)
     dialog.add(row({labelled("Volts (V)", volts), column({stretch, label("Per", "per")}),
                     labelled("Seconds (sec)", seconds)}));
     dialog.addOkCancel();
+    beginIn(volts);
     const bool accepted = runModal(dialog);
     lastTyped = volts->text();
     if (accepted)

@@ -198,6 +198,25 @@ bool hasHeadColumn(const CopiedCells &copied)
 
 } // namespace
 
+QRect wholeSteps(const Steps &steps, QRect block)
+{
+    const GridLayout layout(steps);
+    const bool hasNumber = block.left() == int(Column::Step);
+    const bool hasHead = block.left() == int(Column::Type) && block.right() >= int(Column::Limit);
+    const int first = layout.placeAt(block.top(), Column::Type).step;
+    if (first < 0 || !(hasNumber || hasHead))
+        return block;
+    int last = layout.placeAt(block.bottom(), Column::Type).step;
+    if (last < 0)
+        last = layout.placeAt(layout.rows() - 1, Column::Type).step;
+    block.setLeft(int(Column::Type));
+    block.setTop(layout.rowOf({first, 0}));
+    block.setBottom(layout.rowOf({last, filledRows(steps[last]) - 1}));
+    if (hasNumber)
+        block.setRight(shownColumns() - 1);
+    return block;
+}
+
 CopiedCells CopyGrid(const Procedure &procedure, QRect block)
 {
     const Steps &steps = procedure.StepInfo;
@@ -242,6 +261,8 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
 {
     if (!copied.canBePasted() || !place.isInStep())
         return {};
+    if (place.column == Column::Step && copied.CopyColumn == Column::Type)
+        place = {place.step, 0, Column::Type};
     if (place.column != copied.CopyColumn)
         return failure(mismatchOf(copied.CopyColumn, place.column));
     if (procedure.StepInfo[place.step].StepType == StepKind::None)

@@ -20,6 +20,10 @@ struct CopiedCells {
     bool canBePasted() const { return CopyStartStep >= 0; }
 };
 
+// What a marked block stands for: a step's number for the whole step, and steps that are marked from their
+// type to their limits or beyond for all their lines.
+QRect wholeSteps(const Steps &steps, QRect block);
+
 // `block` is in columns and rows of the grid.
 CopiedCells CopyGrid(const Procedure &procedure, QRect block);
 

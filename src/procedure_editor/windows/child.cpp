@@ -114,20 +114,23 @@ void TChild::showStatus()
 
 bool TChild::canCopy() const
 {
-    return m_grid->selectedBlock().left() > int(Column::Step);
+    return !m_grid->selectedBlock().isEmpty();
 }
 
 void TChild::CopyGrid()
 {
-    m_grid->commitEditor();
-    m_copied = editor::CopyGrid(procedure, m_grid->selectedBlock());
+    const QRect marked = m_grid->selectedBlock();
+    if (marked.isEmpty())
+        return;
+    const QRect block = wholeSteps(procedure.StepInfo, marked);
+    m_grid->mark(block);
+    m_copied = editor::CopyGrid(procedure, block);
     QApplication::clipboard()->setText(m_copied.lines.join(u'\n'));
     Q_EMIT commandsChanged();
 }
 
 void TChild::PasteGrid()
 {
-    m_grid->commitEditor();
     const QRect block = m_grid->selectedBlock();
     if (block.isEmpty() || !m_copied.canBePasted() || !meansTheCopiedCells())
         return;
@@ -155,7 +158,6 @@ bool TChild::meansTheCopiedCells()
 
 void TChild::InsertStep()
 {
-    m_grid->commitEditor();
     if (const QRect block = m_grid->selectedBlock(); !block.isEmpty())
         m_grid->markOnly(block.topLeft()); // where a paste would begin, too
     changeActiveStep([this](CellPlace cell) { return InsertStepAt(cell.step, procedure); });
@@ -163,7 +165,6 @@ void TChild::InsertStep()
 
 void TChild::DeleteStep()
 {
-    m_grid->commitEditor();
     const QRect block = m_grid->selectedBlock();
     const GridLayout layout(procedure.StepInfo);
     const auto stepAt = [&](int row) { return layout.placeAt(row, Column::Step).step; };
@@ -189,7 +190,6 @@ void TChild::ClearCell()
 
 void TChild::checkSyntax()
 {
-    m_grid->commitEditor();
     const bool hasErrors = HasSyntaxErrors(procedure, procedure.FileName);
     const QStringList lines = showErrors();
     if (!hasErrors)
@@ -218,7 +218,6 @@ void TChild::setGradeProfile()
 
 void TChild::setTrayAction()
 {
-    m_grid->commitEditor();
     const CellPlace active = m_grid->activeCell();
     const QString text = shownText(procedure.StepInfo, active);
     if (active.column != Column::Goto || text.isEmpty())
@@ -232,8 +231,7 @@ void TChild::setTrayAction()
 
 void TChild::closeEvent(QCloseEvent *event)
 {
-    m_grid->commitEditor();
-    event->setAccepted(!mayClose || mayClose());
+    event->setAccepted(m_grid->commitEditor() && (!mayClose || mayClose()));
 }
 
 bool TChild::eventFilter(QObject *watched, QEvent *event)
@@ -274,7 +272,8 @@ void TChild::makePopup()
 
 void TChild::showPopup(const QPoint &place)
 {
-    m_grid->commitEditor();
+    if (!m_grid->commitEditor())
+        return;
     const CellPlace cell = m_grid->activeCell();
     m_cut->setEnabled(canCopy());
     m_copy->setEnabled(canCopy());
@@ -299,7 +298,6 @@ void TChild::toggleChannelSafety()
 
 void TChild::changeActiveStep(const std::function<Result<void>(CellPlace)> &change)
 {
-    m_grid->commitEditor();
     const CellPlace cell = m_grid->activeCell();
     if (!cell.isInStep())
         return;

@@ -184,7 +184,6 @@ void TMainForm::open()
 void TMainForm::SaveProcedure(TChild &child, bool PromptToSave)
 {
     Procedure &procedure = child.procedure;
-    child.grid().commitEditor();
     bool saved = false;
     const auto listErrors = [&] { child.showErrors(); };
     if (!PromptToSave && hasProcedureFileName(procedure)) {
@@ -251,7 +250,6 @@ void TMainForm::deleteProcedures()
 void TMainForm::print(TChild &child, bool ShowPreview)
 {
     constexpr int highestPage = 999;
-    child.grid().commitEditor();
     const auto pages = ShowPreview ? QPageRanges() : printing::Printer().runPrintDialog(highestPage, this);
     if (pages)
         PrintProcedure(this, child.procedure,

@@ -5,6 +5,7 @@
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/windows/aboutbox.h"
 #include "procedure_editor/windows/child.h"
+#include "procedure_editor/windows/grid/proceduregrid.h"
 #include "procedure_editor/windows/mainform.h"
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
@@ -18,7 +19,12 @@ namespace editor {
 
 QAction *TMainForm::command(QMenu *menu, const widgets::ActionLook &look, std::function<void()> triggered)
 {
-    QAction *added = widgets::action(this, look, std::move(triggered));
+    // A text that is still being typed counts, and a name that a list lacks has to be typed again first.
+    QAction *added = widgets::action(this, look, [this, triggered = std::move(triggered)] {
+        const TChild *child = activeChild();
+        if (!child || child->grid().commitEditor())
+            triggered();
+    });
     menu->addAction(added);
     return added;
 }

@@ -113,6 +113,13 @@ void ChoiceList::tell()
                       .severity = platform::Severity::Warning});
 }
 
+// The editor of a cell is shown anew for each.
+void ChoiceList::showEvent(QShowEvent *event)
+{
+    forget();
+    QComboBox::showEvent(event);
+}
+
 void ChoiceList::focusInEvent(QFocusEvent *event)
 {
     if (!m_isMissed)

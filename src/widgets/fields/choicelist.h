@@ -22,10 +22,16 @@ public:
     // Where nobody has a scanner, what is typed very fast is no code.
     void setNeverScanned() { m_mayBeScanned = false; }
 
+    // For who is about to store the entry: false, once the user is told, while what is typed fits nothing.
+    bool mayBeTaken() { return !m_isMissed || !refuse(this); }
+
     void showPopup() override;
 
 protected:
+    bool isTypedOver() const { return !m_letters.text().isEmpty(); }
+    bool isMissed() const { return m_isMissed; }
     void keyPressEvent(QKeyEvent *event) override;
+    void showEvent(QShowEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
     bool eventFilter(QObject *receiver, QEvent *event) override; // of all events, while a text fits nothing
 

@@ -46,6 +46,7 @@ bool editSmbEnd(QWidget *parent, SmbEnd &end)
         return !end.isPattern || matches(pattern->text(), "[01xX]{8}")
                || refuse(pattern, "The bit pattern must have 8 characters, each of them 1, 0 or X.");
     });
+    beginIn(end.isPattern ? static_cast<QWidget *>(pattern) : number);
     if (!runModal(dialog))
         return false;
     end = {address.address(), end.isPattern, number->value(), pattern->text(), byte->current() == 1};

@@ -42,9 +42,20 @@ bool checkAtLeast(QLineEdit *field, double seconds, const QString &refusal)
     return IsValidTimeText(field->text()) || refuse(field, "Invalid entry");
 }
 
+// Where the value of a clicked cell is entered.
+const char *fieldOf(CellPlace clicked)
+{
+    constexpr std::array ends = {"Duration",         "InitRegister",  "InitValue",   "Validate", "InitI2C",
+                                 "PeriodicRegister", "PeriodicValue", "PeriodicI2C", "Period",   "FirstSend"};
+    if (clicked.column >= Column::ReportType)
+        return "ReportInterval";
+    return clicked.column >= Column::EndType && clicked.slot < std::ssize(ends) ? ends[size_t(clicked.slot)]
+                                                                                : nullptr;
+}
+
 } // namespace
 
-bool editSmbRefresh(QWidget *parent, SmbRefresh &refresh)
+bool editSmbRefresh(QWidget *parent, SmbRefresh &refresh, CellPlace clicked)
 {
     Dialog dialog("SMBRefreshForm", "SMB Refresh", parent);
     auto *action = dialog.add(
@@ -72,6 +83,8 @@ bool editSmbRefresh(QWidget *parent, SmbRefresh &refresh)
                && checkAtLeast(duration, 10, "Invalid entry. Must be longer than 10 seconds.")
                && checkAtLeast(interval, 1, "Invalid entry. Must be longer than one second.");
     });
+    if (const char *name = fieldOf(clicked))
+        beginIn(dialog.findChild<QWidget *>(name));
     if (!runModal(dialog))
         return false;
     refresh = {.deactivate = action->current() == 1,

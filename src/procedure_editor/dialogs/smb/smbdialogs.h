@@ -1,5 +1,6 @@
 #pragma once
 
+#include "procedure_editor/editing/gridlayout.h"
 #include "procedure_editor/editing/special/smbsteps.h"
 
 class QWidget;
@@ -11,6 +12,6 @@ bool editSmbEnd(QWidget *parent, SmbEnd &end);
 bool editSmbVoltAddress(QWidget *parent, SmbAddress &address);
 bool editSetSmb(QWidget *parent, QString &ProcString);
 bool editSetSmbExt(QWidget *parent, QString &ProcString);
-bool editSmbRefresh(QWidget *parent, SmbRefresh &refresh);
+bool editSmbRefresh(QWidget *parent, SmbRefresh &refresh, CellPlace clicked);
 
 } // namespace editor

@@ -14,14 +14,29 @@ GridModel::GridModel(const Procedure &procedure, QObject *parent)
 void GridModel::UpdateGrid()
 {
     constexpr int leastRows = 48, spareRows = 16;
-    m_layout = GridLayout(m_procedure.StepInfo);
+    const GridLayout before = std::exchange(m_layout, GridLayout(m_procedure.StepInfo));
     m_loopLevels = StepFont(m_procedure.StepInfo);
     if (const int rows = std::max(leastRows, m_layout.rows() + spareRows); rows > m_rows) {
         beginInsertRows({}, m_rows, rows - 1);
         m_rows = rows;
         endInsertRows();
     }
+    moveMarks(before);
     Q_EMIT dataChanged(index(0, 0), index(m_rows - 1, columnCount() - 1));
+}
+
+// What is marked moves with its lines.
+void GridModel::moveMarks(const GridLayout &before)
+{
+    Q_EMIT layoutAboutToBeChanged({}, VerticalSortHint);
+    const QModelIndexList marks = persistentIndexList();
+    QModelIndexList moved;
+    for (const QModelIndex &mark : marks) {
+        const CellPlace place = before.placeAt(mark.row(), Column(mark.column()));
+        moved << (place.isInStep() ? indexOf(place) : mark);
+    }
+    changePersistentIndexList(marks, moved);
+    Q_EMIT layoutChanged({}, VerticalSortHint);
 }
 
 CellPlace GridModel::placeOf(const QModelIndex &index) const

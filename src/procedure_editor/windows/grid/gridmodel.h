@@ -25,6 +25,8 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
 
 private:
+    void moveMarks(const GridLayout &before);
+
     const Procedure &m_procedure;
     GridLayout m_layout;
     std::vector<int> m_loopLevels;

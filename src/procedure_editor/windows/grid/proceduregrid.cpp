@@ -1,11 +1,8 @@
 #include "procedure_editor/windows/grid/proceduregrid.h"
 
-#include "platform/messages.h"
-#include "procedure_editor/core/vocabulary/names.h"
-#include "procedure_editor/dialogs/celldialogs.h"
-#include "procedure_editor/editing/entries.h"
-#include "procedure_editor/windows/grid/incell.h"
 #include "procedure_editor/windows/settings/fonts.h"
+
+#include <QHeaderView>
 
 namespace editor {
 namespace {
@@ -21,13 +18,39 @@ bool widensItsColumn(const Steps &steps, CellPlace place)
     return place.column != Column::LimitValue || steps[place.step].Limits[place.slot].Limit != LimitKind::Can;
 }
 
+bool isMultiple(const QRect &block)
+{
+    return block.width() > 1 || block.height() > 1;
+}
+
+bool isCharacter(const QKeyEvent &key)
+{
+    return !key.text().isEmpty() && key.text().front().isPrint()
+           && !key.modifiers().testFlag(Qt::AltModifier);
+}
+
+std::optional<OpenCell::Way> openedBy(const QKeyEvent &key)
+{
+    switch (key.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Space:
+        return OpenCell::Whole;
+    case Qt::Key_Down:
+        return key.modifiers().testFlag(Qt::AltModifier) ? std::optional(OpenCell::Whole) : std::nullopt;
+    case Qt::Key_F2:
+        return OpenCell::GoingOn;
+    default:
+        return {};
+    }
+}
+
 } // namespace
 
 ProcedureGrid::ProcedureGrid(Procedure &procedure)
     : m_procedure(procedure),
       m_model(new GridModel(procedure, this)),
-      m_list(new ListEditor(viewport(), [this](int key) { endEditing(key); })),
-      m_text(new TextEditor(viewport(), [this](int key) { endEditing(key); }))
+      m_open(new OpenCell(procedure, *m_model, *this))
 {
     setObjectName("ProcedureGrid");
     setModel(m_model);
@@ -42,10 +65,10 @@ ProcedureGrid::ProcedureGrid(Procedure &procedure)
     horizontalHeader()->setSectionsClickable(false);
     for (int column = 0; column < columnCount; ++column)
         setColumnWidth(column, firstWidths[column]);
-    connect(m_list, &QComboBox::currentTextChanged, this, [this](const QString &name) {
-        if (m_editor && m_edited.column == Column::Type)
-            Q_EMIT tip(stepTypeTip(StepTypeIndex(name)));
-    });
+    connect(m_open, &OpenCell::left, this, &ProcedureGrid::endEditing);
+    connect(m_open, &OpenCell::stored, this, &ProcedureGrid::UpdateGrid);
+    connect(m_open, &OpenCell::refused, this, &ProcedureGrid::entryRefused);
+    connect(m_open, &OpenCell::tip, this, &ProcedureGrid::tip);
     applySettings();
 }
 
@@ -58,18 +81,17 @@ QRect ProcedureGrid::selectedBlock() const
 }
 
 // Whatever keys are held down: Ctrl would extend the marking.
-void ProcedureGrid::markOnly(QPoint cell)
+void ProcedureGrid::mark(QRect block)
 {
-    selectionModel()->setCurrentIndex(m_model->index(cell.y(), cell.x()),
-                                      QItemSelectionModel::ClearAndSelect);
+    const QModelIndex first = m_model->index(block.top(), block.left());
+    const QModelIndex last = m_model->index(block.bottom(), block.right());
+    selectionModel()->setCurrentIndex(first, QItemSelectionModel::ClearAndSelect);
+    selectionModel()->select({first, last}, QItemSelectionModel::ClearAndSelect);
 }
 
 void ProcedureGrid::UpdateGrid()
 {
-    const CellPlace active = activeCell();
     m_model->UpdateGrid();
-    if (active.isInStep() && activeCell() != active)
-        markOnly({int(active.column), m_model->layout().rowOf(active)});
     widenVisibleColumns();
     Q_EMIT updated();
 }
@@ -78,7 +100,7 @@ void ProcedureGrid::applySettings()
 {
     setFont(screenFont(gridSettings().CellFont));
     setColumnHidden(int(Column::Note), shownColumns() < columnCount);
-    verticalHeader()->setDefaultSectionSize(m_list->sizeHint().height());
+    verticalHeader()->setDefaultSectionSize(m_open->lineHeight());
     for (int column = 0; column < shownColumns(); ++column)
         setColumnWidth(column, std::max(columnWidth(column), horizontalHeader()->sectionSizeHint(column)));
     horizontalHeader()->viewport()->update();
@@ -96,20 +118,36 @@ QList<int> ProcedureGrid::fittedColumnWidths()
 
 void ProcedureGrid::keyPressEvent(QKeyEvent *event)
 {
-    const int key = event->key();
-    const bool asksToEdit =
-        key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_F2 || key == Qt::Key_Space;
-    const bool isCharacter = !event->text().isEmpty() && event->text().front().isPrint();
-    if (!asksToEdit && !isCharacter)
+    const auto way = openedBy(*event);
+    if (!way && !isCharacter(*event))
         return QTableView::keyPressEvent(event);
-    editActiveCell(true);
-    if (m_editor && !asksToEdit)
-        QApplication::sendEvent(m_editor, event);
+    if (isMultiple(selectedBlock()))
+        markOnly({m_firstMarked.column(), m_firstMarked.row()});
+    if (way)
+        m_open->open(activeCell(), *way);
+    else
+        typeOver(*event);
 }
 
-// Tab leads from cell to cell, and leaves the grid behind the last one.
+void ProcedureGrid::typeOver(QKeyEvent &first)
+{
+    const CellPlace place = activeCell();
+    if (editorFor(m_procedure.StepInfo, place) != CellEditor::None)
+        return m_open->typeOver(place, first);
+    if (!std::exchange(m_isTypedInVain, true))
+        Q_EMIT entryRefused(
+            QString("[Error]: Nothing can be entered in this cell (Column: %1, Row: %2). What is "
+                    "typed here is not in the procedure.")
+                .arg(int(place.column) + 1)
+                .arg(currentIndex().row() + 1));
+}
+
+// Tab leads from cell to cell, and leaves the grid behind the last one. Who has typed in vain means the next
+// text for this cell, too.
 bool ProcedureGrid::focusNextPrevChild(bool next)
 {
+    if (std::exchange(m_isTypedInVain, false))
+        return true;
     const QModelIndex cell = currentIndex();
     const int place = cell.row() * shownColumns() + cell.column() + (next ? 1 : -1);
     if (!cell.isValid() || place < 0 || place >= m_model->rowCount() * shownColumns())
@@ -118,30 +156,45 @@ bool ProcedureGrid::focusNextPrevChild(bool next)
     return true;
 }
 
+// What is open is stored by the release only: lines may move then, and a press means the cell that is seen.
 void ProcedureGrid::mousePressEvent(QMouseEvent *event)
 {
-    commitEditor();
-    m_clickedActiveCell = indexAt(event->pos()) == currentIndex();
+    m_click = event->button() == Qt::LeftButton ? Click::Single : Click::None;
     QTableView::mousePressEvent(event);
+}
+
+// Means the cell that the first click has marked. Another one may lie there by now.
+void ProcedureGrid::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    m_click = event->button() == Qt::LeftButton ? Click::Double : Click::None;
 }
 
 void ProcedureGrid::mouseReleaseEvent(QMouseEvent *event)
 {
     QTableView::mouseReleaseEvent(event);
-    if (event->button() == Qt::LeftButton && !m_editor && indexAt(event->pos()) == currentIndex()
-        && selectedBlock().size() == QSize(1, 1))
-        editActiveCell(m_clickedActiveCell);
+    const Click click = std::exchange(m_click, Click::None);
+    if (click == Click::None)
+        return;
+    const bool isOnCell =
+        !isMultiple(selectedBlock()) && (click == Click::Double || indexAt(event->pos()) == currentIndex());
+    if (isOnCell && m_open->hasArrowAt(activeCell()))
+        m_open->showNames();
+    else if (commitEditor() && isOnCell)
+        m_open->open(activeCell(), click == Click::Double ? OpenCell::Whole : OpenCell::Clicked);
 }
 
 void ProcedureGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
 {
     QTableView::currentChanged(current, previous);
+    m_isTypedInVain = false;
     Q_EMIT activeCellChanged();
 }
 
 void ProcedureGrid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
     QTableView::selectionChanged(selected, deselected);
+    if (const QModelIndexList marked = selectedIndexes(); marked.size() == 1)
+        m_firstMarked = marked.front();
     Q_EMIT blockChanged();
 }
 
@@ -150,13 +203,13 @@ void ProcedureGrid::scrollContentsBy(int dx, int dy)
     QTableView::scrollContentsBy(dx, dy);
     if (dy != 0)
         widenVisibleColumns();
-    placeEditor();
+    m_open->follow();
 }
 
 void ProcedureGrid::updateGeometries()
 {
     QTableView::updateGeometries();
-    placeEditor();
+    m_open->follow();
 }
 
 void ProcedureGrid::resizeEvent(QResizeEvent *event)
@@ -165,91 +218,20 @@ void ProcedureGrid::resizeEvent(QResizeEvent *event)
     widenVisibleColumns();
 }
 
-void ProcedureGrid::editActiveCell(bool mayType)
+bool ProcedureGrid::endEditing(QKeyCombination key)
 {
-    const CellPlace place = activeCell();
-    if (storeOnlyChoice(m_procedure, place))
-        return UpdateGrid();
-    const CellEditor editor = editorFor(m_procedure.StepInfo, place);
-    m_edited = place;
-    m_existingValue = shownText(m_procedure.StepInfo, place);
-    if (editor == CellEditor::List) {
-        showList();
-    } else if (editor == CellEditor::Typing && mayType) {
-        m_text->setText(m_existingValue);
-        m_text->selectAll();
-        showEditor(m_text);
-    } else if (editor != CellEditor::Typing && editor != CellEditor::None) {
-        if (const auto stored = runCellDialog(window(), m_procedure, place, editor); !stored)
-            Q_EMIT entryRefused(stored.error());
-        UpdateGrid();
+    if (!m_open->close(key.key() == Qt::Key_Escape)) {
+        const QModelIndex cell = m_model->indexOf(m_open->place());
+        markOnly({cell.column(), cell.row()});
+        return false;
     }
-}
-
-void ProcedureGrid::showList()
-{
-    const EndKind end = m_procedure.StepInfo[m_edited.step].Ends[m_edited.slot].EndType;
-    if (m_edited.column == Column::EndType)
-        m_existingValue = EndTypeNames(end); // the cell of a CAN end shows its signal
-    m_list->clear();
-    m_list->addItems(choicesFor(m_procedure.StepInfo, m_edited));
-    m_list->setCurrentIndex(m_list->findText(m_existingValue));
-    showEditor(m_list);
-}
-
-void ProcedureGrid::showEditor(QWidget *editor)
-{
-    m_editor = editor;
-    placeEditor();
-    editor->show();
-    editor->setFocus();
-}
-
-void ProcedureGrid::placeEditor()
-{
-    if (!m_editor)
-        return;
-    QRect cell = visualRect(m_model->indexOf(m_edited));
-    if (m_editor == m_list) {
-        cell.setWidth(std::max(cell.width(), m_list->sizeHint().width())); // the arrow takes room
-        m_list->setMinimumWidth(cell.width()); // else it shrinks to its texts after a moment
+    if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) {
+        focusNextPrevChild(key.key() == Qt::Key_Tab);
+    } else if (key.key() >= Qt::Key_Home && key.key() <= Qt::Key_PageDown) {
+        QKeyEvent move(QEvent::KeyPress, key.key(), key.keyboardModifiers());
+        QTableView::keyPressEvent(&move);
     }
-    m_editor->setGeometry(cell);
-}
-
-void ProcedureGrid::endEditing(int key)
-{
-    QWidget *editor = std::exchange(m_editor, nullptr);
-    if (!editor)
-        return;
-    if (focusWidget() == editor && window()->focusWidget() == editor)
-        setFocus();
-    editor->hide();
-    if (key != Qt::Key_Escape)
-        store(editor);
-    if (key == Qt::Key_Tab || key == Qt::Key_Backtab) {
-        focusNextPrevChild(key == Qt::Key_Tab);
-    } else if (key >= Qt::Key_Left && key <= Qt::Key_Down) {
-        QKeyEvent arrow(QEvent::KeyPress, key, Qt::NoModifier);
-        QTableView::keyPressEvent(&arrow);
-    }
-}
-
-void ProcedureGrid::store(QWidget *editor)
-{
-    const QString text = editor == m_list ? m_list->currentText() : m_text->text();
-    // What was refused may have become right: its type has changed since.
-    const TStepError &errors = m_procedure.StepError[m_edited.step];
-    const bool wasRefused = editor == m_text && CellHasError(errors, m_edited.slot, m_edited.column);
-    if ((text == m_existingValue && !wasRefused) || (editor == m_list && text.isEmpty()))
-        return;
-    if (editor == m_text) {
-        if (const auto stored = IsValidEntry(m_procedure, m_edited, text); !stored)
-            Q_EMIT entryRefused(stored.error());
-    } else if (const auto stored = UpdateComboChange(m_procedure, m_edited, text); !stored) {
-        platform::notify({.text = stored.error(), .severity = platform::Severity::Warning});
-    }
-    UpdateGrid();
+    return true;
 }
 
 void ProcedureGrid::widenColumns(int firstRow, int lastRow)

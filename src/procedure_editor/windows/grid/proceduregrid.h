@@ -1,16 +1,16 @@
 #pragma once
 
 #include "procedure_editor/windows/grid/gridmodel.h"
+#include "procedure_editor/windows/grid/opencell.h"
 
 #include <QTableView>
 
-class QComboBox;
-class QLineEdit;
-
 namespace editor {
 
-// Shows a procedure and edits it cell by cell. A click, Enter, F2 or a typed character opens the list, the
-// text box or the dialog of a cell; moving through the grid opens nothing.
+// Shows a procedure and edits it cell by cell. A cell is marked or open. What is typed over a marked one
+// takes the place of its value; over several, it goes into the one from which they were marked. A click opens
+// only dialogs, a second one also lists, a double click or Enter texts too; moving through the grid opens
+// nothing.
 class ProcedureGrid : public QTableView
 {
     Q_OBJECT
@@ -20,11 +20,13 @@ public:
 
     CellPlace activeCell() const { return m_model->placeOf(currentIndex()); }
     QRect selectedBlock() const; // in columns and rows
-    void markOnly(QPoint cell);  // and makes it the active one
+    void mark(QRect block);      // and makes its first cell the active one
+    void markOnly(QPoint cell) { mark({cell, QSize(1, 1)}); }
 
     void UpdateGrid();
     void applySettings();
-    void commitEditor() { endEditing(0); }
+    // False when a box tells that what was entered isn't taken. Its cell is marked again then.
+    bool commitEditor() { return endEditing({}); }
     QList<int> fittedColumnWidths(); // for the texts of all rows, also those that were never shown
 
 Q_SIGNALS:
@@ -39,6 +41,7 @@ protected:
     bool focusNextPrevChild(bool next) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
     void scrollContentsBy(int dx, int dy) override;
@@ -46,23 +49,19 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
 
 private:
-    void editActiveCell(bool mayType);
-    void showList();
-    void showEditor(QWidget *editor);
-    void placeEditor();
-    void endEditing(int key);
-    void store(QWidget *editor);
+    enum class Click { None, Single, Double };
+
+    void typeOver(QKeyEvent &first);
+    bool endEditing(QKeyCombination key);
     void widenColumns(int firstRow, int lastRow);
     void widenVisibleColumns();
 
     Procedure &m_procedure;
     GridModel *m_model;
-    QComboBox *m_list;
-    QLineEdit *m_text;
-    QWidget *m_editor = nullptr; // one of these two, while a cell is edited
-    CellPlace m_edited;
-    QString m_existingValue;
-    bool m_clickedActiveCell = false;
+    OpenCell *m_open;
+    QPersistentModelIndex m_firstMarked; // from which the others were marked
+    Click m_click = Click::None;         // until the button is let go
+    bool m_isTypedInVain = false;        // over a cell that takes nothing
 };
 
 } // namespace editor

@@ -46,6 +46,30 @@ protected:
         QTest::mouseClick(grid().viewport(), Qt::LeftButton, keys, grid().visualRect(cell).center());
     }
 
+    QPoint placeInWindow(int step, Column column, int slot)
+    {
+        const int row = editor::GridLayout(procedure().StepInfo).rowOf({step - 1, slot});
+        const QRect cell = grid().visualRect(grid().model()->index(row, int(column)));
+        return grid().viewport()->mapTo(form.get(), cell.center());
+    }
+
+    // On whatever lies there, as a mouse does.
+    void pointAt(int step, Column column, int slot, bool doubly = false)
+    {
+        const QPoint place = placeInWindow(step, column, slot);
+        if (doubly)
+            QTest::mouseDClick(form->windowHandle(), Qt::LeftButton, {}, place);
+        else
+            QTest::mouseClick(form->windowHandle(), Qt::LeftButton, {}, place);
+    }
+
+    void drag(int step, Column column, int firstSlot, int lastSlot)
+    {
+        QTest::mousePress(form->windowHandle(), Qt::LeftButton, {}, placeInWindow(step, column, firstSlot));
+        QTest::mouseMove(form->windowHandle(), placeInWindow(step, column, lastSlot));
+        QTest::mouseRelease(form->windowHandle(), Qt::LeftButton, {}, placeInWindow(step, column, lastSlot));
+    }
+
     void typeKeys(const QString &text)
     {
         for (const QChar key : text)
@@ -58,10 +82,7 @@ protected:
         for (int column = int(first); const QString &text : cells.split(u'|')) {
             if (!text.isEmpty()) {
                 clickCell(step, Column(column), slot);
-                if (auto &list = child<QComboBox>(grid(), "ComboBox1"); list.isVisible())
-                    list.setCurrentText(text);
-                else
-                    typeKeys(text);
+                typeKeys(text);
                 press(*form, Qt::Key_Return);
             }
             ++column;

@@ -48,9 +48,10 @@ TEST_F(Editor, ArrowsOnlyMoveAndEscapeKeepsTheOldEntry)
 {
     start();
     form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::EndOp);
+    press(*form, Qt::Key_Down);
     clickCell(3, Column::Type);
-    press(*form, Qt::Key_Down);
-    press(*form, Qt::Key_Down);
+    typeKeys("Dis");
     press(*form, Qt::Key_Escape);
     for (int move = 0; move < 7; ++move)
         press(*form, Qt::Key_Right);
@@ -131,6 +132,110 @@ TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
     EXPECT_EQ(rows(2), QStringList("Charge|Current|||||||003|||ANNN"));
 }
 
+TEST_F(Editor, ADoubleClickOpensACellWhole)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    pointAt(3, Column::LimitValue, 0);
+    pointAt(3, Column::LimitValue, 0, true);
+    EXPECT_TRUE(child(grid(), "CellEdit").isVisible());
+    typeKeys("4");
+    press(*form, Qt::Key_Return);
+    EXPECT_EQ(procedure().StepInfo[2].Limits[0].LimitValue, 4) << "in place of 4.2";
+
+    pointAt(4, Column::Type, 0, true);
+    QWidget &list = *child<QComboBox>(grid(), "ComboBox1").view();
+    const auto typeInList = [&](const char *begin, const char *end) {
+        ASSERT_TRUE(list.isVisible());
+        QTest::keyClicks(&list, begin);
+        QTest::qWait(1100);
+        QTest::keyClicks(&list, end);
+        QTest::keyClick(&list, Qt::Key_Tab);
+    };
+    typeInList("dsi", "charge");
+    EXPECT_TRUE(list.isVisible()) << "there is no such type";
+    QTest::keyClick(&list, Qt::Key_Escape);
+    pointAt(3, Column::Type, 0, true);
+    typeInList("dis", "charge");
+    EXPECT_TRUE(rows(3)[0].startsWith("Discharge"));
+    EXPECT_TRUE(rows(4)[0].startsWith("Discharge"));
+    EXPECT_EQ(grid().activeCell().column, Column::Mode);
+}
+
+TEST_F(Editor, F2GoesOnWithAText)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::LimitValue);
+    press(*form, Qt::Key_F2);
+    press(*form, Qt::Key_Backspace);
+    typeKeys("1");
+    press(*form, Qt::Key_Return);
+    EXPECT_FLOAT_EQ(procedure().StepInfo[2].Limits[0].LimitValue, 4.1) << "4.2 before";
+}
+
+TEST_F(Editor, AClickedListIsDraggedOverLikeAnyCellAndOpensOnlyByASecondClick)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    pointAt(3, Column::EndType, 0);
+    drag(3, Column::EndType, 0, 1);
+    EXPECT_EQ(grid().selectedBlock().size(), QSize(1, 2));
+    const QWidget &list = *child<QComboBox>(grid(), "ComboBox1").view();
+    EXPECT_FALSE(list.isVisible());
+    pointAt(3, Column::EndType, 0);
+    pointAt(3, Column::EndType, 0);
+    EXPECT_TRUE(list.isVisible());
+    press(*form, Qt::Key_Escape);
+    EXPECT_FALSE(procedure().ChangesMade());
+}
+
+TEST_F(Editor, WhatIsTypedOverSeveralCellsGoesIntoTheFirst)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    for (const int pressed : {0, 1}) {
+        drag(3, Column::Goto, pressed, 1 - pressed);
+        typeKeys(pressed == 0 ? "4" : "5");
+        EXPECT_EQ(grid().selectedBlock().size(), QSize(1, 1));
+        press(*form, Qt::Key_Return);
+    }
+    EXPECT_EQ(shownText(procedure().StepInfo, {2, 0, Column::Goto}), "004");
+    EXPECT_EQ(shownText(procedure().StepInfo, {2, 1, Column::Goto}), "005");
+}
+
+TEST_F(Editor, NothingIsSavedOrClosedBehindAMisspeltName)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    for (const bool saves : {true, false}) {
+        clickCell(3, Column::Type);
+        typeKeys("Dsicharge");
+        if (saves)
+            press(*form, Qt::Key_S, Qt::ControlModifier);
+        else
+            EXPECT_FALSE(form->activeChild()->parentWidget()->close());
+    }
+    EXPECT_EQ(user.seen().size(), 2);
+    EXPECT_EQ(user.seen().filter("Dsicharge"), user.seen());
+}
+
+TEST_F(Editor, AClickReachesTheCellThatIsSeenThere)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    pointAt(4, Column::Type, 0);
+    pointAt(4, Column::Type, 0);
+    pointAt(4, Column::Goto, 0); // beside the open list of the type
+    EXPECT_TRUE(eventually([&] { return grid().activeCell().column == Column::Goto; }));
+    pointAt(3, Column::EndType, 2);
+    typeKeys("Voltage");
+    pointAt(4, Column::ModeValue, 0, true); // which moves down, since step 3 gets another line
+    typeKeys("2");
+    press(*form, Qt::Key_Return);
+    EXPECT_TRUE(rows(4)[0].startsWith("Discharge|Current|2.0")) << rows(4)[0].toStdString();
+}
+
 TEST_F(Editor, ARefusedValueStaysAndIsReadAgainOnceItsTypeIsRight)
 {
     start();
@@ -192,6 +297,53 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     click(*form->activeChild(), "PopupChannelSafety");
     click(*form, "InsertStep");
     EXPECT_TRUE(tellsOfALoss());
+}
+
+TEST_F(Editor, AStepThatIsMarkedWithItsNumberIsCopiedToo)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    const auto copy = [&](int step, Column first) {
+        clickCell(step, first);
+        clickCell(step, Column::Options, 1, Qt::ShiftModifier);
+        press(*form, Qt::Key_C, Qt::ControlModifier);
+    };
+    copy(4, Column::Type);
+    copy(3, Column::Step);
+    click(*form, "New");
+    clickCell(2, Column::Type);
+    press(*form, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(rows(2)[0].startsWith("Charge|Current|0.5C")) << rows(2)[0].toStdString();
+    EXPECT_THAT(user.seen(), ElementsAre());
+}
+
+TEST_F(Editor, ANumberAloneStandsForItsStep)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::Step);
+    press(*form, Qt::Key_C, Qt::ControlModifier);
+    click(*form, "New");
+    clickCell(2, Column::Step);
+    press(*form, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(rows(2).size(), 2) << "with all its lines";
+    EXPECT_TRUE(rows(2)[0].startsWith("Charge|Current|0.5C")) << rows(2)[0].toStdString();
+}
+
+TEST_F(Editor, AStepIsCopiedWithAllItsLines)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(3, Column::Type);
+    clickCell(3, Column::Note, 0, Qt::ShiftModifier);
+    click(*form, "Copy");
+    click(*form, "New");
+    for (const Column column : {Column::Type, Column::Step}) {
+        const int step = editor::ProcedureSteps(procedure().StepInfo) + 2;
+        clickCell(step, column);
+        click(*form, "Paste");
+        EXPECT_TRUE(rows(step).value(1).startsWith("|||||Step Time|=|03:00:00")) << step;
+    }
 }
 
 TEST_F(Editor, InsertAndPasteBeginWithTheFirstMarkedCellAndDeleteTakesOnlyOneStep)

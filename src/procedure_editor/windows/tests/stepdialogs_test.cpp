@@ -154,6 +154,52 @@ TEST_F(StepDialogs, CanEndsMessagesAndLimits)
     expectSound();
 }
 
+TEST_F(StepDialogs, ANumberTypedAfterAClickOnTheValueOfAnEndIsItsValue)
+{
+    fill(2, "Charge|Current|1|||CAN");
+    fill(2, "SMB Val|>=", Column::EndType, 1);
+    inDialog("CANfrm", 2, Column::EndOp, 0, [](QWidget &dialog) {
+        pick(dialog, "Signal", "PackV");
+        pick(dialog, "Operator", ">=");
+        type(dialog, "ValueEdit", "30.5");
+    });
+    inDialog("frmSMBVal", 2, Column::EndValue, 1, [](QWidget &dialog) { pick(dialog, "Register", "0x09"); });
+    for (int slot = 0; const char *name : {"CANfrm", "frmSMBVal"}) {
+        onceOpen(name, [](QWidget &dialog) {
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            QTest::keyClicks(dialog.focusWidget(), "90");
+            press(dialog, Qt::Key_Return);
+        });
+        clickCell(2, Column::EndValue, slot++);
+    }
+    EXPECT_EQ(text(2, Column::EndValue), "90.0");
+    EXPECT_EQ(text(2, Column::EndValue, 1), "5641 / 90");
+}
+
+TEST_F(StepDialogs, ANumberTypedOverTheValueOfAnEndIsItsValue)
+{
+    fill(2, "Charge|Current|1|||SMB Val|>=");
+    fill(2, "Thermocouple|>=", Column::EndType, 1);
+    inDialog("frmSMBVal", 2, Column::EndValue, 0, [](QWidget &dialog) { pick(dialog, "Register", "0x0D"); });
+    inDialog("DtAuxFrm", 2, Column::EndValue, 1, [](QWidget &dialog) { type(dialog, "InputEdit", "1"); });
+    for (int slot = 0; const char *name : {"frmSMBVal", "DtAuxFrm"}) {
+        clickCell(2, Column::EndOp, slot++);
+        press(*form, Qt::Key_Escape);
+        press(*form, Qt::Key_Right);
+        onceOpen(name, [](QWidget &dialog) {
+            EXPECT_TRUE(eventually([&] {
+                const QWidget *field = dialog.focusWidget();
+                return field && field->property("text") == "4";
+            }));
+            press(dialog, Qt::Key_5);
+            press(dialog, Qt::Key_Return);
+        });
+        typeKeys("4");
+    }
+    EXPECT_EQ(text(2, Column::EndValue), "5645 / 45");
+    EXPECT_EQ(text(2, Column::EndValue, 1), "1 / 45.0");
+}
+
 TEST_F(StepDialogs, StepsThatAreSetUpAsAWhole)
 {
     fill(2, "Cell Balance");
@@ -178,7 +224,29 @@ TEST_F(StepDialogs, StepsThatAreSetUpAsAWhole)
     const QStringList stored = rows(3);
     inDialog("SMBRefreshForm", 3, Column::ReportType, 0, [](QWidget &) {});
     EXPECT_EQ(rows(3), stored);
+    inDialog("SMBRefreshForm", 3, Column::EndValue, 8, [](QWidget &dialog) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        QTest::keyClicks(dialog.focusWidget(), "90");
+    });
+    EXPECT_EQ(text(3, Column::EndValue, 8).toDouble(), 90);
     expectSound();
+}
+
+TEST_F(StepDialogs, ANumberTypedAfterAClickOnACellBalanceIsThatOfItsCell)
+{
+    fill(2, "Cell Balance");
+    inDialog("CellBalanceForm", 2, Column::Mode, 0, [](QWidget &) {});
+    for (const auto &[column, slot, typed] : {std::tuple(Column::ModeValue, 0, "20"),
+                                              {Column::LimitValue, 0, "3.9"},
+                                              {Column::EndValue, 3, "0.01"}}) {
+        onceOpen("CellBalanceForm", [typed](QWidget &dialog) {
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+            QTest::keyClicks(dialog.focusWidget(), typed);
+            press(dialog, Qt::Key_Return);
+        });
+        clickCell(2, column, slot);
+        EXPECT_EQ(text(2, column, slot).toDouble(), QString(typed).toDouble());
+    }
 }
 
 TEST_F(StepDialogs, ScanRateOptionsAndFormulas)
@@ -305,6 +373,18 @@ TEST_F(StepDialogs, FormulaEndsAndReportsAlsoOfAPulse)
     EXPECT_EQ(rows(4), stored);
     expectSound();
     lookAt(*form, "PulseAndFormulas");
+}
+
+TEST_F(StepDialogs, TheFirstLetterTypedOverAFormulaIsInIt)
+{
+    fill(2, "Charge|Current|1|||Function");
+    clickCell(2, Column::EndOp);
+    press(*form, Qt::Key_Right);
+    onceOpen("FunctionForm", [](QWidget &dialog) {
+        EXPECT_TRUE(eventually([&] { return child<QLineEdit>(dialog, "FunctionEdit").text() == "V"; }));
+        press(dialog, Qt::Key_Escape);
+    });
+    typeKeys("V");
 }
 
 TEST_F(StepDialogs, ACRateSurvivesADialogButNotAnotherQuantity)
