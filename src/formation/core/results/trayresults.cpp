@@ -57,7 +57,9 @@ int gradeOfCell(const FormationFile &tray, const TFormCellStatus &status, const 
         return BelowVSafe;
     if (cell.L1.Grade < 0)
         return cell.L1.Grade;
-    if (tray.header.GradeStep == 0 || tray.gradeLimits.empty())
+    // Procedures may sort out weak cells by an "End" before the graded step.
+    const bool wasStopped = cell.L2.GradeCycle == 0 && cell.L6.EndStepCode != endcode::endOfTest;
+    if (tray.header.GradeStep == 0 || tray.gradeLimits.empty() || wasStopped)
         return NoGrade;
     return gradeOf(tray.gradeLimits, cell.L2.GradeCapacity);
 }

@@ -174,6 +174,22 @@ TEST_F(EndedTrays, AreGradedAndArchived)
     EXPECT_THAT(logged, IsEmpty());
 }
 
+TEST_F(EndedTrays, GradeNoCellThatWasStoppedBeforeItsCapacityWasKnown)
+{
+    constexpr int suspended = 192;
+    const auto charge = [](int endCode) {
+        return FileBuilder({.steps = {{" Charge "}, {"  Rest  "}, {"  End   "}}})
+            .add({.number = 1, .volts = 3, .amps = 1})
+            .add({.number = 2, .endCode = endCode, .volts = 3.5, .amps = 1, .ampHours = 1.95});
+    };
+    test::putFile(data + "CELLS1.0001", charge(suspended).bytes);
+    test::putFile(data + "CELLS1.0002",
+                  charge(129).add({.number = 3, .mode = 4, .step = 2, .endCode = suspended}).bytes);
+    process();
+    EXPECT_EQ(+result().cellData.at(0).L1.Grade, -1);
+    EXPECT_EQ(+result().cellData.at(1).L1.Grade, 1);
+}
+
 TEST_F(EndedTrays, AreGradedAlsoAfterTheClockWasSetBack)
 {
     trays.process(platform::now() - 1);
