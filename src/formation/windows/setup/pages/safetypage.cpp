@@ -341,6 +341,33 @@ void SafetyPage::load()
     SafetyModified = false;
 }
 
+// One that no channel can measure switches its protection off.
+bool SafetyPage::areLimitsMeant(const TSafetySettings &changed) const
+{
+    const TSafetySettings &stored = m_shell.settings().SafetySettings;
+    float lowest = 0, highest = 0;
+    for (int channel = 1; channel <= m_shell.settings().MaxChannels; ++channel) {
+        const records::ChParm &range = m_shell.system().channelConfig(channel).parm;
+        lowest = std::min(lowest, float(range.minV));
+        highest = std::max(highest, float(range.maxV));
+    }
+    for (const auto &[name, limit] :
+         {std::pair("V Safe High", &TSafetySettings::VSafeHi), {"V Safe Low", &TSafetySettings::VSafeLo}}) {
+        const float volts = changed.*limit;
+        const bool isChanged = volts != stored.*limit;
+        if (highest > lowest && isChanged && (volts > highest || volts < lowest)
+            && !confirmCarefully(
+                QString("%1 is %2 V, but the channels only measure %3 to %4 V. Such a limit protects no "
+                        "cell. Store it all the same?")
+                    .arg(name)
+                    .arg(volts)
+                    .arg(lowest)
+                    .arg(highest)))
+            return false;
+    }
+    return true;
+}
+
 void SafetyPage::store()
 {
     if (!m_checks.leaveField())
@@ -356,6 +383,8 @@ void SafetyPage::store()
         (isServer ? ServerBtn : XMLServerBtn)->setFocus();
         return;
     }
+    if (!areLimitsMeant(changed.SafetySettings))
+        return;
     if (const auto stored = m_shell.system().SetIni(changed); !stored)
         return complain(stored.error());
     SafetyModified = false;

@@ -97,6 +97,21 @@ TEST_F(SetupWindows, EditGrades)
     EXPECT_THAT(test::must(formats::readGradeProfile(file + ".BAK")).limits, ElementsAre(2.0, 1.5, 1.0));
 }
 
+TEST_F(SetupWindows, AskBeforeALimitThatNoCellCanReach)
+{
+    QWidget &window = open(0);
+    test::type(window, "VSHiEdit", "43");
+    user.willAnswer(Button::No);
+    test::click(window, "SetSafeBtn");
+    EXPECT_FLOAT_EQ(shell->settings().SafetySettings.VSafeHi, 4.5F);
+    ASSERT_EQ(user.seen().size(), 1);
+    user.willAnswer(Button::Yes);
+    test::click(window, "SetSafeBtn");
+    EXPECT_FLOAT_EQ(shell->settings().SafetySettings.VSafeHi, 43);
+    test::click(window, "SetSafeBtn");
+    EXPECT_EQ(user.seen().size(), 2);
+}
+
 TEST_F(SetupWindows, StoreSafetySettings)
 {
     QWidget &window = open(0);
