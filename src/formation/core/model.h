@@ -85,6 +85,7 @@ struct Cell {
     bool MarkEmpty = false; // for the next start only
     bool MarkBad = false;   // until it is marked well again
 
+    bool mayStart() const { return CellState == 0 && !MarkEmpty && !MarkBad; }
     // One that a resume leaves as it is unless the operator says otherwise.
     bool isSafetySuspended() const { return CellState > Empty && !(CellState & Empty); }
 

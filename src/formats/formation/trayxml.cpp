@@ -34,12 +34,9 @@ QString dateText(platform::DateTime moment)
 }
 
 // What WriteHeader has written of the tray, by its names.
-Result<QHash<QString, QString>> readTrayData(const QString &FileName)
+QHash<QString, QString> trayDataIn(const QByteArray &xml)
 {
-    const Result<QByteArray> content = platform::readFile(FileName);
-    if (!content)
-        return failure(content.error());
-    QXmlStreamReader reader(*content);
+    QXmlStreamReader reader(xml);
     QHash<QString, QString> fields;
     while (reader.readNextStartElement()) {
         const QString name = reader.name().toString();
@@ -51,6 +48,24 @@ Result<QHash<QString, QString>> readTrayData(const QString &FileName)
             fields[name] = reader.readElementText(QXmlStreamReader::SkipChildElements);
     }
     return fields;
+}
+
+Result<QHash<QString, QString>> readTrayData(const QString &FileName)
+{
+    return platform::readFile(FileName).map(trayDataIn);
+}
+
+// A cell without data has none there.
+QStringList cellBarcodesIn(const QByteArray &xml)
+{
+    QStringList barcodes;
+    QXmlStreamReader reader(xml);
+    while (!reader.atEnd()) {
+        if (reader.readNext() == QXmlStreamReader::StartElement && reader.name() == u"Barcode")
+            barcodes << reader.readElementText().trimmed();
+    }
+    barcodes.removeAll(QString());
+    return barcodes;
 }
 
 } // namespace
@@ -189,14 +204,18 @@ Result<void> TXMLTrayFile::WriteAndDeactive()
 
 Result<TrayRegime> ReadXMLRegimeInfo(const QString &FileName)
 {
-    const auto fields = readTrayData(FileName);
-    if (!fields)
-        return failure(fields.error());
-    const std::optional<int> step = platform::parseInt(fields->value("RegimeStep"));
+    const Result<QByteArray> content = platform::readFile(FileName);
+    if (!content)
+        return failure(content.error());
+    const QHash<QString, QString> fields = trayDataIn(*content);
+    const std::optional<int> step = platform::parseInt(fields.value("RegimeStep"));
     if (!step)
         return failure(QString("The tray file %1 doesn't say how far its regime has come.").arg(FileName));
-    TrayRegime regime{.RegimeName = fields->value("RegimeName"), .RegimeStep = *step};
-    const QString procedures = fields->value("RegimeProcedures");
+    TrayRegime regime{.RegimeName = fields.value("RegimeName"),
+                      .RegimeStep = *step,
+                      .TrayCombined = platform::parseInt(fields.value("TrayCombined")),
+                      .cellBarcodes = cellBarcodesIn(*content)};
+    const QString procedures = fields.value("RegimeProcedures");
     regime.nextProcedure = *step > 0 ? procedures.section(u'\t', *step, *step) : procedures;
     return regime;
 }

@@ -33,6 +33,8 @@ struct TrayRegime {
     QString RegimeName;
     int RegimeStep = -1;
     QString nextProcedure; // empty when all have run
+    std::optional<int> TrayCombined; // channels for each cell
+    QStringList cellBarcodes;        // of the cells that ran
 };
 Result<TrayRegime> ReadXMLRegimeInfo(const QString &FileName);
 

@@ -115,10 +115,17 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
             return failure(checked.error());
         regime = *std::move(checked);
     }
+    // By the file, as the tray loader does: the location's channels may have yet to be combined anew.
+    const int combined = formats::GetCombined(settings.SystemPath, place.TrayLayoutName) + 1;
+    const bool isCrowded = hasBarcodesBetweenCells(file, combined);
+    if (!regime.nextProcedure.isEmpty() && isCrowded
+        && std::max(1, regime.TrayCombined.value_or(combined)) != combined)
+        return failure(
+            QString("In this tray location %1 channels make one cell, unlike in the last procedure "
+                    "of this TRAY. Start it where each of its cells has channels of its own.")
+                .arg(combined));
     if (regime.nextProcedure.isEmpty()) {
-        // By the file, as the tray loader does: the location's channels may have yet to be combined anew.
-        const int combined = formats::GetCombined(settings.SystemPath, place.TrayLayoutName) + 1;
-        if (hasBarcodesBetweenCells(file, combined))
+        if (isCrowded)
             return failure(QString("In the data of this TRAY each channel has a barcode, but %1 channels "
                                    "make one cell. In the tray loader import %2.QTD as its tray layout, "
                                    "clear the data of the TRAY and scan all cells.")
@@ -131,8 +138,23 @@ Result<ScannedTray> loadScannedTray(const TShellSettings &settings, const System
         tray.RegimeName = regime.RegimeName;
         tray.RegimeStep = regime.RegimeStep;
         tray.procedure = regime.nextProcedure;
+        if (regime.RegimeStep > 0)
+            tray.formedCells = regime.cellBarcodes;
     }
     return tray;
+}
+
+QStringList newCells(const ScannedTray &tray, const SystemState &state, const formats::TTrayPos &place)
+{
+    QStringList cells;
+    for (qsizetype index = 0; index < tray.cellBarcodes.size() && !tray.formedCells.isEmpty(); ++index) {
+        const QString barcode = tray.cellBarcodes[index].trimmed();
+        const auto channel = size_t(place.StartChannel + index);
+        if (!barcode.isEmpty() && !tray.formedCells.contains(barcode) && channel < state.cells.size()
+            && state.cells[channel].mayStart())
+            cells << barcode;
+    }
+    return cells;
 }
 
 } // namespace formation

@@ -63,7 +63,7 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
         const Cell &asked = cell(channel);
         if (asked.CellState != 0)
             continue;
-        if (asked.MarkEmpty || asked.MarkBad || isOutOfUse(m_state, m_state.trays[*index].place, channel))
+        if (!asked.mayStart() || isOutOfUse(m_state, m_state.trays[*index].place, channel))
             leftOut.push_back(channel);
         else
             ready.push_back(channel);

@@ -246,6 +246,20 @@ TEST_F(Regime, RefusesANewTrayWhoseCombinedChannelsHaveABarcodeEach)
     EXPECT_THAT(scan().error().toStdString(), HasSubstr("import Eight.QTD"));
 }
 
+TEST_F(Regime, GoesOnOnlyWhereEachOfItsCellsHasAChannel)
+{
+    run("A");
+    putResult("A", 1);
+    const QString result = "C:\\Push\\A.Tray.001.XML";
+    test::putFile(result,
+                  test::contentOf(result).replace("<TrayData>", "<TrayData><TrayCombined>1</TrayCombined>"));
+    EXPECT_EQ(test::must(scan()).procedure, "SECOND.000");
+    const QString layout = formats::trayLayoutPath(settings.SystemPath, "Eight");
+    test::putFile(layout, test::contentOf(layout).replace("Combined\t1", "Combined\t2"));
+    ASSERT_FALSE(scan());
+    EXPECT_THAT(scan().error().toStdString(), HasSubstr("2 channels"));
+}
+
 // The loader gives it a new load time, as for new cells.
 TEST_F(Regime, DoesNotBeginAnewWhenABarcodeWasCorrected)
 {

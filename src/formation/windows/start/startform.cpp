@@ -53,13 +53,10 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     add(widgets::row({widgets::group("Start settings", makeSettings()),
                       widgets::group("Start information (optional)", makeInformation())}),
         1);
-    setEnterButton(addButton(
-        "StartBtn", "Start",
-        [this] {
-            if (checkInput())
-                accept();
-        },
-        QDialogButtonBox::AcceptRole));
+    addButton("StartBtn", "Start", [this] { // not by Enter, which also ends a typed label
+        if (checkInput() && isMeant())
+            accept();
+    });
     QPushButton *cancel = addButton(
         "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
     setEscapeButton(cancel);
@@ -76,6 +73,7 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
                                           .textBegins = [this] { noteFields(); },
                                           .isCode = [](const QString &text) { return isCode(text); }});
     scans->awaitPause();
+    widgets::ScanInput::leaveCodesTo(*this);
 }
 
 QWidget *TStartForm::makeSettings()
@@ -244,6 +242,29 @@ bool TStartForm::checkInput()
     return false;
 }
 
+// What the operator may have overlooked.
+bool TStartForm::isMeant() const
+{
+    if (m_shell.settings().BarcodeType != 4)
+        return true;
+    if (m_tray.loadFile.isEmpty())
+        return platform::confirmCarefully(
+            QString("No TRAY has been scanned. Start these cells with %1, without "
+                    "a regime and without barcodes?")
+                .arg(ProcEdit->text()));
+    const QStringList cells =
+        m_tray.RegimeName.isEmpty() ? QStringList() : newCells(m_tray, m_shell.state(), m_position);
+    constexpr qsizetype most = 20;
+    QString names = cells.first(std::min(most, cells.size())).join(", ");
+    if (cells.size() > most)
+        names += QString(" and %1 more").arg(cells.size() - most);
+    return cells.isEmpty()
+           || platform::confirmCarefully(
+               QString("These cells had no part in the last procedure of this tray: %1. Start them with the "
+                       "next one all the same? Otherwise mark their channels as empty.")
+                   .arg(names));
+}
+
 // Without an answer from the server the tray starts with what was scanned.
 bool TStartForm::isTrayAsScanned() const
 {
@@ -270,7 +291,8 @@ void TStartForm::setProcedure(const QString &name)
 void TStartForm::chooseProcedure()
 {
     const QString chosen = datawindows::TProcPickForm(m_procedures, this).pickOne();
-    if (chosen.isEmpty())
+    // Results name procedures in capitals.
+    if (chosen.isEmpty() || chosen.compare(ProcEdit->text(), Qt::CaseInsensitive) == 0)
         return;
     setProcedure(chosen);
     m_tray.RegimeName.clear();

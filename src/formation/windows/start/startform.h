@@ -37,6 +37,7 @@ private:
     TrayStart trayStart() const;
     void showInfo(const StartInfo &info);
     bool checkInput();
+    bool isMeant() const;
 
     void showDefaultProcedure();
     void setProcedure(const QString &name); // by the operator, whichever tray is scanned next

@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QTableView>
 #include <QTest>
 #include <QTimer>
 
@@ -117,6 +118,11 @@ TEST_F(MainStatus, StartsAScannedTray)
             [&] { return test::child<QLineEdit>(dialog, "ProcEdit").text() == u"Form.000"; }));
         EXPECT_TRUE(dialog.isVisible());
         EXPECT_EQ(test::child<QLineEdit>(dialog, "CommentEdit").text(), "by hand");
+        test::onceOpen("ProcPickForm", [](QWidget &picker) { // the same one again
+            test::child<QTableView>(picker, "ProcStringGrid").selectRow(0);
+            test::click(picker, "OKBtn");
+        });
+        test::click(dialog, "ProcButton");
         test::lookAt(dialog);
         test::scan(dialog, "Start.CMD\r");
     });
@@ -127,6 +133,7 @@ TEST_F(MainStatus, StartsAScannedTray)
     EXPECT_TRUE(test::eventually([&] { return tray(2).run.TrayBarcode == u"T17.TRAY"; }));
     EXPECT_EQ(tray(2).run.TestName, "Lot 7");
     EXPECT_EQ(tray(2).run.Comment, "by hand\tOperator: ");
+    EXPECT_EQ(tray(2).run.RegimeName, "One.QRF");
     EXPECT_TRUE(test::eventually([] { return platform::fileExists("C:\\Codes\\Trays\\T17.0.TRAY_BC"); }));
 }
 
@@ -184,6 +191,44 @@ TEST_F(MainStatus, StartsNoTrayWithABarcodeThatWasCorrectedMeanwhile)
     ASSERT_TRUE(test::eventually([&] { return platform::fileExists(command); }));
     EXPECT_TRUE(test::contentOf(command).contains("NEW"));
     EXPECT_EQ(person.seen().first(), "The data of this TRAY have been changed. Scan it again.");
+}
+
+TEST_F(MainStatus, AsksBeforeACellMissesAStepOfItsRegime)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    lab.settings.XMLPushPath = "C:\\Push";
+    test::putFile("C:\\Codes\\Trays\\T17.TRAY",
+                  "Tray load DateTime\tMonday\r\nRegime file name\tTwo.QRF\r\nRegimeProc\tFirst.000\r\n"
+                  "RegimeProc\tForm.000\r\nCell\tColumn\tRow\tBarcode\r\n"
+                  "1\t0\t0\tA\r\n2\t1\t0\tB\r\n3\t2\t0\tC\r\n");
+    test::putFile("C:\\Codes\\Trays\\T17.0.TRAY_BC",
+                  "FileName:\tLot6.Tray.002.XML\r\nTray load DateTime:\tMonday\r\n");
+    test::putFile(
+        "C:\\Push\\Lot6.Tray.002.XML",
+        "<TrevikFormFile><TrayData><RegimeName>Two.QRF</RegimeName><RegimeProcedures>First.000\t"
+        "Form.000\t</RegimeProcedures><RegimeStep>1</RegimeStep></TrayData><CellData><Cell><Barcode>A"
+        "</Barcode></Cell><Cell><Barcode></Barcode></Cell></CellData></TrevikFormFile>");
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    test::Operator person;
+    person.willAnswer(Button::No);
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "Lot 7");
+        test::processEventsFor(std::chrono::milliseconds(1100));
+        test::scan(dialog, "T17.TRAY\r");
+        const auto &procedure = test::child<QLineEdit>(dialog, "ProcEdit");
+        EXPECT_TRUE(test::eventually([&] { return procedure.text() == u"Form.000"; }));
+        test::click(dialog, "StartBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        shell->system().markChannels({{.channel = 2, .MarkEmpty = true}, {.channel = 3, .MarkBad = true}});
+        EXPECT_TRUE(test::eventually([&] { return shell->state().cells[3].MarkBad; }));
+        test::click(dialog, "StartBtn");
+    });
+    test::click(*window, "StartBtn");
+    EXPECT_TRUE(test::eventually([&] { return tray(1).isInUse(); }));
+    ASSERT_FALSE(person.seen().isEmpty());
+    EXPECT_TRUE(person.seen().first().contains("had no part in the last procedure of this tray: B, C. "));
 }
 
 TEST_F(MainStatus, AsksWhetherATrayThatRunsElsewhereIsMeant)
@@ -255,6 +300,39 @@ TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
     });
     test::click(*window, "StartBtn");
     EXPECT_TRUE(test::eventually([&] { return isAsked; }));
+}
+
+// The last procedure is proposed for each tray.
+TEST_F(MainStatus, AsksBeforeItStartsWithoutATray)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    test::must(platform::makeFolders("C:\\Codes"));
+    lab.settings.SafetySettings.UseDefProc = true;
+    lab.settings.CurrentProc = "Form.000";
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    test::Operator person;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "x");
+        test::processEventsFor(std::chrono::milliseconds(1100));
+        constexpr int humanMs = 110;
+        test::scan(dialog, "T17.TRY\r", humanMs);
+        ASSERT_TRUE(dialog.isVisible());
+        EXPECT_THAT(person.seen(), IsEmpty());
+        person.willAnswer(Button::No);
+        test::click(dialog, "StartBtn");
+        ASSERT_TRUE(dialog.isVisible());
+        person.willAnswer(Button::No);
+        test::scan(dialog, "7.CARRIER\r");
+        test::scan(dialog, "Start.CMD\r");
+        EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 2; }));
+        EXPECT_TRUE(dialog.isVisible());
+        person.willAnswer(Button::Yes);
+        test::click(dialog, "StartBtn");
+    });
+    test::click(*window, "StartBtn");
+    EXPECT_TRUE(test::eventually([&] { return tray(1).isInUse(); }));
 }
 
 TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
