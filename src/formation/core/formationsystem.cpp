@@ -43,8 +43,9 @@ std::vector<ChannelRange> keptChannels(const TShellSettings &settings, const for
 
 void readMarks(const QString &systemFolder, SystemState &state)
 {
-    for (const auto &[file, mark] :
-         {std::pair(badChannelsFile, &Cell::MarkBad), std::pair(clearedChannelsFile, &Cell::StateCleared)}) {
+    for (const auto &[file, mark] : {std::pair(QString(badChannelsFile), &Cell::MarkBad),
+                                     {clearedChannelsFile, &Cell::StateCleared},
+                                     {suspendedChannelsFile, &Cell::SuspendedAlone}}) {
         for (const int channel : readChannelList(systemFolder + file)) {
             if (channel >= 1 && channel < std::ssize(state.cells))
                 state.cells[size_t(channel)].*mark = true;
@@ -129,6 +130,7 @@ struct FormationSystem::Parts {
     const FormationEvents events;
     TesterLink tester;
     std::vector<ChannelConfig> configs;
+    int suspends = 0;
     SystemState state;
     std::mutex publishing;
     std::optional<SystemState> published; // on its way to the UI thread
@@ -225,6 +227,7 @@ const SystemState &FormationSystem::state() const
 
 void FormationSystem::SuspendFormation(Target target)
 {
+    ++m_parts->suspends;
     m_parts->supervise([target](Supervisor &supervisor) { supervisor.suspend(target); });
 }
 
@@ -242,10 +245,25 @@ int FormationSystem::safetySuspended(Target target) const
     return count;
 }
 
-void FormationSystem::ResumeFormation(Target target, bool safetySuspendedToo)
+std::vector<int> FormationSystem::suspendedAlone() const
+{
+    std::vector<int> channels;
+    for (int channel = 1; channel < std::ssize(state().cells); ++channel) {
+        if (state().cells[size_t(channel)].SuspendedAlone)
+            channels.push_back(channel);
+    }
+    return channels;
+}
+
+int FormationSystem::suspends() const
+{
+    return m_parts->suspends;
+}
+
+void FormationSystem::ResumeFormation(Target target, bool all)
 {
     refreshStartDelay();
-    m_parts->supervise([=](Supervisor &supervisor) { supervisor.resume(target, safetySuspendedToo); });
+    m_parts->supervise([=](Supervisor &supervisor) { supervisor.resume(target, all); });
 }
 
 void FormationSystem::StopFormation(Target target)

@@ -58,7 +58,10 @@ public:
     void SuspendFormation(Target target);
     // Ask the operator first when there are such cells and the target is no single channel.
     int safetySuspended(Target target) const;
-    void ResumeFormation(Target target, bool safetySuspendedToo);
+    // The same before the whole system goes on: these were suspended with their tray, or one by one.
+    std::vector<int> suspendedAlone() const;
+    int suspends() const;                          // so far, by somebody
+    void ResumeFormation(Target target, bool all); // those two kinds of cells too
     // Copies the data, resets the channels, and hands the formation files over to be graded.
     void StopFormation(Target target);
 

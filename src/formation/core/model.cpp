@@ -1,5 +1,7 @@
 #include "formation/core/model.h"
 
+#include "labels/vocabulary/labeltexts.h"
+
 namespace formation {
 
 void Cell::changeChecks(VoltageCheck from, VoltageCheck to)
@@ -27,6 +29,22 @@ const Tray *SystemState::trayOf(int channel) const
 {
     const auto found = std::ranges::find_if(trays, [&](const Tray &tray) { return tray.place.has(channel); });
     return found == trays.end() ? nullptr : &*found;
+}
+
+const Tray *SystemState::trayLabelled(const QString &label) const
+{
+    const auto name = labels::payloadOf(label, labels::trayEnding);
+    const Tray *last = nullptr;
+    for (const Tray &tray : trays) {
+        const QString &known = tray.run.TrayBarcode;
+        const bool isIt = name && !known.isEmpty() && tray.isInUse()
+                          && name->compare(labels::payloadOf(known, labels::trayEnding).value_or(known),
+                                           Qt::CaseInsensitive)
+                                 == 0;
+        if (isIt && (!last || tray.run.StartDateTime > last->run.StartDateTime))
+            last = &tray;
+    }
+    return last;
 }
 
 int SystemState::interruptedCells(const Tray &tray) const

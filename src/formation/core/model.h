@@ -84,6 +84,7 @@ struct Cell {
     bool StateCleared = false;
     bool MarkEmpty = false; // for the next start only
     bool MarkBad = false;   // until it is marked well again
+    bool SuspendedAlone = false; // by somebody, and not with the whole system; until it goes on
 
     bool mayStart() const { return CellState == 0 && !MarkEmpty && !MarkBad; }
     // One that a resume leaves as it is unless the operator says otherwise.
@@ -113,6 +114,8 @@ struct SystemState {
 
     const Tray *trayAt(TrayPlace place) const; // null for a location that is not in use
     const Tray *trayOf(int channel) const;     // null when no location has this channel
+    // The one in use that has this label, the last one if it was moved; null without one.
+    const Tray *trayLabelled(const QString &label) const;
     std::optional<TrayPlace> GetTrayPos(int ChanNum) const;
     int interruptedCells(const Tray &tray) const; // which wait for a resume without a fault of their own
 };

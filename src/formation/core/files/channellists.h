@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// BadChans.cfg and ClearedChans.cfg: a channel number a line.
+// BadChans.cfg and its like: a channel number a line.
 namespace formation {
 
 std::vector<int> readChannelList(const QString &path); // what is no number is passed over
@@ -12,5 +12,6 @@ Result<void> storeChannelList(const QString &path, const std::vector<int> &chann
 
 inline constexpr char badChannelsFile[] = "\\BadChans.cfg";
 inline constexpr char clearedChannelsFile[] = "\\ClearedChans.cfg";
+inline constexpr char suspendedChannelsFile[] = "\\SuspendedChans.cfg"; // by themselves
 
 } // namespace formation

@@ -94,6 +94,27 @@ void Supervisor::resumeChannels(const std::vector<int> &channels)
 
 void Supervisor::suspend(const Target &target)
 {
+    suspendTrays(target);
+    if (target.kind != Target::System)
+        markAsAlone(target);
+}
+
+// Whoever suspends a single tray may have his hands in it.
+void Supervisor::markAsAlone(const Target &target)
+{
+    for (const int channel : channelsOf(target)) {
+        const auto place = m_state.GetTrayPos(channel);
+        const auto index = place ? indexOf(*place) : std::nullopt;
+        const bool isStarting = index && m_work[*index].isStarting && cell(channel).mayStart();
+        cell(channel).SuspendedAlone |= isStarting || canRun(channel);
+    }
+    m_restBy = m_now + timeToRest;
+    storeMarks();
+    publish();
+}
+
+void Supervisor::suspendTrays(const Target &target)
+{
     suspendChannels(channelsOf(target));
     for (const size_t index : traysOf(target)) {
         TrayWork &work = m_work[index];
@@ -110,11 +131,21 @@ void Supervisor::suspend(const Target &target)
     publish();
 }
 
-void Supervisor::resume(const Target &target, bool safetySuspendedToo)
+void Supervisor::resume(const Target &target, bool all)
 {
     std::vector<int> channels = channelsOf(target);
+    const bool isAll = all || target.kind == Target::OneChannel;
+    const bool leavesAlone = target.kind == Target::System && !all;
+    const auto isLeft = [&](int channel) { return leavesAlone && cell(channel).SuspendedAlone; };
+    std::erase_if(channels, isLeft);
+    bool hasMarks = false;
+    for (const int channel : channels) {
+        if (isAll || cell(channel).CellState == 0)
+            hasMarks |= std::exchange(cell(channel).SuspendedAlone, false);
+    }
+    if (hasMarks)
+        storeMarks();
     std::erase_if(channels, [&](int channel) { return !canGoOn(channel); });
-    const bool isAll = safetySuspendedToo || target.kind == Target::OneChannel;
     for (const int channel : channels) {
         if (isAll && !(cell(channel).CellState & Empty))
             cell(channel).watchAgain();
@@ -139,12 +170,15 @@ void Supervisor::resume(const Target &target, bool safetySuspendedToo)
     for (const size_t index : traysOf(target)) {
         const Tray &tray = m_state.trays[index];
         TrayWork &work = m_work[index];
+        const auto isOfTray = [&](int channel) { return tray.place.has(channel); };
+        if (std::ranges::any_of(channelsOf(Target::of(m_state.places[index])), isLeft)
+            && std::ranges::none_of(channels, isOfTray))
+            continue; // with its contacts as they are
         work.isHeld = work.opens = false;
         work.toResume.clear();
-        work.toRest.clear();
-        std::ranges::copy_if(channels, std::back_inserter(work.toResume),
-                             [&](int channel) { return tray.place.has(channel); });
-        std::erase_if(channels, [&](int channel) { return tray.place.has(channel); });
+        std::erase_if(work.toRest, std::not_fn(isLeft));
+        std::ranges::copy_if(channels, std::back_inserter(work.toResume), isOfTray);
+        std::erase_if(channels, isOfTray);
         runWithContacts(index);
         SetFormStatus(index);
     }
@@ -286,15 +320,7 @@ void Supervisor::mark(const std::vector<FormationSystem::Mark> &marks)
         cell(mark.channel).MarkEmpty = mark.MarkEmpty;
         cell(mark.channel).MarkBad = mark.MarkBad;
     }
-    std::vector<int> bad;
-    for (const int channel : channelsOf(Target::system())) {
-        if (cell(channel).MarkBad)
-            bad.push_back(channel);
-    }
-    m_ports.toFiles([this, bad, path = m_settings.SystemPath + badChannelsFile] {
-        if (const auto stored = storeChannelList(path, bad); !stored)
-            m_ports.toSupervision([=, this] { m_ports.log(stored.error()); });
-    });
+    storeChannels(badChannelsFile, &Cell::MarkBad);
     publish();
 }
 
@@ -304,19 +330,25 @@ void Supervisor::clearFaults(const std::vector<int> &channels)
         if (channel >= 1 && channel < std::ssize(m_state.cells))
             cell(channel).StateCleared = true;
     }
-    storeClearedChannels();
+    storeMarks();
     publish();
 }
 
-void Supervisor::storeClearedChannels()
+void Supervisor::storeMarks()
 {
-    std::vector<int> cleared;
+    storeChannels(clearedChannelsFile, &Cell::StateCleared);
+    storeChannels(suspendedChannelsFile, &Cell::SuspendedAlone);
+}
+
+void Supervisor::storeChannels(const QString &file, bool Cell::*mark)
+{
+    std::vector<int> marked;
     for (const int channel : channelsOf(Target::system())) {
-        if (cell(channel).StateCleared)
-            cleared.push_back(channel);
+        if (cell(channel).*mark)
+            marked.push_back(channel);
     }
-    m_ports.toFiles([this, cleared, path = m_settings.SystemPath + clearedChannelsFile] {
-        if (const auto stored = storeChannelList(path, cleared); !stored)
+    m_ports.toFiles([this, marked, path = m_settings.SystemPath + file] {
+        if (const auto stored = storeChannelList(path, marked); !stored)
             m_ports.toSupervision([=, this] { m_ports.log(stored.error()); });
     });
 }

@@ -44,7 +44,7 @@ bool Supervisor::prepareStart(TrayPlace place)
             if ((channel - location.StartChannel) % (location.Combined + 1) != 0)
                 emptied.CellState = Empty;
         }
-        storeClearedChannels();
+        storeMarks();
         lookAt(*index, platform::InstanceLock::isHeld("TPowerFailForm"));
     }
     publish();

@@ -127,6 +127,7 @@ void Supervisor::copied(Stop &stop, int channel, const Result<void> &copy)
     }
     cell(channel).CellState = 0;
     cell(channel).StateCleared = false;
+    cell(channel).SuspendedAlone = false;
 }
 
 void Supervisor::endStop(const Stop &stop)
@@ -135,7 +136,7 @@ void Supervisor::endStop(const Stop &stop)
         if (const auto index = indexOf(place); index && !stop.hasFailed)
             FinalizeFormFile(*index);
     }
-    storeClearedChannels();
+    storeMarks();
     publish();
 }
 

@@ -135,7 +135,25 @@ void Supervisor::UpdateStatus()
     findContacts();
     for (size_t tray = 0; tray < m_state.trays.size(); ++tray)
         lookAt(tray, powerFail);
+    forgetResumed();
     publish();
+}
+
+// Somebody may have resumed them at the tester.
+void Supervisor::forgetResumed()
+{
+    const std::vector<int> channels = channelsOf(Target::system());
+    if (std::ranges::any_of(channels, [this](int channel) {
+            return cell(channel).SuspendedAlone && m_tester.awaits(memshare::RemoteRequest::Stop, channel);
+        }))
+        m_restBy = m_now + timeToRest;
+    bool hasForgotten = false;
+    for (const int channel : channels) {
+        const bool runs = cell(channel).state == ChannelState::Active && m_now >= m_restBy;
+        hasForgotten |= runs && std::exchange(cell(channel).SuspendedAlone, false);
+    }
+    if (hasForgotten)
+        storeMarks();
 }
 
 // A restart of the computer has emptied the shared memory, but the boards have kept their outputs. The first
@@ -197,7 +215,7 @@ void Supervisor::lookAt(size_t index, bool powerFail)
             tray.MinProcStep = std::min(int(info.Step), tray.MinProcStep.value_or(int(info.Step)));
     }
     if (found.countsAgain)
-        storeClearedChannels();
+        storeMarks();
     // The action may have been chosen after the check had fired.
     const bool hasAction = m_settings.SafetySettings.VSafeAction != SafetyAction::None;
     if (found.needsAction || (hasAction && !beyondLimits.empty()))
@@ -272,9 +290,9 @@ void Supervisor::SafetySuspend(size_t index, const std::vector<int> &beyondLimit
     if (const auto &stopped = byAction[size_t(SafetyAction::StopChannel)]; !stopped.empty())
         stopChannels(stopped, {});
     if (!byAction[size_t(SafetyAction::SuspendSystem)].empty())
-        suspend(Target::system());
+        suspendTrays(Target::system());
     else if (!byAction[size_t(SafetyAction::SuspendTray)].empty())
-        suspend(Target::of(m_state.places[index]));
+        suspendTrays(Target::of(m_state.places[index]));
     SetFormStatus(index);
 }
 

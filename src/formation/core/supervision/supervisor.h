@@ -47,8 +47,8 @@ public:
                    const std::vector<ActiveTray> &active = {});
     void keepLayout() { m_isLayoutChanging = false; }
 
-    void suspend(const Target &target);
-    void resume(const Target &target, bool safetySuspendedToo);
+    void suspend(const Target &target); // by somebody
+    void resume(const Target &target, bool all);
     void stop(const Target &target);
 
     bool prepareStart(TrayPlace place);
@@ -108,6 +108,9 @@ private:
     void SafetySuspend(size_t tray, const std::vector<int> &beyondLimits,
                        const std::vector<int> &endedByFault);
 
+    void suspendTrays(const Target &target);
+    void markAsAlone(const Target &target);
+    void forgetResumed();
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);
     void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
@@ -143,7 +146,8 @@ private:
     void sendIf(bool hasChanged, int board);
     void SetFormStatus(size_t tray);
     std::vector<formats::TFormCellStatus> cellStatusOf(const Tray &tray) const;
-    void storeClearedChannels();
+    void storeChannels(const QString &file, bool Cell::*mark);
+    void storeMarks();
     void publish() { m_ports.publish(m_state); }
 
     TesterLink m_tester;
@@ -157,6 +161,7 @@ private:
     std::list<Stop> m_stops;
     Launches m_launches;
     Clock::time_point m_now{};
+    Clock::time_point m_restBy{}; // those that were suspended by themselves
     Clock::time_point m_nextPass{}, m_nextBeat{}, m_nextStartCheck{};
 };
 

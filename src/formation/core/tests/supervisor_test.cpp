@@ -539,6 +539,34 @@ TEST_F(Supervision, MovesTheContactsInTheirOrder)
     EXPECT_EQ(tester.output().DigOutByte, 1);
 }
 
+// Somebody may have his hands in it.
+TEST_F(Supervision, LeavesATrayAsItIsThatWasSuspendedByItselfWhenAllOthersGoOn)
+{
+    lab.layout.DigOutOption = 0x0200;
+    open();
+    start();
+    tester.publishAll(1, 16, Active);
+    pass();
+    supervisor->suspend(Target::of(TrayPlace{1, 1}));
+    supervisor->suspend(Target::system());
+    tester.publishAll(1, 16, Suspended);
+    pass();
+    tester.take(RemoteRequest::Stop);
+    EXPECT_EQ(tester.output().DigOutByte, 0);
+    supervisor->resume(Target::system(), false);
+    pass();
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
+    EXPECT_EQ(tester.output().DigOutByte, 0);
+    tester.publishAll(1, 8, Active); // by somebody at the tester
+    pass(11s);
+    tester.publishAll(1, 8, Suspended);
+    pass();
+    supervisor->resume(Target::system(), false);
+    EXPECT_EQ(tester.output().DigOutByte, 1);
+    pass();
+    EXPECT_EQ(tester.take(RemoteRequest::Resume).size(), 16U);
+}
+
 TEST_F(Supervision, HoldsCellsBackThatWaitForTheirContacts)
 {
     lab.layout.DigOutOption = 0x0200;

@@ -2,22 +2,57 @@
 
 #include "platform/messages.h"
 
+#include <set>
+
 namespace formation {
+namespace {
 
 using platform::Button;
 
-void ResumeFormation(Shell &shell, const Target &target)
+// Somebody may work at them. Their trays are named, so that he can be asked.
+QString suspendedAlone(Shell &shell)
 {
-    const int suspended = shell.system().safetySuspended(target);
+    const std::vector<int> channels = shell.system().suspendedAlone();
+    std::set<int> locations;
+    for (const int channel : channels) {
+        if (const Tray *tray = shell.state().trayOf(channel))
+            locations.insert(tray->place.TrayPosNo);
+    }
+    QStringList names;
+    for (const int location : locations)
+        names << QString::number(location);
+    return channels.empty()
+               ? QString()
+               : QString(
+                     "%1 channels were suspended by themselves, maybe for somebody who works at them (tray "
+                     "location %2). ")
+                     .arg(channels.size())
+                     .arg(names.join(", "));
+}
+
+// Empty where no cell needs one.
+QString questionFor(Shell &shell, const Target &target)
+{
+    const int unsafe = shell.system().safetySuspended(target);
+    const QString counted = unsafe > 0 ? QString("%1 channels are safety suspended").arg(unsafe) : QString();
+    if (const Tray *tray = shell.state().trayAt(target.tray); tray && unsafe > 0)
+        return counted
+               + QString(" in tray %1. Resume all cells in this tray location?").arg(tray->place.TrayPosNo);
+    const QString alone = target.kind == Target::System ? suspendedAlone(shell) : QString();
+    const QString reasons = (unsafe > 0 ? counted + ". " : QString()) + alone;
+    return reasons.isEmpty() ? QString() : reasons + "Resume all cells?";
+}
+
+} // namespace
+
+void ResumeFormation(Shell &shell, const Target &target, std::optional<int> suspendsBefore)
+{
+    if (!shell.isTesterThere())
+        return;
+    const int suspends = suspendsBefore.value_or(shell.system().suspends());
+    const QString question = target.kind == Target::OneChannel ? QString() : questionFor(shell, target);
     bool all = target.kind == Target::OneChannel;
-    if (suspended > 0 && !all) {
-        const Tray *tray = shell.state().trayAt(target.tray);
-        const QString question =
-            tray ? QString("%1 channels are safety suspended in tray %2. Resume all cells in this tray "
-                           "location?")
-                       .arg(suspended)
-                       .arg(tray->place.TrayPosNo)
-                 : QString("%1 channels are safety suspended. Resume all cells?").arg(suspended);
+    if (!question.isEmpty()) {
         const Button answer = platform::ask({.text = question,
                                              .severity = platform::Severity::Question,
                                              .buttons = {Button::Yes, Button::No, Button::Cancel},
@@ -26,6 +61,9 @@ void ResumeFormation(Shell &shell, const Target &target)
             return;
         all = answer == Button::Yes;
     }
+    if (suspends != shell.system().suspends())
+        return platform::warn("Somebody has suspended cells since you were asked, so that none was resumed. "
+                              "Please look again which ones may go on.");
     shell.system().ResumeFormation(target, all);
 }
 

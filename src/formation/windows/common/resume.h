@@ -4,7 +4,9 @@
 
 namespace formation {
 
-// Asks first what becomes of cells that were suspended for their safety.
-void ResumeFormation(Shell &shell, const Target &target);
+// Asks first what becomes of cells that were suspended for their safety, or by themselves. Resumes none if
+// somebody suspends others meanwhile. `suspendsBefore`: the system's suspends() as the operator was first
+// asked.
+void ResumeFormation(Shell &shell, const Target &target, std::optional<int> suspendsBefore = {});
 
 } // namespace formation

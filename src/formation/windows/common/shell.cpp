@@ -2,6 +2,7 @@
 
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "platform/texts/text.h"
 #include "platform/time/localdates.h"
@@ -64,6 +65,15 @@ void Shell::StartProgram(const QString &name, const QStringList &arguments)
 {
     if (const auto started = platform::startProgram(name, arguments); !started)
         platform::notify({.text = started.error(), .severity = platform::Severity::Warning});
+}
+
+bool Shell::isTesterThere() const
+{
+    const bool isThere = platform::InstanceLock::isHeld("TvkTest32");
+    if (!isThere)
+        platform::warn("The tester is closed, so that nothing can be started or resumed. Choose \"Restart "
+                       "Tester\" in the menu \"File\", and try again once it runs.");
+    return isThere;
 }
 
 QString eventLogPath(const TShellSettings &settings)

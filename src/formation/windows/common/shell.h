@@ -30,10 +30,19 @@ public:
     // One of the system's programs. It outlives the shell.
     void StartProgram(const QString &name, const QStringList &arguments = {});
     void StartTester() { StartProgram("TvkTest32"); }
+    // Whatever is asked of one that is closed would begin when somebody starts it. Tells the operator then.
+    bool isTesterThere() const;
+
+    // By another window than the main one: the next scanned command is for this tray.
+    void chooseTray(TrayPlace place) { Q_EMIT trayChosen(place); }
+    // Scanned into a window that has no use for it.
+    void passOn(const QString &code) { Q_EMIT codePassedOn(code); }
 
 Q_SIGNALS:
     void updated(); // state() has changed
     void logged(const QString &line);
+    void trayChosen(formation::TrayPlace place);
+    void codePassedOn(const QString &code);
     void contactsMove(formation::TrayPlace place, int seconds);
     void outputSent(int board, formation::BoardOutput output);
 

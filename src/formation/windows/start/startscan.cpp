@@ -101,6 +101,8 @@ void TStartForm::takeCommand(const QString &name)
         findChild<QPushButton *>("StartBtn")->click();
     else if (name == u"Start")
         platform::ask({.text = "No Tray or Carrier has been scanned. Cannot start."});
+    else
+        m_shell.passOn(name + commandEnding);
 }
 
 // The next codes are for that location, and this one would get its tray. Its own label changes nothing.
@@ -137,14 +139,8 @@ void TStartForm::forgetTray()
 // One that has ended may have been moved before its last location was cleared.
 bool TStartForm::isTrayMeant(const QString &name) const
 {
-    const auto isThere = [&](const Tray &other) {
-        const QString &known = other.run.TrayBarcode;
-        return !known.isEmpty() && other.isInUse()
-               && name.compare(payloadOf(known, trayEnding).value_or(known), Qt::CaseInsensitive) == 0;
-    };
-    const auto &trays = m_shell.state().trays;
-    const auto other = std::ranges::find_if(trays, isThere);
-    return other == trays.end()
+    const Tray *other = m_shell.state().trayLabelled(name + trayEnding);
+    return !other
            || platform::confirmCarefully(
                QString("The TRAY \"%1\" has been started in tray location %2, which "
                        "is not cleared yet. Is it really in tray location %3 now?")
@@ -159,8 +155,13 @@ void TStartForm::takeTray(const QString &code)
     const TShellSettings &settings = m_shell.settings();
     const QString name = *payloadOf(code, trayEnding);
     const bool hasRegimes = settings.BarcodeType == 4; // there such a tray is refused
+    // Whoever suspends now means the tray that he has before him.
+    const Tray *running = m_shell.state().trayLabelled(code);
+    m_shell.chooseTray(running ? *m_shell.state().GetTrayPos(running->place.StartChannel) : m_place);
     if (!hasRegimes && !isTrayMeant(name))
         return;
+    if (!hasRegimes)
+        m_shell.chooseTray(m_place);
     if (settings.BarcodeType == 2 || settings.BarcodeType == 3) {
         autoName();
         FileNameEdit->setText(name + u'-' + FileNameEdit->text());

@@ -33,6 +33,8 @@ TrayStarter::TrayStarter(Shell &shell, QWidget *parent) : QObject(parent), m_she
 
 bool TrayStarter::mayStart(TrayPlace place) const
 {
+    if (!m_shell.isTesterThere())
+        return false;
     if (m_shell.settings().SafetySettings.CheckNumOfFiles) {
         const auto archived = platform::findFiles(m_shell.settings().SystemPath + "\\Archive", "*.*");
         const ArchiveCheck check = checkArchive(int(archived.size()));
@@ -87,6 +89,9 @@ void TrayStarter::askOperator(TrayPlace place)
 
 void TrayStarter::run(TrayPlace place, const TrayStart &start)
 {
+    m_shell.chooseTray(place);
+    if (!m_shell.isTesterThere())
+        return;
     m_shell.system().StartFormation(place, start, [name = start.run.TestName](const StartOutcome &outcome) {
         switch (outcome.result) {
         case StartResult::Started:

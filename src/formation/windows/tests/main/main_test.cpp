@@ -6,6 +6,7 @@
 #include "formation/windows/main/dialogs/startproblemform.h"
 #include "formation/windows/main/mainform.h"
 #include "platform/files/paths.h"
+#include "platform/processes/instancelock.h"
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 
@@ -87,6 +88,8 @@ protected:
 
     FormationLaboratory lab;
     Tester tester;
+    std::optional<platform::InstanceLock> running =
+        test::must(platform::InstanceLock::tryAcquire("TvkTest32"));
     std::unique_ptr<Shell> shell;
     std::unique_ptr<TMainForm> window;
 };
@@ -460,6 +463,28 @@ TEST_F(MainStatus, CommandsOneTrayOrAll)
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
+// Somebody may have his hands in it.
+TEST_F(MainStatus, AsksBeforeItResumesATrayWithAllOthersThatWasSuspendedByItself)
+{
+    tester.publishAll(1, 16, ChannelState::Active);
+    open();
+    ASSERT_TRUE(becomes(1, TrayStatus::Active));
+    test::scan(*window, "1.TrayLoc\r");
+    test::scan(*window, "Suspend.CMD\r");
+    ASSERT_TRUE(takes(RemoteRequest::Stop, 8));
+    tester.publishAll(1, 16, ChannelState::Suspended);
+    open(); // the next shell
+    ASSERT_TRUE(becomes(1, TrayStatus::Suspended) && becomes(2, TrayStatus::Suspended));
+    test::Operator person;
+    for (const Button answer : {Button::No, Button::Yes}) {
+        person.willAnswer(answer);
+        test::onceOpen("ConfirmForm", [](QWidget &dialog) { test::click(dialog, "AllBtn"); });
+        test::click(*window, "ResumeBtn");
+        EXPECT_TRUE(takes(RemoteRequest::Resume, answer == Button::Yes ? 16 : 8));
+        EXPECT_EQ(person.seen().size(), answer == Button::Yes ? 2 : 1);
+    }
+}
+
 TEST_F(MainStatus, ShowsNoTrayAsActiveWhileTheTesterIsSilent)
 {
     lab.settings.WatchdogTime = 1;
@@ -490,6 +515,32 @@ TEST_F(MainStatus, NamesTheCellsThatWaitInATrayThatLooksEnded)
         test::click(detail, "MainBtn");
     });
     test::click(*window, "DetailedBtn");
+}
+
+// What is asked for would begin whenever somebody starts the tester.
+TEST_F(MainStatus, ResumesAndStartsNothingWithoutATester)
+{
+    lab.settings.SafetySettings.UseDefProc = true;
+    lab.settings.CurrentProc = "Form.000";
+    open();
+    tester.publishAll(1, 8, ChannelState::Suspended);
+    ASSERT_TRUE(becomes(1, TrayStatus::Suspended) && becomesReady(2));
+    test::Operator person;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "Lot 7");
+        running.reset(); // somebody closes it behind the dialog
+        test::click(dialog, "StartBtn");
+    });
+    test::scan(*window, "2.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 1; }, std::chrono::seconds(3)));
+    EXPECT_FALSE(tray(2).isInUse());
+    test::scan(*window, "1.TrayLoc\r");
+    test::scan(*window, "Resume.CMD\r");
+    EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 2; }, std::chrono::seconds(3)));
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), IsEmpty());
+    test::onceOpen("StartForm", [](QWidget &dialog) { test::click(dialog, "CancelBtn"); });
+    test::scan(*window, "2.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return person.seen().size() == 3; }, std::chrono::seconds(3)));
 }
 
 TEST_F(MainStatus, EndsTheTesterWhenTheCellsRest)
