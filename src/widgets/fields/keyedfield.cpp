@@ -19,6 +19,8 @@ QWidget &fieldOf(QWidget &control)
 
 const char *propertyOf(const QWidget &field)
 {
+    if (field.property("readOnly").toBool())
+        return nullptr;
     if (qobject_cast<const QLineEdit *>(&field))
         return "text";
     if (qobject_cast<const QComboBox *>(&field))

@@ -25,21 +25,22 @@ QString singleEndOf(const QString &text)
 
 } // namespace
 
-std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd() const
+std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd(const QString &text) const
 {
-    if (const auto found = m_codes.ending.match(m_text); found.hasMatch())
+    if (const auto found = m_codes.ending.match(text); found.hasMatch())
         return Found{found.captured(), found.capturedLength()};
-    if (const auto found = m_codes.ending.match(singleEndOf(m_text)); found.hasMatch())
+    if (const auto found = m_codes.ending.match(singleEndOf(text)); found.hasMatch())
         return Found{found.captured(), 2 * found.capturedLength()};
     return std::nullopt;
 }
 
-bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, bool isScanned)
+bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const ScannerKeys &keys)
 {
+    const bool isScanned = keys.isBurst();
     m_lastKey.reset();
     m_field.note(control);
     m_text = (m_text + letter.text()).right(mostLetters);
-    const std::optional<Found> found = codeAtEnd();
+    const std::optional<Found> found = codeAtEnd(isScanned && m_codes.isWhole ? keys.text() : m_text);
     if (!found)
         return false;
     m_text.clear();

@@ -15,7 +15,8 @@ public:
 
     bool isHeard() const { return m_hearer; }
     // Whether the letter is kept from the control: the last one of a code that went into a field.
-    bool take(QWidget &control, const QKeyEvent &letter, bool isScanned);
+    // `keys` has it already.
+    bool take(QWidget &control, const QKeyEvent &letter, const ScannerKeys &keys);
     // Whether the Enter, or the line feed behind it, belongs to a code that has been taken.
     bool takeEnter(const QKeyEvent &enter);
     void takeBackspace() { m_text.chop(1); }
@@ -25,7 +26,7 @@ private:
         QString code;
         qsizetype keys; // that it took
     };
-    std::optional<Found> codeAtEnd() const;
+    std::optional<Found> codeAtEnd(const QString &text) const;
 
     QPointer<QObject> m_hearer;
     ScanInput::Codes m_codes;

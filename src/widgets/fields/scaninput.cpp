@@ -90,7 +90,7 @@ public:
         if (isText(key)) {
             const bool goesOn = addText(key);
             const bool isTaken = takesCodes() && !window->property(takesItsCodes).toBool()
-                                 && m_codes->take(*control, key, m_keys.isBurst());
+                                 && m_codes->take(*control, key, m_keys);
             return isTaken || (menu ? m_menu.take(*menu, key) : keeps(*control, *window, key, goesOn));
         }
         if (key.key() == Qt::Key_Backspace && takesCodes())
@@ -216,10 +216,9 @@ void ScanInput::guardMessageBoxes(QObject *hearer, Lost lost)
         only.tell(hearer, std::move(lost));
 }
 
-void ScanInput::guardAllWindows(Lost lost)
+void ScanInput::guardAllWindows()
 {
     guard().guardAllWindows();
-    guardMessageBoxes(&guard(), std::move(lost));
 }
 
 void ScanInput::takeEverywhere(QObject *hearer, Codes codes)

@@ -42,11 +42,13 @@ public:
     static void guardMessageBoxes(QObject *hearer = nullptr, Lost lost = {});
     // For a program whose windows take scans: in all others a scan presses no button either and chooses
     // nothing in a menu, and Escape answers no question that has only Yes and No.
-    static void guardAllWindows(Lost lost = {});
+    static void guardAllWindows();
 
     // Codes that belong to the program wherever they are scanned.
     struct Codes {
         QRegularExpression ending; // finds one at the end of a text
+        // Of no fixed length: only what was scanned at once belongs to it, and all of that.
+        bool isWhole = false;
         std::function<void(const QString &code, const QWidget *window)> scanned;
         std::function<void(const QString &code)> typed = [](const QString &) {}; // by hand
     };

@@ -99,15 +99,23 @@ TEST_F(Scans, KeepTheirFirstLetterWhereTheScannerHesitates)
     }
 }
 
-TEST_F(Scans, AreLostWithTheirFirstLetterToo)
+TEST_F(Scans, AreTakenElsewhereWithTheirFirstLetterToo)
 {
-    const auto lost = std::make_shared<QString>();
-    ScanInput::guardAllWindows([lost](const QString &text) { *lost = text; });
+    QObject hearer;
+    QString heard;
+    ScanInput::guardAllWindows();
+    ScanInput::takeEverywhere(&hearer,
+                              {.ending = QRegularExpression(R"(^.*\.TrayLoc$)"),
+                               .isWhole = true,
+                               .scanned = [&](const QString &code, const QWidget *) { heard = code; }});
     Dialog other("Other", "Other");
     other.addButton("OKBtn", "OK", [] {})->setFocus();
     other.show();
+    test::scan(other, "3"); // somebody touches a key
+    test::processEventsFor(std::chrono::milliseconds(500));
     test::scanSeveral(other, {"1", "2.TrayLoc"}, 5, 290);
-    EXPECT_EQ(*lost, "12.TrayLoc");
+    EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
+    EXPECT_EQ(heard, "12.TrayLoc");
 }
 
 // A code whose first keys went to another window.

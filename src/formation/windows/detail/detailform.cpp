@@ -124,6 +124,7 @@ QWidget *TDetailForm::makeCommands()
 void TDetailForm::showTray(TrayPlace place, const TrayData &tray)
 {
     m_place = place;
+    m_shell.chooseTray(place);
     m_cellWindow.reset();
     m_readings.assign(tray.place.Channels + 1u, {});
     DetailGrid->showTray(tray);

@@ -3,18 +3,32 @@
 #include "formation/windows/common/resume.h"
 #include "formation/windows/detail/detailform.h"
 #include "formation/windows/main/dialogs/aboutbox.h"
-#include "formation/windows/main/dialogs/confirmform.h"
 #include "formation/windows/main/mainform.h"
 #include "formation/windows/openings.h"
 #include "formats/rootconfig.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "widgets/fields/quickclicks.h"
+#include "widgets/fields/scaninput.h"
 #include "widgets/program.h"
 
 #include <QApplication>
 
 namespace formation {
+namespace {
+
+// By the label of its location, or, while it is in use, by its own one.
+const Tray *trayOn(const SystemState &state, const QString &label)
+{
+    if (!label.endsWith(locationEnding))
+        return state.trayLabelled(label);
+    const auto found = std::ranges::find(state.trays, TrayPosNoOn(label),
+                                         [](const Tray &tray) { return tray.place.TrayPosNo; });
+    return found == state.trays.end() ? nullptr : &*found;
+}
+
+} // namespace
 
 std::vector<TMainForm::Command> TMainForm::commands()
 {
@@ -30,10 +44,14 @@ std::vector<TMainForm::Command> TMainForm::commands()
     const auto start = [this] { m_starter.start(m_grid->currentPlace()); };
     const auto suspend = [this] {
         widgets::awaitQuickEnter();
-        command("Suspend", [this](Target target) { m_shell.system().SuspendFormation(target); });
+        command(
+            "Suspend", [this](Target target) { m_shell.system().SuspendFormation(target); },
+            TConfirmForm::Enter::AllToo);
     };
     const auto resume = [this] {
-        command("Resume", [this](Target target) { ResumeFormation(m_shell, target); });
+        command("Resume", [this, suspends = m_shell.system().suspends()](Target target) {
+            ResumeFormation(m_shell, target, suspends);
+        });
     };
     const auto showTester = [this] { guarded([this] { m_shell.system().raise(memshare::ShowTester); }); };
     const auto restartTester = [this] { guarded([this] { m_shell.StartTester(); }); };
@@ -70,17 +88,18 @@ void TMainForm::showDetail()
     if (!currentTray())
         return;
     openings().detail(m_shell, this, m_grid->currentPlace());
-    if (const QString label = std::exchange(m_nextLocation, {}); !label.isEmpty())
+    if (const QString label = std::exchange(m_nextLabel, {}); !label.isEmpty())
         processBarcode(label);
 }
 
-void TMainForm::command(const QString &verb, const std::function<void(Target)> &carryOut)
+void TMainForm::command(const QString &verb, const std::function<void(Target)> &carryOut,
+                        TConfirmForm::Enter enter)
 {
     const Tray *tray = currentTray();
     const QString question =
         tray ? QString("%1 tray %2?").arg(verb).arg(tray->place.TrayPosNo) : verb + " all trays?";
     const auto place = tray ? std::optional(m_grid->currentPlace()) : std::nullopt;
-    if (const auto target = TConfirmForm(question, place, this).ask())
+    if (const auto target = TConfirmForm(question, place, enter, this).ask())
         carryOut(*target);
 }
 
@@ -137,49 +156,89 @@ void TMainForm::sendDigitalOutput()
     m_shell.system().SetDigOut(*board, {quint8(*output), quint8(*mask)});
 }
 
-// Scanned while another window was in front. The next command is for the location whose label is lost, or
-// only its end.
-void TMainForm::takeLostCode(const QString &lost)
+void TMainForm::hearCodes()
 {
-    const bool isLabel = lost.endsWith(locationEnding);
-    if (!isLabel && !locationEnding.endsWith(lost))
-        return;
-    m_grid->selectNone();
-    auto *detail = qobject_cast<TDetailForm *>(QApplication::activeModalWidget());
-    if (!isLabel || !detail)
-        return;
-    m_nextLocation = lost;
-    detail->reject();
+    using widgets::ScanInput;
+    new ScanInput(*this, ScanInput::never,
+                  {.scanned = [this](const QString &code) { processBarcode(code); },
+                   .textBegins = {},
+                   .isCode = [](const QString &) { return true; }});
+    ScanInput::leaveCodesTo(*this);
+    ScanInput::guardAllWindows();
+    ScanInput::takeEverywhere(
+        this, {.ending = QRegularExpression(R"(^.*(ayLoc|\.TRAY|\.CMD)$)"), // maybe only the end of a label
+               .isWhole = true,
+               .scanned = [this](const QString &code, const QWidget *) { takeLostCode(code); },
+               // Nobody knows where it begins. The next command isn't for the tray before it.
+               .typed =
+                   [this](const QString &code) {
+                       if (!code.endsWith(labels::commandEnding))
+                           m_grid->selectNone();
+                   }});
+    connect(&m_shell, &Shell::codePassedOn, this, &TMainForm::takeLostCode);
+    connect(&m_shell, &Shell::trayChosen, m_grid, &TrayGrid::setCurrentPlace);
 }
 
-void TMainForm::processBarcode(const QString &code)
+// Whoever stands at the trays doesn't see what others have left open on the screen: there a label only
+// chooses its tray, and nothing but a suspend acts.
+void TMainForm::takeLostCode(const QString &code)
 {
-    TInfoForm::showBarcode(this, code);
-    if (code.endsWith(locationEnding))
-        return selectAndStart(TrayPosNoOn(code));
-    const Tray *tray = currentTray();
-    const Target target = Target::of(m_grid->currentPlace());
-    if (!tray)
+    if (const auto command = labels::payloadOf(code, labels::commandEnding)) {
+        if (command == u"Suspend")
+            carryOut(*command);
+        else
+            m_shell.AddToLog(code + " does nothing while another window or a menu is open.");
         return;
-    const auto command = labels::payloadOf(code, labels::commandEnding);
+    }
+    while (QWidget *menu = QApplication::activePopupWidget()) { // its commands were for the tray before
+        if (!menu->close())
+            break;
+    }
+    chooseTray(code);
+    if (auto *detail = qobject_cast<TDetailForm *>(QApplication::activeModalWidget())) {
+        m_nextLabel = code;
+        detail->reject();
+    }
+}
+
+void TMainForm::processBarcode(const QString &scanned)
+{
+    const QString code = platform::trim(scanned);
+    TInfoForm::showBarcode(this, code);
+    if (const auto command = labels::payloadOf(code, labels::commandEnding))
+        return carryOut(*command);
+    chooseTray(code);
+    const Tray *tray = currentTray();
+    if (tray && tray->isReady() && code.endsWith(locationEnding))
+        m_starter.start(m_grid->currentPlace());
+}
+
+// After any other text the next command is for none.
+void TMainForm::chooseTray(const QString &label)
+{
+    const SystemState &state = m_shell.state();
+    if (const Tray *tray = trayOn(state, label))
+        m_grid->setCurrentPlace(*state.GetTrayPos(tray->place.StartChannel));
+    else
+        m_grid->selectNone();
+}
+
+void TMainForm::carryOut(const QString &command)
+{
+    const QString label = command + labels::commandEnding;
+    const Tray *tray = currentTray();
+    if (!tray)
+        return m_shell.AddToLog(label + " does nothing, since no tray is chosen. Scan its label first.");
+    if (!tray->isInUse()) // a start may still be on its way
+        m_shell.AddToLog(
+            QString("%1: there is no test in tray location %2.").arg(label).arg(tray->place.TrayPosNo));
+    const Target target = Target::of(m_grid->currentPlace());
     if (command == u"Suspend")
         m_shell.system().SuspendFormation(target);
     else if (command == u"Resume")
         ResumeFormation(m_shell, target);
     else if (command == u"Stop" || (command == u"Clear" && tray->GenStatus == TrayStatus::Complete))
         m_shell.system().StopFormation(target);
-}
-
-void TMainForm::selectAndStart(std::optional<int> TrayPosNo)
-{
-    const SystemState &state = m_shell.state();
-    const auto found =
-        std::ranges::find(state.trays, TrayPosNo, [](const Tray &tray) { return tray.place.TrayPosNo; });
-    if (found == state.trays.end())
-        return m_grid->selectNone(); // the next command is for the tray that is meant, or for none
-    m_grid->setCurrentPlace(state.places[size_t(found - state.trays.begin())]);
-    if (found->isReady())
-        m_starter.start(m_grid->currentPlace());
 }
 
 } // namespace formation

@@ -5,7 +5,6 @@
 #include "platform/oneof.h"
 #include "platform/processes/instancelock.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scaninput.h"
 #include "widgets/program.h"
 #include "widgets/windows/firstsize.h"
 
@@ -13,7 +12,6 @@
 #include <QCloseEvent>
 #include <QListWidget>
 #include <QMenuBar>
-#include <QPointer>
 #include <QVBoxLayout>
 
 namespace formation {
@@ -37,15 +35,7 @@ TMainForm::TMainForm(Shell &shell)
     widgets::giveFirstSize(*this, {1000, 700});
     m_grid->setFocus();
 
-    constexpr quint32 forgetMs = 2000;
-    new widgets::ScanInput(*this, forgetMs,
-                           {.scanned = [this](const QString &code) { processBarcode(code); },
-                            .textBegins = {},
-                            .isCode = [](const QString &) { return true; }});
-    widgets::ScanInput::guardAllWindows([window = QPointer(this)](const QString &lost) {
-        if (window)
-            window->takeLostCode(lost);
-    });
+    hearCodes();
     connect(&m_starter, &TrayStarter::leftFor, this, &TMainForm::processBarcode);
     m_testerAwaited.callOnTimeout(this, &TMainForm::startTesterOnceFree);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formation/windows/common/shell.h"
+#include "formation/windows/main/dialogs/confirmform.h"
 #include "formation/windows/main/dialogs/eventviewform.h"
 #include "formation/windows/main/dialogs/safetysdform.h"
 #include "formation/windows/main/dialogs/startwaitform.h"
@@ -59,15 +60,18 @@ private:
     const Tray *currentTray() const { return m_shell.state().trayAt(m_grid->currentPlace()); }
     void showDetail();
     // Asks whether a command is for the current tray or for all, and carries it out.
-    void command(const QString &verb, const std::function<void(Target)> &carryOut);
+    void command(const QString &verb, const std::function<void(Target)> &carryOut,
+                 TConfirmForm::Enter enter = TConfirmForm::Enter::OneTray);
     void stop();
     void clear();
     void guarded(const std::function<void()> &command); // by the shell's password
     void sendDigitalOutput();
 
-    void takeLostCode(const QString &lost);
-    void processBarcode(const QString &code);
-    void selectAndStart(std::optional<int> TrayPosNo);
+    void hearCodes();
+    void takeLostCode(const QString &code);
+    void processBarcode(const QString &scanned);
+    void chooseTray(const QString &label);
+    void carryOut(const QString &scannedCommand);
 
     Shell &m_shell;
     TrayGrid *m_grid;
@@ -80,7 +84,7 @@ private:
     TEventViewForm m_events{m_shell, this};
     std::optional<platform::BroadcastListener> m_alarms;
     std::optional<QDeadlineTimer> m_closing; // the shell waits until the cells rest
-    QString m_nextLocation;                  // its label was scanned beside "Detailed"
+    QString m_nextLabel;                     // was scanned beside "Detailed"
     // The tester of the last shell may still be closing its files, and a new one ends beside it.
     QDeadlineTimer m_lastTesterCloses;
     QTimer m_testerAwaited;

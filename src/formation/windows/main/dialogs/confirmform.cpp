@@ -4,7 +4,8 @@
 
 namespace formation {
 
-TConfirmForm::TConfirmForm(const QString &question, std::optional<TrayPlace> place, QWidget *parent)
+TConfirmForm::TConfirmForm(const QString &question, std::optional<TrayPlace> place, Enter enter,
+                           QWidget *parent)
     : Dialog("ConfirmForm", "Confirm", parent)
 {
     QLabel *text = add(widgets::label("ConfirmLabel", question));
@@ -20,12 +21,13 @@ TConfirmForm::TConfirmForm(const QString &question, std::optional<TrayPlace> pla
     };
     QPushButton *one = addButton("ThisBtn", "&This tray location", [=] { choose(Target::of(*place)); });
     one->setEnabled(place.has_value());
-    addButton("AllBtn", "&All tray locations", [=] { choose(Target::system()); });
+    QPushButton *all = addButton("AllBtn", "&All tray locations", [=] { choose(Target::system()); });
     QPushButton *cancel = addButton(
         "CancelBtn", "&Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
     setEscapeButton(cancel);
-    setEnterButton(place ? one : cancel);
-    (place ? one : cancel)->setFocus();
+    QPushButton *proposed = place ? one : enter == Enter::AllToo ? all : cancel;
+    setEnterButton(proposed);
+    proposed->setFocus();
 }
 
 std::optional<Target> TConfirmForm::ask()

@@ -11,8 +11,9 @@ class TConfirmForm : public widgets::Dialog
     Q_OBJECT
 
 public:
-    // Without a place it is only for all.
-    TConfirmForm(const QString &question, std::optional<TrayPlace> place, QWidget *parent);
+    // Without a place it is only for all, and Enter does so only where that harms nothing.
+    enum class Enter { OneTray, AllToo };
+    TConfirmForm(const QString &question, std::optional<TrayPlace> place, Enter enter, QWidget *parent);
 
     std::optional<Target> ask(); // nothing when the operator cancels
 

@@ -5,6 +5,7 @@
 #include "formation/windows/main/dialogs/inputtime.h"
 #include "formation/windows/main/dialogs/startproblemform.h"
 #include "formation/windows/main/mainform.h"
+#include "formation/windows/openings.h"
 #include "platform/files/paths.h"
 #include "platform/processes/instancelock.h"
 #include "testing/windows/scan.h"
@@ -14,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QTableView>
 #include <QTest>
@@ -169,6 +171,27 @@ TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
     QTimer::singleShot(0, window.get(), [&] { test::click(*window, "DetailedBtn"); });
     scanInFront({"2.TrayLoc", "Suspend.CMD"});
     EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
+}
+
+TEST_F(MainStatus, SuspendsTheTrayThatDetailHasShownLast)
+{
+    open();
+    tester.publishAll(1, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active) && becomes(2, TrayStatus::Active));
+    auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    grid.setCurrentPlace({1, 1});
+    test::onceOpen("DetailForm", [](QWidget &detail) {
+        test::click(detail, "NextBtn");
+        test::click(detail, "MainBtn");
+    });
+    test::click(*window, "DetailedBtn");
+    test::scan(*window, "Suspend.CMD\r");
+    std::vector<int> suspended;
+    EXPECT_TRUE(test::eventually([&] {
+        suspended = tester.take(RemoteRequest::Stop);
+        return !suspended.empty();
+    }));
+    EXPECT_THAT(suspended, ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
 }
 
 TEST_F(MainStatus, StartsNoTrayWithABarcodeThatWasCorrectedMeanwhile)
@@ -345,6 +368,7 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
     test::scan(*window, "0000001\r"); // a cell, and not the first tray location
     test::processEventsFor(std::chrono::milliseconds(500));
     EXPECT_FALSE(test::openWindow("StartForm"));
+    test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
     test::onceOpen("StartForm", [&](QWidget &dialog) {
         typeOnceItListens(dialog, "CommentEdit", "x");
         test::scan(dialog, "4006381333931\r"); // a label that means nothing here
@@ -366,12 +390,22 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
         test::click(dialog, "CancelBtn");
     });
     test::click(*window, "SuspendBtn");
-    test::scan(*window, "Suspend.CMD\r"); // for the location whose label the dialog has swallowed
-    test::processEventsFor(std::chrono::milliseconds(300));
-    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    test::scan(*window, "Suspend.CMD\r"); // for the location whose label went into the dialog
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
     test::scan(*window, "1.TrayLoc\r");
     test::scan(*window, "Suspend.CMD");
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+}
+
+TEST_F(MainStatus, TakesALabelThatIsTypedWithAPause)
+{
+    constexpr int humanMs = 115, pauseMs = 4000;
+    open();
+    tester.publishAll(9, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(2, TrayStatus::Active));
+    const auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    test::scanSeveral(*window, {"01", "2.TrayLoc\r"}, humanMs, pauseMs); // the twelfth, and there is none
+    EXPECT_TRUE(test::eventually([&] { return !grid.currentIndex().isValid(); }, std::chrono::seconds(3)));
 }
 
 TEST_F(MainStatus, TakesAScannedCommandForNoOtherTrayThanTheOneScanned)
@@ -392,7 +426,7 @@ TEST_F(MainStatus, TakesAScannedCommandForNoOtherTrayThanTheOneScanned)
     test::processEventsFor(std::chrono::milliseconds(300));
     test::onceOpen("ConfirmForm", [](QWidget &dialog) {
         test::lookAt(dialog);
-        test::click(dialog, "AllBtn");
+        test::press(dialog, Qt::Key_Return);
     });
     test::click(*window, "SuspendBtn"); // in a hurry, and no location is selected
     EXPECT_TRUE(takes(RemoteRequest::Stop, 16));
@@ -400,6 +434,66 @@ TEST_F(MainStatus, TakesAScannedCommandForNoOtherTrayThanTheOneScanned)
     test::scan(*window, "Stop.CMD\r");
     EXPECT_TRUE(becomes(2, TrayStatus::Stopping));
     EXPECT_EQ(tray(1).GenStatus, TrayStatus::Suspended);
+}
+
+TEST_F(MainStatus, TakesAScannedCommandForTheTrayWhoseLabelCameLast)
+{
+    test::putFile(lab.activeFile("Lot7.Tray.001"),
+                  formats::encodeFormationFile({.ProcName = "Form.000", .TrayBarcode = "T17.TRAY"}));
+    open();
+    tester.publishAll(1, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active) && becomes(2, TrayStatus::Active));
+    auto &grid = test::child<TrayGrid>(*window, "TrayStringGrid");
+    for (const char *slip : {"001.TrayLo\r", "001.trayloc\r", "T17.TRY\r"}) {
+        grid.setCurrentPlace({2, 1});
+        test::scan(*window, slip);
+        test::scan(*window, "Suspend.CMD\r");
+        test::processEventsFor(std::chrono::milliseconds(300));
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty()) << slip;
+    }
+    const auto &events = test::child<QListWidget>(*window, "LastEvents");
+    EXPECT_TRUE(events.item(events.count() - 1)->text().contains("Suspend.CMD"));
+    grid.setCurrentPlace({2, 1});
+    test::scan(*window, "T17.TRAY\r");
+    test::scan(*window, "Stop.CMD\r");
+    EXPECT_TRUE(becomes(1, TrayStatus::Stopping));
+    EXPECT_EQ(tray(2).GenStatus, TrayStatus::Active);
+}
+
+TEST_F(MainStatus, SuspendsAScannedTrayFromEachWindow)
+{
+    open();
+    tester.publishAll(1, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active) && becomes(2, TrayStatus::Active));
+    test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
+    test::click(*window, "ViewEventsItem");
+    QWidget *events = test::openWindow("EventViewForm");
+    ASSERT_TRUE(events);
+    test::child(*events, "EventsMemo").setFocus();
+    test::scan(*events, "002.TrayLoc\r");
+    test::processEventsFor(std::chrono::milliseconds(400));
+    test::scan(*events, "Suspend.CMD\r");
+    std::vector<int> suspended;
+    EXPECT_TRUE(test::eventually(
+        [&] {
+            suspended = tester.take(RemoteRequest::Stop);
+            return !suspended.empty();
+        },
+        std::chrono::seconds(3)));
+    EXPECT_THAT(suspended, ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
+
+    QMenu &menu = *window->menuBar()->actions().front()->menu();
+    menu.popup({});
+    test::scan(menu, "001.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return !menu.isVisible(); }));
+    openings().systemSetup(*shell, window.get());
+    QWidget *settings = test::openWindow("SystemForm");
+    test::child(*settings, "VSHiEdit").setFocus();
+    test::scan(*settings, "Stop.CMD\r");
+    test::scan(*settings, "Suspend.CMD\r");
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+    EXPECT_EQ(tray(1).GenStatus, TrayStatus::Active);
+    EXPECT_EQ(test::child<QLineEdit>(*settings, "VSHiEdit").text(), "4.5000");
 }
 
 TEST_F(MainStatus, StartsWithItsOwnProceduresWhenTheMasterFolderHangs)
@@ -476,12 +570,21 @@ TEST_F(MainStatus, AsksBeforeItResumesATrayWithAllOthersThatWasSuspendedByItself
     open(); // the next shell
     ASSERT_TRUE(becomes(1, TrayStatus::Suspended) && becomes(2, TrayStatus::Suspended));
     test::Operator person;
+    test::onceOpen("ConfirmForm", [](QWidget &dialog) {
+        test::scan(dialog, "Suspend.CMD\r"); // he goes on with his work
+        test::processEventsFor(std::chrono::milliseconds(100));
+        test::click(dialog, "ThisBtn");
+    });
+    test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
+    test::click(*window, "ResumeBtn");
+    EXPECT_EQ(person.seen().size(), 1);
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), IsEmpty());
     for (const Button answer : {Button::No, Button::Yes}) {
         person.willAnswer(answer);
         test::onceOpen("ConfirmForm", [](QWidget &dialog) { test::click(dialog, "AllBtn"); });
         test::click(*window, "ResumeBtn");
         EXPECT_TRUE(takes(RemoteRequest::Resume, answer == Button::Yes ? 16 : 8));
-        EXPECT_EQ(person.seen().size(), answer == Button::Yes ? 2 : 1);
+        EXPECT_EQ(person.seen().size(), answer == Button::Yes ? 3 : 2);
     }
 }
 
