@@ -54,7 +54,7 @@ Result<MeasuredCell> measure(const QString &path, const GoOn &goOn, const GroupO
     double sumOfTemperatures = 0;
     qint64 temperatures = 0;
     const Result<void> read = (*file)->forEachPoint([&](const formats::TTimeData &point) {
-        walk.take(point);
+        walk.take(point, (*file)->isCharging());
         const double hours = point.TestTime / secondsPerHour;
         cell.overTime.add(hours, point.Voltage);
         overCapacity.add(point.Capacity, point.Voltage, walk.isDischarging());

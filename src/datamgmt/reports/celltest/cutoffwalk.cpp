@@ -14,7 +14,7 @@ CutOffWalk::Temperatures CutOffWalk::Point::meanTemperatures() const
     return means;
 }
 
-void CutOffWalk::take(const formats::TTimeData &point, const Temperatures &temperatures)
+void CutOffWalk::take(const formats::TTimeData &point, bool isCharging, const Temperatures &temperatures)
 {
     constexpr double secondsPerMinute = 60;
     if (std::isnan(point.Voltage)) // damaged
@@ -37,9 +37,15 @@ void CutOffWalk::take(const formats::TTimeData &point, const Temperatures &tempe
     Point &now = m_discharge.now;
     if (std::exchange(m_discharge.isUnderLoad, m_isDischarging) && !m_isDischarging)
         m_discharge.lastUnderLoad = now;
+    now.Imax = std::max(now.Imax, point.Current);
+    if (std::exchange(m_discharge.isCharging, isCharging) && !isCharging) {
+        now = {.Imax = now.Imax};
+        m_discharge.begin = m_Tmax;
+    }
+    if (isCharging)
+        return;
     const Point before = now;
     now.Vmax = std::max(now.Vmax, point.Voltage);
-    now.Imax = std::max(now.Imax, point.Current);
     now.V = point.Voltage;
     now.E = point.Energy;
     now.Q = point.Capacity;

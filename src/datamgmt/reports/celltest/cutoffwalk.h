@@ -7,8 +7,9 @@
 
 namespace datamgmt {
 
-// Follows the discharge of a cell, and keeps what it had delivered at the last record before its voltage came
-// down to each cut-off voltage. It gets every record of the file in turn.
+// Follows the discharges of a cell, and keeps what it had delivered since its last charge at the last record
+// before its voltage came down to each cut-off voltage for the first time. It gets every record of the file
+// in turn.
 class CutOffWalk
 {
 public:
@@ -18,9 +19,9 @@ public:
     struct Point {
         double Vmax = 0, V = 0;
         double E = 0, Q = 0; // Wh and Ah
-        double Imax = 0;
-        double T = 0;    // minutes since the discharge began
-        double VSum = 0; // V over T
+        double Imax = 0;     // of all discharges and charges so far
+        double T = 0;        // minutes since the discharge began
+        double VSum = 0;     // V over T
         std::array<double, 2> temperatureSums{};
         std::array<int, 2> temperatureCounts{};
 
@@ -37,15 +38,17 @@ public:
     // The highest cut-off voltage comes first.
     CutOffWalk(std::vector<double> VCOs, Rules rules) : m_VCOs(std::move(VCOs)), m_rules(std::move(rules)) {}
 
-    void take(const formats::TTimeData &point, const Temperatures &temperatures = {});
+    // `isCharging` as in `Delivery`.
+    void take(const formats::TTimeData &point, bool isCharging, const Temperatures &temperatures = {});
 
     bool isDischarging() const { return m_isDischarging; } // at the last record taken
 
-    // The last record of the discharge stands in for a cut-off voltage that was never reached. Nothing
+    bool hasReached(size_t index) const { return index < discharge().reached.size(); }
+    // The last record of the last discharge stands in for a cut-off voltage that was never reached. Nothing
     // without a discharge.
     std::optional<Point> at(size_t index) const
     {
-        return index < discharge().reached.size() ? discharge().reached[index] : last();
+        return hasReached(index) ? discharge().reached[index] : last();
     }
     std::optional<Point> last() const { return discharge().last(); }
     double OCV() const { return m_OCV.value_or(0); }
@@ -57,9 +60,9 @@ private:
         std::optional<double> CCV; // once it has begun
         double begin = 0;
         Point now = {};
-        bool isUnderLoad = false;                // now
-        std::optional<Point> lastUnderLoad = {}; // once it isn't any more
-        std::vector<Point> reached = {};         // by cut-off voltage
+        bool isUnderLoad = false, isCharging = false; // now
+        std::optional<Point> lastUnderLoad = {};      // once it isn't any more
+        std::vector<Point> reached = {};              // by cut-off voltage
 
         std::optional<Point> last() const { return isUnderLoad ? now : lastUnderLoad; }
     };

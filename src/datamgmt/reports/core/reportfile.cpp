@@ -18,7 +18,7 @@ void ReportFile::countSinceCharge(formats::TTimeData &point)
 {
     constexpr bool isWanted = false; // for load time, pulses and end voltages
     m_walk.take(m_reader, point, isWanted);
-    if (m_walk.delivery().isCharging())
+    if (isCharging())
         return;
     point.Capacity = delivered().Capacity;
     point.Energy = delivered().Energy;

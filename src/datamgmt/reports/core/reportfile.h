@@ -20,6 +20,7 @@ public:
 
     // What the cell has delivered since its last charge, up to the data point in hand.
     const Delivery::Amount &delivered() const { return m_walk.delivery().sinceCharge(); }
+    bool isCharging() const { return m_walk.delivery().isCharging(); }
 
     // `take` gets each data point in turn. The capacity and energy of one that isn't of a charge are those
     // that the cell has delivered since the last charge: steps count them anew. `take` may end the reading

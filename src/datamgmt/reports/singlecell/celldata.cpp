@@ -80,7 +80,7 @@ Result<CellRecord> readCellRecord(const QString &path, const GoOn &goOn, const s
             record.TempMin = std::min(record.TempMin.value_or(*value), double(*value));
             record.TempMax = std::max(record.TempMax.value_or(*value), double(*value));
         }
-        walk.take(point, temperatures);
+        walk.take(point, (*file)->isCharging(), temperatures);
         record.voltage.add(hours, point.Voltage);
         record.current.add(hours, point.Current);
     });
@@ -89,7 +89,7 @@ Result<CellRecord> readCellRecord(const QString &path, const GoOn &goOn, const s
     if (record.voltage.isEmpty())
         return failure("It holds no data points.");
     for (size_t i = 0; i < VCOs.size(); ++i)
-        record.atVCO.push_back(walk.at(i));
+        record.atVCO.push_back({walk.at(i), walk.hasReached(i)});
     record.OCV = walk.OCV();
     record.CCV = walk.CCV();
     record.Tmax = walk.Tmax() / minutesPerHour;

@@ -9,7 +9,11 @@ namespace datamgmt {
 
 // What the data file of a cell tells, read in one pass.
 struct CellRecord {
-    std::vector<std::optional<CutOffWalk::Point>> atVCO; // by cut-off voltage; nothing without a discharge
+    struct AtVCO {
+        std::optional<CutOffWalk::Point> point; // nothing without a discharge
+        bool isReached = false;
+    };
+    std::vector<AtVCO> atVCO; // by cut-off voltage
     platform::DateTime DateStarted = 0;
     double OCV = 0, CCV = 0;
     double Tmax = 0, Imax = 0;              // hours, A

@@ -37,7 +37,7 @@ public:
             writeHead(VCO);
             writeTable(VCO);
             writeFoot(VCO);
-            drawChart(m_report.VCOs[VCO]);
+            drawChart(VCO);
         }
     }
 
@@ -60,7 +60,7 @@ private:
         WriteMarkup(Prn, 214, 12, "Mean Temperatures (^{o}C)");
         Prn.DrawLine(214, 18, 265, 18, 8);
         Prn.SetFontInfo({serif, 14});
-        const auto &result = m_report.record.atVCO[VCO];
+        const auto &result = m_report.record.atVCO[VCO].point;
         const CutOffWalk::Temperatures means =
             result ? result->meanTemperatures() : CutOffWalk::Temperatures();
         for (double y = 21; const std::optional<double> &mean : means) {
@@ -76,7 +76,7 @@ private:
         constexpr double pitch = 23.3, left = 2, headings = 183, values = 192;
         constexpr double minutesPerHour = 60, milli = 1000;
         const CellRecord &record = m_report.record;
-        const auto &result = record.atVCO[VCO];
+        const auto &result = record.atVCO[VCO].point;
         const std::optional<double> &resistor = cell().Resistor;
         const auto scaled = [&](const std::optional<double> &value, int column) {
             return value ? m_scaling.FormatScaled(*value, column) : QString();
@@ -133,7 +133,7 @@ private:
         writeBetween(Prn, left, right, y, title, AlignCenter);
     }
 
-    void drawChart(double VCO)
+    void drawChart(size_t VCO)
     {
         const CellRecord &record = m_report.record;
         writeTitle(26, m_settings.Title1);
@@ -163,7 +163,7 @@ private:
                           hasRange ? *record.TempMax : usualMax),
                   Settings::Temperature)});
         graph.drawFrame();
-        graph.drawLevel(VCO);
+        graph.drawLevel(m_report.VCOs[VCO], record.atVCO[VCO].isReached ? "0.00" : "0.00 not reached");
         graph.drawCurves(curves);
         graph.drawLegend(curves, ReportGraph::BottomLeft);
     }

@@ -29,7 +29,7 @@ TEST(CutOffWalk, BeginsWithTheDischargeAndNotWithTheChargeBeforeIt)
         point.Voltage = each.volts;
         point.Capacity = each.ampHours;
         point.TestTime = seconds += 600;
-        walk.take(point);
+        walk.take(point, each.mode == 1);
     }
     ASSERT_TRUE(walk.at(0));
     EXPECT_EQ(walk.at(0)->Q, 0.9);

@@ -91,7 +91,32 @@ TEST_F(SingleCellForm, PrintsAPageForEachCutOffVoltage)
                 HasSubstr("RL (mΩ) 250.000 Vbar (V) 2.980 Ibar (A) 11.9 E (Wh) 0.0 Q (Ah) 8.8"));
     // Never down to 1.5 V: the discharge's last record stands in.
     EXPECT_THAT(pdf.text(2).toStdString(), HasSubstr("Tco (h) 1.650"));
+    EXPECT_THAT(pdf.text(2).toStdString(), HasSubstr("1.50 not reached"));
     EXPECT_THAT(pdf.text(2).toStdString(), HasSubstr("Q (Ah) 19.8 Lab1.1 Page 2 of 2"));
+}
+
+// Two cycles, each a charge and an hour's discharge from 4.2 to 3.6 V.
+TEST_F(SingleCellForm, CountsTimeAndCapacityFromTheSameDischarge)
+{
+    legacy::FileBuilder file({.steps = {{" Charge "}, {"Dischrge"}, {"  Loop  "}, {"  End   "}}});
+    for (int minute = 0, number = 0; minute < 240; minute += 10) {
+        const int inStep = minute % 120, isDischarge = minute / 60 % 2;
+        file.add({.number = ++number,
+                  .mode = isDischarge ? 2 : 1,
+                  .step = isDischarge ? 3 : 2,
+                  .cycle = 1 + minute / 120,
+                  .seconds = 60.0 * minute,
+                  .volts = isDischarge ? 4.2 - 0.01 * (inStep - 60) : 3.6 + 0.01 * inStep,
+                  .amps = 1.2,
+                  .ampHours = 0.02 * (inStep % 60)});
+    }
+    const Pdf pdf = printedFrom(putFile(active + "Lot7.001", file.bytes), [&](QWidget &form) {
+        FileAnswers answers({logoPath});
+        click(form, "LogoBtn");
+        enter(form, "VCOGrid", 0, 1, "3.0");
+    });
+    EXPECT_THAT(pdf.text(1).toStdString(), HasSubstr("Tco (h) 0.833"));
+    EXPECT_THAT(pdf.text(1).toStdString(), HasSubstr("Q (Ah) 1.0"));
 }
 
 TEST_F(SingleCellForm, OpensWhatItSaved)
