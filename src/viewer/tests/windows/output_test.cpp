@@ -2,6 +2,7 @@
 #include "formats/tests/ng/ngfile.h"
 #include "platform/files/files.h"
 #include "printing/tests/support/printing.h"
+#include "testing/windows/lists.h"
 #include "viewer/tests/gridtexts.h"
 #include "viewer/tests/windows/viewerfixture.h"
 #include "viewer/windows/printing/recordreport.h"
@@ -55,6 +56,21 @@ TEST_F(Viewer, SavesNoOtherRecordsThanThoseThatWereMeant)
     });
     choose("SaveAs1");
     EXPECT_THAT(user.seen(), ElementsAre(testing::_, "File saved. It holds only the records 2-3."));
+}
+
+TEST_F(Viewer, TellsThatAFilterLeftRecordsOutOfTheSavedFile)
+{
+    startWithCycles(30);
+    onceOpen("FilterForm", [](QWidget &form) {
+        pick(form, "FilterFieldCombo1", "Record Number");
+        pick(form, "FilterOpCombo1", ">=");
+        type(form, "FilterValueEdit1", "11");
+        click(form, "OKBtn");
+    });
+    choose("mnuFilter");
+    FileAnswers answers({"D:\\a.txt"});
+    choose("SaveAs1");
+    EXPECT_THAT(user.seen(), ElementsAre("File saved. It holds only the records that pass the filter."));
 }
 
 TEST_F(Viewer, PrintsTheUsualColumnsOnOneBand)

@@ -143,8 +143,9 @@ void TDataScope2Form::SaveAs1Click()
         saved = saveTextFile(*path, header, grid, range, reporterTo(progress));
         cancelled = progress.cancelled;
     });
+    const QString part = m_settings.Filters.FilterOn ? "that pass the filter" : range.isAll() ? "" : asked;
     if (saved)
-        inform(range.isAll() ? "File saved." : "File saved. It holds only the records " + asked + '.');
+        inform(part.isEmpty() ? "File saved." : "File saved. It holds only the records " + part + '.');
     else if (!cancelled)
         tell("An error occured saving the file\n" + saved.error(), Severity::Error);
 }
