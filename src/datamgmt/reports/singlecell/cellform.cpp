@@ -19,6 +19,26 @@ namespace {
 
 constexpr char reportName[] = "KVEL Report 010", infoFile[] = "KVELReport010.info";
 
+// The settings of another cell may be opened for their titles and scaling alone. False to open nothing.
+bool chooseCell(CellSettings &opened, const CellSettings &present)
+{
+    using enum platform::Button;
+    const QString saved = platform::fileNameOf(opened.FName), chosen = platform::fileNameOf(present.FName);
+    if (saved.compare(chosen, Qt::CaseInsensitive) == 0)
+        return true;
+    const platform::Button answer = platform::ask(
+        {.text = "These settings were saved with " + saved + ". Report on it in place of " + chosen
+                 + "?\n\n\"No\" keeps " + chosen + " and its serial number, and takes the rest.",
+         .severity = platform::Severity::Question,
+         .buttons = {Yes, No, Cancel},
+         .enter = No});
+    if (answer == No) {
+        opened.FName = present.FName;
+        opened.Serial = present.Serial;
+    }
+    return answer != Cancel;
+}
+
 } // namespace
 
 TKVELReport010::TKVELReport010(Shell &shell, QWidget *parent)
@@ -134,7 +154,11 @@ void TKVELReport010::OpenBtnClick()
     if (!succeeded(lines))
         return;
     takeEntries();
-    takeLines(m_settings, *lines);
+    CellSettings opened = m_settings;
+    takeLines(opened, *lines);
+    if (!chooseCell(opened, m_settings))
+        return;
+    m_settings = std::move(opened);
     m_settings.FName = currentPath(m_settings.FName);
     readHead();
     showSettings();

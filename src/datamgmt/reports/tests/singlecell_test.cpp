@@ -159,4 +159,23 @@ TEST_F(SingleCellForm, OpensWhatItSaved)
     });
 }
 
+TEST_F(SingleCellForm, SettingsOfAnotherCellLeaveTheChosenOneUnderTheReport)
+{
+    const QString path = charts + "Lot7.Rep010";
+    CellSettings saved{
+        .FName = putTested("Lot7.001", 0), .Title1 = "Ageing", .Serial = "0815", .Logo = logoPath};
+    saved.VCOs.store(0, "2.7");
+    putFile(path, linesOf(saved).join("\r\n").toLatin1());
+    const Pdf pdf = printedFrom(putTested("Lot8.002", 0), [&](QWidget &form) {
+        FileAnswers answers({path});
+        type(form, "SerialEdit", "4711");
+        user.willAnswer(platform::Button::No);
+        click(form, "OpenBtn");
+    });
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_TRUE(user.seen().first().contains("Lot7") && user.seen().first().contains("Lot8"));
+    EXPECT_TRUE(pdf.text(1).startsWith("Lot8")) << pdf.text(1).toStdString();
+    EXPECT_TRUE(pdf.text(1).contains("Ageing") && pdf.text(1).contains("4711"));
+}
+
 } // namespace
