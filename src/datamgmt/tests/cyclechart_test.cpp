@@ -90,6 +90,19 @@ TEST_F(CycleChart, ShowsTheChosenCyclesOnTheChosenAxes)
     lookAt(*window, "CyclesInARange");
 }
 
+TEST_F(CycleChart, TellsWhichCellsHaveNoAreaForSpecificValues)
+{
+    onceOpen("ChartOptionsDlg", [](QWidget &dialog) {
+        click(dialog, "PlotSpecCheckBox");
+        click(dialog, "AreaRadioButton");
+        click(dialog, "OKBtn");
+    });
+    choose("Yaxis1");
+    EXPECT_THAT(user.seen(), ElementsAre(testing::Truly([](const QString &box) {
+                    return box.contains("area") && box.contains("Cell7.012");
+                })));
+}
+
 TEST_F(CycleChart, ListsARowForEachCycle)
 {
     plot(CycleCurve::CV, RightAxis);

@@ -6,9 +6,11 @@
 #include "datamgmt/chart/dialogs/datafilesettingsdlg.h"
 #include "datamgmt/chart/dialogs/styleforms.h"
 #include "datamgmt/core/content/shownpart.h"
+#include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/table/datascopec.h"
 #include "datawindows/massform.h"
 #include "formats/datafile/headerdata.h"
+#include "platform/files/paths.h"
 
 #include <QMenu>
 
@@ -88,11 +90,38 @@ void DataScopefromChart1Click(ChartWindow &window)
                             [&window, id = window.content().files[*file].id] { showTable(window, id); });
 }
 
+// What specific values are divided by, as its place in a CellSize.
+std::optional<size_t> basisOf(const TChartSettings &settings)
+{
+    const std::array chosen{settings.PlotSpecificMass, settings.PlotSpecificArea,
+                            settings.PlotSpecificVolume};
+    const auto found = std::ranges::find(chosen, true);
+    return settings.PlotSpecific && found != chosen.end() ? std::optional(size_t(found - chosen.begin()))
+                                                          : std::nullopt;
+}
+
+// The values of such a test are divided by 1.
+void tellWithoutSize(const std::vector<TDataFileRec> &files, size_t basis)
+{
+    QStringList names;
+    for (const TDataFileRec &file : files) {
+        const datastore::CellSize size = datastore::sizeInUse({file.Spec_Cap, file.Area, file.Volume},
+                                                              {file.E0Mass, file.E0Area, file.E0Volume});
+        if (size.at(basis) == 0 && !file.isMissing)
+            names << platform::fileNameOf(file.DataFileName);
+    }
+    const QString quantity = std::array{"mass", "area", "volume"}.at(basis);
+    if (!names.isEmpty())
+        tell("These tests have no " + quantity + ", so their plain values are shown. Enter it with \"Edit "
+             + "Mass/Area/Volume\".\n\n" + listedLines(names));
+}
+
 } // namespace
 
 void Yaxis1Click(ChartWindow &window)
 {
     Shell &shell = window.shell();
+    const std::optional<size_t> basisBefore = basisOf(window.content().settings);
     if (!runForm<TChartOptionsDlg>(window.chartKind(), window.content().settings,
                                    shell.GeneralSettings.FRAmode, &window))
         return;
@@ -100,6 +129,8 @@ void Yaxis1Click(ChartWindow &window)
     shell.storeSettings();
     window.view().contentChanged();
     window.view().undoZoom(); // which reloads
+    if (const std::optional<size_t> basis = basisOf(window.content().settings); basis && basis != basisBefore)
+        tellWithoutSize(window.content().files, *basis);
 }
 
 // Only offered where a file may have them.
