@@ -47,6 +47,39 @@ bool operatorChosePaper(QPrintDialog &dialog)
                && !printer.pageLayout().pageSize().isEquivalentTo(QPrinterInfo(printer).defaultPageSize()));
 }
 
+// The file name that somebody typed into the dialog. One that only the dialog proposed is no reason to write
+// a file without asking, nor to ask whether that may be overwritten.
+class ChosenFile
+{
+public:
+    explicit ChosenFile(QPrintDialog &dialog)
+    {
+        auto *field = dialog.findChild<QLineEdit *>("filename");
+        auto *buttons = dialog.findChild<QDialogButtonBox *>();
+        if (!field || !buttons)
+            return;
+        QObject::connect(field, &QLineEdit::textChanged, &dialog, [&](const QString &name) {
+            if (dialog.isVisible())
+                m_name = name;
+        });
+        // Between these two signals Qt checks the name, if its field is enabled.
+        QObject::connect(buttons, &QDialogButtonBox::clicked, &dialog, [=, this](QAbstractButton *button) {
+            m_isPassedOver = !m_name && field->isEnabled() && button == buttons->button(QDialogButtonBox::Ok);
+            if (m_isPassedOver)
+                field->setEnabled(false);
+        });
+        QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, [=, this] {
+            if (m_isPassedOver)
+                field->setEnabled(true);
+        });
+    }
+    const std::optional<QString> &name() const { return m_name; }
+
+private:
+    std::optional<QString> m_name;
+    bool m_isPassedOver = false;
+};
+
 } // namespace
 
 void TPrinter::describeTo(QPrinter &printer)
@@ -123,18 +156,12 @@ bool TPrinter::runSetupDialog(QWidget *parent)
     dialog->setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);
     if (auto *buttons = dialog->findChild<QDialogButtonBox *>())
         buttons->button(QDialogButtonBox::Ok)->setText("OK");
-    // A name that only the dialog proposed is no reason to write a file without asking.
-    QString chosenFile;
-    if (const auto *file = dialog->findChild<QLineEdit *>("filename"))
-        QObject::connect(file, &QLineEdit::textChanged, dialog.get(), [&](const QString &name) {
-            if (dialog->isVisible())
-                chosenFile = name;
-        });
+    const ChosenFile file(*dialog);
     if (!widgets::runModal(*dialog))
         return false;
     takeOver(*dialog);
-    if (!chosenFile.isEmpty())
-        m_outputFile = chosenFile;
+    if (file.name())
+        m_outputFile = *file.name();
     return true;
 }
 

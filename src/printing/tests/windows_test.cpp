@@ -4,6 +4,7 @@
 #include "printing/windows/paneleditor.h"
 #include "widgets/program.h"
 
+#include <QMessageBox>
 #include <QScrollBar>
 #include <QTest>
 
@@ -200,4 +201,27 @@ TEST_F(Windows, AGlowButtonDrawsItsFirstGlyphAndLightsUp)
     const QImage picture = button.grab().toImage();
     EXPECT_EQ(picture.pixelColor(20, 12), Qt::red);
     EXPECT_EQ(picture.pixelColor(21, 12), Qt::yellow);
+}
+
+TEST_F(Windows, ThePrinterSetUpAsksOnlyAboutAFileThatSomebodyChoseThere)
+{
+    putFile(outputPath, "An earlier print");
+    bool asks = false;
+    QTimer answer;
+    answer.callOnTimeout([&] {
+        if (auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+            asks = true;
+            question->button(QMessageBox::Yes)->click();
+        }
+    });
+    answer.start(5);
+    for (const bool isTyped : {false, true}) {
+        onceOpen("PrinterSetupDialog", [&](QWidget &dialog) {
+            if (isTyped)
+                type(dialog, "filename", platform::nativePath(outputPath));
+            dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+        EXPECT_TRUE(Printer().runSetupDialog());
+        EXPECT_EQ(asks, isTyped);
+    }
 }
