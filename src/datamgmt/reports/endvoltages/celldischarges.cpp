@@ -188,8 +188,13 @@ std::optional<double> CellDischarges::capacityOf(const DischargedCell &cell, siz
 CellDischarges readCellDischarges(ReportReading &reading)
 {
     CellDischarges data;
-    if (const auto header = firstHeaderOf(reading.files))
+    if (const auto header = firstHeaderOf(reading.files)) {
         takeInitialData(data, *header);
+        if (!initialDataOf<11>(*header))
+            reading.note(
+                "The report has no end voltages: none were entered at the test's start. That is possible "
+                "with Initialization_Screen=11 under [Misc_Options] in System.ini.");
+    }
     auto results = reading.readEach<FileResult>(
         [&](const QString &path, const GoOn &goOn) { return measure(path, goOn, data); });
     for (size_t i = 0; i < results.size(); ++i) {

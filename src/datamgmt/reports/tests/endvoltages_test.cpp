@@ -104,6 +104,13 @@ TEST_F(EndVoltagesReport, CountsCyclesAndLeavesOutWhatWasNotMeasured)
     EXPECT_THAT(lines, Contains("MEAN (C)\t\t\t\t  0,5"));
 }
 
+TEST_F(EndVoltagesReport, TellsWhyItHasNoEndVoltages)
+{
+    textOf({putDischarge("Lot7.001")});
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_THAT(user.seen().first().toStdString(), HasSubstr("end voltages"));
+}
+
 TEST_F(EndVoltagesReport, FitsOnThePaperWithEightCellsAndLongTexts)
 {
     const QByteArray initialData =
