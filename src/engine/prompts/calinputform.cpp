@@ -4,8 +4,6 @@
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 
-#include <QKeyEvent>
-
 namespace engine::prompts {
 
 TCalInputForm::TCalInputForm(QWidget *parent)
@@ -41,13 +39,6 @@ void TCalInputForm::reject()
 {
     OK = false;
     Dialog::reject();
-}
-
-// A key that is held down must not answer the next prompt too.
-void TCalInputForm::keyPressEvent(QKeyEvent *event)
-{
-    if (!event->isAutoRepeat())
-        Dialog::keyPressEvent(event);
 }
 
 void TCalInputForm::takeValue()

@@ -25,7 +25,6 @@ public:
     float Value = 0;
 
 private:
-    void keyPressEvent(QKeyEvent *event) override;
     void takeValue();
 
     QLabel *m_prompt;

@@ -59,6 +59,9 @@ public:
             return std::exchange(m_isDropping, false);
         case QEvent::KeyPress:
             return isSecondKey(window, static_cast<const QKeyEvent &>(*event));
+        case QEvent::KeyRelease:
+            m_released = stampOf(static_cast<const QKeyEvent &>(*event));
+            return false;
         default:
             return false;
         }
@@ -105,6 +108,11 @@ private:
     // Whoever has read a question may answer it soon: people press a key twice faster than that.
     static quint64 quickKeyMs() { return quint64(QApplication::doubleClickInterval()) * 3 / 4; }
 
+    static std::pair<int, quint64> stampOf(const QKeyEvent &key) { return {key.key(), key.timestamp()}; }
+
+    // Under X11 a key that is held down may only be known by this: it is released and pressed at once.
+    bool isHeld(const QKeyEvent &key) const { return key.isAutoRepeat() || stampOf(key) == m_released; }
+
     bool isSecondKey(const QWindow &window, const QKeyEvent &key)
     {
         const bool isPopup = window.type() == Qt::Popup;
@@ -113,7 +121,7 @@ private:
             isEnterOrBlank(key)
             && (key.key() != Qt::Key_Space || qobject_cast<QAbstractButton *>(QApplication::focusWidget()));
         if (presses && !isPopup && key.key() == m_key.key && m_key.window != target
-            && (key.isAutoRepeat() || key.timestamp() - m_key.stamp < quickKeyMs()))
+            && (isHeld(key) || key.timestamp() - m_key.stamp < quickKeyMs()))
             return true;
         m_key = {target, key.key(), key.timestamp()};
         return false;
@@ -121,6 +129,7 @@ private:
 
     Click m_click;
     Key m_key;
+    std::pair<int, quint64> m_released;
     bool m_isDropping = false; // until the button of the mouse is released
     QElapsedTimer m_sinceClosing;
     QPoint m_closingPlace;

@@ -106,6 +106,12 @@ TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
     tell("Channel Output has been set.");
     onceShown<QInputDialog>([&](QInputDialog &box) {
         enter(box);
+        for (const auto type : {QEvent::KeyRelease, QEvent::KeyPress}) { // at once: it is held down
+            constexpr quint64 muchLater = 1'000'000'000'000;
+            QKeyEvent held(type, Qt::Key_Return, {});
+            held.setTimestamp(muchLater);
+            QApplication::sendEvent(box.windowHandle(), &held);
+        }
         ASSERT_TRUE(box.isVisible());
         QTest::keyClick(box.windowHandle(), Qt::Key_7);
         enter(box);
