@@ -7,6 +7,23 @@
 #include <QWindow>
 
 namespace editor {
+namespace {
+
+// A dialog that names none begins in its first.
+QWidget *firstField(QWidget &dialog)
+{
+    const auto takesKeys = [](const QWidget &field) {
+        return (field.focusPolicy() & Qt::TabFocus) && field.isEnabled() && field.isVisible();
+    };
+    if (dialog.focusWidget())
+        return dialog.focusWidget();
+    QWidget *field = dialog.nextInFocusChain();
+    while (field != &dialog && !takesKeys(*field))
+        field = field->nextInFocusChain();
+    return field;
+}
+
+} // namespace
 
 FirstKeys::FirstKeys(const QKeyEvent &first, const QWidget &typedIn)
     : m_first(first.clone()), m_below(typedIn.window()->windowHandle())
@@ -20,7 +37,7 @@ FirstKeys::FirstKeys(const QKeyEvent &first, const QWidget &typedIn)
 void FirstKeys::begin()
 {
     QWidget *dialog = QApplication::activeModalWidget();
-    QWidget *field = dialog ? dialog->focusWidget() : nullptr;
+    QWidget *field = dialog ? firstField(*dialog) : nullptr;
     if (!field || qobject_cast<QComboBox *>(field)) // which would choose something else
         return;
     beginIn(field);
