@@ -32,7 +32,7 @@ private:
 struct TrayRegime {
     QString RegimeName;
     int RegimeStep = -1;
-    QString nextProcedure; // empty when all have run
+    QString nextProcedure;           // empty when all have run
     std::optional<int> TrayCombined; // channels for each cell
     QStringList cellBarcodes;        // of the cells that ran
 };

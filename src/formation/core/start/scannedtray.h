@@ -11,8 +11,8 @@ struct ScannedTray {
     QStringList cellBarcodes; // of the tray location's channels in their order
     QString loadDateTime;
     QString RegimeName;
-    int RegimeStep = -1; // -1 without a regime
-    QString procedure;   // of that step, whether this tester has it or not
+    int RegimeStep = -1;     // -1 without a regime
+    QString procedure;       // of that step, whether this tester has it or not
     QStringList formedCells; // their barcodes, where the regime has begun: they ran in its last procedure
 };
 

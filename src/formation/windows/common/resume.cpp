@@ -9,7 +9,7 @@ namespace {
 
 using platform::Button;
 
-// Somebody may work at them. Their trays are named, so that he can be asked.
+// Their trays are named, so that whoever works at them can be asked.
 QString suspendedAlone(Shell &shell)
 {
     const std::vector<int> channels = shell.system().suspendedAlone();
@@ -23,9 +23,8 @@ QString suspendedAlone(Shell &shell)
         names << QString::number(location);
     return channels.empty()
                ? QString()
-               : QString(
-                     "%1 channels were suspended by themselves, maybe for somebody who works at them (tray "
-                     "location %2). ")
+               : QString("Somebody has suspended %1 channels (tray location %2) and may still be "
+                         "working at them. ")
                      .arg(channels.size())
                      .arg(names.join(", "));
 }
