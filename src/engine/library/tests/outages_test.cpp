@@ -902,8 +902,13 @@ TEST_P(TestWithoutItsFile, GoesOnWithItsResume)
 
 INSTANTIATE_TEST_SUITE_P(, TestWithoutItsFile, testing::Values(HasLostItsStart, Runs));
 
+class TestWithLateFile : public ResetBoard,
+                         public testing::WithParamInterface<bool> // whether the board comes last
+{
+};
+
 // The front end publishes each status, and that outlives the program.
-TEST_F(ResetBoard, ATestWhoseFileComesLateGoesOnFromWhereItWas)
+TEST_P(TestWithLateFile, GoesOnFromWhereItWas)
 {
     ASSERT_EQ(memshare::InitMemShare(&shellMemory, 8), memshare::done);
     onPolled = [this] { memshare::VBSetChInfo(&shellMemory, 1, &status[0]); };
@@ -912,15 +917,23 @@ TEST_F(ResetBoard, ATestWhoseFileComesLateGoesOnFromWhereItWas)
     engine->MainTimerEnabled(0);
     const QString away = rootPath + "\\Away";
     must(platform::moveFile(dataFile(0), away));
+    board.setFaults({.silent = GetParam()});
     board.with([](simulator::Board &each) { each.reset(); });
     restart();
-    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(GetParam() || hasBeenLoaded(2));
+    processEventsFor(std::chrono::milliseconds(200)); // this run publishes, too
     must(platform::moveFile(away, dataFile(0)));
-    processEventsFor(std::chrono::seconds(2));
+    ASSERT_TRUE(eventually(
+        [&] { return GetParam() ? status[0].step_time > 6000 : pointsOf(0).back().StepTime >= 60; }));
+    board.setFaults({});
+    ASSERT_TRUE(hasBeenLoaded(2));
+    ASSERT_TRUE(reaches(0, GetParam() ? Problem : Suspended)) << int(positions[0].Stat);
     engine->ResumePosDLL(0, 0);
     ASSERT_TRUE(reaches(0, Active)) << int(positions[0].Stat);
     EXPECT_GE(pointsOf(0).back().StepTime, 60);
 }
+
+INSTANTIATE_TEST_SUITE_P(, TestWithLateFile, testing::Bool());
 
 TEST_F(ResetBoard, ATestThatItDoesNotTakeBackGoesOnFromWhereItWas)
 {

@@ -52,13 +52,13 @@ void enterLastStep(int channel)
 }
 
 // Its board has told more of it than the file, but for the number of a step that it holds alone.
-Result<void> takeUpLate(int channel)
+Result<void> takeUpLate(int channel, const records::chInfoType &published)
 {
     records::VBchInfoType &status = shared().status[channel];
     const records::VBchInfoType told = status;
     if (boardsHoldOneStep())
         status = {}; // or the file would seem to tell nothing new
-    const Result<void> taken = takeUpTest(channel);
+    const Result<void> taken = takeUpTest(channel, published);
     if (told.test_time != 0) {
         const records::VBchInfoType found = std::exchange(status, told);
         if (told.LastFlow == 0)
@@ -123,7 +123,7 @@ void takeUpLateTests()
         if (!isOver)
             base::guarded(Place::InitChanStatDLL, [&] {
                 return (late.isLostByBoard ? recordLostPlace(channel, late.published) : Result<void>())
-                    .and_then([&] { return takeUpLate(channel); });
+                    .and_then([&] { return takeUpLate(channel, late.published); });
             });
         link::channelsWithoutProcedure().erase(channel);
         return true;

@@ -40,14 +40,13 @@
 namespace engine::start {
 namespace {
 
-void takeLatestStatus(int channel, const records::chInfoType &recorded)
+void takeLatestStatus(int channel, const records::chInfoType &recorded, const records::chInfoType &published)
 {
     records::VBchInfoType &status = base::shared().status[channel];
     if (status.Rec_Number < recorded.Rec_Number)
         records::UnpackStatusRecord(status, recorded);
     if (recorded.Flags1 == records::impedanceRecord)
         status.aux_data = {}; // or the next record would repeat the last point of the spectrum
-    const records::chInfoType published = link::sharedChannelStatus(channel);
     if (qint64(published.test_time) > status.test_time)
         records::UnpackStatusRecord(status, published);
 }
@@ -243,7 +242,7 @@ void takeUpMode(int channel)
         enter(link::Mode::Suspended);
 }
 
-Result<void> takeUpTest(int channel)
+Result<void> takeUpTest(int channel, const records::chInfoType &published)
 {
     if (base::ActiveDataFileMask(channel).isEmpty())
         return {};
@@ -253,7 +252,7 @@ Result<void> takeUpTest(int channel)
     return file.and_then(&DataFile::lastRecord)
         .and_then([&](const PlacedRecord &last) {
             waveFormData(channel).JustRecovered = true; // or a wait for its chamber would hide its step
-            takeLatestStatus(channel, last.record.chInfo);
+            takeLatestStatus(channel, last.record.chInfo, published);
             takeUpStep(channel);
             takeUpMode(channel);
             if (hasBegunStep(channel, *file))
@@ -284,7 +283,7 @@ extern "C" void InitChanStatDLL()
             base::guarded(Place::InitChanStatDLL, [&] {
                 stopDirectMode(channel);
                 finishReset(channel);
-                return takeUpTest(channel);
+                return takeUpTest(channel, link::sharedChannelStatus(channel));
             });
         awaitLateTests();
         link::forgetAlarmInputs();
