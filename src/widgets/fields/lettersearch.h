@@ -1,6 +1,6 @@
 #pragma once
 
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 
 #include <QStringList>
 

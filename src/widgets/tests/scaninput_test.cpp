@@ -1,4 +1,4 @@
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 
 #include "platform/messages.h"
 #include "testing/windows/scan.h"

@@ -1,7 +1,7 @@
 #include "widgets/windows/messageboxes.h"
 
 #include "platform/question.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QApplication>

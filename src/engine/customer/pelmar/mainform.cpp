@@ -18,7 +18,7 @@
 #include "platform/messages.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 #include "widgets/views/tilegrid.h"
 #include "widgets/windows/windowslot.h"
 

@@ -12,7 +12,7 @@
 #include "records/system.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/windowslot.h"

@@ -5,7 +5,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
 

@@ -6,12 +6,12 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/latetests.h"
+#include "formats/config/defaults.h"
 #include "platform/texts/numbers.h"
 #include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/system.h"
 
-#include "formats/config/defaults.h"
 #include <QScopedValueRollback>
 
 #include <set>

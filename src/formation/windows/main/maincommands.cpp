@@ -10,7 +10,7 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/quickclicks.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/program.h"
 
 #include <QApplication>

@@ -8,7 +8,7 @@
 #include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/datetyping.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 
 #include <QDateTimeEdit>
 

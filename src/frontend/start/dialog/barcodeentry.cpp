@@ -7,7 +7,7 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 
 #include <QComboBox>
 #include <QKeyEvent>

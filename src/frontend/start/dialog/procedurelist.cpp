@@ -6,7 +6,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 #include "widgets/views/table.h"
 
 #include <QHeaderView>

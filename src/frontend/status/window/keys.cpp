@@ -11,7 +11,7 @@
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 
 #include <QStackedWidget>
 

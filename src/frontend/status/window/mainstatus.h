@@ -8,7 +8,7 @@
 #include "frontend/status/timers/branches.h"
 #include "platform/processes/termination.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 
 #include <QMainWindow>
 #include <QPointer>

@@ -1,5 +1,5 @@
 #include "labels/trayloader/windows/mainform.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/program.h"
 
 #include <QApplication>

@@ -2,7 +2,7 @@
 
 #include "platform/messages.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/views/tilegrid.h"
 
 #include <QApplication>

@@ -1,6 +1,6 @@
 #include "platform/files/files.h"
 #include "utilities/statustray/windows/statustrayform.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/program.h"
 
 #include <QApplication>

@@ -5,7 +5,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/views/table.h"
 #include "widgets/views/tilegrid.h"
 #include "widgets/windows/filedialogs.h"

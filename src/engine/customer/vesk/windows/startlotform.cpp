@@ -11,7 +11,7 @@
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 
 #include <QApplication>
 #include <QKeyEvent>

@@ -3,8 +3,8 @@
 #include "engine/customer/vesk/station.h"
 #include "engine/watchdogs/events.h"
 #include "platform/result.h"
-#include "widgets/fields/keyburst.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/keyburst.h"
+#include "widgets/fields/scans/scanner.h"
 #include "widgets/windows/dialog.h"
 
 class QLineEdit;

@@ -15,7 +15,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/quickclicks.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/wholescreen.h"
 

@@ -1,8 +1,8 @@
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/scaninput.h"
 
 #include "platform/time/clock.h"
-#include "widgets/fields/menuletters.h"
-#include "widgets/fields/programcodes.h"
+#include "widgets/fields/scans/menuletters.h"
+#include "widgets/fields/scans/programcodes.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "widgets/fields/programcodes.h"
+#include "widgets/fields/scans/programcodes.h"
 
 #include "platform/time/clock.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "widgets/fields/keyedfield.h"
-#include "widgets/fields/scaninput.h"
+#include "widgets/fields/scans/keyedfield.h"
+#include "widgets/fields/scans/scaninput.h"
 
 class QKeyEvent;
 

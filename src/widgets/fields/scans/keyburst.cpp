@@ -1,4 +1,4 @@
-#include "widgets/fields/keyburst.h"
+#include "widgets/fields/scans/keyburst.h"
 
 #include <QKeyEvent>
 

@@ -1,8 +1,8 @@
-#include "widgets/fields/menuletters.h"
+#include "widgets/fields/scans/menuletters.h"
 
 #include "platform/time/clock.h"
 #include "widgets/fields/quickclicks.h"
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 
 #include <QApplication>
 #include <QKeyEvent>

@@ -1,4 +1,4 @@
-#include "widgets/fields/keyedfield.h"
+#include "widgets/fields/scans/keyedfield.h"
 
 #include <QAbstractSpinBox>
 #include <QComboBox>

@@ -1,4 +1,4 @@
-#include "widgets/fields/scanner.h"
+#include "widgets/fields/scans/scanner.h"
 
 #include "platform/time/clock.h"
 
