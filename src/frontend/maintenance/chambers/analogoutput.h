@@ -14,6 +14,7 @@ struct OutputCalibration {
     bool operator==(const OutputCalibration &) const = default;
 
     quint16 wordFor(double fraction) const;
+    double fractionFor(quint16 word) const { return (word - offset) / slope; }
 };
 
 // What a calibration puts out: a fifth and four fifths of the full scale.

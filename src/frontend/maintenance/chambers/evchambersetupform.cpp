@@ -56,6 +56,14 @@ Result<double> valueOf(const NumberField *field, const QString &what)
     return failure(what + " must be a number.");
 }
 
+bool confirmFallingSpan(double tMin, double tMax)
+{
+    return platform::confirmCarefully(
+        QString("T max, %1 °C, lies below Tmin, %2 °C. Without a signal the chamber would go to %2 °C, also "
+                "behind each test. Save it so?")
+            .arg(platform::formatFixed(tMax, 1), platform::formatFixed(tMin, 1)));
+}
+
 QRadioButton *option(QButtonGroup *options, int volts, const QString &name, const QString &caption)
 {
     QRadioButton *button = radioButton(name, caption);
@@ -96,7 +104,7 @@ EVChamberSetupForm::EVChamberSetupForm(QWidget *parent)
     byHand->addWidget(m_setTemperature = new NumberField("SetTEdit"), 1, 0);
     byHand->addWidget(label("DegreesLabel", "°C"), 1, 1);
     byHand->addWidget(commandButton("SetTempBtn", "Set temperature", &Self::setTemperature), 1, 2);
-    addButton("StopBtn", "Stop", {}); // an output has nothing to stop: it stays where it was set
+    addButton("StopBtn", "Stop", [this] { run([this](int chamber) { return stop(chamber); }); });
     setEscapeButton(addButton(
         "CloseBtn", "&Close", [this] { reject(); }, QDialogButtonBox::RejectRole));
     askBeforeLosing([this] { return unsaved(); });
@@ -108,27 +116,32 @@ EVChamberSetupForm::EVChamberSetupForm(QWidget *parent)
 QPushButton *EVChamberSetupForm::commandButton(const QString &name, const QString &caption, Command command)
 {
     return button(name, caption, [this, command] {
-        // Events go on while the outputs are sent.
-        setEnabled(false);
-        const Result<void> done = run(command);
-        setEnabled(true);
-        if (!done)
-            alert(done.error());
+        run([&](int chamber) {
+            return volts().and_then([&](Span volts) { return (this->*command)(chamber, volts); });
+        });
     });
 }
 
-Result<void> EVChamberSetupForm::run(Command command)
+void EVChamberSetupForm::run(const std::function<Result<void>(int chamber)> &command)
 {
     const int chamber = m_chamber->validValue().value_or(0);
     if (chamber < 1 || chamber > settings().Type18MaxChamber)
-        return failure(QString("Enter a chamber from 1 to %1.").arg(settings().Type18MaxChamber));
-    return checkAvailable(chamber).and_then([&]() -> Result<void> {
-        if (!m_upper->checkedButton())
-            return failure("Upper V is not set.");
-        if (!m_lower->checkedButton())
-            return failure("Lower V is not set.");
-        return (this->*command)(chamber, {-double(m_lower->checkedId()), double(m_upper->checkedId())});
-    });
+        return alert(QString("Enter a chamber from 1 to %1.").arg(settings().Type18MaxChamber));
+    // Events go on while the outputs are sent.
+    setEnabled(false);
+    const Result<void> done = checkAvailable(chamber).and_then([&] { return command(chamber); });
+    setEnabled(true);
+    if (!done)
+        alert(done.error());
+}
+
+Result<EVChamberSetupForm::Span> EVChamberSetupForm::volts() const
+{
+    if (!m_upper->checkedButton())
+        return failure("Upper V is not set.");
+    if (!m_lower->checkedButton())
+        return failure("Lower V is not set.");
+    return Span{-double(m_lower->checkedId()), double(m_upper->checkedId())};
 }
 
 void EVChamberSetupForm::chooseChamber()
@@ -200,9 +213,14 @@ Result<void> EVChamberSetupForm::calibrate(int chamber, Span volts)
     return {};
 }
 
+// A freezer may be warm without a signal.
 Result<void> EVChamberSetupForm::save(int chamber, Span)
 {
-    return temperatures().and_then([&](Span span) {
+    return temperatures().and_then([&](Span span) -> Result<void> {
+        if (span.upper < span.lower && !confirmFallingSpan(span.lower, span.upper))
+            return {};
+        if (const Result<void> available = checkAvailable(chamber); !available) // after the question
+            return available;
         records::Type18ChamberRecord &record = recordOf(chamber);
         const records::Type18ChamberRecord before = record;
         record.DacGain = float(m_calibration.slope);
@@ -229,6 +247,19 @@ Result<void> EVChamberSetupForm::setTemperature(int chamber, Span)
         return valueOf(m_setTemperature, "The temperature").and_then([&](double value) {
             return putOut(chamber, m_calibration.wordFor(span.fractionOf(value)));
         });
+    });
+}
+
+// Needs none of the fields, but by them it tells where the chamber goes.
+Result<void> EVChamberSetupForm::stop(int chamber)
+{
+    return SwitchOffType18(chamber).map([&] {
+        const Result<double> celsius =
+            temperatures().map([&](Span span) { return span.valueAt(m_calibration.fractionFor(0)); });
+        const QString meaning = celsius && std::isfinite(*celsius)
+                                    ? QString(", which means %1 °C").arg(platform::formatFixed(*celsius, 1))
+                                    : QString();
+        alert(QString("The output of chamber %1 is 0 now%2.").arg(chamber).arg(meaning));
     });
 }
 

@@ -27,11 +27,13 @@ private:
         double lower, upper;
 
         double fractionOf(double value) const { return (value - lower) / (upper - lower); }
+        double valueAt(double fraction) const { return lower + fraction * (upper - lower); }
     };
     using Command = Result<void> (EVChamberSetupForm::*)(int chamber, Span volts);
 
     QPushButton *commandButton(const QString &name, const QString &caption, Command command);
-    Result<void> run(Command command);
+    void run(const std::function<Result<void>(int chamber)> &command);
+    Result<Span> volts() const;
     void chooseChamber();
     void loadChamber();
     void noteSaved();
@@ -42,6 +44,7 @@ private:
     Result<void> save(int chamber, Span volts);
     Result<void> setVoltage(int chamber, Span volts);
     Result<void> setTemperature(int chamber, Span volts);
+    Result<void> stop(int chamber);
 
     controls::SpinEditX *m_chamber;
     QButtonGroup *m_upper, *m_lower; // a button's id is the size of its voltage

@@ -195,6 +195,33 @@ QStringList rowsOf(const EVMonitorForm &monitor, std::initializer_list<int> colu
     return rows;
 }
 
+TEST(AnalogChamber, IsSwitchedOffByStop)
+{
+    Laboratory lab;
+    lab.setKey(u"System_Settings", u"Environmental_Chamber", "18");
+    lab.bind();
+    int word = -1;
+    const test::StandIn board(dll::CheckMsg, [&](const records::MsgType *message, const quint16 *, qint32) {
+        const auto *frame = reinterpret_cast<const quint8 *>(message) + 2;
+        if (frame[14] == 40)
+            word = frame[16] | frame[17] << 8;
+        return quint16(0);
+    });
+    Checkout page;
+    page.show();
+    test::onceOpen("EVChamberSetupForm", [&](QWidget &form) {
+        test::click(form, "Option2");
+        test::click(form, "Option3");
+        test::type(form, "SetTEdit", "80");
+        test::click(form, "SetTempBtn");
+        EXPECT_GT(word, 0);
+        test::click(form, "StopBtn");
+        EXPECT_EQ(word, 0);
+        test::click(form, "CloseBtn");
+    });
+    test::click(page, "EVsettingsBtn");
+}
+
 TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
 {
     Laboratory lab;
@@ -285,6 +312,26 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
                             " 3|Normal|N/A|N/A|N/A| 8|"));
     state().positions[2].EVchamber = 0;
     EXPECT_TRUE(test::eventually([&] { return rowsOf(monitor, {}).size() == 2; }));
+}
+
+TEST(AnalogChamber, AsksBeforeItsTemperaturesAreSavedTheWrongWayRound)
+{
+    Laboratory lab;
+    lab.setKey(u"System_Settings", u"Environmental_Chamber", "18");
+    lab.bind();
+    Checkout page;
+    page.show();
+    test::onceOpen("EVChamberSetupForm", [&](QWidget &form) {
+        test::click(form, "Option2");
+        test::click(form, "Option3");
+        test::type(form, "TmaxEdit", "-40");
+        test::type(form, "TminEdit", "180");
+        lab.user->willAnswer(Button::No);
+        test::click(form, "SaveBtn");
+        EXPECT_EQ(float(state().type18Chambers[0].Tmin), 0);
+        test::click(form, "CloseBtn");
+    });
+    test::click(page, "EVsettingsBtn");
 }
 
 } // namespace

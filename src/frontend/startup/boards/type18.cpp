@@ -177,9 +177,14 @@ bool hasOutput(int chamber, quint16 value)
            && platform::tick64() - found->second.tick < readingLastsMs;
 }
 
+int boardOfChamber(int chamber)
+{
+    return settings().Type18BrdNum + (chamber - 1) / chambersPerBoard;
+}
+
 void nameSilentBoard(int chamber)
 {
-    const int board = settings().Type18BrdNum + (chamber - 1) / chambersPerBoard;
+    const int board = boardOfChamber(chamber);
     const auto silent = outputs.silentBoards.find(board);
     if (silent == outputs.silentBoards.end() || std::exchange(silent->second, true))
         return;
@@ -265,6 +270,19 @@ void HandleType18(bool force)
         waitAndAdvancePass();
 }
 
+Result<void> SwitchOffType18(int chamber)
+{
+    state().type18Chambers[chamber - 1].DacValue = 0;
+    const Result<void> saved = SaveType18ChamberConfig(chamber);
+    outputs.acknowledged.erase(chamber - 1);
+    HandleType18(true);
+    if (!hasOutput(chamber, 0))
+        return failure(boards::boardWithAddress(boardOfChamber(chamber))
+                       + QString(" does not answer, so chamber %1 stays as it is. Switch it off by hand.")
+                             .arg(chamber));
+    return saved;
+}
+
 void StopEVChamber(int channel)
 {
     if (!isType18() || !state().positions.has(channel))
@@ -273,9 +291,8 @@ void StopEVChamber(int channel)
     if (!state().type18Chambers.has(chamber - 1)
         || std::ranges::count(state().positions, chamber, &records::VBPositionData::EVchamber) != 1)
         return;
-    state().type18Chambers[chamber - 1].DacValue = 0;
-    save(chamber);
-    HandleType18(true);
+    if (const Result<void> done = SwitchOffType18(chamber); !done)
+        qCWarning(lcChambers).noquote() << done.error();
 }
 
 } // namespace frontend

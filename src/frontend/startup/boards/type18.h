@@ -16,6 +16,8 @@ Result<void> SaveType18ChamberConfig(int chamber);
 void SetEvChmbrVB(int chamber);
 // Sends all outputs: every 5 s, or at once.
 void HandleType18(bool force);
+// Sets the chamber's output to 0, stores and sends it.
+Result<void> SwitchOffType18(int chamber);
 // Switches the output off if the channel is the last one in its chamber.
 void StopEVChamber(int channel);
 
