@@ -4,6 +4,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
 #include "engine/base/stores/positions.h"
@@ -15,9 +16,11 @@
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/supervision/alarms.h"
+#include "engine/link/supervision/chamberapproach.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "platform/texts/namedbynumber.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/channel.h"
@@ -44,6 +47,7 @@ constexpr platform::DateTime readingLasts = 90 / 86'400.0;
 struct Awaited {
     records::TEVChamberStatus order; // as the step gives it
     bool hasToldMissingHumidity = false;
+    ChamberApproach approach;
 };
 
 struct State {
@@ -58,9 +62,9 @@ constinit UnitOf<State> state;
 
 struct Occupants {
     std::vector<int> waiting;
-    bool areAny = false;    // also those whose test is over, which wide boards leave in their chamber
-    bool anyIsBusy = false; // with another step
-    bool anyIsLost = false; // with its board, or has yet to tell behind that: it may wait all the same
+    std::vector<qint64> busy; // with another step, as the operator knows them
+    bool areAny = false;      // also those whose test is over, which wide boards leave in their chamber
+    bool anyIsLost = false;   // with its board, or has yet to tell behind that: it may wait all the same
     bool anyHasGoneOn = false;
     bool stepConflict = false;
     bool subLevelConflict = false;
@@ -131,7 +135,7 @@ Occupants gatherOccupants(int chamber)
                 shared().status[channel].Step != shared().status[first].Step || !wantSameAir(channel, first);
             occupants.subLevelConflict |= position.SubLvl != shared().positions[first].SubLvl;
         } else if (position.Stat != ChannelState::Completed) {
-            occupants.anyIsBusy = true;
+            occupants.busy.push_back(base::shownNumber(channel));
             occupants.anyIsLost |=
                 isOneOf(position.Stat, ChannelState::NoController, ChannelState::Available);
         }
@@ -162,6 +166,12 @@ void tellMissingHumidity(int number)
                           .DisplayedEvent = true,
                           .isCausedOutside = true});
     base::showNextEvent();
+}
+
+void tellStandstill(const QString &sentence)
+{
+    if (!sentence.isEmpty())
+        ShowStatusText(sentence);
 }
 
 void release(int channel)
@@ -202,6 +212,8 @@ bool advance(int number, const std::vector<int> &channels)
         if (chamber.EVProced)
             chamber.ChamberState = SetPointReached;
         tellMissingHumidity(number);
+        if (chamber.ChamberState == SetPointSent)
+            tellStandstill(awaited.approach.look(number, chamber));
         return true;
     case SetPointReached:
         std::ranges::for_each(channels, release);
@@ -237,11 +249,19 @@ bool releaseLeftBehind(const std::vector<int> &waiting)
     return areAny;
 }
 
+void tellWhomItWaitsFor(int number, const std::vector<qint64> &busy)
+{
+    if (const auto awaited = state->awaited.find(number); awaited != state->awaited.end())
+        awaited->second.approach = {}; // it may be elsewhere by the time that all wait again
+    ShowStatusText(
+        QString("Chamber %1 waits for %2").arg(number).arg(platform::namedByNumber("channel", busy)));
+}
+
 // Returns whether the chamber's record has changed.
 bool process(int number)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const auto [waiting, areAny, anyIsBusy, anyIsLost, anyHasGoneOn, stepConflict, subLevelConflict] =
+    const auto [waiting, busy, areAny, anyIsLost, anyHasGoneOn, stepConflict, subLevelConflict] =
         gatherOccupants(number);
     const bool isLeft = waiting.empty() && !anyIsLost;
     const bool agree = !stepConflict && !subLevelConflict;
@@ -258,7 +278,7 @@ bool process(int number)
         state->awaited.erase(number);
     if (isLeft || (chamber.ChamberState == ChannelsReleased && !areLeftBehind && agree))
         chamber.ChamberState = SetPointDue;
-    if (!waiting.empty() && !areLeftBehind && !anyIsBusy && agree)
+    if (!waiting.empty() && !areLeftBehind && busy.empty() && agree)
         return advance(number, waiting);
     if (chamber.ChamberState == SetPointReached) // it may be elsewhere by the time that all wait again
         chamber.ChamberState = SetPointSent;
@@ -269,6 +289,8 @@ bool process(int number)
         ShowStatusText(QString("Step conflict at chamber %1").arg(number));
     if (subLevelConflict)
         ShowStatusText(QString("Sub level conflict at chamber %1").arg(number));
+    if (!waiting.empty() && !busy.empty() && !areLeftBehind)
+        tellWhomItWaitsFor(number, busy);
     return false;
 }
 

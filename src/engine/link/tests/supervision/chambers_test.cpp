@@ -436,6 +436,28 @@ TEST_F(Chamber, ThatTellsNoHumidityIsNamedOnceToThoseWhoWaitForIt)
     EXPECT_EQ(timesTold(damp().end("EVProced", "", ""), -1), 0);
 }
 
+TEST_F(Chamber, TellsWhyItsChannelsGoOnWaiting)
+{
+    const auto toldAfter = [&](int passes) {
+        for (bench.statusTexts.clear(); passes > 0; --passes)
+            ProcessEVChamber();
+        return bench.statusTexts.value(0);
+    };
+    waitsAt(0, 4, warm);
+    bench.reports(1, Suspended, 0);
+    EXPECT_EQ(toldAfter(1), "Chamber 7 waits for channel 2");
+
+    waitsAt(1, 4, warm);
+    EXPECT_EQ(toldAfter(5), "");
+    EXPECT_EQ(toldAfter(10), "Chamber 7 does not answer");
+    for (const float celsius : {20, 21}) {
+        chamber.ReadTime = platform::now();
+        chamber.ActTemp = celsius;
+        EXPECT_EQ(toldAfter(50), "");
+    }
+    EXPECT_EQ(toldAfter(50), "Chamber 7 has 21.0 °C and comes no closer to 45.5 °C");
+}
+
 TEST_F(Chamber, HasNoReadingWhenItIsSilentForLong)
 {
     const auto remains = [&](double seconds) {
