@@ -38,7 +38,9 @@ bool hasXml(const HeaderType &header)
            && header.XMLProcSize > 0;
 }
 
-Result<ProcRows> readRows(const File &file, const HeaderType &header)
+} // namespace
+
+Result<ProcRows> readProcRows(const File &file, const HeaderType &header)
 {
     const int count = std::min<int>(header.WBProcSteps, maxProcedureRows);
     ProcRows rows;
@@ -64,8 +66,6 @@ Result<ProcRows> readRows(const File &file, const HeaderType &header)
         });
 }
 
-} // namespace
-
 Result<void> LoadProcFromActiveFile(int channel)
 {
     const auto file = openActiveDataFile(channel);
@@ -77,8 +77,9 @@ Result<void> LoadProcFromActiveFile(int channel)
 
     const FilePointer header = shared().positions[channel].HdrPtr;
     return readSection(**file, header == 0 ? 1 : header, sizeof(HeaderType))
-        .and_then(
-            [&](const QByteArray &bytes) { return readRows(**file, platform::valueAt<HeaderType>(bytes)); })
+        .and_then([&](const QByteArray &bytes) {
+            return readProcRows(**file, platform::valueAt<HeaderType>(bytes));
+        })
         .map([&](ProcRows rows) {
             procRows(channel) = std::move(rows);
             neighbours::dialogs().LoadPelmarData(channel);

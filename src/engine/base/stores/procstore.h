@@ -4,6 +4,7 @@
 #include "engine/base/state/checked.h"
 #include "engine/base/unit.h"
 #include "formats/procedure/steprows.h"
+#include "platform/files/file.h"
 #include "platform/result.h"
 #include "records/forward.h"
 
@@ -41,6 +42,8 @@ struct ProcRows {
 void SizeProcRowLists();
 ProcRows &procRows(int channel);
 
+// Those of one section of a data file.
+Result<ProcRows> readProcRows(const platform::File &file, const records::HeaderType &header);
 // Fills procRows from the current section of the channel's data file; without a file they stay as they are.
 Result<void> LoadProcFromActiveFile(int channel);
 

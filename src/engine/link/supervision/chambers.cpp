@@ -53,7 +53,7 @@ struct Awaited {
 struct State {
     std::set<int> releasedChannels;                    // that have yet to be told
     bool hasNewTemperature = false;                    // from a formula
-    std::set<int> dueOutputs;                          // analog chambers that have yet to get one
+    std::set<int> dueSetPoints;                        // of chambers that get them without a chamber step
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
     std::map<int, Awaited> awaited;                    // by chamber, while channels wait for it
     platform::DateTime firstPass = 0;
@@ -93,16 +93,30 @@ void takeSetPoint(records::TEVChamberStatus &chamber, const formats::StepParamSt
     chamber.DigOutMask = mask;
 }
 
-records::TEVChamberStatus orderOf(int channel)
+records::TEVChamberStatus orderOf(const formats::StepParamStr &step)
 {
     records::TEVChamberStatus order{};
-    takeSetPoint(order, currentStepRow(channel));
+    takeSetPoint(order, step);
     return order;
+}
+
+// What a step doesn't name stays as the one before has left it.
+void completeSetPoint(records::TEVChamberStatus &chamber, const records::TEVChamberStatus &before)
+{
+    if (chamber.SetTemp == noTemperature) {
+        chamber.SetTemp = before.SetTemp;
+        chamber.RampRate = before.RampRate;
+    }
+    if (chamber.SetHum == noHumidity)
+        chamber.SetHum = before.SetHum;
+    chamber.DigOut = chamber.DigOut | (before.DigOut & chamber.DigOutMask);
+    chamber.DigOutMask = chamber.DigOutMask & before.DigOutMask;
 }
 
 bool wantSameAir(int channel, int other)
 {
-    const records::TEVChamberStatus order = orderOf(channel), others = orderOf(other);
+    const records::TEVChamberStatus order = orderOf(currentStepRow(channel)),
+                                    others = orderOf(currentStepRow(other));
     return order.SetTemp == others.SetTemp && order.SetHum == others.SetHum;
 }
 
@@ -194,7 +208,7 @@ void forgetRelease(int channel)
 bool advance(int number, const std::vector<int> &channels)
 {
     records::TEVChamberStatus &chamber = shared().chambers[number];
-    const records::TEVChamberStatus wanted = orderOf(channels.front());
+    const records::TEVChamberStatus wanted = orderOf(currentStepRow(channels.front()));
     Awaited &awaited = state->awaited.try_emplace(number, wanted).first->second;
     if (platform::bytesOf(awaited.order) != platform::bytesOf(wanted)) { // their tests were changed in turn
         awaited = {wanted};
@@ -267,7 +281,7 @@ bool process(int number)
     const bool agree = !stepConflict && !subLevelConflict;
     chamber.StepConflict = records::wordBool(stepConflict);
     chamber.SubLevelConflict = records::wordBool(subLevelConflict);
-    if (state->dueOutputs.erase(number) != 0 && areAny) {
+    if (state->dueSetPoints.erase(number) != 0 && areAny) {
         exchangeWithoutAdvancing(number, SetPointDue);
         chamber.ChamberSetTime = base::steadyTime();
     }
@@ -427,8 +441,22 @@ void forgetSetPoint(int chamber)
     if (!shared().chambers.has(chamber))
         return;
     state->setAside.erase(chamber);
+    state->dueSetPoints.erase(chamber);
     if (std::exchange(shared().chambers[chamber].ChamberSetTime, 0) != 0)
         base::StoreEVStatus(state->setAside); // or the next run of the program would send it
+}
+
+void setAsBehindSteps(int chamber, const std::vector<formats::StepParamStr> &steps)
+{
+    if (!shared().chambers.has(chamber) || steps.empty())
+        return;
+    records::TEVChamberStatus &status = shared().chambers[chamber];
+    takeSetPoint(status, steps.front());
+    for (const formats::StepParamStr &earlier : steps)
+        completeSetPoint(status, orderOf(earlier));
+    status.ChamberSetTime = base::steadyTime(); // the next run of the program sends it again, too
+    state->dueSetPoints.insert(chamber);
+    base::StoreEVStatus(state->setAside);
 }
 
 int SetChannelChamberValue(int channel, float value)
@@ -446,7 +474,7 @@ int SetChannelChamberValue(int channel, float value)
     if (base::settings().Environmental_Chamber != records::AnalogChambers)
         exchangeWithoutAdvancing(number, isFirst ? SetPointDue : SetPointSent);
     else if (isNew)
-        state->dueOutputs.insert(number); // all outputs are sent then, which takes too long for a poll
+        state->dueSetPoints.insert(number); // all outputs are sent then, which takes too long for a poll
     return 0;
 }
 

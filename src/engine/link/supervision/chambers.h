@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "formats/procedure/steprows.h"
 
 #include <QStringView>
 
@@ -30,6 +31,9 @@ bool hasTestThatGoesOn(int chamber);
 
 // It is another test's.
 void forgetSetPoint(int chamber);
+
+// For a test that begins behind these chamber steps, the last one first. It doesn't wait for the chamber.
+void setAsBehindSteps(int chamber, const std::vector<formats::StepParamStr> &steps);
 
 // A new temperature for the channel's chamber: 0 when done, 1 when it has none.
 int SetChannelChamberValue(int channel, float value);

@@ -116,6 +116,14 @@ Result<PlacedRecord> DataFile::lastRecordBetween(qint64 first, qint64 end) const
     return damaged(first);
 }
 
+Result<chInfoType> DataFile::statusAtCall(const FileSection &called) const
+{
+    const qint64 end = qint64(called.header.CallDataPt) - 1 + qint64(sizeof(chInfoType));
+    return lastRecordBetween(end % recordSize, end).map([](const PlacedRecord &placed) {
+        return placed.record.chInfo;
+    });
+}
+
 bool DataFile::holdsNoTest() const
 {
     return m_file.size()

@@ -52,6 +52,9 @@ public:
     // The same among the records from `first` up to `end`, both offsets.
     Result<PlacedRecord> lastRecordBetween(qint64 first, qint64 end) const;
 
+    // That of the caller, from where the procedure of this section was called.
+    Result<records::chInfoType> statusAtCall(const FileSection &called) const;
+
     // A load that was broken off leaves such a file, or an empty one, and its test has not begun.
     bool holdsNoTest() const;
     // A section begins with the status that its procedure starts with. False when it holds nothing else.

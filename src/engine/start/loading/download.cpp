@@ -14,6 +14,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/readings/conversions.h"
+#include "engine/link/supervision/chambers.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/board/reload.h"
 #include "engine/start/compiler/kinds.h"
@@ -22,6 +23,7 @@
 #include "engine/start/files/calledfiles.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
+#include "engine/start/files/passedsteps.h"
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/setpoints.h"
 #include "engine/start/files/testfile.h"
@@ -457,6 +459,9 @@ link::BoardWork ChannelDownload::run()
     if (loaded)
         flags &= u8(~mustLoadFlag);
     m_result = orEvent(loaded, ReloadFailed).and_then([&] { return announceStart(m_channel, *status); });
+    if (m_result && startFlagOf(shared().positions[m_channel]) == StartFlag::Advanced)
+        link::setAsBehindSteps(shared().positions[m_channel].EVchamber,
+                               passedChamberSteps(m_channel, status->Step));
     if (loaded && !m_result) // by the user library, which may accept the line later
         flags |= lineWasDue;
     co_return {};

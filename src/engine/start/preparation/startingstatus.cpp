@@ -59,12 +59,8 @@ Result<chInfoType> lastStatusIn(const Result<DataFile> &file)
 
 Result<chInfoType> statusAtCall(const DataFile &file)
 {
-    return file.currentSection()
-        .and_then([&](const FileSection &section) {
-            const qint64 end = qint64(section.header.CallDataPt) - 1 + qint64(sizeof(chInfoType));
-            return file.lastRecordBetween(end % recordSize, end);
-        })
-        .map([](const PlacedRecord &placed) { return placed.record.chInfo; });
+    return file.currentSection().and_then(
+        [&](const FileSection &section) { return file.statusAtCall(section); });
 }
 
 const StepParam &firstWithOptions(const StepImage &steps, int number)

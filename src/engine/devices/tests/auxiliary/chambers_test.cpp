@@ -9,6 +9,7 @@
 #include "platform/processes/instancelock.h"
 #include "platform/time/datetime.h"
 #include "records/position.h"
+#include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"
 #include "simulator/chamber/modbuschamber.h"
 #include "testing/bench/tester.h"
@@ -356,6 +357,96 @@ TEST_F(ChamberRoad, TwoChannelsWaitUntilTheirChamberIsWarmAndTheEndOfTheLastStop
     EXPECT_TRUE(tester.reaches(0, ChannelState::Completed) && tester.reaches(5, ChannelState::Completed));
     EXPECT_NEAR(tester.chambers[3].ActTemp, 45, 2);
     EXPECT_TRUE(eventually([&] { return !isChamberOn(); }));
+}
+
+// Reset by mistake: that has stopped the chamber.
+TEST_F(ChamberRoad, ATestFromTheArchiveGoesOnAtTheTemperatureOfItsStep)
+{
+    putProcedure(tester.procedureFile("Road.000"), {},
+                 {Step("EnvChmbr").end("DegreesC", " = ", "45", "002"),
+                  charge("1").end("StepTime", " = ", "9:0:0", "003"), endStep()});
+    const auto run = [&](const TAdvancedStartData &advanced, QStringView name) {
+        tester.advancedStart = advanced;
+        tester.positions[0].Stat = ChannelState::Selected;
+        TStartTestParams params = tester.dialog();
+        platform::setField(params.TName, name);
+        params.ChamberNum = 3;
+        tester.submit(params);
+        EXPECT_TRUE(eventually([&] { return tester.status[0].Step == 1; }, std::chrono::seconds(60)));
+    };
+    run({}, u"Cell");
+    EXPECT_TRUE(isChamberOn());
+    tester.engine->ResetChan(0);
+    ASSERT_TRUE(eventually([&] { return !isChamberOn(); }));
+
+    run({.AdvStart = wordTrue, .AppendToArchive = wordTrue, .Step = 2, .Range = 4, .StepTypeIndex = 1},
+        u"Cell.001");
+    EXPECT_TRUE(eventually([&] { return isChamberOn(); }));
+}
+
+// What it has called and what has called it count, too. The test plays the controller and the analog output.
+TEST(ChamberOfATestFromTheArchive, IsSetAsTheLastStepHadItOnEachTypeOfChamber)
+{
+    constexpr int channel = 2;
+    const Step warm = Step("EnvChmbr").end("DegreesC", " = ", "45", "002").end("EVProced", "", "", "002");
+    const Step endless = rest().end("StepTime", " = ", "99:0:0", "003");
+    const Step call = Step("SubRout ", "", "Inner").end("StepTime", " = ", "99:0:0", "003");
+    struct Case {
+        int type;
+        std::vector<Step> inner, outer;
+        QStringView takenUp;
+        int step;
+    };
+    for (const Case &c :
+         {Case{AnalogChambers, {warm, endStep()}, {call, endless, endStep()}, u"Road.000", 2},
+          Case{ChambersWaitingForAll, {endless, endStep()}, {warm, call, endStep()}, u"Inner.000", 1},
+          Case{CanChamberPerChannel, {endless, endStep()}, {warm, call, endStep()}, u"Inner.000", 1}}) {
+        const auto controller = must(platform::InstanceLock::tryAcquire(evControllerLock));
+        const chamber::ChamberShare share = must(chamber::ChamberShare::open());
+        Tester tester(linkedApi());
+        static Tester *self;
+        self = &tester;
+        tester.settings.Environmental_Chamber = qint16(c.type);
+        tester.settings.Environmental_Chamber_Ping_Rate_ms = 1000;
+        tester.addBoard();
+        tester.switchOn();
+        tester.engine->SetSetEvChmbrVBCallBack([](qint32 number) {
+            if (std::exchange(self->chambers[number].ChamberState, 1) == 0)
+                must(chamber::ChamberShare::open()).record(number).SetTempK =
+                    self->chambers[number].SetTemp + 273.15f;
+        });
+        QTimer passes;
+        passes.callOnTimeout(tester.engine->ProcessEVChamber);
+        passes.start(100);
+        putProcedure(tester.procedureFile("Inner.000"), {}, c.inner);
+        putProcedure(tester.procedureFile("Road.000"), {}, c.outer);
+        const QString name = QString("Cell%1").arg(c.type);
+        const auto restsAt45Degrees = [&](QStringView procedure, const QString &test) {
+            share.record(3).SetTempK = 0;
+            TStartTestParams params = tester.dialog();
+            params.ChamberNum = 3;
+            platform::setField(params.PName, procedure);
+            platform::setField(params.TName, test);
+            tester.positions[channel].Stat = ChannelState::Selected;
+            tester.submit(params);
+            return eventually(
+                [&] {
+                    return Mode(tester.status[channel].RF1) == Mode::Rest
+                           && share.record(3).SetTempK == 318.15f && !(share.flags(3) & EVFlag::StopRequest);
+                },
+                std::chrono::seconds(60));
+        };
+        EXPECT_TRUE(restsAt45Degrees(u"Road.000", name)) << c.type;
+        tester.engine->ResetChan(channel);
+        tester.advancedStart = {.AdvStart = wordTrue,
+                                .AdvChannel = channel,
+                                .AppendToArchive = wordTrue,
+                                .Step = i16(c.step),
+                                .Range = 4,
+                                .StepTypeIndex = StepKind::Rest};
+        EXPECT_TRUE(restsAt45Degrees(c.takenUp, name + ".003")) << c.type;
+        tester.engine->ResetChan(channel);
+    }
 }
 
 struct ChamberRoadOfSeveralTypes : ChamberRoad {
