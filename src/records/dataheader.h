@@ -8,6 +8,9 @@ namespace records {
 
 #pragma pack(push, 1)
 
+// In EVChamberNum, where an auxiliary input tells the chamber's temperature.
+inline constexpr u16 globalAuxMonitor = 499;
+
 // Opens each section of a test data file in the legacy format, the one that the tester writes.
 struct HeaderType {
     u16 revision;

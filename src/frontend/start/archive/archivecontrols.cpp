@@ -12,6 +12,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>
@@ -94,6 +95,13 @@ void ArchiveControls::fill(records::TAdvancedStartData &record) const
     record.AddShelfTime = records::wordBool(appends && ShelfTimeChoice);
 }
 
+int ArchiveControls::chamberBefore() const
+{
+    const bool isTold = StartArchTestCheck->isChecked() && m_point
+                        && settings().Environmental_Chamber != records::CanChamberPerChannel;
+    return isTold ? m_point->chamber : 0;
+}
+
 void ArchiveControls::appendChanged(bool on)
 {
     m_point.reset();
@@ -103,6 +111,7 @@ void ArchiveControls::appendChanged(bool on)
         StartArchTestCheck->setChecked(false);
     } else if (!on) {
         m_page.setAppendedFile({});
+        m_page.chamberList()->propose();
         m_panel->resetCounters();
         showButtons();
     }
@@ -118,7 +127,15 @@ bool ArchiveControls::beginAppend()
     UseSMBRefreshCB->setChecked(false);
     UseSMBRefreshCB->hide();
     takeProcedure();
-    return FillFromRestartPoint(0);
+    if (!FillFromRestartPoint(0))
+        return false;
+    if (settings().Environmental_Chamber != records::CanChamberPerChannel)
+        m_page.chamberList()->propose(m_point->chamber);
+    if (m_point->regimeLine > 0)
+        alert(QString("This test is line %1 of a regime. If it goes on, it ends with its own procedure: no "
+                      "further line of the regime follows.")
+                  .arg(m_point->regimeLine));
+    return true;
 }
 
 void ArchiveControls::showButtons()

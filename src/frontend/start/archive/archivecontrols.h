@@ -29,6 +29,8 @@ public:
     void restorePoint();
 
     void fill(records::TAdvancedStartData &record) const;
+    // In which the test was that goes on; 0 where that is none, or its channel's own.
+    int chamberBefore() const;
 
 private:
     void appendChanged(bool on);

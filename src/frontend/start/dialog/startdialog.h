@@ -47,6 +47,8 @@ private:
     bool showsWhatStarts();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
+    bool confirmsSetUp(const StartEntries &entries) const;
+    bool confirmsChamber(const StartEntries &entries) const;
     bool confirmsStep(const StartEntries &entries) const;
     bool admitsChannels(const StartEntries &entries);
     Result<void> checkRights(const std::set<int> &channels);

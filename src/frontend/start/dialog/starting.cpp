@@ -16,6 +16,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/messages.h"
+#include "platform/texts/numbers.h"
 #include "records/procedures/stepkind.h"
 
 #include <QCheckBox>
@@ -61,16 +62,8 @@ void Initialize2::start()
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)
         return refuse(procedure.error());
-    if (lacksCanProfile(entered)
-        && !platform::confirmCarefully(questionWithoutCan(isGeneralScreen(entered.screen))))
-        return;
-    if (const int cycles = cyclesOfAllProcedures(entered);
-        cycles > 0
-        && !confirm(QString("The number of cycles counts through the whole regime. Once %1 are done, each "
-                            "further procedure ends at its first \"Advance Cycle\". Start nevertheless?")
-                        .arg(cycles)))
-        return;
-    if (!confirmsStep(entered) || !admitsChannels(entered) || m_phase == Phase::Cancelled)
+    if (!confirmsSetUp(entered) || !confirmsChamber(entered) || !confirmsStep(entered)
+        || !admitsChannels(entered) || m_phase == Phase::Cancelled)
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.
     const Result<void> stepAllowed =
@@ -152,6 +145,36 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
                 return Refusal{text, {}};
             });
         });
+}
+
+bool Initialize2::confirmsSetUp(const StartEntries &entries) const
+{
+    if (lacksCanProfile(entries)
+        && !platform::confirmCarefully(questionWithoutCan(isGeneralScreen(entries.screen))))
+        return false;
+    const int cycles = cyclesOfAllProcedures(entries);
+    return cycles <= 0
+           || confirm(QString("The number of cycles counts through the whole regime. Once %1 are done, each "
+                              "further procedure ends at its first \"Advance Cycle\". Start nevertheless?")
+                          .arg(cycles));
+}
+
+// A chamber heats whatever lies in it, as far as it can.
+bool Initialize2::confirmsChamber(const StartEntries &entries) const
+{
+    constexpr double hardlyAnyCellStandsMore = 85;
+    const int before = m_archive->chamberBefore(), now = entries.page.chamber.value;
+    if (before != 0 && now != 0 && now != before
+        && !platform::confirmCarefully(
+            QString("This test was in chamber %1. Does its cell lie in chamber %2 now?")
+                .arg(before)
+                .arg(now)))
+        return false;
+    const double hottest = hottestChamber(entries).value_or(0);
+    return hottest <= hardlyAnyCellStandsMore
+           || platform::confirmCarefully(QString("A step sets the chamber to %1 °C, which hardly any cell "
+                                                 "stands. Start nevertheless?")
+                                             .arg(platform::formatGeneral(hottest)));
 }
 
 // For a jump without a chosen step the dialog shows the one that the test was in when it opened.

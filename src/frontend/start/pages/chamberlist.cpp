@@ -13,16 +13,23 @@ void ChamberList::LoadEVCombo()
     for (const int number : freeChambers())
         addItem("Chamber " + signedText(number), number);
     setNeeded(false);
-    if (count() == 1)
-        setCurrentIndex(0);
+    propose();
 }
 
 void ChamberList::setNeeded(bool needed)
 {
+    if (needed != m_needed)
+        setCurrentIndex(needed ? m_proposed : -1);
     m_needed = needed;
-    if (!needed)
-        setCurrentIndex(-1);
     showState();
+}
+
+void ChamberList::propose(std::optional<int> number)
+{
+    const int onlyFree = count() == 1 ? 0 : -1;
+    m_proposed = number ? findData(*number) : onlyFree;
+    if (m_needed)
+        setCurrentIndex(m_proposed);
 }
 
 void ChamberList::setKept(bool kept)

@@ -12,6 +12,9 @@ public:
 
     void LoadEVCombo();
     void setNeeded(bool needed);
+    // Chosen once it is needed: that in which the cell lies already, or none if it isn't free. Without a
+    // number the only one that is.
+    void propose(std::optional<int> number = {});
     // For a test that has its chamber already.
     void setKept(bool kept);
 
@@ -20,6 +23,7 @@ public:
 private:
     void showState();
 
+    int m_proposed = -1;
     bool m_needed = false;
     bool m_kept = false;
 };

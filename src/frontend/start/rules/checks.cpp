@@ -15,6 +15,7 @@
 #include "records/channel.h"
 #include "records/position.h"
 #include "records/status.h"
+#include "records/vocabulary.h"
 
 namespace frontend::start {
 namespace {
@@ -205,6 +206,16 @@ bool lacksCanProfile(const StartEntries &entries)
         return false;
     return std::ranges::any_of(namesOfProcedures(entries.procedure),
                                [](const QString &name) { return usesCanBus(withoutExtension(name)); });
+}
+
+std::optional<double> hottestChamber(const StartEntries &entries)
+{
+    std::optional<double> hottest;
+    if (settings().Environmental_Chamber == records::NoChambers || entries.advanced.JumpStart)
+        return hottest;
+    for (const QString &name : namesOfProcedures(entries.procedure))
+        hottest = std::max(hottest, hottestSetPoint(withoutExtension(name)));
+    return hottest;
 }
 
 int cyclesOfAllProcedures(const StartEntries &entries)

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <optional>
 #include <tl/expected.hpp>
 
 namespace frontend::start {
@@ -37,6 +38,10 @@ Result<void> checkIsInMainProcedure(int channel);
 
 // Whether its steps wait for signals from a CAN bus that the test won't read.
 bool lacksCanProfile(const StartEntries &entries);
+
+// In °C, to which its steps would heat a chamber. Nothing where they set none, and for a jump: the test has
+// begun with them.
+std::optional<double> hottestChamber(const StartEntries &entries);
 
 // The cycles behind which all procedures of a regime but the one that runs are cut short; 0 for none.
 int cyclesOfAllProcedures(const StartEntries &entries);

@@ -339,6 +339,25 @@ TEST_F(StartDialog, ASuspendedTestStaysInItsChamber)
     EXPECT_EQ(requests.at(0).ChamberNum, 0);
 }
 
+TEST_F(StartDialog, AsksBeforeAChamberThatHardlyAnyCellStands)
+{
+    settings().Environmental_Chamber = 23;
+    const auto starts = [&](const char *celsius) {
+        lab.putProcedure("Inner", {Step("EnvChmbr").end("DegreesC", " = ", celsius), endStep()});
+        lab.putProcedure("Outer", {Step("SubRout ", "", "Inner"), endStep()});
+        open();
+        choose("Outer.000");
+        enter("EVCombo", "Chamber  1");
+        click("StartBtn");
+        return !std::exchange(requests, {}).empty();
+    };
+    EXPECT_TRUE(starts("25.0"));
+    EXPECT_THAT(told(), IsEmpty());
+    lab.user->willAnswer(platform::Button::No);
+    EXPECT_FALSE(starts("250")) << "the point was forgotten";
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("250 °C"));
+}
+
 TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
 {
     lab.putProcedure("Odd",

@@ -4,9 +4,11 @@
 #include "frontend/startup/files/activefiles.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "platform/processes/instancelock.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/dataheader.h"
+#include "records/devices/chambershare.h"
 #include "records/position.h"
 
 #include <QTest>
@@ -502,6 +504,36 @@ TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
     EXPECT_NEAR(std::ranges::find(points, 129, &formats::TTimeData::EndCode)->Capacity, 10 / 3600.0, 1e-4);
 }
 
+// The chamber controller only seems to run.
+TEST_F(Road, AnArchivedTestIsSentToNoOtherChamberUnasked)
+{
+    const auto controller = must(platform::InstanceLock::tryAcquire(records::evControllerLock));
+    putFile(sample::sysPath + "\\EVType23.ini", "[General_Settings]\r\nMaxChambers=2\r\n");
+    settings().Advanced_Start_Screen = 2;
+    lab.switchOn(speed);
+    archiveShortTest("Old");
+    QByteArray file = contentOf(archiveFolder + "Old.007");
+    file[offsetof(records::HeaderType, EVChamberNum)] = 1;
+    putFile(archiveFolder + "Old.007", file);
+    lab.putProcedure("Short", {Step("EnvChmbr"), charge("1"), endStep()});
+    settings().Environmental_Chamber = 23;
+    catchRequests();
+
+    for (const char *chosen : {"Chamber  1", ""}) {
+        open(channel);
+        willPickArchived("Old.007");
+        click("StartArchTestCheck");
+        EXPECT_EQ(textOf("EVCombo"), chosen);
+        state().positions[2].EVchamber = 1; // so that only the other one is offered
+    }
+    enter("EVCombo", "Chamber  2");
+    told();
+    lab.user->willAnswer(platform::Button::No);
+    click("StartBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("chamber 1"));
+    EXPECT_TRUE(requests.empty());
+}
+
 TEST_F(Road, TheTimeOnTheShelfIsAddedWhenAskedFor)
 {
     settings().Advanced_Start_Screen = 2;
@@ -522,6 +554,20 @@ TEST_F(Road, TheTimeOnTheShelfIsAddedWhenAskedFor)
     click("RemLastRecsBtn");
     click("StartBtn");
     EXPECT_NEAR(pointsAtEnd().back().TestTime, 24 * 3600 + 20, 60);
+}
+
+TEST_F(Road, AnArchivedTestOfARegimeTellsThatOnlyItsProcedureGoesOn)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.switchOn(speed);
+    archiveShortTest("Old");
+    QByteArray file = contentOf(archiveFolder + "Old.007");
+    file[offsetof(records::HeaderType, RegimePos)] = 1;
+    putFile(archiveFolder + "Old.007", file);
+    open(channel);
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("regime"));
 }
 
 TEST_F(Road, ANewTestTakesItsCountersFromAnArchivedOne)

@@ -2,6 +2,7 @@
 
 #include "formats/procedure/reader.h"
 #include "frontend/startup/state/state.h"
+#include "frontend/startup/values/leadingnumber.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
@@ -15,6 +16,11 @@ namespace {
 
 constexpr int deepestExamined = 50;
 constexpr int extensionLength = 4;
+
+bool isChamberStep(const records::StepParam &step)
+{
+    return platform::fieldText(step.SType) == u"EnvChmbr";
+}
 
 bool isExternal(const records::StepParam &step)
 {
@@ -75,7 +81,7 @@ ProcedureFindings examineProcedure(const QString &name)
 {
     ProcedureFindings found;
     Walk walk([&](const records::StepParam &step) {
-        found.usesChamber = platform::fieldText(step.SType) == u"EnvChmbr";
+        found.usesChamber = isChamberStep(step);
         found.external = found.external || (!found.usesChamber && isExternal(step));
         return !found.usesChamber;
     });
@@ -93,6 +99,20 @@ bool usesCanBus(const QString &name)
     });
     walk.examine(name);
     return found;
+}
+
+std::optional<double> hottestSetPoint(const QString &name)
+{
+    std::optional<double> hottest;
+    Walk walk([&](const records::StepParam &step) {
+        for (const records::EndParam &end : step.Ends) {
+            if (isChamberStep(step) && platform::trimmedText(end.SType) == u"DegreesC")
+                hottest = std::max(hottest, std::optional(leadingNumber(platform::fieldText(end.Value))));
+        }
+        return true;
+    });
+    walk.examine(name);
+    return hottest;
 }
 
 Result<ProcedureFindings> examineRegime(const QString &fileName)

@@ -2,6 +2,8 @@
 
 #include "platform/result.h"
 
+#include <optional>
+
 namespace frontend {
 
 // What a procedure and all that it calls hold. The walk ends at the first chamber step.
@@ -16,6 +18,9 @@ ProcedureFindings examineProcedure(const QString &name);
 // Whether a step of it, or of what it calls, ends on a signal from the channel's CAN bus, is limited by one,
 // or sends a message there.
 bool usesCanBus(const QString &name);
+
+// In °C, of all chamber steps of it and of what it calls. Nothing without a set point.
+std::optional<double> hottestSetPoint(const QString &name);
 
 // Takes the file's name with its extension. The findings of its first procedure with a chamber step, or else
 // of its last.

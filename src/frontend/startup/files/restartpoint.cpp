@@ -101,6 +101,15 @@ private:
     qint64 m_count;
 };
 
+int chamberIn(const File &file, const HeaderType &header)
+{
+    if (header.EVChamberNum != records::globalAuxMonitor)
+        return header.EVChamberNum;
+    return blockAt<records::PositionData>(file, header.PosDataPtr)
+        .map([](const auto &position) { return int(position.EVchamber); })
+        .value_or(0);
+}
+
 Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderType> &headers,
                                     int recordNumber)
 {
@@ -116,7 +125,12 @@ Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderTy
                 countedMode(modeOf(status), formats::lastFlowBefore(file, headers, record->end));
             return RestartPoint{
                 valuesOf(status, scales, counted, fullScaleCurrent(counted, status.MRBstate, scales)),
-                first.C_Rate, first.ParallelR, first.VDivHiR, first.VDivLoR};
+                first.C_Rate,
+                first.ParallelR,
+                first.VDivHiR,
+                first.VDivLoR,
+                chamberIn(file, headers.back()),
+                headers.back().RegimePos};
         });
     }
     return failure(QString("%1 holds no record to start from.").arg(file.path()));

@@ -44,6 +44,8 @@ RecordValues valuesOf(const records::chInfoType &record, const SectionScales &sc
 
 struct RestartPoint : RecordValues {
     float C_Rate = 0, ParallelR = 0, VDivHiR = 0, VDivLoR = 0; // of the first header
+    int chamber = 0;                                           // that the test was in last; 0: none
+    int regimeLine = 0;                                        // 0: it was no part of a regime
 };
 
 // At the record of that number, or below 1 at the last one. Makes the engine close the file first.

@@ -28,7 +28,6 @@ using platform::trimmedText;
 
 void describeTest(HeaderType &header, int channel)
 {
-    constexpr u16 globalAuxMonitor = 499;
     const VBPositionData &position = shared().positions[channel];
     const VBPositionDataExt &extension = shared().positionExts[channel];
     header.SystemType = base::settings().SystemType;
