@@ -1,6 +1,6 @@
 #pragma once
 
-#include "records/runningstep.h"
+#include "records/samevisit.h"
 
 #include <optional>
 

@@ -123,15 +123,6 @@ void noteLoopCounts(RunningStep::Visit &visit, const auto &status)
         visit.loopCounts[loop] = u16(status.loopcount[loop] + 1);
 }
 
-// Whether `now`, a later status or look, is still of the step's visit that `last` tells of. Or else the
-// channel has left it and come back since.
-bool isSameVisit(const auto &last, const auto &now)
-{
-    const auto begin = i64(now.test_time) - i64(now.step_time);
-    return now.Step == last.Step
-           && (begin < i64(last.test_time) || begin == i64(last.test_time) - i64(last.step_time));
-}
-
 static_assert(sizeof(StepSetPoints) == 16);
 static_assert(sizeof(EndHistory) == 24 && offsetof(RunningStep, procedure) == 24);
 static_assert(offsetof(RunningStep, visit) == 1304);

@@ -25,6 +25,7 @@
 #include "platform/texts/text.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/samevisit.h"
 
 namespace engine::exec {
 namespace {

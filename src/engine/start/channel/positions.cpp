@@ -34,6 +34,7 @@
 #include "records/layouts.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/samevisit.h"
 
 #include <QScopedValueRollback>
 
