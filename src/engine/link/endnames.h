@@ -17,6 +17,11 @@ inline constexpr std::array<QStringView, 57> endTypeNames = {
     u"SendMail", u"EVDigOut", u"EVProced", u"Set SMB ", u"SMB Ext ", u"Sample T", u"Finish T", u"Toleranc",
     u"Set EVT "};
 
+// A step that ends by one of them, or a data point, has this plus the type code as its reason (RF2). Behind
+// these reasons come those of the boards' own safeties, from 189 on: "Safety Capacity".
+inline constexpr int firstEndCode = 128;
+static_assert(firstEndCode + endTypeNames.size() <= 189);
+
 // -1 unless `name` is exactly one of them; of two equal names the first counts.
 int EndTypeCode(QStringView name);
 

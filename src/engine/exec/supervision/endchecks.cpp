@@ -17,12 +17,15 @@
 #include "platform/texts/numbers.h"
 #include "records/system.h"
 
+#pragma GCC diagnostic error "-Wswitch" // an end without a value would never be met
+
 namespace engine::exec {
 namespace {
 
 namespace EndKind = start::EndKind;
 namespace Operator = start::Operator;
 using link::isOneOf;
+using start::PcTask;
 
 bool BitsMatch(quint8 a, quint8 b, quint8 mask)
 {
@@ -89,13 +92,11 @@ std::optional<float> multipleOfPrevious(const records::VBchInfoType &status,
     return ratio(partOf(withoutZeroPoint(formats::countersOf(status))), partOf(withoutZeroPoint(previous)));
 }
 
-// Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
-// no number where a sensor is disconnected.
-std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
-                             const records::ChannelMeasurements &readings)
+// Of what the board measures and counts.
+std::optional<float> readingOf(const Pass &pass, int EndType, const records::ChannelMeasurements &readings)
 {
     // clang-format off
-    switch (end.EndType) {
+    switch (EndType) {
     case EndKind::StepTime: return float(readings.StepTime);
     case EndKind::TestTime: return float(readings.TestTime);
     case EndKind::CycleNumber: return float(readings.Cycle);
@@ -112,13 +113,35 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case EndKind::PreviousWattHours: return multipleOfPrevious(pass.status, energyOf);
     case EndKind::LastHalfCycleAmpHours: return ratio(readings.HalfCycleCapacity, readings.LastHalfCycleCapacity);
     case EndKind::LastHalfCycleWattHours: return ratio(readings.HalfCycleEnergy, readings.LastHalfCycleEnergy);
-    case EndKind::SmbTemperature: return smbTemperature(pass.channel);
-    case EndKind::SmbValue: return smbRegister(pass.channel, end);
-    case EndKind::DigitalInput: return base::arrays().channelInfo[pass.channel].digitalInputs;
-    case EndKind::Can: return neighbours::devices().GetCANDataReqValue(canPositionOf(pass.channel), end.source);
-    default: return isAuxType(end.EndType) ? link::firmAuxValue(pass.channel, end.source - 1) : 0;
+    default: return {};
     }
     // clang-format on
+}
+
+// Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
+// no number where a sensor is disconnected.
+std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
+                             const records::ChannelMeasurements &readings)
+{
+    switch (end.task) {
+    case PcTask::CanSignal:
+        return neighbours::devices().GetCANDataReqValue(canPositionOf(pass.channel), end.source);
+    case PcTask::BatteryTemperature:
+        return smbTemperature(pass.channel);
+    case PcTask::BatteryRegister:
+        return smbRegister(pass.channel, end);
+    case PcTask::AuxInput:
+        return link::firmAuxValue(pass.channel, end.source - 1);
+    case PcTask::DigitalInputs:
+        return base::arrays().channelInfo[pass.channel].digitalInputs;
+    case PcTask::Formula:
+    case PcTask::Action:
+        return {};
+    case PcTask::Reading:
+    case PcTask::None: // its board judges it on other system types
+        break;
+    }
+    return readingOf(pass, end.EndType, readings);
 }
 
 bool differenceIsMet(const TActiveEnd &end, double value)

@@ -51,7 +51,7 @@ void keepEndHistories(const Pass &pass)
     records::RunningStep &known = recordOfLook(pass);
     for (std::size_t i = 0; i < pass.data.ActiveEnd.size(); ++i) {
         const TActiveEnd &end = pass.data.ActiveEnd[i];
-        if (needsHistory(end.EndOperator) || comparesWithFirst(end))
+        if (start::needsHistory(end.EndOperator) || comparesWithFirst(end))
             known.run.ends[i] = historyOf(end);
     }
 }

@@ -4,6 +4,7 @@
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/outputs.h"
+#include "engine/link/endnames.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/endkinds.h"
@@ -13,6 +14,9 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
+// An end that its board isn't given and that nobody reads here would never be met.
+#pragma GCC diagnostic error "-Wswitch"
+
 namespace engine::exec {
 namespace {
 
@@ -20,11 +24,10 @@ namespace EndKind = start::EndKind;
 namespace Operator = start::Operator;
 using formats::ItemKind;
 using link::isOneOf;
+using start::PcTask;
 
 constexpr double secondsPerMinute = 60;
 
-// The end code of an ordinary or an auxiliary end is this plus its type.
-constexpr int firstEndCode = 128;
 enum EndCode : quint8 { EndedBySmbOrCan = 163, EndedByFormula = 164, EndedByDigitalInput = 165 };
 
 int operatorNamed(const QString &name)
@@ -49,12 +52,6 @@ float hmsSeconds(const QString &text)
     return float(start::ParseHmsTime(text) / start::timeUnitsPerSecond);
 }
 
-bool hasDigitalInputs()
-{
-    return base::settings().Special_GUI == records::DigitalIoVariant
-           || base::settings().SW_DIG_IN_Boards != 0;
-}
-
 // Makes one end row of the step into an entry, if the PC has to judge it.
 class EndReader
 {
@@ -71,19 +68,29 @@ public:
 
     std::optional<TActiveEnd> read()
     {
-        const int type = m_end.EndType;
-        if (start::isCanEnd(m_row))
+        const int oper = start::operatorOf(m_row);
+        m_end.task = start::pcTaskOf(base::settings(), m_pass.data.TestStep, m_end.EndType, oper);
+        switch (m_end.task) {
+        case PcTask::CanSignal:
             return onCanSignal();
-        if (type == EndKind::SmbTemperature)
+        case PcTask::BatteryTemperature:
             return withValueIn(0, EndedBySmbOrCan);
-        if (type == EndKind::SmbValue)
+        case PcTask::BatteryRegister:
             return onSmbRegister();
-        if (isAuxType(type))
+        case PcTask::AuxInput:
             return onAuxInput();
-        if (type == EndKind::DigitalInput && hasDigitalInputs())
+        case PcTask::DigitalInputs:
             return onDigitalInputs();
-        if (type == EndKind::UserDefined)
+        case PcTask::Formula:
             return onFormula();
+        case PcTask::Reading:
+            m_end.EndOperator = oper;
+            return ordinary();
+        case PcTask::Action:
+            return {};
+        case PcTask::None:
+            break;
+        }
         if (m_pass.data.ActiveStep.StepType == start::StepKind::CellBalance && takeBalanceSetting())
             return {};
         return isSupervised() ? ordinary() : std::nullopt;
@@ -111,7 +118,7 @@ private:
     TActiveEnd onAuxInput()
     {
         m_end.source = auxInputOf(m_pass.channel, m_end.EndType, numberInField(m_value, 0));
-        return withValueIn(1, firstEndCode + m_end.EndType);
+        return withValueIn(1, link::firstEndCode + m_end.EndType);
     }
 
     TActiveEnd onSmbRegister()
@@ -180,8 +187,7 @@ private:
     {
         const int system = base::settings().SystemType;
         return (system == 5 && m_pass.data.ActiveStep.StepType == start::StepKind::Waveform)
-               || (system == 1 && !m_texts.SentToFW) || (isElectrical() && needsHistory(m_end.EndOperator))
-               || start::endsByBatterysCurrent(m_pass.data.TestStep, m_end.EndType, m_end.EndOperator);
+               || (system == 1 && !m_texts.SentToFW);
     }
 
     std::optional<TActiveEnd> ordinary()
@@ -196,7 +202,7 @@ private:
                        EndKind::LastHalfCycleWattHours, EndKind::HalfCycleTime);
         if (type != EndKind::StepTime && !isElectrical() && !isCounter && !isLeftOut)
             return {};
-        withValueIn(0, firstEndCode + type);
+        withValueIn(0, link::firstEndCode + type);
         m_end.goesByCurrent = isOneOf(type, EndKind::Current, EndKind::Power, EndKind::Resistance);
         if (!isElectrical() || !m_value.contains(u'/'))
             m_end.windowSeconds = 0;
@@ -250,17 +256,6 @@ void loadEndConditions(Pass &pass)
         if (std::optional<TActiveEnd> end = EndReader(pass, row).read())
             pass.data.ActiveEnd.push_back(std::move(*end));
     }
-}
-
-bool isAuxType(int type)
-{
-    return type >= EndKind::AuxVoltage && type <= EndKind::Pressure;
-}
-
-bool needsHistory(int endOperator)
-{
-    return isOneOf(endOperator, Operator::RisingD1, Operator::FallingD1, Operator::RisingD2,
-                   Operator::FallingD2, Operator::AboveD1, Operator::BelowD1, Operator::BelowPeak);
 }
 
 int auxInputOf(int channel, int type, double number)

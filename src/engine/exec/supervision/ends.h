@@ -23,12 +23,8 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now);
 // The position among all of the channel's auxiliary inputs of the `number`th of that end or report type.
 // Both count from 1.
 int auxInputOf(int channel, int type, double number);
-bool isAuxType(int type);
 
 // Whether the sample that a difference is taken from is a window old. `now` as above.
 bool windowHasPassed(const TActiveEnd &end, qint64 now);
-
-// Whether the operator compares with earlier values, which no board keeps.
-bool needsHistory(int endOperator);
 
 } // namespace engine::exec

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/base/unit.h"
+#include "engine/start/compiler/pctasks.h"
 #include "formats/expression/statements.h"
 #include "formats/procedure/steprows.h"
 #include "records/procedures/compiled.h"
@@ -17,6 +18,7 @@ struct TActiveStep {
 
 // An end condition that the PC evaluates.
 struct TActiveEnd {
+    start::PcTask task{};
     int EndType = 0;     // start::EndKind
     int EndOperator = 0; // start::Operator
     float Value = 0;

@@ -4,7 +4,7 @@ namespace engine::start {
 
 // The places in link::endTypeNames, for ends and reports alike.
 namespace EndKind {
-enum : int {
+enum Code : int {
     Unknown = -1,
     None,
     StepTime,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/oneof.h"
 #include "records/fields.h"
 #include "records/procedures/stepkind.h"
 #include "records/procedures/stepparam.h"
@@ -28,6 +29,19 @@ enum : int {
     AboveD1 = 16,
     BelowD1,
 };
+}
+
+// A change over a window of time.
+constexpr bool isSlope(int oper)
+{
+    using namespace Operator;
+    return platform::isOneOf(oper, RisingD1, FallingD1, RisingD2, FallingD2, AboveD1, BelowD1);
+}
+
+// Compares with earlier values, which no board keeps.
+constexpr bool needsHistory(int oper)
+{
+    return oper == Operator::BelowPeak || isSlope(oper);
 }
 
 enum class LimitMode { None, Current, Voltage, Power, Resistance };

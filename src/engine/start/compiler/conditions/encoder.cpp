@@ -4,6 +4,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/conditions/pulse.h"
 #include "engine/start/compiler/conditions/quantities.h"
+#include "engine/start/compiler/pctasks.h"
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "platform/texts/numbers.h"
@@ -22,23 +23,13 @@ constexpr i64 never = 0x7FFF'0000'0000 | longestReportInterval;
 
 bool holdsText(int kind)
 {
-    return isOneOf(kind, UserDefined, SetVariable, SendCan, SendMail, SetSmb, SmbExtended,
-                   SetChamberTemperature);
+    return isOneOf(pcTaskOf(kind), PcTask::Formula, PcTask::Action);
 }
 
-bool isAuxInput(int kind)
+PcTask taskOf(const StepCompileContext &context, const Condition &condition)
 {
-    return kind >= AuxVoltage && kind <= Pressure;
-}
-
-bool isForPc(const StepCompileContext &context, const Condition &condition)
-{
-    if (isOneOf(condition.kind, Current, Voltage, Power))
-        return condition.isEnd
-               && (condition.oper == Operator::BelowPeak || isSlope(condition.oper)
-                   || endsByBatterysCurrent(context.Step, condition.kind, condition.oper));
-    return holdsText(condition.kind) || isAuxInput(condition.kind)
-           || isOneOf(condition.kind, SmbTemperature, SmbValue, Can);
+    return condition.isEnd ? pcTaskOf(context.target.settings, context.Step, condition.kind, condition.oper)
+                           : pcTaskOf(condition.kind);
 }
 
 i64 LongestReportInterval(const StepCompileContext &context)
@@ -116,7 +107,8 @@ Refusable<void> encodeImpedance(const StepCompileContext &context, const Conditi
 Refusable<void> encodeValue(StepCompileContext &context, const Condition &condition, double value,
                             dlERParam &Er)
 {
-    if (isForPc(context, condition)) {
+    // Digital inputs keep their place, with a pattern that no line is part of.
+    if (!isOneOf(taskOf(context, condition), PcTask::None, PcTask::DigitalInputs)) {
         SetPcSideEnd(context, condition.isEnd, Er);
         return {};
     }
@@ -141,8 +133,8 @@ Refusable<void> encodeValue(StepCompileContext &context, const Condition &condit
 
 u16 boardPattern(const CompileTarget &target, std::span<const char> pattern, int softwareBoards)
 {
-    const bool byPc = softwareBoards != 0 || target.settings.Special_GUI == records::DigitalIoVariant;
-    return link::ParseDigitalMask(byPc ? QString("XXXXXXXX") : platform::fieldText(pattern));
+    return link::ParseDigitalMask(
+        pcServesLines(target.settings, softwareBoards) ? QString("XXXXXXXX") : platform::fieldText(pattern));
 }
 
 Refusable<void> EncodeStepLimits(StepCompileContext &context, const Condition &condition, dlERParam &Er)

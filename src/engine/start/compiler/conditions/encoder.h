@@ -20,12 +20,6 @@ struct Condition {
 Refusable<void> EncodeStepLimits(StepCompileContext &context, const Condition &condition,
                                  records::dlERParam &Er);
 
-constexpr bool isSlope(int oper)
-{
-    using namespace Operator;
-    return link::isOneOf(oper, RisingD1, FallingD1, RisingD2, FallingD2, AboveD1, BelowD1);
-}
-
 // A pattern of digital lines; one that touches none where the PC serves the lines.
 records::u16 boardPattern(const CompileTarget &target, std::span<const char> pattern, int softwareBoards);
 

@@ -1,6 +1,7 @@
 #include "engine/start/compiler/step/textchecks.h"
 
 #include "engine/start/compiler/endkinds.h"
+#include "engine/start/compiler/pctasks.h"
 #include "records/procedures/stepkind.h"
 
 namespace engine::start {
@@ -18,9 +19,8 @@ bool hasCommaInNumber(std::string_view text)
 
 bool holdsNumbers(int endKind)
 {
-    using namespace EndKind;
-    return !isOneOf(endKind, UserDefined, SetVariable, SendCan, SendMail, ChamberProcedure, SetSmb,
-                    SmbExtended, SetChamberTemperature);
+    return !isOneOf(pcTaskOf(endKind), PcTask::Formula, PcTask::Action)
+           && endKind != EndKind::ChamberProcedure;
 }
 
 Refusable<void> checkCommas(const StepCompileContext &context)
@@ -92,7 +92,8 @@ Refusable<void> checkTexts(const StepCompileContext &context)
     for (const EndParam &end : step.Ends) {
         if (!hasOnlyEnds(context) || isBlank(end.SType))
             break;
-        if (!isCanEnd(end) && endKindOf(end.SType) == EndKind::Unknown)
+        const int kind = endKindOf(end.SType);
+        if (!isCanEnd(end) && (kind == EndKind::Unknown || pcTaskOf(kind) == PcTask::Action))
             return unknown("end condition", end.SType);
     }
     return checkCommas(context);

@@ -224,6 +224,7 @@ TEST(Conditions, AreRefusedWhereTheBoardCannotKeepThem)
 
     EXPECT_FALSE(compileOne(ending("Themocpl", "0/45"), {oneThermocouple}));
     EXPECT_FALSE(compileOne(ending("Amp Hour", "1E12")));
+    EXPECT_FALSE(compileOne(ending(" SetVar ", "VAR1=2"))) << "a report's action, which nobody would judge";
     EXPECT_FALSE(compileOne(pulse("0.02", "0.05"), {board(1, 5)}));
     const Step trayAction = charge("1").end("Voltage ", ">= ", "4", "200");
     EXPECT_FALSE(compileOne(trayAction));
