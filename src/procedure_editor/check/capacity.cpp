@@ -1,6 +1,6 @@
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 // How much a step, and a control board, can hold and work through.
 namespace editor {

@@ -3,7 +3,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 namespace editor {

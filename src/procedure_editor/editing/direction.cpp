@@ -2,7 +2,7 @@
 
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/steps/procedure.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 #include "procedure_editor/editing/gridlayout.h"
 
 namespace editor {
@@ -133,10 +133,9 @@ void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before)
 
 void dropOperMetAtOnce(TStepInfo &step, TStepError &errors, int slot)
 {
-    constexpr auto counters = EndKinds::range(EndKind::AmpHour, EndKind::HcTime);
     const bool countsDown = QChar::fromLatin1(step.Options.Option3).toUpper() == u'Y';
     const EndSlot &end = step.Ends[slot];
-    if (counters.contains(end.EndType) && end.EndOp == Oper::AtMost && !countsDown)
+    if (countedEnds.contains(end.EndType) && end.EndOp == Oper::AtMost && !countsDown)
         ClearEndOper(step, errors, slot);
 }
 

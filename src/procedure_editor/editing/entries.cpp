@@ -4,6 +4,7 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/values/valueparsers.h"
+#include "procedure_editor/core/vocabulary/allowed.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/editing/celleditor.h"
@@ -14,18 +15,17 @@
 namespace editor {
 namespace {
 
-void completeEndType(EndSlot &end)
+// The only operator that it allows comes with an end.
+void completeEndType(Steps &steps, CellPlace place)
 {
-    using enum EndKind;
-    constexpr auto comparedForEquality = EndKinds::range(IoIn, LoopCount) | EndKinds::range(TimeHigh, Joule)
-                                         | EndKinds::range(Humidity, Tolerance)
-                                         | EndKinds::range(InitAddress, PeriodicI2cOption) | StepTime;
-    if (end.EndType != Can)
+    EndSlot &end = steps[place.step].Ends[place.slot];
+    if (end.EndType != EndKind::Can)
         end.EndTypeStr.clear();
-    if (comparedForEquality.contains(end.EndType))
+    if (end.EndType == EndKind::StepTime)
         end.EndOp = Oper::Equal;
-    else if (EndKinds::range(LhcAhr, LhcTime).contains(end.EndType))
-        end.EndOp = Oper::TimesLast;
+    else if (const auto opers = AllowedEndOpers(steps, place.step, place.slot).members();
+             end.EndType != EndKind::None && opers.size() == 1)
+        end.EndOp = opers.front();
 }
 
 struct Verdict {
@@ -116,7 +116,7 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
         const ValueForm before = valueFormOf(end);
         if (place.column == Column::EndType) {
             end.EndType = EndTypeIndex(name);
-            completeEndType(end);
+            completeEndType(procedure.StepInfo, place);
             dropOperMetAtOnce(step, errors, place.slot);
         } else {
             end.EndOp = EndOperIndex(name);

@@ -4,7 +4,7 @@
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/steps/procedure.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 namespace editor {
 namespace {

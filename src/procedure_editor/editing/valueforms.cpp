@@ -1,19 +1,34 @@
 #include "procedure_editor/editing/valueforms.h"
 
 #include "procedure_editor/core/values/fittednumbers.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 namespace editor {
 
 ValueForm valueFormOf(const EndSlot &end)
 {
-    if (end.EndType == EndKind::SmbVal)
+    switch (rowOf(end.EndType).form) {
+    case EndForm::None:
+        return ValueForm::None;
+    case EndForm::Time:
+        return ValueForm::Time;
+    case EndForm::Count:
+    case EndForm::WholeNumber:
+    case EndForm::Number:
+    case EndForm::Thousandths:
+    case EndForm::InputAndNumber:
+        return ValueForm::Number;
+    case EndForm::Text:
+    case EndForm::OptionalText:
+        return ValueForm::Text;
+    case EndForm::SmbRegister:
         return end.EndOp == Oper::Equal ? ValueForm::RegisterBits : ValueForm::RegisterNumber;
-    return timeEnds.contains(end.EndType)                          ? ValueForm::Time
-           : (wholeNumberEnds | decimalEnds).contains(end.EndType) ? ValueForm::Number
-           : textEnds.contains(end.EndType)                        ? ValueForm::Text
-           : end.EndType == EndKind::Proceed                       ? ValueForm::None
-                                                                   : ValueForm::Bits;
+    case EndForm::Refused:
+    case EndForm::PortBits:
+    case EndForm::ChamberBits:
+        break;
+    }
+    return ValueForm::Bits;
 }
 
 ValueForm valueFormOf(const ReportSlot &report)

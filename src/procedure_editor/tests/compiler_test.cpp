@@ -7,7 +7,7 @@
 #include "procedure_editor/core/values/cells.h"
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/vocabulary/allowed.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/pulses/pulsesteps.h"
 

@@ -1,14 +1,14 @@
 #include "procedure_editor/core/config/chambers.h"
 
 #include "procedure_editor/core/config/systemsettings.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 namespace editor {
 namespace {
 
 using enum EndKind;
 
-constexpr EndKinds ofEveryChamber{DegreesC, Proceed};
+constexpr EndKinds ofEveryChamber = endsIn(EndGroup::Chamber);
 
 constexpr int typeWithOutputs = 27;
 constexpr int typeWithRamp = 50;

@@ -3,7 +3,7 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/core/files/steprows.h"
 #include "procedure_editor/core/steps/clearing.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 namespace editor {
 namespace {
@@ -27,7 +27,7 @@ bool takesSafetyEnds(const Steps &steps, int StepNum)
 
 std::vector<formats::EndParamStr> safetyEndsOf(const Steps &steps, int StepNum)
 {
-    constexpr EndKinds notAtRest{EndKind::Current, EndKind::AmpHour, EndKind::HcAhr};
+    constexpr EndKinds notAtRest = endsIn(EndGroup::FirstRest);
     std::vector<formats::EndParamStr> copies;
     if (!takesSafetyEnds(steps, StepNum))
         return copies;

@@ -3,15 +3,11 @@
 #include "platform/texts/text.h"
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/valuetexts.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 namespace editor {
 namespace {
-
-constexpr char bitsTip[] =
-    "Enter 8 characters, no spaces, for value.  Acceptable characters are 1, 0, or X (for example, "
-    "1001X11X). The first one is Chan bit 8, the last one Chan bit 1.";
 
 // How many rows of a step the column fills.
 int rowsOf(Column column)
@@ -38,35 +34,7 @@ QString endValueTip(const EndSlot &end)
     }
     if ((isVoltage || end.EndType == EndKind::Current) && Opers{Oper::Plus, Oper::Minus}.contains(end.EndOp))
         return "Enter the change since the step began";
-    switch (end.EndType) {
-    case EndKind::Voltage:
-        return "Enter the termination Voltage for the step";
-    case EndKind::PRate:
-        return "Enter the desired pRate as a floating point decimal (maximum of 8 characters)";
-    case EndKind::Phase:
-        return "Enter the phase as an integer";
-    case EndKind::Joule:
-        return " Enter the termination Joule for the step";
-    case EndKind::PulseOn:
-        return "Enter the Pulse Width in 1 mS integer increments";
-    case EndKind::RptStep:
-        return "Enter the report interval as an integer.";
-    case EndKind::IoIn:
-        return bitsTip;
-    case EndKind::DigitalOut:
-        return "Enter 16 characters, no spaces, for value.  Acceptable characters are 1, 0, or X (for "
-               "example, "
-               "1001X11X1001X11X). X means no change and it is not supported for all chamber types. Please "
-               "note "
-               "that the digital output is just set with this instruction.";
-    case EndKind::Proceed:
-        return "The test goes on as soon as the chamber has its set point, and doesn't wait for the "
-               "temperature.";
-    case EndKind::RampRate:
-        return "Temperature ramp rate in degC/minute.";
-    default:
-        return {};
-    }
+    return rowOf(end.EndType).tip.toString();
 }
 
 // A two-level pulse may have formula ends and actions besides what its dialog sets.
@@ -188,7 +156,7 @@ QString stepTypeTip(StepKind type)
         return "End will terminate the collection of data and open the test channel's relays. "
                "The last step of all test procedures must be an End step";
     case StepKind::IoOut:
-        return bitsTip;
+        return bitsTip.toString();
     case StepKind::AcImp:
     case StepKind::AcImpC:
         return "Step used to calculate the 1 kHz impedance of the Device Under Test";
@@ -209,7 +177,7 @@ QString FieldTip(const TStepInfo &step, Column column, int Row)
     case Column::Type:
         return stepTypeTip(step.StepType);
     case Column::ModeValue:
-        return step.StepMode == ModeKind::Bits ? bitsTip : "";
+        return step.StepMode == ModeKind::Bits ? bitsTip.toString() : QString();
     case Column::EndValue:
         return Row >= 0 && Row < endSlots ? endValueTip(step.Ends[Row]) : QString();
     default:

@@ -1,7 +1,7 @@
 #include "procedure_editor/core/values/fittednumbers.h"
 
 #include "procedure_editor/core/config/systemsettings.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 namespace editor {
 namespace {

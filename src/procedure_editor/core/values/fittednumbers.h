@@ -2,7 +2,6 @@
 
 #include "procedure_editor/core/steps/stepinfo.h"
 #include "procedure_editor/core/values/numbertexts.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
 
 // A number with all that belongs to it, in as many characters as the engine reads of its field.
 namespace editor {
@@ -31,18 +30,6 @@ std::optional<FittedNumber> modeNumber(const TStepInfo &step);
 std::optional<FittedNumber> limitNumber(const TStepInfo &step, int slot);
 std::optional<FittedNumber> endNumber(const TStepInfo &step, int slot);
 std::optional<FittedNumber> reportNumber(const TStepInfo &step, int slot);
-
-// The ends by the form of their value.
-inline constexpr EndKinds timeEnds{EndKind::StepTime, EndKind::SampleTime, EndKind::FinishTime};
-inline constexpr EndKinds wholeNumberEnds{EndKind::LoopCount, EndKind::Phase,  EndKind::PulseOn,
-                                          EndKind::RptStep,   EndKind::Period, EndKind::FirstSend};
-inline constexpr auto decimalEnds =
-    EndKinds::range(EndKind::Current, EndKind::LhcTime) | EndKinds::range(EndKind::Imp, EndKind::Can)
-    | auxiliaryEnds | EndKinds{EndKind::PRate, EndKind::DegreesC, EndKind::TimeHigh, EndKind::TimeLow,
-                               EndKind::Joule, EndKind::Humidity, EndKind::RampRate, EndKind::Tolerance};
-inline constexpr auto textEnds =
-    EndKinds::range(EndKind::InitAddress, EndKind::PeriodicValues)
-    | EndKinds{EndKind::Function, EndKind::InitI2cOption, EndKind::PeriodicI2cOption};
 
 inline constexpr auto decimalReports =
     ReportKinds::range(ReportKind::Current, ReportKind::WattHour) | auxiliaryReports;

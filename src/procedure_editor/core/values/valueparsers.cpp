@@ -6,7 +6,7 @@
 #include "procedure_editor/core/steps/procedure.h"
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/valuetexts.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 using platform::trim;
 
@@ -16,9 +16,9 @@ namespace {
 constexpr qsizetype errorTextWidth = 40;
 
 // The value is a multiple of the rate that its letter names. Only the NG system knows more than the C-rate.
-QString letters(QStringView everywhere, QStringView onNextGeneration = {})
+QString letters(QStringView rates)
 {
-    return isNextGeneration() ? everywhere.toString().append(onNextGeneration) : everywhere.toString();
+    return isNextGeneration() ? rates.toString() : rates.contains(u'C') ? "C" : "";
 }
 
 QString lettersOf(const TStepInfo &step)
@@ -28,11 +28,11 @@ QString lettersOf(const TStepInfo &step)
     case ModeKind::CurrentHigh:
         return letters(u"C");
     case ModeKind::Voltage:
-        return step.StepType == StepKind::Scan ? QString() : letters({}, u"V");
+        return step.StepType == StepKind::Scan ? QString() : letters(u"V");
     case ModeKind::Power:
-        return letters({}, u"P");
+        return letters(u"P");
     case ModeKind::Resistance:
-        return functionSteps.contains(step.StepType) ? QString() : letters({}, u"R");
+        return functionSteps.contains(step.StepType) ? QString() : letters(u"R");
     default:
         return {};
     }
@@ -40,28 +40,17 @@ QString lettersOf(const TStepInfo &step)
 
 QString lettersOf(LimitKind limit)
 {
-    if (limit == LimitKind::Current || limit == LimitKind::CurrentLow)
-        return letters(u"C");
-    return letters({}, limit == LimitKind::Voltage      ? u"V"
-                       : limit == LimitKind::Power      ? u"P"
-                       : limit == LimitKind::Resistance ? u"R"
-                                                        : u"");
-}
-
-QString lettersOf(EndKind end)
-{
-    using enum EndKind;
-    constexpr auto withCRate =
-        EndKinds::range(Power, HcWhr) | auxiliaryEnds | EndKinds{Current, LhcAhr, LhcWhr};
-    return letters(withCRate.contains(end) ? u"C" : u"", end == Voltage ? u"V" : end == Power ? u"P" : u"");
+    return letters(limit == LimitKind::Current || limit == LimitKind::CurrentLow ? u"C"
+                   : limit == LimitKind::Voltage                                 ? u"V"
+                   : limit == LimitKind::Power                                   ? u"P"
+                   : limit == LimitKind::Resistance                              ? u"R"
+                                                                                 : u"");
 }
 
 QString lettersOf(ReportKind report)
 {
     using enum ReportKind;
-    return letters(report == Voltage ? u"" : u"C", report == Voltage || report == AuxVolt ? u"V"
-                                                   : report == WattHour                   ? u"P"
-                                                                                          : u"");
+    return letters(report == Voltage ? u"V" : report == AuxVolt ? u"CV" : report == WattHour ? u"CP" : u"C");
 }
 
 // Each `read` says whether the text was of its form.
@@ -197,8 +186,6 @@ bool readSmbValue(QStringView text, EndSlot &end)
 
 bool readEndNumber(QStringView text, EndSlot &end)
 {
-    using enum EndKind;
-    constexpr EndKinds inThousandths{DegreesC, Phase, PulseOn, RptStep, Humidity, RampRate};
     if (auxiliaryEnds.contains(end.EndType)) {
         const auto [input, rest] = split(text, u'/');
         if (!readWord(input, end.EndAuxSMB))
@@ -211,9 +198,9 @@ bool readEndNumber(QStringView text, EndSlot &end)
             return false;
         text = number;
     }
-    if (!readNumber(text, lettersOf(end.EndType), end.EndValue.Value, end.EndParam))
+    if (!readNumber(text, letters(rowOf(end.EndType).rates), end.EndValue.Value, end.EndParam))
         return false;
-    if (inThousandths.contains(end.EndType))
+    if (rowOf(end.EndType).form == EndForm::Thousandths)
         end.EndValue.Value = float(std::nearbyint(asTyped(end.EndValue.Value) * 1000) / 1000);
     return true;
 }
@@ -221,28 +208,33 @@ bool readEndNumber(QStringView text, EndSlot &end)
 bool readEndValue(QStringView text, EndSlot &end)
 {
     constexpr int mostLoops = 32767, mostLoopsOnNextGeneration = 65535;
-    switch (end.EndType) {
-    case EndKind::IoIn:
-        return readBits(text, end.EndValue);
-    case EndKind::DigitalOut:
-        return readBits(text, end.EndValue, chamberOutputBits);
-    case EndKind::LoopCount:
+    switch (rowOf(end.EndType).form) {
+    case EndForm::Refused:
+        return false;
+    case EndForm::None:
+        return text.isEmpty();
+    case EndForm::Time:
+        return readTime(text, end.EndValue.Value);
+    case EndForm::Count:
         return readInteger(text, end.EndValue.Value, 0,
                            isNextGeneration() ? mostLoopsOnNextGeneration : mostLoops);
-    case EndKind::SmbVal:
-        return readSmbValue(text, end);
-    case EndKind::Proceed:
-        return text.isEmpty();
-    default:
-        break;
-    }
-    if (textEnds.contains(end.EndType)) {
+    case EndForm::WholeNumber:
+    case EndForm::Number:
+    case EndForm::Thousandths:
+    case EndForm::InputAndNumber:
+        return readEndNumber(text, end);
+    case EndForm::Text:
+    case EndForm::OptionalText:
         end.EndValue.StringValue = text.toString();
         return true;
+    case EndForm::PortBits:
+        return readBits(text, end.EndValue);
+    case EndForm::ChamberBits:
+        return readBits(text, end.EndValue, chamberOutputBits);
+    case EndForm::SmbRegister:
+        return readSmbValue(text, end);
     }
-    if (timeEnds.contains(end.EndType))
-        return readTime(text, end.EndValue.Value);
-    return (decimalEnds | wholeNumberEnds).contains(end.EndType) && readEndNumber(text, end);
+    return false;
 }
 
 bool readReportValue(QStringView text, StepKind type, ReportSlot &report)
@@ -320,7 +312,7 @@ void RefuseLimitValue(const QString &text, TStepInfo &step, int slot)
 
 bool ParseEndValue(QStringView typed, TStepInfo &step, int slot)
 {
-    constexpr EndKinds maybeEmpty{EndKind::Proceed, EndKind::InitValue, EndKind::PeriodicValues};
+    constexpr EndKinds maybeEmpty = endsOfForm(EndForm::None, EndForm::OptionalText);
     const QString text = trim(typed);
     EndSlot &end = step.Ends[slot];
     end.clearValue();

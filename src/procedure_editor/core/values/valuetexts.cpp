@@ -9,7 +9,7 @@
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/values/valueparsers.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 using platform::trim;
 
@@ -111,15 +111,18 @@ QString EndValueText(const TStepInfo &step, int slot, TextFor use)
         return *text;
     if (const auto number = endNumber(step, slot))
         return number->text(use);
-    switch (end.EndType) {
-    case EndKind::SmbVal:
+    switch (rowOf(end.EndType).form) {
+    case EndForm::SmbRegister:
         return smbValueText(end, use);
-    case EndKind::IoIn:
+    case EndForm::PortBits:
         return bitsOf(end.EndValue);
-    case EndKind::DigitalOut:
+    case EndForm::ChamberBits:
         return bitsOf(end.EndValue, chamberOutputBits);
+    case EndForm::Text:
+    case EndForm::OptionalText:
+        return end.EndValue.StringValue;
     default:
-        return textEnds.contains(end.EndType) ? end.EndValue.StringValue : QString();
+        return {};
     }
 }
 

@@ -4,6 +4,7 @@
 
 namespace editor {
 
+// In the order of the lists that offer them. ends.h has the rest.
 // clang-format off
 enum class EndKind : qint8 {
     None = -1,
@@ -15,12 +16,5 @@ enum class EndKind : qint8 {
     PeriodicI2cOption,
 };
 // clang-format on
-
-// Their value begins with the number of an auxiliary input.
-inline constexpr EndKinds auxiliaryEnds{EndKind::AuxVolt,  EndKind::Thermocouple, EndKind::Thermistor,
-                                        EndKind::Pressure, EndKind::TempNtc,      EndKind::TempPtc};
-// The ends that take room in a board's table.
-inline constexpr auto boardEnds =
-    EndKinds::range(EndKind::StepTime, EndKind::LhcTime) | EndKinds{EndKind::LoopCount, EndKind::TestTime};
 
 } // namespace editor

@@ -2,7 +2,7 @@
 
 #include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 
 namespace editor {
 namespace {
@@ -10,7 +10,8 @@ namespace {
 constexpr qsizetype codeWidth = 8;
 constexpr qsizetype operatorWidth = 3;
 
-// Each table is indexed by its codes. Blanks in front of a file's code are part of it.
+// Each table is indexed by its codes; that of the ends is endRows. Blanks in front of a file's code are part
+// of it.
 struct Entry {
     QStringView name;
     QStringView code;
@@ -47,26 +48,6 @@ constexpr Entry limits[] = {
     {u"Repeat count", u"RptCnt"}, {u"Suppression count", u"SupprCnt"}, {u"SMBVolt", u"SMBVolt"},
 };
 
-constexpr Entry endTypes[] = {
-    {u"Step Time", u"StepTime"}, {u"Current", u"Current"}, {u"Voltage", u"Voltage"}, {u"Power", u" Power"},
-    {u"Amp Hour", u"Amp Hour"}, {u"Watt Hour", u"Watt Hr"},
-    {u"HC-AHr", u" HC AHr"}, {u"HC-WHr", u" HC WHr"}, {u"HC-Time", u"HC Time"},
-    {u"LHC-AHr", u"LHC Ahr"}, {u"LHC-WHr", u"LHC Whr"}, {u"LHC-Time", u"LHC Time"},
-    {u"Aux Volt", u"Aux Volt"}, {u"Thermocouple", u"Themocpl"}, {u"Thermocouple: T", u" Therm_T"},
-    {u"Thermistor", u"Thermstr"}, {u"Pressure", u"Pressure"}, {u"I/O: in", u"I/O : In"}, {u"pRate", u"  pRate"},
-    {u"Degrees C", u"DegreesC"}, {u"Loop Count", u"Loop Cnt"}, {u"Test Time", u"TestTime"},
-    {u"Time High (mS)"}, {u"Time Low (mS)"}, {u"Phase", u"Phase"}, {u"Joule", u"Joule"},
-    {u"PulseOn", u"PulseOn"}, {u"Rpt/Step", u"Rprt/Stp"}, {u"SMB Val", u"SMB Val"}, {u"Imp", u"Imp"},
-    {u"SMB Thermistor", u"Temp_SMB"}, {u"Cell Voltage", u"CellVolt"}, {u"Cell Current", u"CellCurr"},
-    {u"CAN"}, {u"Function", u"User Def"}, {u"Rel. Humidity %", u"RelHum%"}, {u"Digital OUT", u"EVDigOut"},
-    {u"Proceed", u"EVProced"}, {u"Ramp rate", u"EVRamp"},
-    {u"Sample Time", u"Sample T"}, {u"Finish Time", u"Finish T"}, {u"Tolerance", u"Toleranc"},
-    {u"Temp NTC", u"T_NTC"}, {u"Temp PTC", u"T_PTC"},
-    {u"Init Address", u"InitAddr"}, {u"Init Value", u"InitVal"}, {u"Validate", u"InitChk"},
-    {u"Periodic Address", u"PerAddr"}, {u"Periodic Values", u"PerVal"}, {u"Period", u"PerPer"},
-    {u"First send", u"PerFirst"}, {u"Init I2C Option", u"InitI2CO"}, {u"Periodic I2C Option", u"PerI2COp"},
-};
-
 constexpr Entry operators[] = {
     {u"=", u" ="}, {u"+", u" +"}, {u"-", u" -"}, {u">=", u">="}, {u"<=", u"<="}, {u"<pk", u"<pk"},
     {u"+d1", u"+d1"}, {u"-d1", u"-d1"}, {u"+d2", u"+d2"}, {u"-d2", u"-d2"}, {u"<", u" <"}, {u">*", u">*"},
@@ -88,7 +69,6 @@ constexpr Entry reports[] = {
 static_assert(std::size(stepTypes) == size_t(StepKind::SmbRefresh) + 1);
 static_assert(std::size(modes) == size_t(ModeKind::Deactivate) + 1);
 static_assert(std::size(limits) == size_t(LimitKind::SmbVolt) + 1);
-static_assert(std::size(endTypes) == size_t(EndKind::PeriodicI2cOption) + 1);
 static_assert(std::size(operators) == size_t(Oper::PulseEqual) + 1);
 static_assert(std::size(reports) == size_t(ReportKind::TempPtc) + 1);
 
@@ -105,22 +85,22 @@ QString fileCode(Table table, Code code, qsizetype width = codeWidth)
 }
 
 template<typename Code>
-Code find(Table table, QStringView text, const auto &textOf)
+Code find(const auto &table, QStringView text, const auto &textOf)
 {
     const auto found = std::ranges::find(table, text, textOf);
-    return text.isEmpty() || found == table.end() ? Code::None : Code(found - table.begin());
+    return text.isEmpty() || found == std::end(table) ? Code::None : Code(found - std::begin(table));
 }
 
 template<typename Code>
-Code findName(Table table, QStringView name)
+Code findName(const auto &table, QStringView name)
 {
-    return find<Code>(table, name, &Entry::name);
+    return find<Code>(table, name, [](const auto &entry) { return entry.name; });
 }
 
 template<typename Code>
-Code findCode(Table table, QStringView code)
+Code findCode(const auto &table, QStringView code)
 {
-    return find<Code>(table, platform::trim(code), [](const Entry &entry) { return entry.code.trimmed(); });
+    return find<Code>(table, platform::trim(code), [](const auto &entry) { return entry.code.trimmed(); });
 }
 
 // Only the NG system has these two sensors.
@@ -197,22 +177,22 @@ LimitKind LimitFromCode(QStringView code)
 
 QString EndTypeNames(EndKind end)
 {
-    return entryOf(endTypes, ifNamedHere(end)).name.toString();
+    return rowOf(ifNamedHere(end)).name.toString();
 }
 
 EndKind EndTypeIndex(QStringView name)
 {
-    return ifNamedHere(findName<EndKind>(endTypes, name));
+    return ifNamedHere(findName<EndKind>(endRows, name));
 }
 
 QString EndTypeToCode(EndKind end)
 {
-    return fileCode(endTypes, end);
+    return rowOf(end).code.toString().leftJustified(codeWidth);
 }
 
 EndKind EndTypeFromCode(QStringView code)
 {
-    return findCode<EndKind>(endTypes, code);
+    return findCode<EndKind>(endRows, code);
 }
 
 QString EndOperNames(Oper oper)

@@ -3,7 +3,7 @@
 #include "platform/texts/numbers.h"
 #include "procedure_editor/core/values/fittednumbers.h"
 #include "procedure_editor/core/values/numbertexts.h"
-#include "procedure_editor/core/vocabulary/endkinds.h"
+#include "procedure_editor/core/vocabulary/ends.h"
 #include "procedure_editor/core/vocabulary/names.h"
 
 namespace editor {

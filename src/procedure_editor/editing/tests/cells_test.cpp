@@ -71,6 +71,28 @@ TEST_F(Cells, ListsOfferOnlyWhatFitsThePlace)
     EXPECT_EQ(procedure.StepInfo[5].Ends[1].EndParam, plainValue);
 }
 
+TEST_F(Cells, WhatComesWithAnEndPassesTheCheck)
+{
+    using enum StepKind;
+    for (const StepKind type : {Charge, Rest, ZodeZaro, EmlpChg, EmlpDis, Chamber, Loop1}) {
+        const Procedure before = typed({resting(), Typed(type)});
+        for (const QString &end : choicesFor(before.StepInfo, {1, 0, Column::EndType})) {
+            Procedure changed = before;
+            must(UpdateComboChange(changed, {1, 0, Column::EndType}, end));
+            HasSyntaxErrors(changed, {});
+            const EndSlot &slot = changed.StepInfo[1].Ends[0];
+            const TStepError &marks = changed.StepError[1];
+            EXPECT_FALSE((slot.EndOp != Oper::None && marks.EndOpErr[0])
+                         || (slot.EndParam != noValue && marks.EndValueErr[0]))
+                << int(type) << ' ' << end.toStdString();
+        }
+    }
+    enter(procedure, 6, "E-Chamber|||||Degrees C||25");
+    enter(procedure, 6, "Proceed", 1, Column::EndType);
+    EndAsLastStep(procedure.StepInfo);
+    EXPECT_FALSE(HasSyntaxErrors(procedure, {})) << syntaxCheckMessages(procedure).join(u' ').toStdString();
+}
+
 TEST_F(Cells, ANewTypeDropsWhatItDoesNotAllowAndClosesTheGaps)
 {
     enter(procedure, 3, "Rest");
@@ -410,7 +432,7 @@ TEST_F(Cells, PastedStepsStopWhereTheCopiedOnesDo)
     enter(procedure, 4, "Voltage|>=|4.3|152", 2, Column::EndType); // "Emergency"
     must(PasteGrid(procedure, {6, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 2, Column::Note})));
     EXPECT_THAT(rowsOf(procedure, 7).mid(1),
-                ElementsAre("|||||Function||VOLT>4.3|007", "|||||Voltage|>=|4.3|152"));
+                ElementsAre("|||||Function|:|VOLT>4.3|007", "|||||Voltage|>=|4.3|152"));
 }
 
 TEST_F(Cells, PastedSafetyEndsGuardTheChannelOnlyFromARestInStep1)
