@@ -205,6 +205,20 @@ TEST(Dialog, StaysOnTheScreenWhenItGrows)
     EXPECT_TRUE(room.contains(dialog.frameGeometry()));
 }
 
+// A window manager that is still placing it would leave it in the corner.
+TEST(Dialog, IsShownInTheSizeThatItKeeps)
+{
+    CellDialog dialog;
+    dialog.layout()->setSizeConstraint(QLayout::SetFixedSize);
+    dialog.sizeHint();
+    dialog.form->setRowVisible(&test::child(dialog, "NameEdit"), false);
+    dialog.show();
+    const QSize first = dialog.size();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&dialog));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog.size(), first);
+}
+
 TEST(NumberField, HasNoValueForRubbish)
 {
     NumberField field("count", {.min = -5, .max = 2000, .whole = true});

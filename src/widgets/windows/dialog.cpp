@@ -14,6 +14,8 @@
 #include <QVBoxLayout>
 #include <QWindow>
 
+#include <ranges>
+
 namespace widgets {
 namespace {
 
@@ -119,6 +121,20 @@ void Dialog::setEscapeButton(QPushButton *button)
 void Dialog::askBeforeLosing(std::function<QString()> unsaved, Keeping word)
 {
     m_unsaved.emplace_back(std::move(unsaved), word);
+}
+
+// Rows that were hidden before count in Qt's first size, and a window that shrinks while the window manager
+// places it may end up in the corner of the screen, its title bar outside.
+void Dialog::setVisible(bool visible)
+{
+    if (visible && !isVisible()) {
+        const QList<QWidget *> content = findChildren<QWidget *>();
+        for (const QWidget *inner : content | std::views::reverse) {
+            if (inner->layout())
+                inner->layout()->activate();
+        }
+    }
+    QDialog::setVisible(visible);
 }
 
 // The window may be taken away while a question is open.

@@ -45,6 +45,7 @@ public:
     void askBeforeLosing(std::function<QString()> unsaved, Keeping word = Keeping::Saved);
     // By "Close", Escape or the X. accept() asks nothing.
     void reject() override;
+    void setVisible(bool visible) override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
