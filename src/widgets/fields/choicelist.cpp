@@ -44,6 +44,8 @@ void ChoiceList::showPopup()
     if (std::exchange(m_searchedView, view()) != view())
         searchByTyping(*view(), {}, m_letters.place());
     QComboBox::showPopup();
+    if (currentIndex() < 0) // the view would take its first entry for Enter without marking it
+        view()->selectionModel()->clearCurrentIndex();
 }
 
 void ChoiceList::keyPressEvent(QKeyEvent *event)

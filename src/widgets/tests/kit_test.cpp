@@ -514,6 +514,20 @@ TEST(ChoiceList, IsSearchedAlikeWhileItIsOpenAndAnewEachTime)
     list->hidePopup();
 }
 
+TEST(ChoiceList, TakesOnlyAMarkedEntryWhileItIsOpen)
+{
+    Dialog dialog("ChoiceDialog", "Choice");
+    QComboBox *list = dialog.add(choice("Type", {"Charge", "Discharge"}, -1));
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    list->showPopup();
+    QTest::keyClick(list->view(), Qt::Key_Return);
+    EXPECT_EQ(list->currentText(), "");
+    QTest::keyClick(list->view(), Qt::Key_Down);
+    QTest::keyClick(list->view(), Qt::Key_Return);
+    EXPECT_EQ(list->currentText(), "Charge");
+}
+
 TEST(Table, TakesATypedNumberOnlyAsAWhole)
 {
     QStringList chosen(4, "None"), free{"None"};
