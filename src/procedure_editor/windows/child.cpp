@@ -150,7 +150,7 @@ bool TChild::meansTheCopiedCells()
         return true;
     if (!confirmCarefully(
             "Something else has been copied since. Do you want to paste the cells that were copied "
-            "before it?\n\nTo enter a copied text into a cell, click that cell again and paste it then."))
+            "before it?\n\nTo enter a copied text into a cell, double-click that cell and paste it then."))
         return false;
     m_copied.passedOver = present;
     return true;
