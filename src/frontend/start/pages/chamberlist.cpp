@@ -18,8 +18,10 @@ void ChamberList::LoadEVCombo()
 
 void ChamberList::setNeeded(bool needed)
 {
-    if (needed != m_needed)
-        setCurrentIndex(needed ? m_proposed : -1);
+    if (!needed)
+        setCurrentIndex(-1);
+    else if (!m_needed)
+        setCurrentIndex(m_proposed);
     m_needed = needed;
     showState();
 }

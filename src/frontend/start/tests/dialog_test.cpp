@@ -308,6 +308,8 @@ TEST_F(StartDialog, PageFiveHasAChamberListOfItsOwnAndKeepsItsFields)
     settings().Environmental_Chamber = 23;
     lab.putProcedure("Cold", {Step("EnvChmbr"), endStep()});
     open();
+    choose("QuickCheck.000");
+    EXPECT_EQ(textOf("EVCombo_5"), "") << "the test would hold a chamber that it doesn't use";
     choose("Cold.000");
     enter("EVCombo_5", "Chamber  10");
     enter("LOTno5Edit", "L1");
