@@ -56,6 +56,7 @@ struct State {
     std::set<int> dueSetPoints;                        // of chambers that get them without a chamber step
     std::map<int, records::TEVChamberStatus> setAside; // by chamber
     std::map<int, Awaited> awaited;                    // by chamber, while channels wait for it
+    QStringList standstills;                           // of this pass
     platform::DateTime firstPass = 0;
 };
 constinit UnitOf<State> state;
@@ -182,10 +183,17 @@ void tellMissingHumidity(int number)
     base::showNextEvent();
 }
 
-void tellStandstill(const QString &sentence)
+void noteStandstill(const QString &sentence)
 {
     if (!sentence.isEmpty())
-        ShowStatusText(sentence);
+        state->standstills << sentence;
+}
+
+// All chambers share the display, and may stand for days.
+void tellStandstills()
+{
+    if (!state->standstills.isEmpty())
+        ShowStatusText(state->standstills.join(u'\n'));
 }
 
 void release(int channel)
@@ -227,7 +235,7 @@ bool advance(int number, const std::vector<int> &channels)
             chamber.ChamberState = SetPointReached;
         tellMissingHumidity(number);
         if (chamber.ChamberState == SetPointSent)
-            tellStandstill(awaited.approach.look(number, chamber));
+            noteStandstill(awaited.approach.look(number, chamber));
         return true;
     case SetPointReached:
         std::ranges::for_each(channels, release);
@@ -267,7 +275,7 @@ void tellWhomItWaitsFor(int number, const std::vector<qint64> &busy)
 {
     if (const auto awaited = state->awaited.find(number); awaited != state->awaited.end())
         awaited->second.approach = {}; // it may be elsewhere by the time that all wait again
-    ShowStatusText(
+    noteStandstill(
         QString("Chamber %1 waits for %2").arg(number).arg(platform::namedByNumber("channel", busy)));
 }
 
@@ -300,9 +308,9 @@ bool process(int number)
     if (areAny)
         exchangeWithoutAdvancing(number);
     if (stepConflict)
-        ShowStatusText(QString("Step conflict at chamber %1").arg(number));
+        noteStandstill(QString("Step conflict at chamber %1").arg(number));
     if (subLevelConflict)
-        ShowStatusText(QString("Sub level conflict at chamber %1").arg(number));
+        noteStandstill(QString("Sub level conflict at chamber %1").arg(number));
     if (!waiting.empty() && !busy.empty() && !areLeftBehind)
         tellWhomItWaitsFor(number, busy);
     return false;
@@ -378,6 +386,7 @@ extern "C" void ProcessEVChamber()
         refreshGlobalAuxValues();
         if (base::settings().Environmental_Chamber == records::NoChambers)
             return;
+        state->standstills.clear();
         bool changed = std::exchange(state->hasNewTemperature, false);
         for (int number = 1; number <= lastChamber; ++number) {
             if (state->setAside.contains(number) && hasTestThatGoesOn(number))
@@ -385,6 +394,7 @@ extern "C" void ProcessEVChamber()
             changed |= process(number);
             forgetOldReading(shared().chambers[number]);
         }
+        tellStandstills();
         writeWaitingReports();
         if (changed)
             base::StoreEVStatus(state->setAside);

@@ -59,6 +59,18 @@ TEST_F(Branches, TheThirdLowReadingInARowStopsTestingOnce)
     EXPECT_EQ(lab.countEvents(0, 63) + lab.countEvents(0, 64), 2);
 }
 
+TEST_F(Branches, WhatChambersWaitForHidesNoWarning)
+{
+    const StandIn chambers(dll::ProcessEVChamber,
+                           [] { mainWindow().showStatus("Chamber 1 waits for channel 2"); });
+    for (const auto &[isActive, shown] :
+         {std::pair(true, "Chamber 1 waits for channel 2"), {false, "The software has been suspended!!!"}}) {
+        const StandIn activity(dll::CheckActivity, [=](qint32) { return qint16(isActive ? -1 : 0); });
+        desk->window.HeartbeatTimer();
+        EXPECT_EQ(desk->statusLine(), shown);
+    }
+}
+
 TEST_F(Branches, AStalledShellStopsTestingOnceAndIsInTheLogIfATestWouldHaveGoneOn)
 {
     settings().SystemType = 1;

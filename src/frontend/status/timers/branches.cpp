@@ -305,7 +305,7 @@ void TimerBranches::heartbeatSteps(bool hasStalled)
 {
     const Profiled whole(ProfileSlot::HeartbeatTimer);
     m_step = HeartbeatStep::ShellFlush;
-    mainWindow().showStatus(hasStalled ? "The software has been suspended!!!" : "Messages");
+    mainWindow().showStatus(hasStalled ? "The software has been suspended!!!" : InfoPanel::noMessage);
     profiled(ProfileSlot::ShellFlush, FlushShellMem);
     profiled(ProfileSlot::DiskWatch, [this] {
         m_step = HeartbeatStep::DiskQuery;
@@ -314,7 +314,10 @@ void TimerBranches::heartbeatSteps(bool hasStalled)
         m_diskWatch.judge(space.map([](const platform::DiskSpace &disk) { return disk.available; }));
     });
     m_step = HeartbeatStep::Chambers;
+    const QString warning = m_window.infoPanel().message();
     profiled(ProfileSlot::Chambers, dll::ProcessEVChamber);
+    if (warning != InfoPanel::noMessage) // for what chambers wait would hide it for days
+        mainWindow().showStatus(warning);
     m_step = HeartbeatStep::End;
 }
 

@@ -114,7 +114,7 @@ QWidget *InfoPanel::systemStatus()
     m_message = lowView<QPlainTextEdit>("dn", "System status");
     m_message->setReadOnly(true);
     m_message->setFocusPolicy(Qt::NoFocus);
-    m_message->setPlainText("Messages");
+    m_message->setPlainText(noMessage);
     m_waiting = new controls::ProgressBarX("G1");
 
     m_boardList = lowView<QListWidget>("brdstatlist", "Failed boards");
@@ -133,8 +133,13 @@ QWidget *InfoPanel::systemStatus()
 
 void InfoPanel::showMessage(const QString &text)
 {
-    if (text != m_message->toPlainText())
+    if (text != message())
         m_message->setPlainText(text);
+}
+
+QString InfoPanel::message() const
+{
+    return m_message->toPlainText();
 }
 
 void InfoPanel::showRates(const LinkRates &rates)

@@ -25,9 +25,12 @@ class InfoPanel : public QWidget
     Q_OBJECT
 
 public:
+    static constexpr char noMessage[] = "Messages";
+
     explicit InfoPanel(bool showsSteps);
 
     void showMessage(const QString &text);
+    QString message() const;
     void showRates(const LinkRates &rates);
     void showFailedBoards(const std::vector<int> &boards); // from 0
 

@@ -447,6 +447,12 @@ TEST_F(Chamber, TellsWhyItsChannelsGoOnWaiting)
     bench.reports(1, Suspended, 0);
     EXPECT_EQ(toldAfter(1), "Chamber 7 waits for channel 2");
 
+    bench.positions[2].EVchamber = bench.positions[3].EVchamber = 8;
+    waitsAt(2, 4, warm);
+    bench.reports(3, Suspended, 0);
+    EXPECT_EQ(toldAfter(1), "Chamber 7 waits for channel 2\nChamber 8 waits for channel 4");
+    bench.positions[2].EVchamber = bench.positions[3].EVchamber = 0;
+
     waitsAt(1, 4, warm);
     EXPECT_EQ(toldAfter(5), "");
     EXPECT_EQ(toldAfter(10), "Chamber 7 does not answer");
