@@ -1,6 +1,5 @@
 #include "engine/link/vocabulary.h"
 
-#include "engine/link/endnames.h"
 #include "records/procedures/endtexts.h"
 
 namespace engine::link {
@@ -42,11 +41,6 @@ QString ChannelEndTypeText(unsigned code)
 int StepTypeCode(QStringView name)
 {
     return indexOf(stepTypeNames, name);
-}
-
-int EndTypeCode(QStringView name)
-{
-    return indexOf(endTypeNames, name);
 }
 
 } // namespace engine::link

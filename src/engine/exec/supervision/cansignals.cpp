@@ -3,9 +3,9 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/exec/expressions/channelitems.h"
 #include "engine/exec/supervision/procdata.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/waveform/waveformdata.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::exec {
 namespace {
@@ -44,7 +44,7 @@ std::set<int> canRequestsOf(int channel)
     CanRequests requests(channel);
     requests.found = canSetPointRequestsOf(channel);
     for (const TActiveEnd &end : data.ActiveEnd) {
-        if (end.EndType == start::EndKind::Can)
+        if (end.EndType == records::EndKind::Can)
             requests.add(end.source);
         else if (end.EndFormula)
             end.EndFormula->isReady(requests);

@@ -10,11 +10,11 @@
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
+#include "records/procedures/endkinds.h"
 #include "records/system.h"
 
 #pragma GCC diagnostic error "-Wswitch" // an end without a value would never be met
@@ -22,7 +22,7 @@
 namespace engine::exec {
 namespace {
 
-namespace EndKind = start::EndKind;
+namespace EndKind = records::EndKind;
 namespace Operator = start::Operator;
 using link::isOneOf;
 using start::PcTask;

@@ -4,15 +4,15 @@
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/outputs.h"
-#include "engine/link/endnames.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/vocabulary.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/preparation/channeltarget.h"
+#include "formats/datafile/modecodes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 
 // An end that its board isn't given and that nobody reads here would never be met.
 #pragma GCC diagnostic error "-Wswitch"
@@ -20,7 +20,7 @@
 namespace engine::exec {
 namespace {
 
-namespace EndKind = start::EndKind;
+namespace EndKind = records::EndKind;
 namespace Operator = start::Operator;
 using formats::ItemKind;
 using link::isOneOf;
@@ -118,7 +118,7 @@ private:
     TActiveEnd onAuxInput()
     {
         m_end.source = auxInputOf(m_pass.channel, m_end.EndType, numberInField(m_value, 0));
-        return withValueIn(1, link::firstEndCode + m_end.EndType);
+        return withValueIn(1, formats::endcode::firstStepEnd + m_end.EndType);
     }
 
     TActiveEnd onSmbRegister()
@@ -202,7 +202,7 @@ private:
                        EndKind::LastHalfCycleWattHours, EndKind::HalfCycleTime);
         if (type != EndKind::StepTime && !isElectrical() && !isCounter && !isLeftOut)
             return {};
-        withValueIn(0, link::firstEndCode + type);
+        withValueIn(0, formats::endcode::firstStepEnd + type);
         m_end.goesByCurrent = isOneOf(type, EndKind::Current, EndKind::Power, EndKind::Resistance);
         if (!isElectrical() || !m_value.contains(u'/'))
             m_end.windowSeconds = 0;

@@ -19,7 +19,7 @@ struct TActiveStep {
 // An end condition that the PC evaluates.
 struct TActiveEnd {
     start::PcTask task{};
-    int EndType = 0;     // start::EndKind
+    int EndType = 0;     // records::EndKind
     int EndOperator = 0; // start::Operator
     float Value = 0;
     float windowSeconds = 0;
@@ -41,7 +41,7 @@ struct TActiveEnd {
 
 // A report row that the PC serves.
 struct TActiveRep {
-    int RepType = 0; // start::EndKind
+    int RepType = 0; // records::EndKind
     QString action;  // a CAN message or a smart-battery write
     std::optional<formats::Assignment> assignment;
     std::optional<formats::Expression> chamberFormula;

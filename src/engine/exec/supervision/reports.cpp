@@ -9,15 +9,15 @@
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::exec {
 namespace {
 
-namespace EndKind = start::EndKind;
+namespace EndKind = records::EndKind;
 using formats::Section;
 
 constexpr int auxiliaryInputMoved = 18; // the end code of the data point

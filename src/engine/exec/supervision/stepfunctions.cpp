@@ -17,18 +17,18 @@
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/modules.h"
 #include "engine/start/board/boardmemory.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/setpoints.h"
 #include "engine/start/preparation/channeltarget.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 #include "records/system.h"
 
 namespace engine::exec {
 namespace {
 
-namespace EndKind = start::EndKind;
+namespace EndKind = records::EndKind;
 namespace StepKind = start::StepKind;
 
 enum OperationEvent { ChannelSuspended = 2, FunctionStepEnded = 7 };

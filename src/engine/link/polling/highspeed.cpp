@@ -7,7 +7,6 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/timing/profiling.h"
-#include "engine/link/endnames.h"
 #include "engine/link/polling/decoding.h"
 #include "engine/link/polling/sections.h"
 #include "engine/link/readings/conversions.h"
@@ -16,6 +15,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/layouts.h"
+#include "records/procedures/endkinds.h"
 #include "records/procedures/stepparam.h"
 
 #include <map>
@@ -32,7 +32,6 @@ enum Reason : quint8 { StepBegun = 0, Report = 1 }; // in RF2
 constexpr int storePlace = 1370;
 constexpr int poolSize = 100; // blocks, of all channels together
 constexpr int maxPairs = 244;
-constexpr int maxRateReport = 47; // of endTypeNames
 constexpr int noStep = -1;
 constexpr qint64 staleDistance = 500;
 constexpr qint64 firstSampleDistance = 2; // from a block's Rec_Number
@@ -81,7 +80,8 @@ bool reportsAtMaxRate(int channel, int step)
 {
     const auto &rows = base::procRows(channel).legacy;
     return rows.has(step + 1)
-           && platform::fieldText(rows[step + 1].Report[0].SType) == endTypeNames[maxRateReport];
+           && platform::fieldText(rows[step + 1].Report[0].SType)
+                  == records::endTypeNames[records::EndKind::MaxRate];
 }
 
 // Whether the data point of that number was made after all of the block's samples.

@@ -1,5 +1,4 @@
 #include "engine/base/state/arrays.h"
-#include "engine/link/endnames.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
@@ -9,6 +8,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/procedures/endkinds.h"
 #include "records/readings.h"
 #include "records/vocabulary.h"
 
@@ -137,11 +137,12 @@ TEST(Conversions, ReadTheNumberAtTheStartOfAText)
 
 TEST(Vocabulary, HasNamesOfEightCharactersThatMatchOnlyExactly)
 {
-    for (const auto &names : {std::span<const QStringView>(endTypeNames), {stepTypeNames}, {limitModeNames}})
+    for (const auto &names :
+         {std::span<const QStringView>(records::endTypeNames), {stepTypeNames}, {limitModeNames}})
         EXPECT_TRUE(std::ranges::all_of(names, [](QStringView name) { return name.size() == 8; }));
     EXPECT_EQ(StepTypeCode(u"ZodeZaro"), 34);
     EXPECT_EQ(StepTypeCode(u"Charge"), -1);
-    EXPECT_EQ(EndTypeCode(u"Max Rate"), 47);
+    EXPECT_EQ(records::endTypeNames[47], u"Max Rate");
     EXPECT_EQ(ChannelEndTypeText(195), "P (timeout fault)");
     EXPECT_EQ(ChannelEndTypeText(2), "Unknown");
 }

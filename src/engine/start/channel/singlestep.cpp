@@ -1,9 +1,9 @@
 #include "engine/start/channel/singlestep.h"
 
 #include "engine/link/vocabulary.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
 #include "records/procedures/compiled.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 namespace {

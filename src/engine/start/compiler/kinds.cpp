@@ -1,15 +1,16 @@
 #include "engine/start/compiler/kinds.h"
 
-#include "engine/link/endnames.h"
 #include "engine/link/vocabulary.h"
-#include "engine/start/compiler/endkinds.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
+
+namespace EndKind = records::EndKind;
+
 namespace {
 
 static_assert(StepKind::SmbRefresh + 1 == link::stepTypeNames.size());
-static_assert(EndKind::SetChamberTemperature + 1 == link::endTypeNames.size());
 
 using Name = std::array<char16_t, 8>;
 
@@ -30,7 +31,9 @@ int stepKindOf(const records::Text8<8> &name)
 
 int endKindOf(const records::Text8<8> &name)
 {
-    return isBlank(name) ? EndKind::Unknown : link::EndTypeCode(widened(name));
+    const auto found = std::ranges::find(records::endTypeNames, QStringView(widened(name)));
+    return isBlank(name) || found == records::endTypeNames.end() ? EndKind::Unknown
+                                                                 : int(found - records::endTypeNames.begin());
 }
 
 int operatorOf(const records::EndParam &end)

@@ -1,8 +1,8 @@
 #include "engine/start/compiler/pctasks.h"
 
 #include "engine/link/vocabulary.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/kinds.h"
+#include "records/procedures/endkinds.h"
 #include "records/system.h"
 
 // A kind that is in neither group would be left to a board that doesn't know it.
@@ -14,7 +14,7 @@ using link::isOneOf;
 
 PcTask pcTaskOf(int kind)
 {
-    using namespace EndKind;
+    using namespace records::EndKind;
     switch (Code(kind)) {
     case Can:
         return PcTask::CanSignal;
@@ -42,7 +42,8 @@ PcTask pcTaskOf(int kind)
     case HalfCycleWattHours: case PreviousAmpHours: case PreviousWattHours: case FirstHalfCycleAmpHours:
     case FirstHalfCycleWattHours: case LastHalfCycleAmpHours: case LastHalfCycleWattHours: case External:
     case LoopCount: case NoReport: case PulseLow: case VoltsPerHour: case AmpHoursPrevious: case HalfCycleTime:
-    case MilliampsPerHour: case ThermocoupleT: case DigitalInput: case AutoRangeCurrent: case Repetitions:
+    case OldHalfCycleAmpHours: case CurrentChange: case VoltageFall: case DegreesC: case NoInitialRecord:
+    case Humidity: case MilliampsPerHour: case ThermocoupleT: case DigitalInput: case AutoRangeCurrent: case Repetitions:
     case Impedance: case MaxRate: case ChamberOutput: case ChamberProcedure: case SampleTime: case FinishTime:
     case Tolerance:
         // clang-format on
@@ -53,6 +54,7 @@ PcTask pcTaskOf(int kind)
 
 PcTask pcTaskOf(const records::TSystemRecord &settings, const records::StepParam &step, int endKind, int oper)
 {
+    namespace EndKind = records::EndKind;
     if (endKind == EndKind::DigitalInput && pcServesLines(settings, settings.SW_DIG_IN_Boards))
         return PcTask::DigitalInputs;
     const bool isElectrical = isOneOf(endKind, EndKind::Current, EndKind::Voltage, EndKind::Power);

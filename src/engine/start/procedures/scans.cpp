@@ -3,7 +3,6 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/link/wire/frame.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/events.h"
 #include "engine/start/compiler/steptext.h"
 #include "engine/start/events.h"
@@ -14,6 +13,7 @@
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 
 #include <QSet>
 

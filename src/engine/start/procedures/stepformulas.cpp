@@ -1,14 +1,16 @@
 #include "engine/start/procedures/stepformulas.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/waveform/livelimits.h"
 #include "formats/expression/firstpass.h"
 #include "formats/expression/statements.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 namespace {
+
+namespace EndKind = records::EndKind;
 
 constexpr std::size_t limitsWithFormulas = 3;
 

@@ -1,7 +1,7 @@
 #include "engine/start/pulses/emlpsteps.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/pulses/emlpprofile.h"
+#include "records/procedures/endkinds.h"
 #include "records/procedures/stepparam.h"
 
 namespace engine::start {

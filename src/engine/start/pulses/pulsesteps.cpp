@@ -1,7 +1,7 @@
 #include "engine/start/pulses/pulsesteps.h"
 
 #include "engine/link/vocabulary.h"
-#include "engine/start/compiler/endkinds.h"
+#include "records/procedures/endkinds.h"
 #include "records/procedures/rows.h"
 
 #include <bitset>

@@ -1,10 +1,10 @@
 #include "engine/start/waveform/block.h"
 
 #include "engine/start/compiler/compiler.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/waveform/levelstep.h"
 #include "engine/start/waveform/waveformfile.h"
 #include "platform/bytes.h"
+#include "records/procedures/endkinds.h"
 #include "records/status.h"
 
 namespace engine::start {

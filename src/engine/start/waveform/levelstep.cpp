@@ -1,9 +1,9 @@
 #include "engine/start/waveform/levelstep.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 namespace {

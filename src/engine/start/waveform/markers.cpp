@@ -8,11 +8,11 @@
 #include "engine/start/board/dumps.h"
 #include "engine/start/board/verification.h"
 #include "engine/start/compiler/compiler.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/block.h"
 #include "engine/start/waveform/halftransfer.h"
 #include "platform/bytes.h"
+#include "records/procedures/endkinds.h"
 #include "records/status.h"
 
 namespace engine::start {

@@ -3,36 +3,22 @@
 #include "formats/datafile/modecodes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
+#include "records/procedures/endkinds.h"
 #include "records/procedures/stepparam.h"
 
 namespace formats::firmware {
 
 using records::dlERParam;
 using records::StepParam;
+using namespace records::EndKind;
 
 namespace {
 
-// By type code.
+// By code.
 // clang-format off
-constexpr QStringView XEndCond[] = {
-    u"  None  ", u"StepTime", u"TestTime", u"CycleNum", u"Current ", u"Voltage ", u" Power  ", u" Resist ",
-    u"Amp Hour", u"Watt Hr ", u" HC AHr ", u" HC WHr ", u"Prev Ahr", u"Prev Whr", u"HC1 AHr ", u"HC1 WHr ",
-    u"LHC Ahr ", u"LHC Whr ", u"External", u"Loop Cnt", u" No Rpt ", u"PulseLow", u"Volt/hr ", u"AHr Prev",
-    u" HC AHr ", u"HC Time ", u"Delta I ", u"-Delta V", u" mA/hr  ", u"Aux Volt", u"Themocpl", u"Thermstr",
-    u"Pressure", u"Temp_SMB", u" Therm_T", u"DegreesC", u"  pRate ", u"I/O : In", u"Current ", u"Reps    ",
-    u"SMB Val ", u"Imp     ", u"CAN     ", u"User Def", u" SetVar ", u"RelHum% ", u"Send CAN", u"Max Rate",
-    u"SendMail", u"EVDigOut", u"EVProced", u"Set SMB ", u"SMB Ext ", u"Sample T", u"Finish T", u"Toleranc"};
 constexpr QStringView XOper[] = {
     u"", u" = ", u">= ", u"<= ", u" + ", u" - ", u"<pk", u">vy", u"+d1", u"-d1", u">* ", u"<* ", u"+d2", u"-d2",
     u"   ", u" < ", u">d1", u"<d1"};
-
-enum EndType {
-    Terminator, StepTime, TestTime, CycleNum, Current, Voltage, Power, Resistance, AmpHours, WattHours,
-    HcAmpHours, HcWattHours, PrevAmpHours, PrevWattHours, Hc1AmpHours, Hc1WattHours, LhcAmpHours, LhcWattHours,
-    External, LoopCount, Pulse = 21, VoltsPerHour, AmpHoursPrev, HcAmpHours2, HcTime, MilliampsPerHour = 28,
-    AuxVoltage, Thermocouple, Thermistor, Pressure, SmbTemperature, ThermT, DegreesC, PressureRate, DigitalInputs,
-    AutoRangeCurrent, Repetitions, ChamberProcedure = 50,
-};
 // clang-format on
 
 constexpr int lastAbsoluteOperator = 3; // the ones above compare a difference
@@ -40,6 +26,14 @@ constexpr int multiLevelPulse = 5;
 constexpr double secondsPerHour = 3600;
 constexpr double slopeTicksPerHour = 36e8 / 8192;
 constexpr qint64 slopeCodeScale = 10000;
+
+QStringView nameOf(int kind)
+{
+    if (kind == NoInitialRecord)
+        return u"  pRate ";
+    const bool isKnown = kind < std::ssize(records::endTypeNames) && kind != SetChamberTemperature; // the PC's
+    return isKnown ? records::endTypeNames[kind] : u"UNKNOWN ";
+}
 
 QString timeText(double seconds)
 {
@@ -106,23 +100,23 @@ void EndDecoder::decodeLists()
         index += 2; // the pair that switches the range
 
     dlERParam end;
-    for (size_t k = 0; (end = m_section.endCondition(index++)).SType != Terminator; ++k) {
+    for (size_t k = 0; (end = m_section.endCondition(index++)).SType != None; ++k) {
         if (k < m_row.Ends.size() && end.SType != Repetitions)
             decodeEnd(end, m_row.Ends[k]);
     }
     if (pulse || type == mode::acImpedance)
         return;
     for (records::ReportParam &report : m_row.Report) {
-        if ((end = m_section.endCondition(index++)).SType == Terminator)
+        if ((end = m_section.endCondition(index++)).SType == None)
             break;
-        put(report.SType, end.SType < std::size(XEndCond) ? XEndCond[end.SType] : u"UNKNOWN ");
+        put(report.SType, nameOf(end.SType));
         put(report.Value, valueText(end, true));
     }
 }
 
 void EndDecoder::decodeEnd(const dlERParam &end, records::EndParam &out)
 {
-    put(out.SType, end.SType < std::size(XEndCond) ? XEndCond[end.SType] : u"UNKNOWN ");
+    put(out.SType, nameOf(end.SType));
     put(out.Oper, end.SType == ChamberProcedure ? u"n/a" : XOper[end.Oper < std::size(XOper) ? end.Oper : 0]);
     put(out.Step, QString("%1").arg(int(end.SGoto), 3, 10, QChar('0')));
     put(out.Value, valueText(end, false));
@@ -141,9 +135,9 @@ QString EndDecoder::valueText(const dlERParam &end, bool report)
     const auto slopeCode = quint16(end.Value / slopeCodeScale);
     // clang-format off
     switch (end.SType) {
-    case StepTime: case TestTime: case HcTime:
+    case StepTime: case TestTime: case HalfCycleTime:
         return timeText(v * t);
-    case CycleNum:
+    case CycleNumber:
         return QString::number(end.Value);
     case Current:
         return currentText(m_externalPower ? rangeOneCurrentOf(end) : quint16(end.Value) / wordFullScale * m_endScale);
@@ -155,11 +149,11 @@ QString EndDecoder::valueText(const dlERParam &end, bool report)
         if (const double ohms = resistanceOf(quint32(end.Value), m_endScale); ohms != 0)
             return fixedText(ohms);
         return "0.000000";
-    case AmpHours: case HcAmpHours: case Hc1AmpHours: case HcAmpHours2:
+    case AmpHours: case HalfCycleAmpHours: case FirstHalfCycleAmpHours: case OldHalfCycleAmpHours:
         return fixedText(v * t * m_counterScale / (wordFullScale * secondsPerHour));
-    case WattHours: case HcWattHours: case Hc1WattHours:
+    case WattHours: case HalfCycleWattHours: case FirstHalfCycleWattHours:
         return fixedText(wattHoursOf(end));
-    case PrevAmpHours: case PrevWattHours: case LhcAmpHours: case LhcWattHours: case AmpHoursPrev:
+    case PreviousAmpHours: case PreviousWattHours: case LastHalfCycleAmpHours: case LastHalfCycleWattHours: case AmpHoursPrevious:
         return fixedText(v / 256);
     case VoltsPerHour:
         return fixedText(m_section.voltageOf(slopeCode) * slopeTicksPerHour, 6, 10);
@@ -176,20 +170,20 @@ QString EndDecoder::valueText(const dlERParam &end, bool report)
 // The conditions that fill other fields of the row than their own value.
 QString EndDecoder::sideEffects(const dlERParam &end)
 {
-    if (end.SType == Pulse)
+    if (end.SType == PulseLow)
         return decodePulse(end);
     if (end.SType == LoopCount) {
         if (m_step.compiled.ILim != 0) {
-            put(m_row.Report[0].SType, XEndCond[LoopCount]);
+            put(m_row.Report[0].SType, nameOf(LoopCount));
             put(m_row.Report[0].Value, QString::number(m_step.compiled.ILim));
         }
         return QString::number(m_step.compiled.VLim);
     }
     if (end.SType == External || (end.SType >= AuxVoltage && end.SType <= Pressure))
         put(m_row.Listing, u"AUX info cannot be extracted from data file");
-    else if (end.SType >= SmbTemperature && end.SType <= PressureRate)
+    else if (end.SType >= SmbTemperature && end.SType <= NoInitialRecord)
         put(m_row.Listing, u"This information cannot be extracted from data file");
-    else if (end.SType == DigitalInputs)
+    else if (end.SType == DigitalInput)
         put(m_row.Value, digitalText(quint16(end.Value)));
     return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "procedure_editor/core/vocabulary/endkinds.h"
+#include "records/procedures/endkinds.h"
 
 #include <QStringView>
 
@@ -71,37 +72,39 @@ inline constexpr auto endRows = [] {
     using enum EndKind;
     using F = EndForm;
     using G = EndGroup;
+    namespace File = records::EndKind;
+    constexpr auto in = [](File::Code kind) { return records::endTypeNames[kind]; };
     constexpr Opers equal{Oper::Equal}, ofLast{Oper::TimesLast}, limits{Oper::AtLeast, Oper::AtMost};
     constexpr Opers slopes = limits | derivativeOpers, moves = slopes | Opers{Oper::Plus, Oper::Minus};
     constexpr Opers readings = moves | Oper::BelowPeak;
     return std::to_array<EndRow>({
-    {StepTime, u"Step Time", u"StepTime", F::Time, {Oper::Equal, Oper::Plus},
+    {StepTime, u"Step Time", in(File::StepTime), F::Time, {Oper::Equal, Oper::Plus},
      {G::Flow, G::Rest, G::Balancing, G::Refresh, G::Board}},
-    {Current, u"Current", u"Current", F::Number, readings,
+    {Current, u"Current", in(File::Current), F::Number, readings,
      {G::Flow, G::FirstRest, G::Balancing, G::Board}, u"C"},
-    {Voltage, u"Voltage", u"Voltage", F::Number, readings,
+    {Voltage, u"Voltage", in(File::Voltage), F::Number, readings,
      {G::Flow, G::Rest, G::Pulse, G::Levels, G::Board}, u"V",
      u"Enter the termination Voltage for the step"},
-    {Power, u"Power", u" Power", F::Number, slopes | Oper::BelowPeak, {G::Flow, G::Board}, u"CP"},
-    {AmpHour, u"Amp Hour", u"Amp Hour", F::Number, countOpers, {G::Flow, G::FirstRest, G::Board}, u"C"},
-    {WattHour, u"Watt Hour", u"Watt Hr", F::Number, countOpers, {G::Flow, G::Board}, u"C"},
-    {HcAhr, u"HC-AHr", u" HC AHr", F::Number, countOpers, {G::Flow, G::FirstRest, G::Board}, u"C"},
-    {HcWhr, u"HC-WHr", u" HC WHr", F::Number, countOpers, {G::Flow, G::Board}, u"C"},
-    {HcTime, u"HC-Time", u"HC Time", F::Number, countOpers, {G::Board}},
-    {LhcAhr, u"LHC-AHr", u"LHC Ahr", F::Number, ofLast, {G::LastHalfCycle, G::Board}, u"C"},
-    {LhcWhr, u"LHC-WHr", u"LHC Whr", F::Number, ofLast, {G::LastHalfCycle, G::Board}, u"C"},
+    {Power, u"Power", in(File::Power), F::Number, slopes | Oper::BelowPeak, {G::Flow, G::Board}, u"CP"},
+    {AmpHour, u"Amp Hour", in(File::AmpHours), F::Number, countOpers, {G::Flow, G::FirstRest, G::Board}, u"C"},
+    {WattHour, u"Watt Hour", in(File::WattHours), F::Number, countOpers, {G::Flow, G::Board}, u"C"},
+    {HcAhr, u"HC-AHr", in(File::HalfCycleAmpHours), F::Number, countOpers, {G::Flow, G::FirstRest, G::Board}, u"C"},
+    {HcWhr, u"HC-WHr", in(File::HalfCycleWattHours), F::Number, countOpers, {G::Flow, G::Board}, u"C"},
+    {HcTime, u"HC-Time", in(File::HalfCycleTime), F::Number, countOpers, {G::Board}},
+    {LhcAhr, u"LHC-AHr", in(File::LastHalfCycleAmpHours), F::Number, ofLast, {G::LastHalfCycle, G::Board}, u"C"},
+    {LhcWhr, u"LHC-WHr", in(File::LastHalfCycleWattHours), F::Number, ofLast, {G::LastHalfCycle, G::Board}, u"C"},
     {LhcTime, u"LHC-Time", u"LHC Time", F::Number, ofLast, {G::Board}},
-    {AuxVolt, u"Aux Volt", u"Aux Volt", F::InputAndNumber, moves, {G::AuxInput, G::NgInput}, u"C"},
-    {Thermocouple, u"Thermocouple", u"Themocpl", F::InputAndNumber, moves, {G::AuxInput, G::NgInput}, u"C"},
-    {ThermocoupleT, u"Thermocouple: T", u" Therm_T", F::Refused, {}},
-    {Thermistor, u"Thermistor", u"Thermstr", F::InputAndNumber, moves, {G::AuxInput}, u"C"},
-    {Pressure, u"Pressure", u"Pressure", F::InputAndNumber, moves, {G::AuxInput, G::NgInput}, u"C"},
-    {IoIn, u"I/O: in", u"I/O : In", F::PortBits, equal, {G::DigitalInput}, {}, bitsTip},
+    {AuxVolt, u"Aux Volt", in(File::AuxVoltage), F::InputAndNumber, moves, {G::AuxInput, G::NgInput}, u"C"},
+    {Thermocouple, u"Thermocouple", in(File::Thermocouple), F::InputAndNumber, moves, {G::AuxInput, G::NgInput}, u"C"},
+    {ThermocoupleT, u"Thermocouple: T", in(File::ThermocoupleT), F::Refused, {}},
+    {Thermistor, u"Thermistor", in(File::Thermistor), F::InputAndNumber, moves, {G::AuxInput}, u"C"},
+    {Pressure, u"Pressure", in(File::Pressure), F::InputAndNumber, moves, {G::AuxInput, G::NgInput}, u"C"},
+    {IoIn, u"I/O: in", in(File::DigitalInput), F::PortBits, equal, {G::DigitalInput}, {}, bitsTip},
     {PRate, u"pRate", u"  pRate", F::Number, equal, {}, {},
      u"Enter the desired pRate as a floating point decimal (maximum of 8 characters)"},
-    {DegreesC, u"Degrees C", u"DegreesC", F::Thousandths, equal, {G::Chamber}},
-    {LoopCount, u"Loop Count", u"Loop Cnt", F::Count, equal, {G::Loop, G::Board}},
-    {TestTime, u"Test Time", u"TestTime", F::Refused, {}, {G::Board}},
+    {DegreesC, u"Degrees C", in(File::DegreesC), F::Thousandths, equal, {G::Chamber}},
+    {LoopCount, u"Loop Count", in(File::LoopCount), F::Count, equal, {G::Loop, G::Board}},
+    {TestTime, u"Test Time", in(File::TestTime), F::Refused, {}, {G::Board}},
     {TimeHigh, u"Time High (mS)", {}, F::Number, equal, {G::Pulse}},
     {TimeLow, u"Time Low (mS)", {}, F::Number, equal, {G::Pulse}},
     {Phase, u"Phase", u"Phase", F::WholeNumber, equal, {}, {}, u"Enter the phase as an integer"},
@@ -110,25 +113,25 @@ inline constexpr auto endRows = [] {
      u"Enter the Pulse Width in 1 mS integer increments"},
     {RptStep, u"Rpt/Step", u"Rprt/Stp", F::WholeNumber, equal, {}, {},
      u"Enter the report interval as an integer."},
-    {SmbVal, u"SMB Val", u"SMB Val", F::SmbRegister, limits | Oper::Equal, {G::SmartBattery}},
-    {Imp, u"Imp", u"Imp", F::Number, limits, {G::Impedance}},
-    {SmbThermistor, u"SMB Thermistor", u"Temp_SMB", F::Number, moves, {G::SmartBattery}},
+    {SmbVal, u"SMB Val", in(File::SmbValue), F::SmbRegister, limits | Oper::Equal, {G::SmartBattery}},
+    {Imp, u"Imp", in(File::Impedance), F::Number, limits, {G::Impedance}},
+    {SmbThermistor, u"SMB Thermistor", in(File::SmbTemperature), F::Number, moves, {G::SmartBattery}},
     {CellVoltage, u"Cell Voltage", u"CellVolt", F::Number, readings},
     {CellCurrent, u"Cell Current", u"CellCurr", F::Number, readings},
     {Can, u"CAN", {}, F::Number, limits, {G::Signal}}, // a file holds the signal's name
-    {Function, u"Function", u"User Def", F::Text, {Oper::Colon}, {G::Formula}},
-    {Humidity, u"Rel. Humidity %", u"RelHum%", F::Thousandths, equal},
-    {DigitalOut, u"Digital OUT", u"EVDigOut", F::ChamberBits, equal, {}, {},
+    {Function, u"Function", in(File::UserDefined), F::Text, {Oper::Colon}, {G::Formula}},
+    {Humidity, u"Rel. Humidity %", in(File::Humidity), F::Thousandths, equal},
+    {DigitalOut, u"Digital OUT", in(File::ChamberOutput), F::ChamberBits, equal, {}, {},
      u"Enter 16 characters, no spaces, for value.  Acceptable characters are 1, 0, or X (for example, "
      "1001X11X1001X11X). X means no change and it is not supported for all chamber types. Please note "
      "that the digital output is just set with this instruction."},
-    {Proceed, u"Proceed", u"EVProced", F::None, {Oper::NotApplicable}, {G::Chamber}, {},
+    {Proceed, u"Proceed", in(File::ChamberProcedure), F::None, {Oper::NotApplicable}, {G::Chamber}, {},
      u"The test goes on as soon as the chamber has its set point, and doesn't wait for the temperature."},
     {RampRate, u"Ramp rate", u"EVRamp", F::Thousandths, equal, {}, {},
      u"Temperature ramp rate in degC/minute."},
-    {SampleTime, u"Sample Time", u"Sample T", F::Time, equal, {G::Balancing}},
-    {FinishTime, u"Finish Time", u"Finish T", F::Time, equal, {G::Balancing}},
-    {Tolerance, u"Tolerance", u"Toleranc", F::Number, equal, {G::Balancing}},
+    {SampleTime, u"Sample Time", in(File::SampleTime), F::Time, equal, {G::Balancing}},
+    {FinishTime, u"Finish Time", in(File::FinishTime), F::Time, equal, {G::Balancing}},
+    {Tolerance, u"Tolerance", in(File::Tolerance), F::Number, equal, {G::Balancing}},
     {TempNtc, u"Temp NTC", u"T_NTC", F::InputAndNumber, moves, {G::NgInput}, u"C"},
     {TempPtc, u"Temp PTC", u"T_PTC", F::InputAndNumber, moves, {G::NgInput}, u"C"},
     {InitAddress, u"Init Address", u"InitAddr", F::Text, equal, {G::Refresh}},

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/context.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 
@@ -10,7 +10,7 @@ struct Condition {
     Side side = Side::Charge;
     bool isEnd = false;
     int index = 0; // in its list
-    int kind = EndKind::None;
+    int kind = records::EndKind::None;
     int oper = Operator::Equal;
     std::span<const char> text;
 };

@@ -1,7 +1,7 @@
 #include "engine/start/compiler/step/gates.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "records/channel.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 namespace {

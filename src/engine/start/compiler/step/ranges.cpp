@@ -1,8 +1,8 @@
 #include "engine/start/compiler/step/ranges.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/codes.h"
 #include "platform/texts/numbers.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/start/compiler/step/rewrites.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "platform/texts/numbers.h"
+#include "records/procedures/endkinds.h"
 
 namespace engine::start {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/start/compiler/step/textchecks.h"
 
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/pctasks.h"
+#include "records/procedures/endkinds.h"
 #include "records/procedures/stepkind.h"
 
 namespace engine::start {

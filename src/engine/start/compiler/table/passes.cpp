@@ -1,11 +1,11 @@
 #include "engine/start/compiler/table/passes.h"
 
 #include "engine/start/compiler/conditions/pulse.h"
-#include "engine/start/compiler/endkinds.h"
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
 #include "engine/start/compiler/step/setpoints.h"
 #include "records/procedures/compiled.h"
+#include "records/procedures/endkinds.h"
 #include "records/procedures/rows.h"
 #include "records/status.h"
 

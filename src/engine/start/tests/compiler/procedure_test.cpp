@@ -1,7 +1,7 @@
 #include "engine/start/tests/compiler/compilerfixture.h"
 
-#include "engine/link/endnames.h"
 #include "engine/link/vocabulary.h"
+#include "records/procedures/endkinds.h"
 
 #include <random>
 
@@ -460,7 +460,7 @@ TEST(Compiler, KeepsItsTablesInShapeWhateverAProcedureHolds)
         step.Mode = anyOf(link::limitModeNames).toString();
         for (int index = 0, count = int(random() % 3); index <= count; ++index) {
             step.end("", anyOf(operators), anyOf(values));
-            step.Ends[index].SType = anyOf(link::endTypeNames).toString();
+            step.Ends[index].SType = anyOf(records::endTypeNames).toString();
         }
         const auto compiled =
             compileOne(step, {systemType(int(random() % 8)), specialRange(int(random() % 5)),
