@@ -118,6 +118,32 @@ TEST_F(Scans, AreTakenElsewhereWithTheirFirstLetterToo)
     EXPECT_EQ(heard, "12.TrayLoc");
 }
 
+// Where the program takes codes everywhere.
+TEST_F(Scans, PressNothingElsewhereWithTheirLateEnter)
+{
+    QObject hearer;
+    QStringList heard, unread;
+    ScanInput::guardAllWindows();
+    ScanInput::takeEverywhere(&hearer,
+                              {.ending = QRegularExpression(R"(^.*\.CMD$)"),
+                               .isWhole = true,
+                               .scanned = [&](const QString &code, const QWidget *) { heard << code; },
+                               .unread = [&](const QString &text) { unread << text; }});
+    Dialog other("Other", "Other");
+    int stored = 0;
+    other.setEnterButton(other.addButton("OKBtn", "OK", [&] { ++stored; }));
+    QLineEdit &field = *other.add(textField("NameEdit"));
+    field.setFocus();
+    other.show();
+    test::scanSeveral(other, {"Ok.CMD   ", "\r"}, 5, 200);
+    EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
+    EXPECT_EQ(field.text(), "");
+    EXPECT_EQ(stored, 0);
+    EXPECT_EQ(unread, QStringList());
+    test::scan(other, "001.TrayLo");
+    EXPECT_TRUE(test::eventually([&] { return unread == QStringList("001.TrayLo"); }));
+}
+
 // A code whose first keys went to another window.
 TEST_F(Scans, AreNotTakenByHalves)
 {

@@ -169,8 +169,8 @@ void TMainForm::hearCodes()
         this, {.ending = QRegularExpression(R"(^.*(ayLoc|\.TRAY|\.CMD)$)"), // maybe only the end of a label
                .isWhole = true,
                .scanned = [this](const QString &code, const QWidget *) { takeLostCode(code); },
-               // Nobody knows where it begins. The next command isn't for the tray before it.
-               .typed =
+               // The next command isn't for the tray before it.
+               .unread =
                    [this](const QString &code) {
                        if (!code.endsWith(labels::commandEnding))
                            m_grid->selectNone();

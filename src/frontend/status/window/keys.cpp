@@ -28,7 +28,7 @@ void MainStatus::hearCodes()
                        ProcessBarcode(code.toUpper(), window == this && !QApplication::activeModalWidget());
                    },
                // Because it can't be read. The next command isn't for the one before it.
-               .typed =
+               .unread =
                    [this](const QString &code) {
                        if (code.endsWith(labels::channelEnding, Qt::CaseInsensitive))
                            m_label.reset();

@@ -25,6 +25,14 @@ QString singleEndOf(const QString &text)
 
 } // namespace
 
+ProgramCodes::ProgramCodes(QObject *hearer, ScanInput::Codes codes)
+    : m_hearer(hearer), m_codes(std::move(codes))
+{
+    m_unreadEnds.setSingleShot(true);
+    m_unreadEnds.setInterval(int(ScannerTimes().quietMs));
+    m_unreadEnds.callOnTimeout([this] { giveUp(); });
+}
+
 std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd(const QString &text) const
 {
     if (const auto found = m_codes.ending.match(text); found.hasMatch())
@@ -36,11 +44,17 @@ std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd(const QString &text) 
 
 bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const ScannerKeys &keys)
 {
+    if (letter.key() == Qt::Key_Space && isBehindCode(letter)) // short labels are filled up
+        return true;
+    if (keys.isAtFirstKey())
+        giveUp();
     const bool isScanned = keys.isBurst();
     m_lastKey.reset();
     m_field.note(control);
     m_text = (m_text + letter.text()).right(mostLetters);
     const std::optional<Found> found = codeAtEnd(isScanned && m_codes.isWhole ? keys.text() : m_text);
+    m_unread = !found && keys.isBurst(keys.textFieldMs) ? keys.text() : QString();
+    m_unread.isEmpty() ? m_unreadEnds.stop() : m_unreadEnds.start();
     if (!found)
         return false;
     m_text.clear();
@@ -48,7 +62,7 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
     QMetaObject::invokeMethod(
         m_hearer,
         [codes = m_codes, code = found->code, isScanned, window = QPointer(control.window())] {
-            isScanned ? codes.scanned(code, window) : codes.typed(code);
+            isScanned ? codes.scanned(code, window) : codes.unread(code);
         },
         Qt::QueuedConnection);
     if (!isScanned)
@@ -57,13 +71,28 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
     return m_field.takeOut(found->keys);
 }
 
-bool ProgramCodes::takeEnter(const QKeyEvent &enter)
+// Some scanners take their time with the Enter.
+bool ProgramCodes::isBehindCode(const QKeyEvent &key)
 {
-    const quint32 stamp = stampOf(enter);
-    if (!m_lastKey || stamp - *m_lastKey > ScannerTimes().slowKeyMs)
+    const quint32 stamp = stampOf(key);
+    if (!m_lastKey || stamp - *m_lastKey > ScannerTimes().quietMs)
         return false;
     m_lastKey = stamp;
     return true;
+}
+
+bool ProgramCodes::takeEnter(const QKeyEvent &enter)
+{
+    giveUp();
+    return isBehindCode(enter);
+}
+
+void ProgramCodes::giveUp()
+{
+    m_unreadEnds.stop();
+    if (const QString text = std::exchange(m_unread, {}); !text.isEmpty() && m_hearer)
+        QMetaObject::invokeMethod(
+            m_hearer, [codes = m_codes, text] { codes.unread(text); }, Qt::QueuedConnection);
 }
 
 } // namespace widgets

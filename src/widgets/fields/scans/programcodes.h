@@ -3,6 +3,8 @@
 #include "widgets/fields/scans/keyedfield.h"
 #include "widgets/fields/scans/scaninput.h"
 
+#include <QTimer>
+
 class QKeyEvent;
 
 namespace widgets {
@@ -11,7 +13,7 @@ namespace widgets {
 class ProgramCodes
 {
 public:
-    ProgramCodes(QObject *hearer, ScanInput::Codes codes) : m_hearer(hearer), m_codes(std::move(codes)) {}
+    ProgramCodes(QObject *hearer, ScanInput::Codes codes);
 
     bool isHeard() const { return m_hearer; }
     // Whether the letter is kept from the control: the last one of a code that went into a field.
@@ -27,11 +29,15 @@ private:
         qsizetype keys; // that it took
     };
     std::optional<Found> codeAtEnd(const QString &text) const;
+    bool isBehindCode(const QKeyEvent &key);
+    void giveUp();
 
     QPointer<QObject> m_hearer;
     ScanInput::Codes m_codes;
     QString m_text; // the last letters, whenever they were typed
     KeyedField m_field;
+    QString m_unread; // what has been scanned of a text that is no code so far
+    QTimer m_unreadEnds;
     std::optional<quint32> m_lastKey; // of a code and what follows it, by the window system's clock
 };
 

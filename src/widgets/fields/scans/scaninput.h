@@ -50,7 +50,8 @@ public:
         // Of no fixed length: only what was scanned at once belongs to it, and all of that.
         bool isWhole = false;
         std::function<void(const QString &code, const QWidget *window)> scanned;
-        std::function<void(const QString &code)> typed = [](const QString &) {}; // by hand
+        // Nobody knows whether it is one: typed by hand, or scanned and something else.
+        std::function<void(const QString &text)> unread = [](const QString &) {};
     };
     // The field that such a code is scanned into gets its text back, and the Enter behind it does nothing.
     // Nor does a scan press a button, in windows that don't look at their keys themselves.

@@ -492,6 +492,11 @@ TEST_F(MainStatus, SuspendsAScannedTrayFromEachWindow)
     test::scan(*settings, "Stop.CMD\r");
     test::scan(*settings, "Suspend.CMD\r");
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+    test::child(*settings, "SetSafeBtn").setFocus();
+    test::scan(*settings, "002.TrayLo\r");
+    test::scan(*settings, "Suspend.CMD\r"); // not for the tray before it
+    test::processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
     EXPECT_EQ(tray(1).GenStatus, TrayStatus::Active);
     EXPECT_EQ(test::child<QLineEdit>(*settings, "VSHiEdit").text(), "4.5000");
 }
