@@ -64,6 +64,8 @@ void TStartForm::processBarcode(const QString &scanned)
     const QString code = platform::trim(scanned);
     const int type = m_shell.settings().BarcodeType;
     const bool isLine = type == 2 || type == 3; // there every other code is the manufacturing code
+    if (!payloadOf(code, commandEnding))
+        m_shell.chooseTray(m_place); // and no longer another tray that was refused
     if (!isCode(code) && !isLine)
         return; // somebody types fast
     restoreFields();
@@ -156,8 +158,8 @@ void TStartForm::takeTray(const QString &code)
     const QString name = *payloadOf(code, trayEnding);
     const bool hasRegimes = settings.BarcodeType == 4; // there such a tray is refused
     // Whoever suspends now means the tray that he has before him.
-    const Tray *running = m_shell.state().trayLabelled(code);
-    m_shell.chooseTray(running ? *m_shell.state().GetTrayPos(running->place.StartChannel) : m_place);
+    if (const Tray *running = m_shell.state().trayLabelled(code))
+        m_shell.chooseTray(*m_shell.state().GetTrayPos(running->place.StartChannel));
     if (!hasRegimes && !isTrayMeant(name))
         return;
     if (!hasRegimes)

@@ -173,6 +173,25 @@ TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
     EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
 }
 
+// Its operator stands before a tray that charges on.
+TEST_F(MainStatus, SuspendsARunningTrayThatTheStartDialogRefuses)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    putScannedTray("B-2");
+    test::putFile(lab.activeFile("Lot7.Tray.001"),
+                  formats::encodeFormationFile({.ProcName = "Form.000", .TrayBarcode = "T17.TRAY"}));
+    open();
+    tester.publishAll(1, 8, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active) && becomesReady(2));
+    test::Operator person;
+    scanInFront({"2.TrayLoc", "T17.TRAY", "Miller.Oper", "Suspend.CMD"});
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    scanInFront({"2.TrayLoc", "T17.TRAY", "Suspend.CMD"});
+    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8U);
+    EXPECT_EQ(person.seen().size(), 2);
+}
+
 TEST_F(MainStatus, SuspendsTheTrayThatDetailHasShownLast)
 {
     open();
