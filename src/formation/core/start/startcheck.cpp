@@ -1,11 +1,11 @@
 #include "formation/core/start/startcheck.h"
 
 #include "formation/core/files/startnotes.h"
-#include "formation/core/threads/networkwork.h"
 #include "formats/formation/formationfile.h"
 #include "formats/procedurename.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
+#include "platform/patience.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -61,7 +61,7 @@ std::optional<QString> checkStoredName(const QString &name)
 bool holdsResult(const QString &folder, const QString &name)
 {
     const auto isThere = [path = folder + u'\\' + name] { return platform::fileExists(path); };
-    return !folder.isEmpty() && answerWithin(patience, isThere).value_or(false);
+    return !folder.isEmpty() && platform::answerWithin(patience, isThere).value_or(false);
 }
 
 std::optional<double> numberIn(QString text)
@@ -93,7 +93,8 @@ std::optional<StartRefusal> checkStart(const TShellSettings &settings, const Sta
             return StartRefusal{*refusal, StartField::Procedure};
     }
     if (settings.BarcodeType >= 3) {
-        const auto prepared = answerWithin(patience, [settings] { return prepareTrayFolder(settings); });
+        const auto prepared =
+            platform::answerWithin(patience, [settings] { return prepareTrayFolder(settings); });
         if (prepared && !*prepared)
             return StartRefusal{prepared->error(), StartField::Cancel};
     }
@@ -106,7 +107,7 @@ Result<void> askTrayServers(const TShellSettings &settings)
     if (settings.BarcodeType == 4)
         folders << settings.XMLPushPath; // of the last result
     for (const QString &folder : folders) {
-        if (!answerWithin(patience, [=] { return platform::folderExists(folder); }))
+        if (!platform::answerWithin(patience, [=] { return platform::folderExists(folder); }))
             return failure(
                 QString("The server of %1 doesn't answer. Scan the tray again later.").arg(folder));
     }

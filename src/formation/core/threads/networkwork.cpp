@@ -1,5 +1,7 @@
 #include "formation/core/threads/networkwork.h"
 
+#include "platform/patience.h"
+
 namespace formation {
 
 using namespace std::chrono_literals;
@@ -24,7 +26,7 @@ bool NetworkWork::isBusy()
 
 void NetworkWork::start(std::function<QString()> work)
 {
-    m_outcome = runDetached(std::move(work));
+    m_outcome = platform::runDetached(std::move(work));
 }
 
 } // namespace formation

@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
 #include "platform/files/paths.h"
+#include "platform/patience.h"
 #include "platform/texts/numbers.h"
 
 #include <QLoggingCategory>
@@ -142,9 +143,16 @@ Result<QString> findScannedTray(const TrayFolders &folders, const QString &barco
     if (!platform::isPlainFileName(barcode))
         return failure("Could not find " + barcode);
     const auto local = lastLocalResult(folders.LocalFormFilePath, barcode);
-    const Result<QString> noted = notedResult(folders, barcode);
-    const bool isLocal = local && (!noted || formats::trayEndIn(*noted) <= formats::trayEndIn(*local));
-    return isLocal ? *local : noted;
+    const auto last = [=]() -> Result<QString> {
+        const Result<QString> noted = notedResult(folders, barcode);
+        const bool isLocal = local && (!noted || formats::trayEndIn(*noted) <= formats::trayEndIn(*local));
+        return isLocal ? *local : noted;
+    };
+    constexpr std::chrono::seconds patience(2);
+    if (const auto found = platform::answerWithin(patience, last))
+        return *found;
+    return local ? Result<QString>(*local)
+                 : failure("The server of the tray folders doesn't answer. Scan the tray again later.");
 }
 
 Result<QString> resultNamedIn(const TrayFolders &folders, const QString &barcodeFile)

@@ -19,7 +19,10 @@
 #include "widgets/views/tilegrid.h"
 
 #include <QDateTime>
+#include <QFile>
 #include <QTableView>
+
+#include <sys/stat.h>
 
 using namespace statustray;
 
@@ -181,6 +184,18 @@ TEST_F(TrayViewer, FindsTheLastResultWhateverItsName)
     EXPECT_EQ(found(), "T17.TRY.Tray.001.XML");
     putTray("C:\\Results\\4638.Tray.002.XML", {1}, "T17.TRAY", 8);
     EXPECT_EQ(found(), "4638.Tray.002.XML");
+}
+
+TEST_F(TrayViewer, ShowsTheResultOnThisPcWhileTheServerHangs)
+{
+    putTray(QString(archive) + "T17.Tray.001.XML", {1});
+    test::must(platform::makeFolders("C:\\Share"));
+    const QByteArray silent = platform::nativePath("C:\\Share\\T17.0.TRAY_BC").toUtf8();
+    ASSERT_EQ(mkfifo(silent, 0600), 0); // nobody writes to it, so whoever reads it waits
+    const TrayFolders folders{.LocalFormFilePath = archive, .GlobalBarcodePath = "C:\\Share\\"};
+    EXPECT_EQ(platform::fileNameOf(test::must(findScannedTray(folders, "T17.TRAY"))), "T17.Tray.001.XML");
+    QFile writer(silent);
+    EXPECT_TRUE(writer.open(QFile::WriteOnly)); // the reader ends
 }
 
 TEST_F(TrayViewer, FindsResultsByTheirBarcodeFiles)
