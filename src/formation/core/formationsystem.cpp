@@ -131,6 +131,7 @@ struct FormationSystem::Parts {
     TesterLink tester;
     std::vector<ChannelConfig> configs;
     int suspends = 0;
+    std::vector<int> lastSuspends = std::vector<int>(size_t(settings.MaxChannels) + 1); // by channel
     SystemState state;
     std::mutex publishing;
     std::optional<SystemState> published; // on its way to the UI thread
@@ -228,21 +229,16 @@ const SystemState &FormationSystem::state() const
 void FormationSystem::SuspendFormation(Target target)
 {
     ++m_parts->suspends;
+    for (const int channel : state().channelsOf(target))
+        m_parts->lastSuspends[size_t(channel)] = m_parts->suspends;
     m_parts->supervise([target](Supervisor &supervisor) { supervisor.suspend(target); });
 }
 
 int FormationSystem::safetySuspended(Target target) const
 {
-    const std::vector<Cell> &cells = state().cells;
-    const Tray *tray = state().trayAt(target.tray);
-    int count = 0;
-    for (int channel = 1; channel < std::ssize(cells); ++channel) {
-        const bool isMeant = target.kind == Target::System
-                             || (target.kind == Target::OneTray ? tray && tray->place.has(channel)
-                                                                : channel == target.channel);
-        count += isMeant && cells[size_t(channel)].isSafetySuspended();
-    }
-    return count;
+    return int(std::ranges::count_if(state().channelsOf(target), [this](int channel) {
+        return state().cells[size_t(channel)].isSafetySuspended();
+    }));
 }
 
 std::vector<int> FormationSystem::suspendedAlone() const
@@ -258,6 +254,13 @@ std::vector<int> FormationSystem::suspendedAlone() const
 int FormationSystem::suspends() const
 {
     return m_parts->suspends;
+}
+
+bool FormationSystem::hasSuspendedSince(int suspends, Target target) const
+{
+    return std::ranges::any_of(state().channelsOf(target), [&](int channel) {
+        return m_parts->lastSuspends[size_t(channel)] > suspends;
+    });
 }
 
 void FormationSystem::ResumeFormation(Target target, bool all)

@@ -60,8 +60,9 @@ public:
     int safetySuspended(Target target) const;
     // The same before the whole system goes on: these were suspended with their tray, or one by one.
     std::vector<int> suspendedAlone() const;
-    int suspends() const;                          // so far, by somebody
-    void ResumeFormation(Target target, bool all); // those two kinds of cells too
+    int suspends() const;                                      // so far, by somebody
+    bool hasSuspendedSince(int suspends, Target target) const; // any of its cells
+    void ResumeFormation(Target target, bool all);             // those two kinds of cells too
     // Copies the data, resets the channels, and hands the formation files over to be graded.
     void StopFormation(Target target);
 

@@ -64,4 +64,21 @@ std::optional<TrayPlace> SystemState::GetTrayPos(int ChanNum) const
     return tray ? std::optional(places[size_t(tray - trays.data())]) : std::nullopt;
 }
 
+std::vector<int> SystemState::channelsOf(const Target &target) const
+{
+    int first = 1, end = int(cells.size());
+    if (target.kind == Target::OneChannel) {
+        first = target.channel;
+        end = std::min(end, first + 1);
+    } else if (target.kind == Target::OneTray) {
+        const Tray *location = trayAt(target.tray);
+        first = location ? location->place.StartChannel : end;
+        end = location ? std::min(end, location->place.endChannel()) : end;
+    }
+    std::vector<int> channels;
+    for (int channel = std::max(first, 1); channel < end; ++channel)
+        channels.push_back(channel);
+    return channels;
+}
+
 } // namespace formation

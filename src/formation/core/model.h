@@ -100,6 +100,18 @@ struct BoardOutput {
     bool operator==(const BoardOutput &) const = default;
 };
 
+// What a command is for.
+struct Target {
+    enum Kind { System, OneTray, OneChannel };
+    Kind kind = System;
+    TrayPlace tray;
+    int channel = 0;
+
+    static Target system() { return {}; }
+    static Target of(TrayPlace tray) { return {OneTray, tray, 0}; }
+    static Target of(int channel) { return {OneChannel, {}, channel}; }
+};
+
 // All of it at one moment.
 struct SystemState {
     static constexpr int maxBoards = 32;
@@ -117,19 +129,8 @@ struct SystemState {
     // The one in use that has this label, the last one if it was moved; null without one.
     const Tray *trayLabelled(const QString &label) const;
     std::optional<TrayPlace> GetTrayPos(int ChanNum) const;
+    std::vector<int> channelsOf(const Target &target) const;
     int interruptedCells(const Tray &tray) const; // which wait for a resume without a fault of their own
-};
-
-// What a command is for.
-struct Target {
-    enum Kind { System, OneTray, OneChannel };
-    Kind kind = System;
-    TrayPlace tray;
-    int channel = 0;
-
-    static Target system() { return {}; }
-    static Target of(TrayPlace tray) { return {OneTray, tray, 0}; }
-    static Target of(int channel) { return {OneChannel, {}, channel}; }
 };
 
 } // namespace formation

@@ -6,23 +6,6 @@ namespace formation {
 
 using memshare::RemoteRequest;
 
-std::vector<int> Supervisor::channelsOf(const Target &target) const
-{
-    int first = 1, end = int(m_state.cells.size());
-    if (target.kind == Target::OneChannel) {
-        first = target.channel;
-        end = std::min(end, first + 1);
-    } else if (target.kind == Target::OneTray) {
-        const Tray *tray = m_state.trayAt(target.tray);
-        first = tray ? tray->place.StartChannel : end;
-        end = tray ? std::min(end, tray->place.endChannel()) : end;
-    }
-    std::vector<int> channels;
-    for (int channel = std::max(first, 1); channel < end; ++channel)
-        channels.push_back(channel);
-    return channels;
-}
-
 std::vector<size_t> Supervisor::traysOf(const Target &target) const
 {
     std::vector<size_t> trays;

@@ -139,7 +139,7 @@ void Supervisor::UpdateStatus()
     publish();
 }
 
-// Somebody may have resumed them at the tester.
+// Somebody may have resumed them at the tester, or ended their tests.
 void Supervisor::forgetResumed()
 {
     const std::vector<int> channels = channelsOf(Target::system());
@@ -149,8 +149,10 @@ void Supervisor::forgetResumed()
         m_restBy = m_now + timeToRest;
     bool hasForgotten = false;
     for (const int channel : channels) {
-        const bool runs = cell(channel).state == ChannelState::Active && m_now >= m_restBy;
-        hasForgotten |= runs && std::exchange(cell(channel).SuspendedAlone, false);
+        const ChannelState state = cell(channel).state;
+        const bool isOver =
+            state == ChannelState::Completed || (state == ChannelState::Active && m_now >= m_restBy);
+        hasForgotten |= isOver && std::exchange(cell(channel).SuspendedAlone, false);
     }
     if (hasForgotten)
         storeMarks();

@@ -93,7 +93,7 @@ private:
         std::vector<TrayPlace> trays;
     };
 
-    std::vector<int> channelsOf(const Target &target) const;
+    std::vector<int> channelsOf(const Target &target) const { return m_state.channelsOf(target); }
     std::vector<size_t> traysOf(const Target &target) const; // none for a single channel
     std::optional<size_t> indexOf(TrayPlace place) const;
     Cell &cell(int channel) { return m_state.cells[size_t(channel)]; }

@@ -565,6 +565,12 @@ TEST_F(Supervision, LeavesATrayAsItIsThatWasSuspendedByItselfWhenAllOthersGoOn)
     EXPECT_EQ(tester.output().DigOutByte, 1);
     pass();
     EXPECT_EQ(tester.take(RemoteRequest::Resume).size(), 16U);
+
+    supervisor->suspend(Target::of(TrayPlace{1, 1}));
+    EXPECT_TRUE(cell(1).SuspendedAlone);
+    tester.publishAll(1, 8, Completed); // by somebody at the tester
+    pass();
+    EXPECT_FALSE(cell(1).SuspendedAlone);
 }
 
 TEST_F(Supervision, HoldsCellsBackThatWaitForTheirContacts)

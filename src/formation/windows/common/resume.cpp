@@ -60,7 +60,7 @@ void ResumeFormation(Shell &shell, const Target &target, std::optional<int> susp
             return;
         all = answer == Button::Yes;
     }
-    if (suspends != shell.system().suspends())
+    if (shell.system().hasSuspendedSince(suspends, target))
         return platform::warn("Somebody has suspended cells since you were asked, so that none was resumed. "
                               "Please look again which ones may go on.");
     shell.system().ResumeFormation(target, all);

@@ -610,6 +610,15 @@ TEST_F(MainStatus, AsksBeforeItResumesATrayWithAllOthersThatWasSuspendedByItself
         EXPECT_TRUE(takes(RemoteRequest::Resume, answer == Button::Yes ? 16 : 8));
         EXPECT_EQ(person.seen().size(), answer == Button::Yes ? 3 : 2);
     }
+    test::onceOpen("ConfirmForm", [](QWidget &dialog) {
+        for (const char *ofAnotherTray : {"002.TrayLoc\r", "Suspend.CMD\r"})
+            test::scan(dialog, ofAnotherTray);
+        test::processEventsFor(std::chrono::milliseconds(100));
+        test::click(dialog, "ThisBtn");
+    });
+    test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
+    test::click(*window, "ResumeBtn");
+    EXPECT_TRUE(takes(RemoteRequest::Resume, 8));
 }
 
 TEST_F(MainStatus, ShowsNoTrayAsActiveWhileTheTesterIsSilent)
