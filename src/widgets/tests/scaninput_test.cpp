@@ -203,11 +203,15 @@ TEST_F(Scans, LetALetterInAMenuGoBeforeTheNextKey)
     QMenu menu;
     menu.addAction("&Start", [&] { done << "started"; });
     menu.addAction("S&uspend", [&] { dialog.show(); });
-    menu.popup({});
-    menu.setActiveAction(menu.actions().front());
-    test::scan(menu, "u\r", 150);
-    EXPECT_TRUE(test::eventually([&] { return !done.isEmpty(); }));
-    EXPECT_EQ(done, QStringList("suspended"));
+    for (const int gapMs : {150, 50}) {
+        menu.popup({});
+        menu.setActiveAction(menu.actions().front());
+        test::scan(menu, "u\r", gapMs);
+        EXPECT_TRUE(test::eventually([&] { return !done.isEmpty(); }));
+        EXPECT_EQ(std::exchange(done, {}), QStringList("suspended"));
+        dialog.hide();
+        test::processEventsFor(std::chrono::milliseconds(150)); // or the next letter would follow this one
+    }
 }
 
 // Where a program takes codes in windows of its own.

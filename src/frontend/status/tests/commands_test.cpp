@@ -468,14 +468,17 @@ TEST_F(Commands, AScannedCommandIsForTheLabelBeforeIt)
 
     // Or turns to it between the two.
     desk->window.selectTab(MainStatus::Normal);
-    scan("00000106.CHANNEL");
-    desk->clickCell(1);
-    lab.user->willAnswer(Button::Yes);
-    scan("SUSPEND.CMD");
-    EXPECT_THAT(stopped, ElementsAre(5, 1));
-    EXPECT_EQ(lastMessage(),
-              "SUSPEND.CMD is for channel 106, whose label was scanned last. Suspend channel 102 "
-              "as well?");
+    for (const int outlined : {4, 1}) {
+        desk->clickCell(outlined);
+        scan("00000106.CHANNEL");
+        desk->clickCell(1);
+        lab.user->willAnswer(Button::Yes);
+        scan("SUSPEND.CMD");
+        EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(5, 1));
+        EXPECT_EQ(lastMessage(),
+                  "SUSPEND.CMD is for channel 106, whose label was scanned last. Suspend channel 102 "
+                  "as well?");
+    }
 }
 
 // The first channel's start was refused, so its dialog is still open.

@@ -108,6 +108,11 @@ void MainStatus::connectViews()
     });
     connect(m_quick, &QuickView::tileClicked, this,
             [this](int channel) { clickChannel(m_channels, channel); });
+    // Whoever clicks the outlined cell again turns to it, too.
+    connect(&m_channels, &ChannelModel::currentChanged, this, [this](int channel) {
+        if (m_inSightAtLabel == channel)
+            m_inSightAtLabel.reset();
+    });
     connect(m_tabs, &QTabWidget::currentChanged, this, &MainStatus::TabStrip1_Click);
 }
 

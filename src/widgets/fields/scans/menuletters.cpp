@@ -44,7 +44,10 @@ MenuLetters::MenuLetters(QObject *parent) : QObject(parent)
 bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
 {
     const quint32 stamp = key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
-    const bool isScanned = m_lastText && stamp - *m_lastText < ScannerTimes().slowKeyMs;
+    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    // People are as quick with Enter behind a letter, and no code is a single one.
+    const bool isScanned =
+        m_lastText && stamp - *m_lastText < ScannerTimes().slowKeyMs && !(m_held && isEnter);
     const bool isLetter = !key.text().isEmpty() && key.text().front() >= u' ' && !key.isAutoRepeat()
                           && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (isLetter)
