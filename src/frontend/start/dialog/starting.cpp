@@ -63,7 +63,7 @@ void Initialize2::start()
     if (!procedure)
         return refuse(procedure.error());
     if (!confirmsSetUp(entered) || !confirmsChamber(entered) || !confirmsStep(entered)
-        || !admitsChannels(entered) || m_phase == Phase::Cancelled)
+        || !admitsChannels(entered))
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.
     const Result<void> stepAllowed =
@@ -202,8 +202,14 @@ bool Initialize2::admitsChannels(const StartEntries &entries)
             alert(allowed.error());
             return false;
         }
-        if (!m_jump && !confirmStartOf(channels, m_aim, m_general->offersSuspendedStart()))
+        if (m_phase != Phase::Cancelled && !m_jump
+            && !confirmStartOf(channels, m_aim, m_general->offersSuspendedStart()))
             return false;
+        if (m_phase == Phase::Cancelled) {
+            alert("Nothing was started: the label of a channel was scanned meanwhile, which closes the start "
+                  "dialog.");
+            return false;
+        }
         m_aim.toStart = channels;
         if (channelsStartedBy(entries) == channels)
             return true;

@@ -225,6 +225,17 @@ TEST_F(Commands, AStartAsksBeforeItDrivesWhatItsWindowWasNotOpenedFor)
     EXPECT_THAT(pressStart(), IsEmpty());
     EXPECT_EQ(lastMessage(),
               "Nothing would start now. To start channel 102, tick \"Start suspended channel\".");
+
+    setStates({{3, Selected}});
+    platform::MessageHook user;
+    user = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        cancelStartDialog(); // somebody scans a label at the question
+        user(message, answered);
+    });
+    lab.user->willAnswer(Button::Yes);
+    EXPECT_THAT(pressStart(), IsEmpty());
+    EXPECT_TRUE(lastMessage().startsWith("Nothing was started: "));
+    platform::setMessageHook(user);
 }
 
 // The menu may stay open while a test goes on, and other channels are selected.
