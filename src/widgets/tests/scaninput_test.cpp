@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTableWidget>
 #include <QTest>
 
 using namespace widgets;
@@ -142,6 +143,25 @@ TEST_F(Scans, PressNothingElsewhereWithTheirLateEnter)
     EXPECT_EQ(unread, QStringList());
     test::scan(other, "001.TrayLo");
     EXPECT_TRUE(test::eventually([&] { return unread == QStringList("001.TrayLo"); }));
+}
+
+TEST_F(Scans, LeaveTheCellOfATableAsItWas)
+{
+    QObject hearer;
+    QString heard;
+    ScanInput::takeEverywhere(&hearer,
+                              {.ending = QRegularExpression(R"(\d*\.CHANNEL$)"),
+                               .scanned = [&](const QString &code, const QWidget *) { heard = code; }});
+    Dialog other("Other", "Other");
+    auto *table = other.add(new QTableWidget(1, 1));
+    table->setItem(0, 0, new QTableWidgetItem("17"));
+    table->setCurrentCell(0, 0);
+    table->setFocus();
+    other.show();
+    test::scan(other, "00000005.CHANNEL\r");
+    EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
+    table->setCurrentCell(-1, -1); // which would store what is being typed
+    EXPECT_EQ(table->item(0, 0)->text(), "17");
 }
 
 // A code whose first keys went to another window.

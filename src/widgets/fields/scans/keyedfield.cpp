@@ -1,7 +1,10 @@
 #include "widgets/fields/scans/keyedfield.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 namespace widgets {
@@ -34,6 +37,7 @@ void KeyedField::note(QWidget &control)
 {
     QWidget &field = fieldOf(control);
     if (m_field != &field) {
+        m_isOpenedCell = qobject_cast<QAbstractItemView *>(m_field) && m_field->isAncestorOf(&field);
         m_field = &field;
         m_property = propertyOf(field);
         m_before.clear();
@@ -50,7 +54,12 @@ bool KeyedField::takeOut(qsizetype keys)
     if (!m_field || !m_property || m_before.empty())
         return false;
     const std::size_t count = std::min(std::size_t(keys), m_before.size());
-    m_field->setProperty(m_property, m_before[m_before.size() - count]);
+    if (m_isOpenedCell && count < std::size_t(keys)) { // the first key stands in place of the cell's value
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        QApplication::sendEvent(m_field, &escape);
+    } else {
+        m_field->setProperty(m_property, m_before[m_before.size() - count]);
+    }
     m_before.clear();
     return true;
 }

@@ -21,6 +21,7 @@ public:
 private:
     QPointer<QWidget> m_field;
     const char *m_property = nullptr; // that holds its text, or its choice
+    bool m_isOpenedCell = false;      // of a table, by the key before those noted
     std::deque<QVariant> m_before;
 };
 
