@@ -260,7 +260,7 @@ void loadEndConditions(Pass &pass)
 
 int auxInputOf(int channel, int type, double number)
 {
-    return link::AuxKindOffset(channel, type - EndKind::AuxVoltage, quint16(wholeNumber(number)));
+    return link::AuxKindOffset(channel, start::auxKindOf(type).value(), quint16(wholeNumber(number)));
 }
 
 } // namespace engine::exec

@@ -138,7 +138,7 @@ std::optional<TActiveRep> entryOf(const Pass &pass, std::size_t row)
         entry.assignment = reportingFailure(pass, compileAssignment(text));
     } else if (entry.RepType == EndKind::SmbTemperature) {
         entry.Value = float(numberInField(value, 0));
-    } else if (start::isAuxInput(entry.RepType)) {
+    } else if (start::auxKindOf(entry.RepType)) {
         entry.auxInput = auxInputOf(pass.channel, entry.RepType, numberInField(value, 0));
         entry.Value = float(numberInField(value, 1));
     } else {
@@ -177,7 +177,7 @@ bool hasMoved(int channel, TActiveRep &entry)
     std::optional<float> value;
     if (entry.RepType == EndKind::SmbTemperature)
         value = smbTemperature(channel);
-    else if (start::isAuxInput(entry.RepType))
+    else if (start::auxKindOf(entry.RepType))
         value = link::firmAuxValue(channel, entry.auxInput - 1);
     if (!value || std::isnan(*value))
         return false;

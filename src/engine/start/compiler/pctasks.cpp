@@ -41,15 +41,23 @@ PcTask pcTaskOf(int kind)
     case Power: case Resistance: case AmpHours: case WattHours: case HalfCycleAmpHours:
     case HalfCycleWattHours: case PreviousAmpHours: case PreviousWattHours: case FirstHalfCycleAmpHours:
     case FirstHalfCycleWattHours: case LastHalfCycleAmpHours: case LastHalfCycleWattHours: case External:
-    case LoopCount: case NoReport: case PulseLow: case VoltsPerHour: case AmpHoursPrevious: case HalfCycleTime:
-    case OldHalfCycleAmpHours: case CurrentChange: case VoltageFall: case DegreesC: case NoInitialRecord:
-    case Humidity: case MilliampsPerHour: case ThermocoupleT: case DigitalInput: case AutoRangeCurrent: case Repetitions:
-    case Impedance: case MaxRate: case ChamberOutput: case ChamberProcedure: case SampleTime: case FinishTime:
-    case Tolerance:
+    case LoopCount: case NoReport: case PulseLow: case VoltsPerHour: case AmpHoursPrevious:
+    case HalfCycleTime: case OldHalfCycleAmpHours: case CurrentChange: case VoltageFall: case DegreesC:
+    case NoInitialRecord: case Humidity: case MilliampsPerHour: case ThermocoupleT: case DigitalInput:
+    case AutoRangeCurrent: case Repetitions: case Impedance: case MaxRate: case ChamberOutput:
+    case ChamberProcedure: case SampleTime: case FinishTime: case Tolerance:
         // clang-format on
         break;
     }
     return PcTask::None;
+}
+
+std::optional<int> auxKindOf(int kind)
+{
+    using namespace records::EndKind;
+    constexpr std::array kinds{AuxVoltage, Thermocouple, Thermistor, Pressure};
+    const auto found = std::ranges::find(kinds, kind);
+    return found == kinds.end() ? std::nullopt : std::optional(int(found - kinds.begin()));
 }
 
 PcTask pcTaskOf(const records::TSystemRecord &settings, const records::StepParam &step, int endKind, int oper)

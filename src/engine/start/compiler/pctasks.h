@@ -2,6 +2,8 @@
 
 #include "records/forward.h"
 
+#include <optional>
+
 namespace engine::start {
 
 // What the PC does for an end or a report, since its board can't. The compiler leaves it out of the board's
@@ -24,10 +26,9 @@ PcTask pcTaskOf(int kind);
 PcTask pcTaskOf(const records::TSystemRecord &settings, const records::StepParam &step, int endKind,
                 int oper);
 
-inline bool isAuxInput(int kind)
-{
-    return pcTaskOf(kind) == PcTask::AuxInput;
-}
+// Whose auxiliary input its value names, as a place in CompileTarget::auxInputs. Nothing without such a
+// value.
+std::optional<int> auxKindOf(int kind);
 
 // Digital inputs or outputs, with the setting that has the PC serve them.
 bool pcServesLines(const records::TSystemRecord &settings, int softwareBoards);

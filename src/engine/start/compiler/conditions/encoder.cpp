@@ -56,7 +56,8 @@ Refusable<void> checkAvailable(const StepCompileContext &context, const Conditio
     constexpr double shortestHalfCycleTickMs = 1.25;
     const CompileTarget &target = context.target;
     const int kind = condition.kind;
-    const double auxInput = isAuxInput(kind) ? std::nearbyint(numberIn(condition.text)) : 1;
+    const std::optional<int> auxKind = auxKindOf(kind);
+    const double auxInput = auxKind ? std::nearbyint(numberIn(condition.text)) : 1;
     if (auxInput < 1)
         return refusal("An end or report on an auxiliary input must name the input, from 1.");
     const bool countsHalfCycles =
@@ -64,7 +65,7 @@ Refusable<void> checkAvailable(const StepCompileContext &context, const Conditio
     return firstBroken(
         {{countsHalfCycles && double(context.TickLength) / target.TickGroup() * 10 < shortestHalfCycleTickMs,
           Event::HalfCycleEndOnFastTick},
-         {isAuxInput(kind) && auxInput > target.auxInputs.at(kind - AuxVoltage), Event::TooFewAuxInputs},
+         {auxKind && auxInput > target.auxInputs.at(*auxKind), Event::TooFewAuxInputs},
          {kind == ThermocoupleT, Event::ThermocoupleT},
          {kind == MaxRate && (condition.isEnd || condition.index != 0), Event::MaxRateNotFirst},
          {kind == MaxRate && !(target.isSystem(0) && target.isBoard(3, 4)), Event::MaxRateBoard},
