@@ -112,6 +112,7 @@ void ArchiveControls::appendChanged(bool on)
     } else if (!on) {
         m_page.setAppendedFile({});
         m_page.chamberList()->propose();
+        m_page.chamberList()->setNeededByCaller(false);
         m_panel->resetCounters();
         showButtons();
     }
@@ -131,6 +132,9 @@ bool ArchiveControls::beginAppend()
         return false;
     if (settings().Environmental_Chamber != records::CanChamberPerChannel)
         m_page.chamberList()->propose(m_point->chamber);
+    m_page.chamberList()->setNeededByCaller(settings().Environmental_Chamber != records::NoChambers
+                                            && m_point->chamber != 0
+                                            && GetDataFileSubLevel(inArchive(m_fileName)).value_or(0) > 0);
     if (m_point->regimeLine > 0)
         alert(QString("This test is line %1 of a regime. If it goes on, it ends with its own procedure: no "
                       "further line of the regime follows.")

@@ -12,17 +12,30 @@ void ChamberList::LoadEVCombo()
     clear();
     for (const int number : freeChambers())
         addItem("Chamber " + signedText(number), number);
+    m_byCaller = false;
     setNeeded(false);
     propose();
 }
 
-void ChamberList::setNeeded(bool needed)
+void ChamberList::setNeeded(bool byProcedure)
 {
-    if (!needed)
+    m_byProcedure = byProcedure;
+    follow();
+}
+
+void ChamberList::setNeededByCaller(bool needed)
+{
+    m_byCaller = needed;
+    follow();
+}
+
+void ChamberList::follow()
+{
+    const bool wasNeeded = std::exchange(m_isNeeded, m_byProcedure || m_byCaller);
+    if (!m_isNeeded)
         setCurrentIndex(-1);
-    else if (!m_needed)
+    else if (!wasNeeded)
         setCurrentIndex(m_proposed);
-    m_needed = needed;
     showState();
 }
 
@@ -30,7 +43,7 @@ void ChamberList::propose(std::optional<int> number)
 {
     const int onlyFree = count() == 1 ? 0 : -1;
     m_proposed = number ? findData(*number) : onlyFree;
-    if (m_needed)
+    if (m_isNeeded)
         setCurrentIndex(m_proposed);
 }
 
@@ -42,7 +55,7 @@ void ChamberList::setKept(bool kept)
 
 void ChamberList::showState()
 {
-    const bool mustChoose = m_needed && !m_kept;
+    const bool mustChoose = m_isNeeded && !m_kept;
     setPlaceholderText(mustChoose && count() == 0 ? "None is free" : "");
     setEnabled(mustChoose);
 }

@@ -4,14 +4,17 @@
 
 namespace frontend::start {
 
-// The chambers that no channel holds. Locked until a procedure needs one.
+// The chambers that no channel holds. Locked until a procedure needs one, or the test that goes on.
 class ChamberList : public widgets::ChoiceList
 {
 public:
     explicit ChamberList(const QString &name);
 
     void LoadEVCombo();
-    void setNeeded(bool needed);
+    void setNeeded(bool byProcedure);
+    // An archived test may go on in a subroutine that leaves the chamber to its caller.
+    void setNeededByCaller(bool needed);
+    bool isNeeded() const { return m_isNeeded; }
     // Chosen once it is needed: that in which the cell lies already, or none if it isn't free. Without a
     // number the only one that is.
     void propose(std::optional<int> number = {});
@@ -21,10 +24,12 @@ public:
     int number() const { return currentData().toInt(); } // 0: none is chosen
 
 private:
+    void follow();
     void showState();
 
     int m_proposed = -1;
-    bool m_needed = false;
+    bool m_byProcedure = false, m_byCaller = false;
+    bool m_isNeeded = false;
     bool m_kept = false;
 };
 

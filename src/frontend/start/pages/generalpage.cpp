@@ -158,7 +158,8 @@ PageEntries GeneralPage::entries() const
 {
     return {.name = {TestFileNameEdit->currentText(), TestFileNameEdit->objectName()},
             .comment = entryOf(Comment_0_1_Edit),
-            .chamber = {chamberList()->number(), chamberList()->objectName()}};
+            .chamber = {chamberList()->number(), chamberList()->objectName()},
+            .needsChamber = chamberList()->isNeeded()};
 }
 
 StartOptions GeneralPage::options() const

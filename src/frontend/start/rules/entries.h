@@ -35,6 +35,7 @@ struct PageEntries {
     Entry<QString> lot;
     Entry<QString> batch;
     Entry<int> chamber; // 0: none is chosen
+    bool needsChamber = false;
     Entry<int> chartType;
 };
 

@@ -148,8 +148,8 @@ Verdict checkPage(const StartEntries &entries, const QString &procedure, const A
 {
     const ProcedureFindings found = examineProcedure(withoutExtension(procedure));
     const auto checkChamber = [&] {
-        const bool needsOne =
-            found.usesChamber && !entries.page.chamber.field.isEmpty() && !entries.options.suspendedChannel;
+        const bool needsOne = (found.usesChamber || entries.page.needsChamber)
+                              && !entries.page.chamber.field.isEmpty() && !entries.options.suspendedChannel;
         return needsOne ? checkChamberIsChosen(entries.page) : Verdict();
     };
     if (continuesRunningTest(entries)) {

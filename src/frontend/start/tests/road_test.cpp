@@ -514,10 +514,15 @@ TEST_F(Road, AnArchivedTestIsSentToNoOtherChamberUnasked)
     archiveShortTest("Old");
     QByteArray file = contentOf(archiveFolder + "Old.007");
     file[offsetof(records::HeaderType, EVChamberNum)] = 1;
+    file[offsetof(records::HeaderType, SubLvl)] = 1;
     putFile(archiveFolder + "Old.007", file);
-    lab.putProcedure("Short", {Step("EnvChmbr"), charge("1"), endStep()});
     settings().Environmental_Chamber = 23;
     catchRequests();
+    open(channel);
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    EXPECT_EQ(textOf("EVCombo"), "Chamber  1") << "only the caller has a chamber step";
+    lab.putProcedure("Short", {Step("EnvChmbr"), charge("1"), endStep()});
 
     for (const char *chosen : {"Chamber  1", ""}) {
         open(channel);
