@@ -385,6 +385,7 @@ TEST_F(AuxiliaryCalibration, IsNotSavedAtTheExitForEnterAloneOnceItWasDeclined)
     EXPECT_TRUE(window->close());
     platform::setMessageHook(previous);
     EXPECT_EQ(inForce(1).Input[2].Cal.slope, before);
+    EXPECT_EQ(cell("sgAuxInputsNew", 2, 1), cell("sgAuxInputs", 2, 1));
     EXPECT_TRUE(seen.value(0).contains("board 1, panel 2, position(s) 1,2,3,"))
         << seen.join(u'|').toStdString();
 }

@@ -426,12 +426,14 @@ bool AuxiliaryTab::ConfirmSaveAuxChanges()
         question.enter = Button::No;
     }
     const Button answer = platform::ask(question);
-    if (answer == Button::Yes)
+    if (answer == Button::Yes) {
         btnSaveAiCalClick();
-    else if (answer == Button::No)
+    } else if (answer == Button::No) {
         m_inputs.discard();
-    else if (answer == Button::YesToAll)
+        LoadAiGrids(); // the program may go on
+    } else if (answer == Button::YesToAll) {
         platform::succeeded(m_inputs.saveAll());
+    }
     return answer != Button::Cancel;
 }
 
