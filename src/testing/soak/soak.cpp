@@ -14,6 +14,7 @@ namespace {
 constexpr double secondsBetweenStops = 1;
 constexpr double stopPatience = 12; // longer than a board is silent or needs for a restart
 constexpr double longestStartUp = 120;
+constexpr double longestFirstLoads = 900;  // of 512 channels, on a busy machine
 constexpr double secondsBetweenLooks = 90; // into the viewers
 constexpr double toldGap = 0.06;
 constexpr std::chrono::minutes timeForChamberCycle{8}; // a minute, with all that interrupts it
@@ -109,8 +110,10 @@ void Run::switchOn()
 // The programs are killed once, and then stay alive, so that their memory shows.
 void Run::endure()
 {
-    while (!m_client.hasBegun())
-        wait(0.2);
+    for (const double end = now() + longestFirstLoads; !m_client.hasBegun(); wait(0.2)) {
+        if (now() > end)
+            throw std::runtime_error("Not every channel came to run its first test.");
+    }
     const double length = double(m_plan.length.count());
     m_period = {now(), now() + length};
     const double firstRound = m_plan.isLong() ? 0.3 * length : length;

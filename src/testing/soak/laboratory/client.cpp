@@ -47,7 +47,10 @@ Client::Client(const Plan &plan)
       m_starts(plan.channels),
       m_idleSince(plan.channels),
       m_askedToRunAt(plan.channels)
-{}
+{
+    for (int channel = 0; channel < plan.channels; ++channel)
+        m_yetToRun.insert(channel);
+}
 
 std::optional<TUDPData> Client::ask(const TUDPData &request, double patience)
 {
@@ -84,13 +87,16 @@ bool Client::serve()
 {
     if (!isAnswered())
         return false;
-    if (!m_hasBegun) {
+    if (m_testsStarted == 0) {
         startAll(Work::Cycling);
         startAll(Work::Formulas);
         std::ranges::fill(m_idleSince, now());
-        m_hasBegun = true;
         return true;
     }
+    std::erase_if(m_yetToRun, [this](int channel) {
+        return m_states[channel] == Active || m_states[channel] == Waiting || m_states[channel] == EDA;
+    });
+    m_hasBegun = m_yetToRun.empty();
     if (isShutDown())
         return true;
     for (int looked = 0, commands = 0; looked < m_plan.channels && commands < commandsPerLook; ++looked)

@@ -32,7 +32,7 @@ public:
     std::optional<Stop> suspendSomeChannel();
     void release(int channel) { m_suspended.erase(channel); }
 
-    // Whether the first tests of all channels have been asked for. From any thread.
+    // Whether the first test of each channel has come to run. From any thread.
     bool hasBegun() const { return m_hasBegun; }
     int testsStarted() const { return m_testsStarted; }
     // When the channel was last asked to start or to go on. From any thread.
@@ -56,6 +56,7 @@ private:
     std::vector<double> m_idleSince;
     std::vector<std::atomic<double>> m_askedToRunAt;
     std::set<int> m_suspended;
+    std::set<int> m_yetToRun; // their first test
     int m_testsStarted = 0;
     int m_nextChannel = 0;
     std::atomic<bool> m_hasBegun = false;

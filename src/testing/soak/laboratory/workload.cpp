@@ -37,8 +37,9 @@ Step chamberAt(const QByteArray &celsius, const char *next)
 // The step in the middle is number 4 and leads to number 5.
 std::vector<Step> cyclesAround(const Step &middle, Work work, const Plan &plan)
 {
-    // So that most channels see the end of a test and the start of another.
-    const qint64 testSeconds = work == Work::Calls ? plan.length.count() : plan.length.count() / 2;
+    // So that most channels see the end of a test and the start of another. The others' tests begin before
+    // the run's time does, and have to outlast it.
+    const qint64 testSeconds = work == Work::Calls ? 2 * plan.length.count() : plan.length.count() / 2;
     const QByteArray cycles = QByteArray::number(std::max<qint64>(testSeconds / cycleSeconds, 1));
     return {Step("  Do 1  "),
             Step("AdvCycle"),
