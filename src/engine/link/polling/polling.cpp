@@ -68,6 +68,7 @@ struct TPollTesterStaticVars {
     qint64 hurriedPollTook = 0;
     qint64 nextHurry = 0;  // until then, the steps and the main loop get their turn
     int nextDownBoard = 0; // the first that the last pass had no time to probe
+    int nextWithMore = 0;  // the first whose store it had no time to fetch
     std::array<bool, maxBoards> areRunning{};
     std::array<qint64, maxBoards> restEnds{};
     std::array<qint64, maxBoards> pauseEnds{}; // 0 once the board has replied
@@ -148,9 +149,12 @@ public:
 private:
     bool hasWaitedInVain(int ms) const { return m_waitedInVain >= ms * oneMillisecond; }
     void serveDueBoards();
+    void serveNext(int board, auto &&behind);
+    void fetchStored(int maxPolls);
     bool isPassedOver(int board);
     void askTogether(int board, std::span<const int> behind);
-    void serve(int board, int maxPolls);
+    void serve(int board);
+    void pollOnce(int board);
     void serveWaveforms();
     void considerDownload(int board);
     void executeSteps() const;
@@ -178,8 +182,8 @@ void Pass::poll(int onlyBoard)
         const Station station{quint8(onlyBoard)};
         transport().askAlone(station);
         if (transport().hasAnswerWaiting(station)) // which says nothing of the moment of this call
-            serve(onlyBoard, 1);
-        serve(onlyBoard, 1);
+            serve(onlyBoard);
+        serve(onlyBoard);
     } else {
         countAlarmInputs();
         serveDueBoards();
@@ -197,33 +201,52 @@ void Pass::poll(int onlyBoard)
         executeSteps();
 }
 
-// Whoever has more in store, and was asked together with others, is asked again when each has had its turn.
 // Last come those that have missed a reply: with its repetitions, a board that falls silent may take most of
 // a second, and the others have just waited for its first miss.
 void Pass::serveDueBoards()
 {
     std::vector<int> withMisses;
-    const int maxPolls = state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard;
-    const auto serveNext = [&](int board, auto &&behind) {
-        if (!transport().hasAnswerWaiting({quint8(board)}))
-            askTogether(board, behind());
-        serve(board, maxPolls);
-    };
     for (std::optional board = -1; !m_boardToLoad && (board = NewNextBoard(*board));) {
         if (BoardLinkState(*board) < LinkRecord::healthy)
             withMisses.push_back(*board);
         else
             serveNext(*board, [&] { return boardsDueBehind(*board); });
     }
-    for (int polls = 1; polls < maxPolls && !m_withMore.empty(); ++polls) {
-        const std::vector<int> boards = std::exchange(m_withMore, {});
-        for (auto board = boards.begin(); !m_boardToLoad && board != boards.end(); ++board)
-            serveNext(*board, [&] { return std::span(board + 1, boards.end()); });
-    }
+    fetchStored(state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
     for (auto board = withMisses.begin(); !m_boardToLoad && board != withMisses.end(); ++board) {
         if (!isPassedOver(*board))
-            serve(*board, maxPolls);
+            serve(*board);
     }
+}
+
+void Pass::serveNext(int board, auto &&behind)
+{
+    if (!transport().hasAnswerWaiting({quint8(board)}))
+        askTogether(board, behind());
+    serve(board);
+}
+
+// Whoever has more in store is asked again when each has had its turn. Behind an outage, or a restart of the
+// program, that may be minutes of hundreds of tests: what takes longer is left for the next pass, or else the
+// boards would go unheard for many seconds.
+void Pass::fetchStored(int maxPolls)
+{
+    constexpr qint64 longestFetch = 50 * oneMillisecond;
+    const qint64 end = platform::counter() + longestFetch;
+    std::optional<int> firstLeft;
+    std::ranges::rotate(m_withMore, std::ranges::lower_bound(m_withMore, state->nextWithMore));
+    for (int polls = 1; polls < maxPolls && !m_withMore.empty(); ++polls) {
+        const std::vector<int> boards = std::exchange(m_withMore, {});
+        for (auto board = boards.begin(); !m_boardToLoad && board != boards.end(); ++board) {
+            if (platform::counter() < end || transport().hasAnswerWaiting({quint8(*board)})) {
+                serveNext(*board, [&] { return std::span(board + 1, boards.end()); });
+            } else {
+                firstLeft = firstLeft.value_or(*board);
+                base::arrays().boardComms[*board].NextPing = 0; // due in the next pass
+            }
+        }
+    }
+    state->nextWithMore = firstLeft.value_or(0);
 }
 
 // One after the other, each would keep all behind it waiting while it prepares its answer.
@@ -264,39 +287,38 @@ bool Pass::isPassedOver(int board)
     return true;
 }
 
-// Fetches what the board has in store, but not for so long that the others run over. What fails with one
-// board must not keep those behind it from being polled.
-void Pass::serve(int board, int maxPolls)
+// What fails with one board must not keep those behind it from being polled.
+void Pass::serve(int board)
 {
     base::guarded(pollingPlace, [&] {
         state->areRunning[board] = false;
-        const bool wasAskedTogether = transport().hasAnswerWaiting({quint8(board)});
-        const int lastPoint = m_counts.dataPoints + maxPolls;
-        for (int polls = 1; !isPaused(board) && !mustBeLeftAlone(board); ++polls) {
-            const qint64 start = platform::counter();
-            BoardPoll poll(board, m_counts, hasWaitedInVain(mostMsForSilentBoards));
-            poll.run();
-            if (poll.wasInVain())
-                m_waitedInVain += platform::counter() - start;
-            if (poll.isRunning()) {
-                state->areRunning[board] = true;
-                state->DelayedDL[board] = 0;
-                if (!isPaused(board))
-                    state->pauseEnds[board] = 0;
-            }
-            if (poll.wantsFirmware() || board == *base::shared().downloadBoard)
-                considerDownload(board);
-            if (wasAskedTogether && poll.hasMore())
-                m_withMore.push_back(board);
-            if (wasAskedTogether || !poll.hasMore() || polls >= maxPolls || m_counts.dataPoints >= lastPoint)
-                break;
-        }
+        if (!isPaused(board) && !mustBeLeftAlone(board))
+            pollOnce(board);
         if (isSmartBatteryBoard(board) && !state->stepsWait) {
             const QScopedValueRollback between(state->isBetweenReplies, true);
             superviseChannelsOf(smbIndexOf(board));
         }
     });
     serveWaveforms();
+}
+
+void Pass::pollOnce(int board)
+{
+    const qint64 start = platform::counter();
+    BoardPoll poll(board, m_counts, hasWaitedInVain(mostMsForSilentBoards));
+    poll.run();
+    if (poll.wasInVain())
+        m_waitedInVain += platform::counter() - start;
+    if (poll.isRunning()) {
+        state->areRunning[board] = true;
+        state->DelayedDL[board] = 0;
+        if (!isPaused(board))
+            state->pauseEnds[board] = 0;
+    }
+    if (poll.wantsFirmware() || board == *base::shared().downloadBoard)
+        considerDownload(board);
+    if (poll.hasMore())
+        m_withMore.push_back(board);
 }
 
 // Not only at the end of the pass, nor only between the steps: with many boards, that could be too late.

@@ -1,5 +1,6 @@
 #include "engine/base/stores/debugsettings.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/tests/linkbench.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
@@ -62,7 +63,8 @@ struct AskedTogether : testing::Test {
 
 TEST_F(AskedTogether, AStatusFromBeforeAStopIsNotTakenForALaterOne)
 {
-    start({.ticksPerReport = 60000}); // a data point may be older
+    start({.ticksPerReport = 60000});
+    ASSERT_TRUE(fetchDataPoints(8)); // which may be older
     bool haveStopped = false;
     int runningReadings = 0;
     meanwhile = [&] {

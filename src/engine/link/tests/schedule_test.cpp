@@ -142,10 +142,9 @@ TEST_F(Schedule, PollsOnlyChannelBoardsWhileOneMeasuresAResistance)
 {
     open();
     base::arrays().boardComms[0].PingTimeOut = 20'000;
-    base::debugSettings().MaxDataPointsPerBoard = 2;
-    for (int count = 0; count < 3; ++count)
-        cable.send(replyFrame(0, 9, QByteArray::fromHex("0000 0100 0000 01")));
-    EXPECT_EQ(polled(), "01"); // and its information doesn't keep the next board waiting
+    base::debugSettings().MaxDataPointsPerBoard = 1;
+    cable.send(replyFrame(0, 9, QByteArray::fromHex("0000 0100 0000 01")));
+    EXPECT_EQ(polled(), "01");
 
     base::arrays().boardComms[0].PingTimeOut = 1;
     EXPECT_TRUE(eventually([&] { return polled().endsWith('2'); }));

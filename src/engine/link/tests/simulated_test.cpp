@@ -448,6 +448,19 @@ TEST_F(ManyBoards, AreNotAllPolledForEachAnswerOfOne)
     EXPECT_LT(polls(), boards * answers / 2);
 }
 
+// As when the program has been started anew.
+TEST_F(ManyBoards, AreHeardWhileOneHasMuchInStore)
+{
+    simulator::SimulatedBoard &full = *bench.simulatedBoards.front();
+    bench.giveDataFile(0);
+    Charge{.ticksPerReport = 1}.startOn(full, 0);
+    ASSERT_TRUE(eventually([&] { return full.status(0).Rec_Number > 200; }));
+    answerAfter(10ms);
+    const int before = heard(full, pollCommand);
+    PollTester(-1, 0, 4);
+    EXPECT_LT(heard(full, pollCommand) - before, 20) << "of the points, in one pass";
+}
+
 TEST_F(ManyBoards, AreNotAllPolledBehindEachStep)
 {
     constexpr int steps = 40;
