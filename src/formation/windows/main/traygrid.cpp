@@ -90,9 +90,13 @@ widgets::Tile TrayGrid::tileOf(const Tray &tray) const
                       {noteOn(m_state, tray)}}};
 }
 
+// Neither the start of the program nor a new layout chooses a tray that nobody has chosen.
 void TrayGrid::refresh()
 {
+    const TrayPlace chosen = currentPlace();
     arrange(m_state.layout.TrayColumns, m_state.layout.TrayRows);
+    if (currentPlace() != chosen)
+        m_state.trayAt(chosen) ? setCurrentPlace(chosen) : selectNone();
     TileGrid::refresh();
 }
 

@@ -270,7 +270,7 @@ TEST_F(MainStatus, AsksBeforeACellMissesAStepOfItsRegime)
         EXPECT_TRUE(test::eventually([&] { return shell->state().cells[3].MarkBad; }));
         test::click(dialog, "StartBtn");
     });
-    test::click(*window, "StartBtn");
+    test::scan(*window, "1.TrayLoc\r");
     EXPECT_TRUE(test::eventually([&] { return tray(1).isInUse(); }));
     ASSERT_FALSE(person.seen().isEmpty());
     EXPECT_TRUE(person.seen().first().contains("had no part in the last procedure of this tray: B, C. "));
@@ -343,7 +343,7 @@ TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
         EXPECT_EQ(procedure.text(), "Second.000");
         test::click(dialog, "CancelBtn");
     });
-    test::click(*window, "StartBtn");
+    test::scan(*window, "1.TrayLoc\r");
     EXPECT_TRUE(test::eventually([&] { return isAsked; }));
 }
 
@@ -376,6 +376,7 @@ TEST_F(MainStatus, AsksBeforeItStartsWithoutATray)
         person.willAnswer(Button::Yes);
         test::click(dialog, "StartBtn");
     });
+    test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
     test::click(*window, "StartBtn");
     EXPECT_TRUE(test::eventually([&] { return tray(1).isInUse(); }));
 }
@@ -395,7 +396,7 @@ TEST_F(MainStatus, TakesAScannerOnlyWhereOneIsMeant)
         EXPECT_TRUE(dialog.isVisible());
         test::click(dialog, "CancelBtn");
     });
-    test::click(*window, "StartBtn");
+    test::scan(*window, "1.TrayLoc\r");
     ASSERT_TRUE(test::eventually([&] { return !test::openWindow("StartForm") && !tray(1).isInUse(); }));
 
     tester.publishAll(1, 8, ChannelState::Active);
@@ -430,6 +431,11 @@ TEST_F(MainStatus, TakesALabelThatIsTypedWithAPause)
 TEST_F(MainStatus, TakesAScannedCommandForNoOtherTrayThanTheOneScanned)
 {
     open();
+    tester.publishAll(1, 8, ChannelState::Active);
+    ASSERT_TRUE(becomes(1, TrayStatus::Active));
+    test::scan(*window, "Suspend.CMD\r"); // nobody has chosen one since the program start
+    test::processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
     tester.publishAll(1, 16, ChannelState::Suspended);
     ASSERT_TRUE(becomes(1, TrayStatus::Suspended) && becomes(2, TrayStatus::Suspended));
     Q_EMIT shell->contactsMove({1, 1}, 20);
@@ -542,7 +548,7 @@ TEST_F(MainStatus, StartsWithItsOwnProceduresWhenTheMasterFolderHangs)
         });
         test::click(window, "CancelBtn");
     });
-    test::click(*window, "StartBtn");
+    test::scan(*window, "1.TrayLoc\r");
     EXPECT_TRUE(test::eventually([&] { return isAsked; }));
     QFile writer(silent);
     EXPECT_TRUE(writer.open(QFile::WriteOnly)); // the reader ends
@@ -650,6 +656,7 @@ TEST_F(MainStatus, NamesTheCellsThatWaitInATrayThatLooksEnded)
         test::lookAt(detail, "DetailForm-Interrupted");
         test::click(detail, "MainBtn");
     });
+    test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
     test::click(*window, "DetailedBtn");
 }
 
