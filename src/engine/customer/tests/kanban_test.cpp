@@ -274,10 +274,10 @@ TEST_F(Vesk, ADoubleEnterOnStartDoesNotEndTheTests)
     begin("S1");
     station().VESKTestData[0].TrackingNo = "GOOD1";
     child(*screen, "TestBtn").setFocus();
+    QTest::keyClick(screen->windowHandle(), Qt::Key_Return);
     const int interval = QApplication::doubleClickInterval();
-    QApplication::setDoubleClickInterval(60'000); // the first half may keep the program busy for a while
-    for (int half = 0; half < 2; ++half)
-        QTest::keyClick(screen->windowHandle(), Qt::Key_Return);
+    QApplication::setDoubleClickInterval(60'000); // the first half may have kept the program busy for a while
+    QTest::keyClick(screen->windowHandle(), Qt::Key_Return);
     QApplication::setDoubleClickInterval(interval);
     EXPECT_TRUE(tester.reaches(0, Active));
 }
