@@ -24,7 +24,7 @@ Result<std::map<int, int>> neededInputs(const Tester &tester)
 {
     std::map<int, int> needed;
     const auto note = [&](int channel, int input) {
-        if (tester.PosData.has(channel) && tester.holdsTest(channel))
+        if (tester.PosData.has(channel) && tester.mayHoldTest(channel))
             needed.emplace(input, channel);
     };
     for (int channel = 0; channel < tester.channelCount(); ++channel) {

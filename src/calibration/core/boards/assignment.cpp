@@ -279,7 +279,7 @@ Assignment defaultAssignment(const Tester &tester)
 Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &present, int board, int last)
 {
     for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        if (tester.holdsTest(channel))
+        if (tester.mayHoldTest(channel))
             return failure(
                 QString("Channel %1 holds a test. End it in the tester program before the number of "
                         "channels changes.")

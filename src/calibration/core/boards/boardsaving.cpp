@@ -63,7 +63,7 @@ Result<void> checkScales(const Tester &tester, int board, const BrdTypeStruct &n
     if (scalesOf(next) == scalesOf(tester.BrdTypes[board]))
         return {};
     for (const int channel : tester.channelsOf(board)) {
-        if (tester.holdsTest(channel))
+        if (tester.mayHoldTest(channel))
             return failure(QString("Channel %1 holds a test. End it in the tester program before the speed, "
                                    "type or range switching of its board changes.")
                                .arg(tester.shownNumber(channel)));

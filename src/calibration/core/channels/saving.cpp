@@ -69,7 +69,7 @@ Result<void> checkSet(const Tester &tester, const std::vector<int> &channels, Se
             return failure(name + "has Status No Controller. Settings not saved.");
         if (tester.stateOf(channel) == records::ChannelState::Blocked && !rights.isPrivileged)
             return failure(name + "must be uncombined to set the specs. Settings not saved.");
-        if (tester.holdsTest(channel))
+        if (tester.mayHoldTest(channel))
             return failure(name + "holds a test, whose records would be wrong. Settings not saved.");
     }
     std::vector<int> alike = channels;

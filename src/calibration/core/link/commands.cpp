@@ -68,7 +68,7 @@ Result<void> Commands::checkChannel(int channel) const
     if (!m_link.isOpen())
         return failure(
             "There is no link to the boards. Set the network adapter and start this program again.");
-    if (m_tester.holdsTest(channel))
+    if (m_tester.mayHoldTest(channel))
         return failure(QString("Channel %1 holds a test. End it in the tester program first.")
                            .arg(m_tester.shownNumber(channel)));
     if (!m_tester.mayPoll(m_tester.boardOf(channel)))

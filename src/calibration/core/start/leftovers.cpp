@@ -34,7 +34,7 @@ void switchOffLeftovers(Session &session, std::function<void(const QString &)> t
         report->faults << "Channels may still be on since this program was killed. " + loaded.error();
     const Tester &tester = session.tester;
     for (const int channel : session.commands.drivenChannels()) {
-        if (tester.PosData.canBeWritten() && tester.holdsTest(channel)) {
+        if (tester.PosData.canBeWritten() && tester.mayHoldTest(channel)) {
             session.commands.leaveToTester(channel);
             continue;
         }

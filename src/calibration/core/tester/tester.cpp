@@ -139,7 +139,7 @@ ChannelState Tester::stateOf(int channel) const
     return PosData[channel].Stat;
 }
 
-bool Tester::holdsTest(int channel) const
+bool Tester::mayHoldTest(int channel) const
 {
     if (!PosData.canBeWritten())
         return true; // nobody knows

@@ -63,7 +63,7 @@ public:
     records::ChannelState stateOf(int channel) const;
     // Whatever such a channel gets would end or spoil its test, or drive a cell that waits to be taken out.
     // One that is blocked drives the cell of the channel that has taken it over.
-    bool holdsTest(int channel) const;
+    bool mayHoldTest(int channel) const;
     bool isCombined(int channel) const;
     // Not with a channel on which a test may still run: whoever polls its board would lose its data points.
     bool mayPoll(int board) const;

@@ -105,7 +105,7 @@ TEST(ChannelOrders, NeverReachAChannelThatHoldsATest)
             1, [&](records::PositionData &each) { each.Stat = state, each.HdrPtr = 1; }));
         setState(bench, 2, Blocked); // drives the cell of channel 2
         setState(bench, 3, NoController);
-        EXPECT_FALSE(bench.session->tester.holdsTest(3)) << "a free channel, out of reach with its board";
+        EXPECT_FALSE(bench.session->tester.mayHoldTest(3)) << "a free channel, out of reach with its board";
         Commands &commands = bench.session->commands;
         for (const int channel : {1, 2}) {
             EXPECT_FALSE(obeyed([&](auto done) { commands.stop(channel, done); }));

@@ -185,7 +185,7 @@ void ChannelTab::showChannel()
 
 void ChannelTab::showUse()
 {
-    const bool isFree = !m_run->isRunning() && !tester().holdsTest(session().channel);
+    const bool isFree = !m_run->isRunning() && !tester().mayHoldTest(session().channel);
     m_set->setEnabled(isFree);
     m_reset->setEnabled(isFree);
 }

@@ -63,7 +63,7 @@ void TEPCmaintForm::save(formats::RecordRange channels)
         values[index] = *value;
     }
     const auto saved = m_session.tester.ExtParams.change(channels, [&](int channel, records::ExtParam &ext) {
-        for (std::size_t index = 0; index < fields.size() && !m_session.tester.holdsTest(channel); ++index)
+        for (std::size_t index = 0; index < fields.size() && !m_session.tester.mayHoldTest(channel); ++index)
             writeField(ext, fields[index].value, float(values[index]));
     });
     if (saved)

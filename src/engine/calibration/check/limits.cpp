@@ -54,7 +54,7 @@ void copyLimits(const CdParm &from, CdParm &to)
 }
 
 // What is driven by hand shows as Active.
-bool holdsTest(int channel)
+bool needsItsLimits(int channel)
 {
     return !base::isUnderMaintenance(channel)
            && (records::holdsTest(shared().positions[channel]) || base::hasActiveDataFile(channel));
@@ -75,7 +75,7 @@ Result<void> copy(int source, int board, std::vector<int> targets)
     QStringList skipped;
     for (const auto &[isSkipped, sentence] :
          {std::pair(&start::isScaledByDivider, "Channel %1 runs behind a voltage divider and was skipped."),
-          {&holdsTest, "Channel %1 holds a test and was skipped."}}) {
+          {&needsItsLimits, "Channel %1 holds a test and was skipped."}}) {
         if (const std::vector<int> channels = takeOut(targets, isSkipped); !channels.empty())
             skipped << QString(sentence).arg(channelList(channels));
     }

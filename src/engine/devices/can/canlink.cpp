@@ -12,9 +12,9 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
-#include "platform/oneof.h"
 #include "platform/time/clock.h"
 #include "records/channelstate.h"
+#include "records/holdstest.h"
 #include "records/position.h"
 #include "records/system.h"
 #include "widgets/windows/windowslot.h"
@@ -230,6 +230,7 @@ bool SendCANmessage(int position, const CanMessage &frame)
 
 void forgetCanFrames()
 {
+    const auto holdsTest = [](int channel) { return records::holdsTest(shared().positions[channel]); };
     for (int position = 0; FrameTable *table = canFramesOf(position); ++position)
         table->forget(anyChannelOn(position, holdsTest));
 }
@@ -263,12 +264,6 @@ void CheckCanPositions()
                                               .WinErrorStr = missing});
         link::stopForSafety(channel, link::ProblemBit::CanPositionLost);
     }
-}
-
-bool holdsTest(int channel)
-{
-    return !platform::isOneOf(shared().positions[channel].Stat, ChannelState::Available,
-                              ChannelState::Selected);
 }
 
 void logCanMessage(const CanLogEntry &entry)

@@ -28,9 +28,6 @@ void forgetSleepingPack(int channel);
 // Stops the running tests whose gateway has fallen silent.
 void CheckCanPositions();
 
-// Whether it has a test, running or not.
-bool holdsTest(int channel);
-
 struct CanLogLine {
     qint64 number = 0; // ascending
     platform::DateTime time = 0;

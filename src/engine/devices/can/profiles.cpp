@@ -16,6 +16,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "records/channelstate.h"
+#include "records/holdstest.h"
 #include "records/position.h"
 
 namespace engine::devices {
@@ -166,7 +167,7 @@ void LoadCANSetStat()
     for (const bool isOver : {true, false}) {
         for (int channel = 0; channel < base::channelCount(); ++channel) {
             const records::VBPositionData &position = shared().positions[channel];
-            if (position.CANpos == 0 || !holdsTest(channel)
+            if (position.CANpos == 0 || !holdsTest(position)
                 || (position.Stat == records::ChannelState::Completed) != isOver)
                 continue;
             if (start::hasCANChambers())
