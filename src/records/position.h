@@ -24,7 +24,7 @@ struct PositionData {
     i32 AdvVar00;
     i32 AdvVar01;
     u16 RegimePos;
-    u16 smtbat;
+    u16 smtbat; // 1 once the end of its procedure has been dealt with
     Text8<12> test;
     Text8<60> testDef;
     Text8<10> datestart;

@@ -100,7 +100,7 @@ bool keepTestForResume(int channel)
     const records::VBPositionData &position = shared().positions[channel];
     // The next line of a regime counts as over, too, until it is started.
     const bool isOver = position.Stat == ChannelState::Completed
-                        || (position.smtbat == 1 && position.Stat != ChannelState::Starting);
+                        || (isEndDealtWith(position) && position.Stat != ChannelState::Starting);
     const bool hasFile = base::hasActiveDataFile(channel);
     if (position.Stat == ChannelState::Start || isOver || !base::ownsDataFile(channel)
         || !(hasFile || mayGetItsDataFileBack(channel)))

@@ -59,7 +59,7 @@ constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 struct Pass {
     std::map<int, qint64> boardsAskedAtUs{}; // to tell of their channels
     std::set<int> boardsWithNewWait{};
-    int firstToChange = 0;                   // the first that the last pass had no time for
+    int firstToChange = 0; // the first that the last pass had no time for
     std::optional<int> firstLeft{};
     quint64 changesEndMs = 0;
 };
@@ -95,7 +95,7 @@ bool waitsBetweenProcedures(int channel, ChannelState state, Mode mode)
     if (mode != Mode::EndOfProcedure)
         return false;
     return position.SubLvl != 0
-           || (position.RegimePos != 0 && position.smtbat == 0
+           || (position.RegimePos != 0 && !isEndDealtWith(position)
                && (isOneOf(state, Suspended, ShutDown) || hasNextRegimeLine(channel)));
 }
 
@@ -162,7 +162,7 @@ void completeTest(int channel, int RF2)
                           .P3 = int(position.Stat),
                           .Brd = boardNumberOf(channel),
                           .Chan = channel});
-    position.smtbat = 1;
+    setEndDealtWith(position, true);
     position.StSubFlag = 0;
     if (position.RegimePos == 0 && !hasWideBoards()) {
         neighbours::devices().ReleaseEVChamber(channel);
@@ -201,18 +201,19 @@ bool isItsTurnToChange(int channel)
 void followEndOfProcedure(int channel, int RF2)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    const bool hasNext = position.SubLvl != 0
-                         || (position.RegimePos != 0 && position.smtbat == 0 && position.Stat != Completed);
+    const bool hasNext =
+        position.SubLvl != 0
+        || (position.RegimePos != 0 && !isEndDealtWith(position) && position.Stat != Completed);
     if (hasNext && !isItsTurnToChange(channel))
         return;
     if (position.SubLvl != 0)
         returnFromSubroutine(channel);
-    else if (position.Stat == Available && position.RegimePos != 0 && position.smtbat == 1)
+    else if (position.Stat == Available && position.RegimePos != 0 && isEndDealtWith(position))
         moveTo(channel,
                Problem); // its board was lost and is back, and the next line still waits for the resume
-    else if (position.Stat == Completed || (position.RegimePos != 0 && position.smtbat == 1))
+    else if (position.Stat == Completed || (position.RegimePos != 0 && isEndDealtWith(position)))
         return;
-    else if (position.Stat == Available && position.smtbat == 1)
+    else if (position.Stat == Available && isEndDealtWith(position))
         moveTo(channel, Completed); // its board was lost and is back, and the end was handled before
     else
         completeTest(channel, RF2);
@@ -402,6 +403,16 @@ bool mustLoad(const records::VBPositionData &position)
 bool isLineDue(const records::VBPositionData &position)
 {
     return position.PendingFlags & records::lineIsDueFlag;
+}
+
+bool isEndDealtWith(const records::VBPositionData &position)
+{
+    return position.smtbat == 1;
+}
+
+void setEndDealtWith(records::VBPositionData &position, bool isDealtWith)
+{
+    position.smtbat = isDealtWith;
 }
 
 Unit &channelStateUnit()

@@ -14,6 +14,10 @@ Unit &channelStateUnit();
 
 bool mustLoad(const records::VBPositionData &position);
 bool isLineDue(const records::VBPositionData &position);
+// Whether what follows the end of its last procedure has been done or begun. The board goes on telling of
+// that end until the next start.
+bool isEndDealtWith(const records::VBPositionData &position);
+void setEndDealtWith(records::VBPositionData &position, bool isDealtWith);
 
 void beginPassOverChannels();
 // Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.

@@ -80,7 +80,7 @@ void goOnBehindProcedure(int channel)
 {
     link::letRun(channel);
     link::cancelPendingStop(channel);
-    shared().positions[channel].smtbat = 0;       // or else the end would count as dealt with
+    link::setEndDealtWith(shared().positions[channel], false);
     neighbours::instruments().ResumeFRA(channel); // it may stand at a step that was being measured
     base::publishState(channel, Active);
     reportResume(channel, shared().status[channel]);
@@ -90,7 +90,7 @@ void goOnBehindProcedure(int channel)
 bool hasMissedNextLine(int channel, ChannelState state)
 {
     const VBPositionData &position = shared().positions[channel];
-    if (isLineDue(position) && position.smtbat == 0) // not even tried
+    if (isLineDue(position) && !link::isEndDealtWith(position)) // not even tried
         return true;
     return state == Problem && position.RegimePos != 0
            && (isLineDue(position) || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure);

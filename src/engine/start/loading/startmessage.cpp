@@ -465,8 +465,11 @@ bool hasBegun(int channel, const DueStart &start)
 // dealt with.
 void expectNewEnd(int channel)
 {
-    if (std::exchange(shared().positions[channel].smtbat, 0) != 0)
-        base::storePosition(channel);
+    VBPositionData &position = shared().positions[channel];
+    if (!link::isEndDealtWith(position))
+        return;
+    link::setEndDealtWith(position, false);
+    base::storePosition(channel);
 }
 
 // The channel stays Starting until its board tells that it runs, and gets the command again if it doesn't.

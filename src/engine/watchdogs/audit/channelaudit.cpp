@@ -11,6 +11,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/watchdogs/events.h"
@@ -88,7 +89,7 @@ void ChannelAudit::CheckFalseAvailable()
     const std::vector<bool> hasFile = base::channelsWithActiveData();
     for (int channel = 0; channel < m_channels.count(); ++channel) {
         int &count = m_channels[channel].falseAvailableCount;
-        const bool isOver = shared().positions[channel].smtbat == 1; // its file may be damaged
+        const bool isOver = link::isEndDealtWith(shared().positions[channel]); // its file may be damaged
         const bool hasTest = hasFile[channel] && base::ownsDataFile(channel) && !isOver;
         count = stateOf(channel) < Active && hasTest ? count + 1 : 0;
         if (count > 0)

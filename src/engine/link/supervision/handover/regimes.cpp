@@ -187,7 +187,7 @@ void carryOver(int channel, const VBPositionData &old, const VBPositionDataExt &
     position.Dref = started.Dref;
     position.ProcName = started.ProcName;
     position.ProcComment = started.ProcComment;
-    position.smtbat = 1; // the board may tell of the old end once more
+    setEndDealtWith(position, true); // the board may tell of the old end once more
     position.Flags &= quint8(~records::waveformRunsFlag);
     if (std::ranges::any_of(ext.VarF, [](float value) { return value != 0; }))
         position.Flags |= records::variablesChangedFlag; // the line's own file has none yet
@@ -233,7 +233,7 @@ bool moveOn(int channel, const NextLine &next)
     const VBPositionData old = position;
     position.RegimePos = quint16(next.number);
     position.PendingFlags |= records::lineIsDueFlag;
-    position.smtbat = 0;
+    setEndDealtWith(position, false);
     base::storePosition(channel);
     const bool isArchived = archiveOldTest(channel);
     if (isArchived && (wasStoppedMeanwhile(channel) || prepare(channel, next)))
