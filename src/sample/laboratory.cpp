@@ -67,7 +67,7 @@ QByteArray boardAddresses(int boards)
 
 AiBoardParam thermocouples(const Laboratory &lab, int board)
 {
-    constexpr u16 thermocouplePanel = 2, typeK = 2;
+    constexpr u16 typeK = 2;
     constexpr float millivoltsPerCount = 0.001f;
     AiBoardParam parm{};
     for (int input = 0; input < auxInputsPerBoard; ++input) {
@@ -75,7 +75,7 @@ AiBoardParam thermocouples(const Laboratory &lab, int board)
         if (channel >= lab.channels)
             break;
         AiPanelParam &panel = parm.Panel[input / auxInputsPerPanel];
-        panel.Kind = thermocouplePanel;
+        panel.Kind = PanelKind::Thermocouple;
         AiParam sensor{.Priority = 1,
                        .RGE = {.high = 150, .low = 0, .Range = 150, .engUnit = {' ', 'C', ' '}},
                        .Chan = {.TCType = typeK, .Channel = u16(channel + 1)},

@@ -52,9 +52,9 @@ double scaled(const VBAiParam &input, double raw)
 double inputValue(const VBAiPanelParam &panel, const VBAiParam &input, double raw)
 {
     switch (panel.Kind) {
-    case Thermocouples:
+    case records::PanelKind::Thermocouple:
         return formats::ThermoVoltToTemp(float(scaled(input, raw)), quint8(input.Chan.TCType));
-    case Thermistors:
+    case records::PanelKind::Thermistor:
         return thermistorValue(panel, input, raw);
     default:
         return scaled(input, raw);

@@ -5,7 +5,6 @@
 // What the fields of an auxiliary panel mean, and the values of its inputs.
 namespace metrology {
 
-enum PanelKind { Thermocouples = 2, Thermistors = 3, Hundredths = 7, HighPowerThermistors = 8 };
 enum ThermistorMode { Standard = 0, LastWithParallelResistor = 3, FourTerms = 5 }; // a panel's SubType
 enum Equation { BetaEquation = 0, SteinhartHart = 1 };                             // its Linearisation
 enum PanelConstant { ParallelR = 2, Beta, T0, R0, A, B, C, D };

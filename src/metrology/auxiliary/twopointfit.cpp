@@ -13,9 +13,9 @@ namespace {
 
 using records::VBAiPanelParam;
 using records::VBAiParam;
+namespace PanelKind = records::PanelKind;
 
 constexpr char failed[] = "Calibration failed.";
-constexpr int lastLinearKind = 6;
 
 Point pointOf(const ReferencePoint &point)
 {
@@ -120,7 +120,7 @@ QString doubtAbout(const VBAiParam &input, float high, float low)
 
 bool isCalibrated(const VBAiPanelParam &panel)
 {
-    return panel.Kind >= 1 && panel.Kind <= lastLinearKind;
+    return panel.Kind >= PanelKind::Voltage && panel.Kind <= PanelKind::ThermT;
 }
 
 Result<VBAiParam> fitted(const VBAiPanelParam &panel, VBAiParam input, ReferencePoint high,
@@ -130,9 +130,9 @@ Result<VBAiParam> fitted(const VBAiPanelParam &panel, VBAiParam input, Reference
         return failure(
             "Calibration failed: the input moved while it was read. Leave the reference as it is until "
             "all readings are taken.");
-    if (panel.Kind == Thermistors)
+    if (panel.Kind == PanelKind::Thermistor)
         return fittedThermistor(panel, input, high, low);
-    if (panel.Kind == Thermocouples) {
+    if (panel.Kind == PanelKind::Thermocouple) {
         high.value = formats::ThermoTempToVolt(high.value, quint8(input.Chan.TCType));
         low.value = formats::ThermoTempToVolt(low.value, quint8(input.Chan.TCType));
     }

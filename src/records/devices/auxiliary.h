@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/devices/panelkind.h"
 #include "records/fields.h"
 #include "records/status.h"
 
@@ -40,7 +41,7 @@ struct AiParam {
 };
 
 struct AiPanelParam {
-    u16 Kind; // 1 voltage, 2 thermocouple, 3 thermistor, 4 pressure, 5 resistance, ...
+    u16 Kind; // PanelKind
     AiParam Input[auxInputsPerPanel];
     u16 SubType;
     u16 Linearisation;   // 0 B equation, 1 Steinhart-Hart

@@ -15,15 +15,10 @@ using records::AiBoardParam, records::AiPanelParam, records::AiParam;
 
 constexpr int limitsOffset = 30; // in the description
 
-bool isOfKind(const AiPanelParam &panel, AuxKind kind)
-{
-    return panel.Kind == quint16(kind);
-}
-
 // A panel has one type of thermocouple, that of its first input.
 void settleThermocouples(AiPanelParam &panel)
 {
-    const quint16 type = isOfKind(panel, AuxKind::Thermocouple) ? panel.Input[0].Chan.TCType : quint16(0);
+    const quint16 type = panel.Kind == PanelKind::Thermocouple ? panel.Input[0].Chan.TCType : quint16(0);
     for (AiParam &input : panel.Input)
         input.Chan.TCType = type;
 }
@@ -144,7 +139,7 @@ void AuxInputs::discard()
 
 Result<void> AuxInputs::save(AuxPanel place, const QString &list)
 {
-    if (isOfKind(inForce(place), AuxKind::Unused))
+    if (inForce(place).Kind == PanelKind::Unused)
         return failure("Please set panel first.");
     if (const auto checked = checkAuxInputs(list); !checked)
         return checked;
@@ -215,7 +210,7 @@ std::optional<RawInputs> rawInputsIn(const Answer &answer, const AiBoardParam &b
     constexpr quint16 thermistorMask = 0x7FFF; // the rest is a flag of the board
     for (std::size_t input = 0; input < words.size(); ++input) {
         const AiPanelParam &panel = board.Panel[input / records::auxInputsPerPanel];
-        if (isOfKind(panel, AuxKind::Thermistor) && panel.SubType == metrology::Standard)
+        if (panel.Kind == PanelKind::Thermistor && panel.SubType == metrology::Standard)
             words[input] &= thermistorMask;
     }
     RawInputs raw;
@@ -226,7 +221,7 @@ std::optional<RawInputs> rawInputsIn(const Answer &answer, const AiBoardParam &b
 std::optional<AuxValues> auxValues(const AiBoardParam &board, int number, const RawInputs &raw)
 {
     const quint16 kind = board.Panel[number].Kind;
-    if (kind < quint16(AuxKind::Voltage) || kind > quint16(AuxKind::Therm_T))
+    if (kind < PanelKind::Voltage || kind > PanelKind::ThermT)
         return std::nullopt;
     records::VBAiBoardParam converted{};
     AiBoardToVB(board, converted);
@@ -237,8 +232,7 @@ std::optional<AuxValues> auxValues(const AiBoardParam &board, int number, const 
         const records::VBAiParam &input = panel.Input[index];
         const double reading = raw[std::size_t(number) * values.size() + index];
         // All of the current goes through the resistor beside the thermistor.
-        const bool hasNoThermistor = kind == quint16(AuxKind::Thermistor)
-                                     && panel.SubType != metrology::Standard
+        const bool hasNoThermistor = kind == PanelKind::Thermistor && panel.SubType != metrology::Standard
                                      && metrology::scaled(input, reading) == parallelOhms;
         const double value = hasNoThermistor ? 0 : metrology::inputValue(panel, input, reading);
         values[index] = std::isfinite(value) ? value : 0;

@@ -7,18 +7,9 @@
 // operator reads them from 1.
 namespace calibration {
 
-enum class AuxKind {
-    Unused,
-    Voltage,
-    Thermocouple,
-    Thermistor,
-    Pressure,
-    Resistance,
-    Therm_T,
-    SmartBattery = 9
-};
-// By kind, with those that don't exist yet.
-QStringList auxKindNames();
+namespace PanelKind = records::PanelKind;
+
+QStringList auxKindNames(); // by PanelKind
 QStringList thermocoupleNames();
 
 QString unitOf(const records::AiParam &input);

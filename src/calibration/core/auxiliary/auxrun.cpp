@@ -32,13 +32,13 @@ AuxRun::AuxRun(Session &session, AuxInputs &inputs, Listener listener)
 
 bool AuxRun::usesMeter() const
 {
-    return m_session.isISO && kind() == AuxKind::Voltage;
+    return m_session.isISO && kind() == PanelKind::Voltage;
 }
 
 Result<void> AuxRun::check() const
 {
     const records::AiPanelParam &panel = m_inputs.edited(m_choice.place);
-    if (panel.Kind < quint16(AuxKind::Voltage) || panel.Kind > quint16(AuxKind::Therm_T)
+    if (panel.Kind < PanelKind::Voltage || panel.Kind > PanelKind::ThermT
         || panel.Kind != m_inputs.inForce(m_choice.place).Kind)
         return failure("Please set panel first.");
     if (const auto checked = checkAuxInputs(m_choice.list); !checked)
@@ -61,7 +61,7 @@ Result<void> AuxRun::check() const
 Result<void> AuxRun::start(const Choice &choice)
 {
     m_choice = choice;
-    if (kind() == AuxKind::Thermistor)
+    if (kind() == PanelKind::Thermistor)
         m_choice.list = QString::number(choice.input + 1); // one at a time
     if (const auto checked = check(); !checked)
         return checked;
@@ -98,7 +98,7 @@ void AuxRun::measure(Level level, double fraction, int readings, Take<Point> tak
         return readReference("Set " + name + " Reference Point: " + platform::shownNumber(u"0.00##", proposal)
                                  + "\r\nAllow Raw Value to Settle.\r\nPress 'OK' to trigger Meter reading.",
                              readInputs);
-    const bool isTemperature = kind() == AuxKind::Thermistor;
+    const bool isTemperature = kind() == PanelKind::Thermistor;
     typeReference("Set " + name + (isTemperature ? " Temperature Reference" : " Reference Point")
                       + "\r\nAllow Raw Value to Settle\r\nEnter Actual "
                       + (isTemperature ? "Temperature in Degrees C" : "Value") + ", then Press 'OK' ",
@@ -192,7 +192,7 @@ void AuxRun::readRaw(int readings, Take<Raw> take)
 void AuxRun::calibrate()
 {
     constexpr int readings = 20;
-    const bool isThermistor = kind() == AuxKind::Thermistor;
+    const bool isThermistor = kind() == PanelKind::Thermistor;
     measure(Low, isThermistor ? 0 : 0.25, readings, [=, this](const Point &low) {
         measure(High, isThermistor ? 1 : 0.75, readings,
                 [=, this](const Point &high) { checkReferences(low, high); });
@@ -245,7 +245,7 @@ void AuxRun::fit(const Point &low, const Point &high)
         edited.Cal = constants->Cal;
         edited.ConstB = constants->ConstB;
         edited.ConstC = constants->ConstC;
-        if (kind() == AuxKind::Thermistor) {
+        if (kind() == PanelKind::Thermistor) {
             setUnit(edited, " C ");
             if (panel.SubType == metrology::Standard)
                 setCalLimits(edited, {wordOf(highPoint), wordOf(lowPoint)});
@@ -308,7 +308,7 @@ void AuxRun::verify()
                 run.fail(renewed.error());
         });
     }
-    const int readings = kind() == AuxKind::Voltage ? 10 : 20;
+    const int readings = kind() == PanelKind::Voltage ? 10 : 20;
     run.steps.then([=, this] {
         measure(Low, 0.1, readings, [=, this](const Point &low) {
             measure(High, 0.9, readings, [=, this](const Point &high) {
@@ -325,7 +325,7 @@ void AuxRun::log(const std::array<Point, 3> &points)
                                              ? VerifyType::PreCal
                                              : VerifyType::PostCal,
                                  .place = place,
-                                 .isISO = m_session.isISO && kind() != AuxKind::Thermistor};
+                                 .isISO = m_session.isISO && kind() != PanelKind::Thermistor};
     for (const int input : auxInputsIn(m_choice.list))
         verification.inputs.push_back({.number = input});
     for (std::size_t index = 0; index < points.size(); ++index) {

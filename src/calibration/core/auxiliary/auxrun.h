@@ -42,7 +42,7 @@ private:
         Raw raw;
     };
 
-    AuxKind kind() const { return AuxKind(m_inputs.edited(m_choice.place).Kind); }
+    quint16 kind() const { return m_inputs.edited(m_choice.place).Kind; }
     bool usesMeter() const;
     Result<void> check() const;
 

@@ -13,7 +13,7 @@ TEST(AuxiliaryValues, AreZeroWhereAThermistorHasNone)
 {
     records::AiBoardParam board{};
     records::AiPanelParam &panel = board.Panel[1];
-    panel.Kind = quint16(AuxKind::Thermistor);
+    panel.Kind = PanelKind::Thermistor;
     panel.Constants[metrology::ParallelR] = 20000;
     panel.Constants[metrology::Beta] = 3950;
     panel.Constants[metrology::T0] = 298.15f;
@@ -53,7 +53,7 @@ TEST(AuxiliaryInputs, StayAsTheyAreWhileATestNeedsThem)
     };
     for (int input = 0; input < 4; ++input)
         inputs.edit({0, 0}).Input[input].Cal.offset += 1;
-    inputs.edit({0, 0}).Kind = inputs.edit({0, 1}).Kind = quint16(AuxKind::Pressure);
+    inputs.edit({0, 0}).Kind = inputs.edit({0, 1}).Kind = PanelKind::Pressure;
 
     setState(bench, 2, records::ChannelState::Suspended);
     for (const char *list : {"1", "2", "3", "1-4"})

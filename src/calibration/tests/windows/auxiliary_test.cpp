@@ -288,7 +288,7 @@ TEST_F(AuxiliaryCalibration, StoresWhatItMeasuresAndLogsTheVerification)
 
 TEST_F(AuxiliaryCalibration, StoresNothingAfterANo)
 {
-    prepare(int(AuxKind::Therm_T));
+    prepare(PanelKind::ThermT);
     const QByteArray before = platform::bytesOf(inForce(1)).toByteArray();
     ReferenceSource source(board, Button::No);
     source.cancelsAt = "Set Middle";

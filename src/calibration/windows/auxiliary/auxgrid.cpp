@@ -22,7 +22,7 @@ std::vector<widgets::Column> AuxGridModel::columnsOf(const AuxGridModel *model, 
         return model->m_raw ? QString::number((*model->m_raw)[std::size_t(row)]) : QString();
     };
     const auto adjusted = [model](int row) {
-        const bool isThermistor = model->m_panel.Kind == quint16(AuxKind::Thermistor);
+        const bool isThermistor = model->m_panel.Kind == PanelKind::Thermistor;
         return model->m_values ? platform::shownNumber(isThermistor ? u"0.00" : u"0.###",
                                                        (*model->m_values)[std::size_t(row)])
                                : QString();

@@ -233,7 +233,7 @@ void AuxiliaryTab::enter()
 
 bool AuxiliaryTab::isThermocouple() const
 {
-    return m_inputs.edited(m_place).Kind == quint16(AuxKind::Thermocouple);
+    return m_inputs.edited(m_place).Kind == PanelKind::Thermocouple;
 }
 
 void AuxiliaryTab::showPanel(AuxPanel place)
@@ -319,7 +319,7 @@ void AuxiliaryTab::TCTypeComboChange(int type)
 void AuxiliaryTab::btnSetPanelTypeClick()
 {
     AiPanelParam &panel = m_inputs.edit(m_place);
-    if (panel.Kind == quint16(AuxKind::Thermistor)) {
+    if (panel.Kind == PanelKind::Thermistor) {
         TSetThermistorForm window(panel, this);
         if (!widgets::runModal(window))
             return;

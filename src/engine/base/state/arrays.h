@@ -4,6 +4,7 @@
 #include "engine/base/unit.h"
 #include "formats/canprofile.h"
 #include "platform/network/udpsocket.h"
+#include "records/devices/panelkind.h"
 #include "records/forward.h"
 
 #include <QString>
@@ -32,8 +33,8 @@ struct TBoardComms {
 };
 
 struct TAuxAssignment {
-    std::array<quint16, 9> NrInput{}; // kinds 1 to 9 at index 0 to 8
-    std::vector<quint16> AbsAuxPos;   // board × 128 + panel × 16 + input + 1
+    std::array<quint16, records::panelKinds> NrInput{}; // by records::PanelKind, from Voltage on
+    std::vector<quint16> AbsAuxPos;                     // board × 128 + panel × 16 + input + 1
 };
 
 struct ChInfoType2 {

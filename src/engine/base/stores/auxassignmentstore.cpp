@@ -19,23 +19,23 @@ constexpr int inputsInStatus = std::extent_v<decltype(Taux_data::AsWords)>;
 
 // The record of chPos.dat, which AuxAssignment.dat has replaced.
 struct OldAssignment {
-    std::array<u16, 9> NrInput;
+    std::array<u16, panelKinds> NrInput;
     u16 Unused;
     std::array<u16, inputsInStatus> AbsAuxPos;
 };
 static_assert(sizeof(OldAssignment) == 116);
 
-int total(const std::array<u16, 9> &counts)
+int total(const std::array<u16, panelKinds> &counts)
 {
     return std::accumulate(counts.begin(), counts.end(), 0);
 }
 
-// 0 for an input that the tester lacks.
+// Unused for an input that the tester lacks.
 int kindOf(u16 input)
 {
     const int board = (input - 1) / auxInputsPerBoard;
     if (input == 0 || !shared().auxBoards.has(board))
-        return 0;
+        return PanelKind::Unused;
     return shared().auxBoards[board].Panel[(input - 1) % auxInputsPerBoard / auxInputsPerPanel].Kind;
 }
 
@@ -43,8 +43,9 @@ int kindOf(u16 input)
 // the file was written. What isn't counted comes last.
 void sortByKind(TAuxAssignment &assignment)
 {
-    std::ranges::stable_sort(assignment.AbsAuxPos, {},
-                             [](u16 input) { return std::pair(kindOf(input) == 0, kindOf(input)); });
+    std::ranges::stable_sort(assignment.AbsAuxPos, {}, [](u16 input) {
+        return std::pair(kindOf(input) == PanelKind::Unused, kindOf(input));
+    });
 }
 
 void clearAssignments()
@@ -82,8 +83,8 @@ void CountAuxInputsByKind()
     for (TAuxAssignment &assignment : arrays().auxAssignments) {
         assignment.NrInput = {};
         for (const u16 input : assignment.AbsAuxPos) {
-            if (const int kind = kindOf(input); kind >= 1 && kind <= std::ssize(assignment.NrInput))
-                ++assignment.NrInput[kind - 1];
+            if (const int kind = kindOf(input); kind >= PanelKind::Voltage && kind <= panelKinds)
+                ++assignment.NrInput[kind - PanelKind::Voltage];
         }
     }
 }

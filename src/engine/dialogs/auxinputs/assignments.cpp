@@ -16,16 +16,17 @@ namespace {
 using base::arrays;
 using base::isAvailable;
 using link::auxinput::Place;
+namespace PanelKind = records::PanelKind;
 
 constexpr std::size_t inputsInStatus = std::extent_v<decltype(records::Taux_data::AsWords)>;
 
 base::TAuxAssignment ordered(const std::vector<int> &inputs)
 {
     base::TAuxAssignment assignment;
-    for (std::size_t kind = 1; kind <= assignment.NrInput.size(); ++kind) {
+    for (int kind = PanelKind::Voltage; kind <= records::panelKinds; ++kind) {
         for (int input = 0; input < auxInputCount(); ++input) {
             if (Place(input).panelParameters().Kind == kind && std::ranges::count(inputs, input) != 0) {
-                ++assignment.NrInput[kind - 1];
+                ++assignment.NrInput[kind - PanelKind::Voltage];
                 assignment.AbsAuxPos.push_back(quint16(input + 1));
             }
         }

@@ -16,9 +16,10 @@ constexpr char widestValue[] = "-00000.000 psi";
 
 QString typeText(int input)
 {
-    static constexpr std::pair<int, const char *> texts[] = {{1, "  Voltage "}, {2, "Thermocple"},
-                                                             {3, "Thermistor"}, {4, " Pressure "},
-                                                             {8, "R950AiTemp"}, {9, "Smart Batt"}};
+    using namespace records::PanelKind;
+    static constexpr std::pair<int, const char *> texts[] = {
+        {Voltage, "  Voltage "},  {Thermocouple, "Thermocple"},   {Thermistor, "Thermistor"},
+        {Pressure, " Pressure "}, {R950Thermistor, "R950AiTemp"}, {SmartBattery, "Smart Batt"}};
     for (const auto &[kind, text] : texts) {
         if (kind == Place(input).panelParameters().Kind)
             return text;

@@ -64,7 +64,7 @@ void finish(int input, ReferencePoint high, ReferencePoint low)
     const auto calibrated = fitted(place.panelParameters(), place.parameters(), high, low);
     if (!base::warnIfFailed(calibrated))
         return;
-    const bool isThermistor = place.panelParameters().Kind == metrology::Thermistors;
+    const bool isThermistor = place.panelParameters().Kind == records::PanelKind::Thermistor;
     if (!isThermistor && !wantsToSave())
         return base::inform("Calibration cancelled.");
     if (base::warnIfFailed(store(input, *calibrated)))

@@ -5,6 +5,7 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/auxinput.h"
+#include "engine/link/vocabulary.h"
 #include "engine/link/wire/requests.h"
 #include "metrology/auxiliary/inputs.h"
 #include "platform/texts/numbers.h"
@@ -13,7 +14,6 @@ namespace engine::link {
 namespace {
 
 using namespace records;
-using enum metrology::PanelKind;
 using base::shared;
 
 constexpr int auxPlace = 790;
@@ -36,7 +36,7 @@ const VBAiPanelParam &panelOf(int auxBoard, int input)
 
 bool isConvertedHere(const VBAiPanelParam &panel)
 {
-    return panel.Kind == Thermistors && panel.SubType == 0;
+    return panel.Kind == PanelKind::Thermistor && panel.SubType == metrology::Standard;
 }
 
 void smooth(int auxBoard, Readings readings)
@@ -50,7 +50,7 @@ void smooth(int auxBoard, Readings readings)
         if (isConvertedHere(panel))
             readings[input] &= thermistorMask;
         ring.Buf[ring.BufPos][input] = readings[input];
-        if (ring.BufSize < length || (panel.Kind != Thermocouples && panel.Kind != Thermistors))
+        if (ring.BufSize < length || !isOneOf(panel.Kind, PanelKind::Thermocouple, PanelKind::Thermistor))
             continue;
         double sum = 0;
         for (int slot = 0; slot < length; ++slot)

@@ -16,6 +16,7 @@ namespace engine::link {
 namespace {
 
 using auxinput::Place;
+namespace PanelKind = records::PanelKind;
 
 constexpr int auxValuePlace = 760;
 
@@ -28,9 +29,9 @@ double valueOf(const Place &place)
 {
     const int raw = place.raw();
     switch (place.panelParameters().Kind) {
-    case metrology::Hundredths:
+    case PanelKind::Hundredths:
         return raw / 100.0;
-    case metrology::HighPowerThermistors:
+    case PanelKind::R950Thermistor:
         return formats::shownR950Temperature(thermistorTemperature(place));
     default:
         return metrology::inputValue(place.panelParameters(), place.parameters(), raw);
@@ -98,7 +99,7 @@ std::optional<float> watchedTemperature(int input)
 {
     const std::optional<float> shown = firmAuxInput(input);
     const bool isCut =
-        shown && hasAuxInput(input) && Place(input).panelParameters().Kind == metrology::HighPowerThermistors;
+        shown && hasAuxInput(input) && Place(input).panelParameters().Kind == PanelKind::R950Thermistor;
     return isCut ? thermistorTemperature(Place(input)).value_or(NAN) : shown;
 }
 
@@ -106,9 +107,9 @@ bool followsItsSensor(int input)
 {
     const Place place(input);
     const records::VBAiPanelParam &panel = place.panelParameters();
-    if (panel.Kind == metrology::Hundredths || panel.Kind == metrology::HighPowerThermistors)
+    if (panel.Kind == PanelKind::Hundredths || panel.Kind == PanelKind::R950Thermistor)
         return true;
-    if (panel.Kind == metrology::Thermistors && panel.SubType == metrology::Standard && place.raw() == 0)
+    if (panel.Kind == PanelKind::Thermistor && panel.SubType == metrology::Standard && place.raw() == 0)
         return false;
     const auto valueAt = [&](int raw) { return metrology::inputValue(panel, place.parameters(), raw); };
     constexpr int samples[] = {1'000, 20'000, 60'000};

@@ -10,7 +10,8 @@
 namespace engine::link {
 
 int ChannelAuxCount(int channel);
-// `base` plus the number of the channel's inputs of the kinds before `kind`.
+// `base` plus the number of the channel's inputs of the kinds before `kind`, which counts from 0 for
+// records::PanelKind::Voltage.
 int AuxKindOffset(int channel, int kind, int base);
 
 QString AuxInputName(int channel, int index); // its unit

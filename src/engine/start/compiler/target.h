@@ -2,6 +2,7 @@
 
 #include "engine/start/compiler/steptext.h"
 #include "records/channel.h"
+#include "records/devices/panelkind.h"
 #include "records/numbers.h"
 #include "records/system.h"
 
@@ -47,9 +48,10 @@ struct CompileTarget {
     bool isCombined = false;
     records::TVBChParm nextChannel{}; // of a combined channel
     bool isHighPowerBoard = false;
-    records::u16 presentVoltage = 0;         // as the board reported it
-    std::array<records::u16, 4> auxInputs{}; // how many: voltages, thermocouples, thermistors, pressures
-    int SMBbrd = 0;                          // from 1; 0 without a smart battery
+    records::u16 presentVoltage = 0; // as the board reported it
+    // How many, by records::PanelKind from Voltage on
+    std::array<records::u16, records::PanelKind::Pressure> auxInputs{};
+    int SMBbrd = 0; // from 1; 0 without a smart battery
     int balancerBoards = 0;
 
     bool isSystem(auto... types) const { return ((settings.SystemType == types) || ...); }

@@ -175,7 +175,7 @@ TEST(Safeties, AThermistorThatIsNotConnectedIsToldOfToo)
     tester.chParms[0].chg.TempMaxChanTemp = 1;
     tester.chParms[0].dis.TempMaxChanTemp = 600;
     records::VBAiPanelParam &panel = tester.auxBoards[0].Panel[0];
-    panel.Kind = metrology::Thermistors;
+    panel.Kind = records::PanelKind::Thermistor;
     panel.SubType = metrology::LastWithParallelResistor;
     panel.Linearisation = metrology::BetaEquation;
     panel.Constants[metrology::ParallelR] = panel.Constants[metrology::R0] = 10'000;
@@ -204,7 +204,7 @@ TEST(Safeties, AnInputThatReadsTheSameWhateverTheHeatIsToldOf)
     });
     tester.switchOn();
     records::VBAiPanelParam &thermistors = tester.auxBoards[0].Panel[1];
-    thermistors.Kind = metrology::Thermistors;
+    thermistors.Kind = records::PanelKind::Thermistor;
     for (records::VBAiParam &input : thermistors.Input)
         input = {.ConstB = 34'350'000, .ConstC = 231};
     for (const auto &[channel, input] : {std::pair(NotSetUp, 1), {Shorted, 17}, {Sound, 18}}) {
@@ -242,7 +242,7 @@ TEST(Safeties, AHighPowerThermistorIsWatchedByWhatItMeasures)
         board.inputs[Hot] = 63500; // 149 °C
     });
     tester.switchOn();
-    tester.auxBoards[0].Panel[0].Kind = metrology::HighPowerThermistors;
+    tester.auxBoards[0].Panel[0].Kind = records::PanelKind::R950Thermistor;
     const std::vector<int> channels{Loose, WithoutConstants, Cool, Hot};
     for (const int channel : channels) {
         tester.chParms[channel].chg.TempMaxChanTemp = qint16(channel + 1);

@@ -14,7 +14,6 @@ namespace {
 
 using records::Mode;
 
-constexpr int auxKinds = 9;
 constexpr int auxInputsPerBoard = 128;
 constexpr int numbersPerByte = 256;
 constexpr int lastLowBoard = 31; // the channel numbers of later boards need a ninth bit
@@ -167,7 +166,7 @@ std::optional<PeekValues> peek_values(int chanNr)
 std::vector<AuxInput> auxInputsOf(int channel)
 {
     int count = 0;
-    for (int kind = 0; kind < auxKinds; ++kind)
+    for (int kind = 0; kind < records::panelKinds; ++kind)
         count += dll::AuxAssignmentNrInput(channel, kind);
     std::vector<AuxInput> inputs;
     for (int index = 0; index < count; ++index) {

@@ -25,13 +25,12 @@ constexpr int remoteKind = 8; // from a client, for one channel
 // The reading of an input, counted from 1, at which it shows nothing; only pressure inputs have one.
 std::optional<int> pressureOffset(int number)
 {
-    constexpr int pressurePanel = 4;
     const int index = number - 1;
     if (index < 0 || !shared().auxBoards.has(index / auxInputsPerBoard))
         return std::nullopt;
     const VBAiPanelParam &panel =
         shared().auxBoards[index / auxInputsPerBoard].Panel[index % auxInputsPerBoard / auxInputsPerPanel];
-    if (panel.Kind != pressurePanel)
+    if (panel.Kind != PanelKind::Pressure)
         return std::nullopt;
     const CalParam cal = panel.Input[index % auxInputsPerPanel].Cal;
     return cal.slope == 0 ? 0 : platform::roundTo<qint32>(double(cal.offset) / cal.slope).value_or(0);

@@ -4,6 +4,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/link/readings/auxvalues.h"
+#include "engine/link/vocabulary.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
@@ -60,7 +61,8 @@ AiParam storedAuxInput(int number)
     const AiPanelParam &panel = board.Panel[index % auxInputsPerBoard / auxInputsPerPanel];
     AiParam input = panel.Input[index % auxInputsPerPanel];
 
-    const bool hasSensor = (panel.Kind == 3 || panel.Kind == 8) && panel.SubType != 0;
+    const bool hasSensor =
+        link::isOneOf(panel.Kind, PanelKind::Thermistor, PanelKind::R950Thermistor) && panel.SubType != 0;
     input.Chan.Options[0] = hasSensor;
     if (hasSensor) {
         constexpr qsizetype nominalResistance = offsetof(AiPanelParam, Constants) + 2 * sizeof(float);
