@@ -75,8 +75,12 @@ bool Client::isAnswered()
             const auto status = reply->get<TChannelStatus01>(index * sizeof(TChannelStatus01));
             const int channel = first + index;
             m_endCodes.at(channel) = status.RF2;
-            if (std::exchange(m_states[channel], records::ChannelState(status.Stat)) != m_states[channel])
-                m_idleSince[channel] = now();
+            const auto state = records::ChannelState(status.Stat);
+            if (std::exchange(m_states[channel], state) == state)
+                continue;
+            m_idleSince[channel] = now();
+            if (state == ShutDown)
+                m_lastShutDown = now();
         }
     }
     return ask(message(Request::BulkStatus, quint16(m_random.bounded(m_plan.channels)), maxBulkInRange))
@@ -108,11 +112,7 @@ bool Client::serve()
 bool Client::isShutDown() const
 {
     constexpr double secondsToMend = 45;
-    for (int channel = 0; channel < m_plan.channels; ++channel) {
-        if (m_states[channel] == ShutDown && now() - m_idleSince[channel] < secondsToMend)
-            return true;
-    }
-    return false;
+    return m_lastShutDown && now() - *m_lastShutDown < secondsToMend;
 }
 
 // Whether it needed a command.

@@ -54,6 +54,7 @@ private:
     std::vector<quint8> m_endCodes;
     std::vector<int> m_starts; // asked for on each channel
     std::vector<double> m_idleSince;
+    std::optional<double> m_lastShutDown; // of a channel
     std::vector<std::atomic<double>> m_askedToRunAt;
     std::set<int> m_suspended;
     std::set<int> m_yetToRun; // their first test
