@@ -99,7 +99,7 @@ TEST(ChamberReports, OfAWholeTrayLeaveSmokeSeen)
     bench.addBoard();
     bench.open();
     base::arrays().boardComms[0].NextPingIncr = 1;
-    base::arrays().boardComms[0].NextPing = std::numeric_limits<qint64>::max(); // it runs no test
+    base::arrays().boardComms[0].NextPing = std::numeric_limits<qint64>::max() / 2; // it runs no test
     neighbours::devices().ExchangeEVChamber = [](int number) {
         base::shared().chambers[number].ChamberState = 1;
     };
