@@ -5,6 +5,7 @@
 #include "procedure_editor/core/values/stepformulas.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/direction.h"
+#include "procedure_editor/editing/movedgotos.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
 
@@ -75,7 +76,7 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
                && (from.EndGoto < records::maxProcedureSteps || isTrayAction(from.EndGoto))) {
         to.EndGoto = from.EndGoto;
         to.ErrGoto = from.ErrGoto;
-        to.endedTest = from.endedTest;
+        to.aim = from.aim;
     }
     if (valueFormOf(to) != before && to.EndParam != rejectedValue)
         to.clearValue();
@@ -186,6 +187,12 @@ QString mismatchOf(Column copied, Column active)
         .arg(copied == Column::Mode ? "Mide" : names.value(int(copied)), names.value(int(active)));
 }
 
+GotoAim copiedAim(const Steps &steps, CellPlace place)
+{
+    const GotoAim aim = aimOf(steps, place.step, place.slot);
+    return aim == GotoAim::Shown ? GotoAim::Step : aim;
+}
+
 bool hasHeadColumn(const CopiedCells &copied)
 {
     TStepInfo from, to;
@@ -244,15 +251,13 @@ CopiedCells CopyGrid(const Procedure &procedure, QRect block)
                     carrySlot(step, place.slot, entry, slot, formOfValue);
             }
             carrySlot(step, place.slot, entry, slot, place.column);
+            if (place.column == Column::Goto && entry.Ends[slot].EndGoto != noGoto)
+                entry.Ends[slot].aim = copiedAim(steps, place);
             // A pulse keeps its low level and its timing in limits that have no cell of their own.
             if (pulseSteps.contains(entry.StepType) && place.column == Column::LimitValue)
                 entry.Limits = step.Limits;
         }
         copied.lines << texts.join(u'\t');
-    }
-    for (TStepInfo &entry : copied.CopyBuffer) {
-        for (EndSlot &end : entry.Ends)
-            end.endedTest = leadsToAStep(end) && steps[end.EndGoto].StepType == StepKind::End;
     }
     return copied;
 }

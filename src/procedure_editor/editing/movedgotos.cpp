@@ -1,6 +1,7 @@
 #include "procedure_editor/editing/movedgotos.h"
 
 #include "procedure_editor/check/marks.h"
+#include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/celleditor.h"
 
 namespace editor {
@@ -18,43 +19,123 @@ bool canLeadElsewhere(const Steps &steps, int index, int slot)
            && editorFor(steps, {index, slot, Column::Goto}) == CellEditor::Typing;
 }
 
+// The cell comes there only if what the step is to keep to, or to end on, has failed.
+bool isVoltageBeyondOthers(const TStepInfo &step, int slot)
+{
+    constexpr auto withoutFixedVoltage = functionSteps | StepKind::Scan;
+    const EndSlot &end = step.Ends[slot];
+    const auto isBeyond = [&](ValueMarker unit, float voltage) {
+        const float value = end.EndValue.Value;
+        return unit == end.EndParam
+               && ((end.EndOp == Oper::AtLeast && value > voltage)
+                   || (end.EndOp == Oper::AtMost && value < voltage));
+    };
+    const auto isBeyondEnd = [&](const EndSlot &other) {
+        return other.EndType == EndKind::Voltage && other.EndOp == end.EndOp
+               && isBeyond(other.EndParam, other.EndValue.Value);
+    };
+    const auto isBeyondLimit = [&](const LimitSlot &limit) {
+        return limit.Limit == LimitKind::Voltage && isBeyond(limit.LimitParam, limit.LimitValue);
+    };
+    if (end.EndType != EndKind::Voltage)
+        return false;
+    if (std::ranges::any_of(step.Ends, isBeyondEnd))
+        return true;
+    return !withoutFixedVoltage.contains(step.StepType)
+           && (std::ranges::any_of(step.Limits, isBeyondLimit)
+               || (step.StepMode == ModeKind::Voltage && isBeyond(step.ModeParam, step.ModeValue.Value)));
+}
+
+// A GOTO that an edit may have moved.
+struct Way {
+    GotoAim aim = GotoAim::Step;
+    bool isMoved = false; // to another step, though nobody has typed its number
+};
+
+Way wayAfter(const Procedure &before, int source, const Procedure &procedure, int index, int slot)
+{
+    const EndSlot &old = before.StepInfo[source].Ends[slot], &end = procedure.StepInfo[index].Ends[slot];
+    if (!leadsToAStep(end) || !canLeadElsewhere(procedure.StepInfo, index, slot))
+        return {};
+    if (!leadsToAStep(old))
+        return {end.aim};
+    const qsizetype target = before.StepIds.indexOf(procedure.StepIds[end.EndGoto]);
+    const bool isMoved = target < 0 || !procedure.StepIds.contains(before.StepIds[old.EndGoto]);
+    const bool isTyped = !isMoved && target != old.EndGoto;
+    const bool ledToEnd = end.aim == GotoAim::Shown && !isTyped && isEnd(before.StepInfo, old.EndGoto);
+    return {ledToEnd ? aimOf(before.StepInfo, source, slot) : end.aim, isMoved};
+}
+
+// Where saving leaves the "End", or -1 if there is no room for it.
+int placeOfEnd(Steps steps)
+{
+    EndAsLastStep(steps);
+    const EndSlot toLast{.EndGoto = ProcedureSteps(steps)};
+    return leadsToAStep(toLast) && isEnd(steps, toLast.EndGoto) ? toLast.EndGoto : -1;
+}
+
+// Returns whether the GOTO has got another number.
+bool followEnd(const Steps &steps, int place, EndSlot &end, Way &way)
+{
+    end.aim = GotoAim::Shown;
+    if (way.aim != GotoAim::Next && way.aim != GotoAim::End)
+        return false;
+    way.isMoved = !isEnd(steps, end.EndGoto) && end.EndGoto != place;
+    const bool follows = way.isMoved && way.aim == GotoAim::End && place >= 0;
+    if (follows) {
+        end.EndGoto = place;
+        way.isMoved = false;
+    }
+    if (!way.isMoved && !isEnd(steps, end.EndGoto))
+        end.aim = way.aim; // until the "End" is there
+    return follows;
+}
+
+// Of several ways to an "End", which just went on to the next step, and which ended the test?
+bool justGoesOn(const TStepInfo &step, int index, const EndSlot &end, GotoAim aim)
+{
+    const bool isOnlyWay = std::ranges::count(step.Ends, end.EndGoto, &EndSlot::EndGoto) == 1;
+    return end.EndGoto == index + 1 && !end.ChanSafetyEnds && aim != GotoAim::End
+           && (aim != GotoAim::Next || isOnlyWay);
+}
+
+QString nameOf(const EndSlot &end, int index, int slot)
+{
+    return QString("Step %1, Row %2 (now to step %3)").arg(index + 1).arg(slot + 1).arg(end.EndGoto + 1);
+}
+
 } // namespace
 
-QStringList markMovedGotos(const Procedure &before, Procedure &procedure)
+GotoAim aimOf(const Steps &steps, int index, int slot)
+{
+    const EndSlot &end = steps[index].Ends[slot];
+    if (!leadsToAStep(end) || !isEnd(steps, end.EndGoto))
+        return end.aim;
+    const bool isNext = end.EndGoto == index + 1 && !end.ChanSafetyEnds;
+    return isNext && !isVoltageBeyondOthers(steps[index], slot) ? GotoAim::Next : GotoAim::End;
+}
+
+QStringList markMovedGotos(const Procedure &before, Procedure &procedure, QStringList *keptAtEnd)
 {
     QStringList moved;
-    Steps saved = procedure.StepInfo;
-    EndAsLastStep(saved);
-    const auto check = [&](int index, int slot, const EndSlot &old) {
-        const TStepInfo &step = procedure.StepInfo[index];
-        const EndSlot &end = step.Ends[slot];
-        if (!leadsToAStep(end) || !canLeadElsewhere(procedure.StepInfo, index, slot))
-            return;
-        const qsizetype targetBefore = before.StepIds.indexOf(procedure.StepIds[end.EndGoto]);
-        const bool ledToEnd = targetBefore >= 0 && isEnd(before.StepInfo, targetBefore);
-        // Saving adds the "End" that a pasted step still lacks, but where one was cleared, any step may come.
-        const bool leadsToLostEnd =
-            end.endedTest ? !isEnd(saved, end.EndGoto) : ledToEnd && !isEnd(procedure.StepInfo, end.EndGoto);
-        const bool hasOtherTarget =
-            leadsToAStep(old)
-            && (targetBefore < 0 || !procedure.StepIds.contains(before.StepIds[old.EndGoto]));
-        if (!leadsToLostEnd && !hasOtherTarget)
-            return;
-        // Of several ways to an "End", which just went on to the next step, and which ended the test?
-        const bool mayHaveEnded = (leadsToLostEnd || isEnd(before.StepInfo, old.EndGoto))
-                                  && std::ranges::count(step.Ends, end.EndGoto, &EndSlot::EndGoto) > 1;
-        if (end.EndGoto == index + 1 && !end.ChanSafetyEnds && !mayHaveEnded)
-            return;
-        procedure.StepError[index].GotoErr[slot] = mark::jump::Moved;
-        moved
-            << QString("Step %1, Row %2 (now to step %3)").arg(index + 1).arg(slot + 1).arg(end.EndGoto + 1);
-    };
+    const int place = placeOfEnd(procedure.StepInfo);
     for (int index = 0; index < std::ssize(procedure.StepInfo); ++index) {
-        const qsizetype source = before.StepIds.indexOf(procedure.StepIds[index]);
-        for (int slot = 0; source >= 0 && slot < shownEnds; ++slot)
-            check(index, slot, before.StepInfo[source].Ends[slot]);
-        for (EndSlot &end : procedure.StepInfo[index].Ends)
-            end.endedTest = false;
+        TStepInfo &step = procedure.StepInfo[index];
+        const auto source = int(before.StepIds.indexOf(procedure.StepIds[index]));
+        std::array<Way, shownEnds> ways;
+        for (int slot = 0; source >= 0 && slot < shownEnds; ++slot) {
+            EndSlot &end = step.Ends[slot];
+            ways[slot] = wayAfter(before, source, procedure, index, slot);
+            if (followEnd(procedure.StepInfo, place, end, ways[slot]) && keptAtEnd)
+                *keptAtEnd << nameOf(end, index, slot);
+        }
+        for (int slot = 0; slot < shownEnds; ++slot) {
+            const EndSlot &end = step.Ends[slot];
+            if (!ways[slot].isMoved || justGoesOn(step, index, end, ways[slot].aim))
+                continue;
+            procedure.StepError[index].GotoErr[slot] = mark::jump::Moved;
+            moved << nameOf(end, index, slot);
+        }
     }
     return moved;
 }

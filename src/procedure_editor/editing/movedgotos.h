@@ -4,9 +4,13 @@
 
 namespace editor {
 
-// Marks the GOTOs that no longer lead to the step that they did though nobody has changed them: a step was
-// inserted there or deleted, or is no longer the "End", to which pasted steps may lead too. `before` is the
-// procedure before that edit. Returns which ones these are, for the user.
-QStringList markMovedGotos(const Procedure &before, Procedure &procedure);
+// Of a GOTO to the "End", whether the step just goes on by it or ends the test.
+GotoAim aimOf(const Steps &steps, int index, int slot);
+
+// Leads the GOTOs that ended the test to where "End" stands now, or where saving will add it, and names them
+// in `keptAtEnd`. Marks those that no longer lead to the step that they did though nobody has changed them: a
+// step was inserted there or deleted, or of several ways from the step before the "End" any may be the one
+// that goes on. `before` is the procedure before that edit. Returns the marked ones, for the user.
+QStringList markMovedGotos(const Procedure &before, Procedure &procedure, QStringList *keptAtEnd = nullptr);
 
 } // namespace editor

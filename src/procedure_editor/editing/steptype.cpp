@@ -73,7 +73,7 @@ void setDefaults(TStepInfo &step, TStepError &errors, int index)
     if ((doSteps | StepKinds{Pause, AdvanceCycle, End}).contains(type))
         ClearEndGoto(step, errors, 0);
     else if (step.Ends[0].EndGoto == noGoto || StepKinds{AcImp, AcImpC, ZodeZaro}.contains(type))
-        step.Ends[0].EndGoto = index + 1;
+        step.Ends[0].leadTo(index + 1);
 
     if (loopSteps.contains(type))
         setFirstEnd(step, errors, EndKind::LoopCount);

@@ -195,7 +195,7 @@ private:
         setTime(step, pulse::timeHigh, EndKind::TimeHigh, level, index + 1);
         setVoltageEnd(step, pulse::levelVoltageEnd, level.voltageEnd, index + 1);
         if (EndSlot &voltage = step.Ends[pulse::levelVoltageEnd]; voltage.EndType != EndKind::None)
-            voltage.EndGoto = index + 1;
+            voltage.leadTo(index + 1);
         setOptions(step, level);
     }
 

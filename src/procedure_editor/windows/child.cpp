@@ -312,7 +312,11 @@ void TChild::tellWhatAnEditHasCost()
     const auto safetyEnds = [](const Procedure &each) {
         return std::ranges::count(each.StepInfo[0].Ends, true, &EndSlot::ChanSafetyEnds);
     };
-    const QStringList moved = markMovedGotos(m_shown, procedure);
+    QStringList keptAtEnd;
+    const QStringList moved = markMovedGotos(m_shown, procedure, &keptAtEnd);
+    if (!keptAtEnd.isEmpty())
+        m_messages->addNote("These GOTOs still end the test: " + keptAtEnd.join("; ")
+                            + ". Where another step is meant, type its number.");
     if (!moved.isEmpty())
         m_messages->addNote("Check these GOTOs, which no longer lead to the step that they did: "
                                 + moved.join("; "),

@@ -91,7 +91,7 @@ void ClearEndValue(TStepInfo &step, TStepError &errors, int slot)
 
 void ClearEndGoto(TStepInfo &step, TStepError &errors, int slot)
 {
-    step.Ends[slot].EndGoto = noGoto;
+    step.Ends[slot].leadTo(noGoto);
     step.Ends[slot].ErrGoto.clear();
     errors.GotoErr[slot] = 0;
 }

@@ -18,6 +18,8 @@ TStepInfo comparable(TStepInfo step)
     step.StepNote = platform::trim(step.StepNote);
     step.Misc = calledFileName(step);
     step.Options = StepOptions::fromText(step.Options.text());
+    for (EndSlot &end : step.Ends)
+        end.aim = GotoAim::Shown;
     return step;
 }
 

@@ -13,6 +13,12 @@ void EndSlot::clearValue()
     EndParam = noValue;
 }
 
+void EndSlot::leadTo(int step)
+{
+    EndGoto = step;
+    aim = GotoAim::Shown;
+}
+
 QString StepOptions::text() const
 {
     return platform::trimmedText(std::array{StepRange, Option1, Option2, Option3, Option4});

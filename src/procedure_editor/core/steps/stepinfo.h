@@ -22,6 +22,14 @@ inline constexpr ValueMarker tildeValue = u'~'; // stands in front of a set poin
 
 inline constexpr int noGoto = -1;
 
+// What a GOTO is for. Its number doesn't tell where an "End" was written over, or is still to come.
+enum class GotoAim : quint8 {
+    Shown, // the step to which it leads
+    Step,  // the same, of a copied GOTO
+    Next,  // to go on, from the step directly before the "End"
+    End,   // to end the test
+};
+
 struct TValue {
     QString StringValue;
     float Value = 0;
@@ -52,9 +60,10 @@ struct EndSlot {
     ValueMarker EndParam = noValue;
     int EndGoto = noGoto; // the number in the cell, less one: a step's index or a tray action
     QString ErrGoto;
-    bool endedTest = false; // of a copied GOTO, until markMovedGotos() has seen where it leads now
+    GotoAim aim = GotoAim::Shown; // until a number is typed; see movedgotos.h
 
     void clearValue();
+    void leadTo(int step);
     bool operator==(const EndSlot &) const = default;
 };
 

@@ -346,7 +346,7 @@ bool ParseGoto(QStringView typed, TStepInfo &step, int slot, int highestNumber)
     const std::optional<int> number = platform::parseInt(typed);
     const bool accepted = number && *number >= 0 && (*number <= highestNumber || isTrayAction(*number - 1));
     if (accepted)
-        end.EndGoto = *number - 1;
+        end.leadTo(*number - 1);
     end.ErrGoto = accepted ? QString() : trim(typed).left(errorTextWidth);
     return accepted;
 }

@@ -339,21 +339,9 @@ TEST_F(Cells, AGotoThatNoLongerLeadsToItsStepIsNamed)
 
     enter(procedure, 3, "6", 1, Column::Goto);
     EXPECT_THAT(movedBy(inserting(6)), ElementsAre()) << "It still ends the test.";
-    EXPECT_THAT(movedBy(typing(6, "Charge")), ElementsAre("Step 3, Row 2 (now to step 6)"));
-    EXPECT_THAT(movedBy([](Procedure &p) {
-                    must(ClearCell(p, {5, 0, Column::Type}));
-                }),
-                ElementsAre("Step 3, Row 2 (now to step 6)"))
-        << "before another type is chosen";
     EXPECT_THAT(movedBy([](Procedure &p) { must(setStepType(p, 4, StepKind::SubRoutine)); }), ElementsAre())
         << "The Rest that comes behind it goes in front of the end.";
     EXPECT_THAT(movedBy([](Procedure &p) { enter(p, 3, "5", 1, Column::Goto); }), ElementsAre());
-
-    const CopiedCells loop = copy({1, 0, Column::Type}, {3, 0, Column::Goto});
-    EXPECT_THAT(movedBy([&](Procedure &p) {
-                    must(PasteGrid(p, {5, 0, Column::Type}, loop));
-                }),
-                ElementsAre("Step 3, Row 2 (now to step 6)", "Step 7, Row 2 (now to step 6)"));
 
     enter(procedure, 4, "End"); // behind two ways to it
     enter(procedure, 3, "4", 1, Column::Goto);
@@ -374,6 +362,19 @@ TEST_F(Cells, AStepThatCanOnlyGoOnIsNotNamedForIt)
         const Procedure before = procedure;
         must(InsertStepAt(2, procedure));
         EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre());
+    }
+}
+
+TEST_F(Cells, TheStepBeforeTheEndGoesOnButNotByAVoltageBeyondItsOwn)
+{
+    for (const Typed &step : {charging().limit(LimitKind::Voltage, "4.2").after("1::"),
+                              charging().end(EndKind::Voltage, Oper::AtLeast, "4.2")}) {
+        procedure = typed({resting(), Typed(step).end(EndKind::Voltage, Oper::AtLeast, "4.3")});
+        const Procedure before = procedure;
+        must(InsertStepAt(2, procedure));
+        EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre());
+        EXPECT_EQ(GotoText(procedure.StepInfo[1], 0), "003");
+        EXPECT_EQ(GotoText(procedure.StepInfo[1], 1), "004");
     }
 }
 
@@ -410,6 +411,17 @@ TEST_F(Cells, PastedStepsLeadToTheCopiedTargetsWhereverThoseStandNow)
     EXPECT_EQ(pasteAsFirst(procedure), "VAR1|0 002 006 001") << "No other step gets the set point.";
     Procedure other = cycling();
     EXPECT_EQ(pasteAsFirst(other), "VAR1|5 002 006 001");
+}
+
+TEST_F(Cells, ACopiedGotoToAStepLeadsThereAlsoInPlaceOfTheEnd)
+{
+    const Typed empty = resting().end(EndKind::Voltage, Oper::AtMost, "2.5", 3);
+    procedure = typed({empty, discharging().after("1::"), charging().after("1::")});
+    const Procedure before = typed({empty, discharging().after("1::")});
+    Procedure other = before;
+    must(PasteGrid(other, {0, 0, Column::Type}, copy({0, 0, Column::Type}, {2, 0, Column::Note})));
+    EXPECT_THAT(markMovedGotos(before, other), ElementsAre());
+    EXPECT_EQ(GotoText(other.StepInfo[0], 1), "003");
 }
 
 TEST_F(Cells, MovedStepsKeepTheJumpsAmongThem)
@@ -463,13 +475,34 @@ TEST_F(Cells, APastedGotoThatNoLongerEndsTheTestIsNamed)
     const auto hot = [](Typed step) { return step.end(EndKind::Voltage, Oper::AtLeast, "4.3", 3); };
     procedure = typed({hot(resting()).asSafetyEnd(), hot(charging().after("1::"))});
     Procedure other = typed({resting(), charging().after("1::"), charging().after("1::")});
-    EXPECT_THAT(movedByPaste(1, 1, other), ElementsAre("Step 1, Row 2 (now to step 3)"));
+    EXPECT_THAT(movedByPaste(1, 1, other), ElementsAre());
+    EXPECT_EQ(GotoText(other.StepInfo[0], 1), "004") << "where it ends the test";
     Procedure unfinished;
     EXPECT_THAT(movedByPaste(2, 2, unfinished), ElementsAre()) << "Saving puts the End there.";
 
     must(InsertStepAt(1, procedure));
     EXPECT_THAT(movedByPaste(3, 2, procedure),
                 ElementsAre("Step 2, Row 1 (now to step 3)", "Step 2, Row 2 (now to step 3)"));
+}
+
+TEST_F(Cells, ACopiedGotoToTheEndLeadsToTheEndThere)
+{
+    procedure =
+        typed({resting(), charging().after("1::").end(EndKind::Voltage, Oper::AtLeast, "4.3", 4), resting()});
+    const CopiedCells withoutEnd = copy({1, 0, Column::Type}, {2, 0, Column::Note});
+    Procedure other = newProcedure();
+    const auto safetyGoto = [&](const std::function<void()> &edit) {
+        const Procedure before = other;
+        edit();
+        EXPECT_THAT(markMovedGotos(before, other), ElementsAre());
+        return GotoText(other.StepInfo[1], 1);
+    };
+    const auto paste = [&] { must(PasteGrid(other, {1, 0, Column::Type}, withoutEnd)); };
+    EXPECT_EQ(safetyGoto(paste), "004") << "Saving puts the End there.";
+    EXPECT_EQ(safetyGoto([&] { enter(other, 4, "Charge|Current|1|||Step Time||1::"); }), "005");
+    EXPECT_EQ(safetyGoto([&] { enter(other, 5, "End"); }), "005");
+    EXPECT_EQ(safetyGoto(paste), "005") << "where it was 4";
+    EXPECT_EQ(safetyGoto([&] { enter(other, 2, "3", 1, Column::Goto); }), "003") << "as the user wants it";
 }
 
 TEST_F(Cells, APasteBelowAStepLeavesItsFirstLineAlone)

@@ -414,12 +414,12 @@ TEST_F(Editor, AGotoThatLeadsElsewhereIsNamedAtOnce)
     form->OpenProcFile(store(cycling(), procedures + "A.000"));
     auto &panel = child<QTextEdit>(*form->activeChild(), "MessageCtr");
     fill(6, "Charge"); // in place of "End"
-    EXPECT_TRUE(panel.toPlainText().contains("Step 3, Row 2 (now to step 6)"));
-    panel.clear();
-    fill(6, "End");
-    clickCell(6, Column::Type);
+    EXPECT_TRUE(panel.toPlainText().contains("still end the test: Step 3, Row 2 (now to step 7)"));
+    EXPECT_TRUE(rows(3)[1].contains("|007|"));
+    fill(3, "5", Column::Goto, 1);
+    clickCell(5, Column::Type);
     click(*form, "DeleteStep");
-    EXPECT_TRUE(panel.toPlainText().contains("Step 3, Row 2 (now to step 6)"));
+    EXPECT_TRUE(panel.toPlainText().contains("Step 3, Row 2 (now to step 5)"));
 }
 
 TEST_F(Editor, AChangedWindowClosesOnlyWhenItsProcedureIsSavedOrGivenUp)
