@@ -137,6 +137,11 @@ int presentTarget(int target, std::span<const int> present)
     return target < std::ssize(present) ? present[target] : target;
 }
 
+bool isWholeStep(Column first, int columns)
+{
+    return first == Column::Type && int(first) + columns > int(Column::ReportValue);
+}
+
 void pasteStep(TStepInfo entry, int source, TStepInfo &step, TStepError &errors, CellPlace place, int columns,
                std::span<const int> present)
 {
@@ -146,6 +151,10 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, TStepError &errors,
         const bool leadsToItselfOrNext = end.EndGoto == source || end.EndGoto == source + 1;
         end.EndGoto =
             leadsToItselfOrNext ? end.EndGoto + place.step - source : presentTarget(end.EndGoto, present);
+    }
+    if (isWholeStep(place.column, columns)) {
+        step = {.StepNote = step.StepNote}; // which may not be copied, and may grade the step before
+        errors = {};
     }
     for (int column = int(place.column); column < int(place.column) + columns; ++column) {
         const StepKind before = step.StepType;

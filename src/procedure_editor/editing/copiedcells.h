@@ -27,8 +27,9 @@ QRect wholeSteps(const Steps &steps, QRect block);
 // `block` is in columns and rows of the grid.
 CopiedCells CopyGrid(const Procedure &procedure, QRect block);
 
-// Overwrites the cells from `place` on with those of the block that hold something. An empty step is filled
-// from its first line; what stands only there is refused in a later line of others.
+// Whole steps, from their types to their reports, replace those from `place` on. Of fewer columns, the cells
+// that hold something overwrite what stands there. An empty step is filled from its first line; what stands
+// only there is refused in a later line of others.
 Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells &copied);
 
 } // namespace editor

@@ -122,8 +122,8 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     EXPECT_TRUE(HasSyntaxErrors(procedure, {})) << "a pasted charge";
 
     procedure = cycling();
-    must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::Note})));
-    EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge|Current|1.0|Voltage||Voltage|<=|2.75"));
+    must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::ModeValue})));
+    EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge|Current|1.0|Voltage||"));
 }
 
 TEST_F(Cells, AnotherTypeOfEndIsNotMetAsTheStepBegins)
@@ -389,6 +389,13 @@ TEST_F(Cells, PastedStepsGoOnToTheirOwnNextSteps)
     EXPECT_FALSE(PasteGrid(procedure, {127, 0, Column::Type}, block));
     EXPECT_THAT(PasteGrid(procedure, {6, 0, Column::Mode}, block).error().toStdString(),
                 testing::HasSubstr("starts on the Step Type column"));
+}
+
+TEST_F(Cells, AWholeStepReplacesTheOneOverWhichItIsPasted)
+{
+    must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::Options})));
+    EXPECT_THAT(rowsOf(procedure, 3),
+                ElementsAre("Discharge|Current|1.0|||Voltage|<=|2.75|004|Voltage|0.01|ANNN|CC-CV"));
 }
 
 TEST_F(Cells, PastedStepsLeadToTheCopiedTargetsWhereverThoseStandNow)
