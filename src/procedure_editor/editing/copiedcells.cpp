@@ -1,5 +1,6 @@
 #include "procedure_editor/editing/copiedcells.h"
 
+#include "procedure_editor/core/files/safetyends.h"
 #include "procedure_editor/core/steps/clearing.h"
 #include "procedure_editor/core/steps/pulseslots.h"
 #include "procedure_editor/core/values/stepformulas.h"
@@ -8,6 +9,8 @@
 #include "procedure_editor/editing/movedgotos.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/valueforms.h"
+
+#include <ranges>
 
 namespace editor {
 namespace {
@@ -202,6 +205,22 @@ GotoAim copiedAim(const Steps &steps, CellPlace place)
     return aim == GotoAim::Shown ? GotoAim::Step : aim;
 }
 
+std::vector<SafetyEnd> safetyEndsOf(const Steps &steps, int first, int count)
+{
+    std::vector<SafetyEnd> ends;
+    for (int slot = 0; slot < shownEnds; ++slot) {
+        const auto endsOnIt = [&](int index) { return endsOnSafetyEnd(steps, index, slot); };
+        if (std::ranges::none_of(std::views::iota(first, first + count), endsOnIt))
+            continue;
+        QStringList texts;
+        for (const Column column : {Column::EndType, Column::EndOp, Column::EndValue})
+            texts << shownText(steps, {0, slot, column});
+        const EndSlot &end = steps[0].Ends[slot];
+        ends.push_back({end.EndType, end.EndOp, texts.join(u' ')});
+    }
+    return ends;
+}
+
 bool hasHeadColumn(const CopiedCells &copied)
 {
     TStepInfo from, to;
@@ -268,6 +287,8 @@ CopiedCells CopyGrid(const Procedure &procedure, QRect block)
         }
         copied.lines << texts.join(u'\t');
     }
+    if (isWholeStep(copied.CopyColumn, copied.CopyColumnCount))
+        copied.SafetyEnds = safetyEndsOf(steps, copied.CopyStartStep, int(copied.CopyBuffer.size()));
     return copied;
 }
 
@@ -309,6 +330,19 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
             pulse::fitVoltageOper(procedure.StepInfo[index]);
         }
     });
+}
+
+QStringList missingSafetyEnds(const Procedure &procedure, const CopiedCells &copied)
+{
+    QStringList missing;
+    for (const SafetyEnd &lost : copied.SafetyEnds) {
+        const auto isAlike = [&](const EndSlot &end) {
+            return end.ChanSafetyEnds && end.EndType == lost.EndType && end.EndOp == lost.EndOp;
+        };
+        if (std::ranges::none_of(procedure.StepInfo[0].Ends, isAlike))
+            missing << lost.text;
+    }
+    return missing;
 }
 
 } // namespace editor

@@ -7,15 +7,23 @@
 
 namespace editor {
 
+// Of the channel.
+struct SafetyEnd {
+    EndKind EndType;
+    Oper EndOp;
+    QString text;
+};
+
 // A block of cells on its way to another place, or to another procedure.
 struct CopiedCells {
     std::vector<TStepInfo> CopyBuffer; // an entry for each step; the block's slots of it count from 0
     Column CopyColumn = Column::Step;
     int CopyColumnCount = 0;
     int CopyStartStep = -1;
-    QList<QUuid> StepIds; // of the procedure, as its steps were numbered then
-    QStringList lines;    // for other programs: the cells of each row, with tabs between them
-    QString passedOver;   // a text that was copied later, in place of which the user wants these cells
+    QList<QUuid> StepIds;              // of the procedure, as its steps were numbered then
+    std::vector<SafetyEnd> SafetyEnds; // on which the copied steps ended; only for whole ones
+    QStringList lines;                 // for other programs: the cells of each row, with tabs between them
+    QString passedOver; // a text that was copied later, in place of which the user wants these cells
 
     bool canBePasted() const { return CopyStartStep >= 0; }
 };
@@ -31,5 +39,8 @@ CopiedCells CopyGrid(const Procedure &procedure, QRect block);
 // that hold something overwrite what stands there. An empty step is filled from its first line; what stands
 // only there is refused in a later line of others.
 Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells &copied);
+
+// Of the channel-safety ends that the copied steps had, those of which step 1 has no like.
+QStringList missingSafetyEnds(const Procedure &procedure, const CopiedCells &copied);
 
 } // namespace editor

@@ -135,7 +135,15 @@ void TChild::PasteGrid()
     if (block.isEmpty() || !m_copied.canBePasted() || !meansTheCopiedCells())
         return;
     m_grid->markOnly(block.topLeft());
-    changeActiveStep([this](CellPlace cell) { return editor::PasteGrid(procedure, cell, m_copied); });
+    changeActiveStep([this](CellPlace cell) {
+        return editor::PasteGrid(procedure, cell, m_copied).map([this] {
+            if (const QStringList missing = missingSafetyEnds(procedure, m_copied); !missing.isEmpty()) {
+                m_messages->addNote("Step 1 lacks channel safety end conditions that the copied steps had: "
+                                        + missing.join("; ") + ". They no longer end on them.",
+                                    Qt::red);
+            }
+        });
+    });
 }
 
 // Whoever has copied something else since may want that.

@@ -27,14 +27,9 @@ bool takesSafetyEnds(const Steps &steps, int StepNum)
 
 std::vector<formats::EndParamStr> safetyEndsOf(const Steps &steps, int StepNum)
 {
-    constexpr EndKinds notAtRest = endsIn(EndGroup::FirstRest);
     std::vector<formats::EndParamStr> copies;
-    if (!takesSafetyEnds(steps, StepNum))
-        return copies;
     for (int slot = 0; slot < shownEnds; ++slot) {
-        const EndSlot &end = steps.front().Ends[slot];
-        if (!end.ChanSafetyEnds || end.EndType == EndKind::None || end.EndGoto == StepNum
-            || (steps[StepNum].StepType == Rest && notAtRest.contains(end.EndType)))
+        if (!endsOnSafetyEnd(steps, StepNum, slot))
             continue;
         copies.push_back(endEntry(steps.front(), slot));
         copies.back().ChanSafetyEnd = false;
@@ -48,6 +43,15 @@ bool isFree(const formats::EndParamStr &entry)
 }
 
 } // namespace
+
+bool endsOnSafetyEnd(const Steps &steps, int StepNum, int slot)
+{
+    constexpr EndKinds notAtRest = endsIn(EndGroup::FirstRest);
+    const EndSlot &end = steps.front().Ends[slot];
+    return end.ChanSafetyEnds && end.EndType != EndKind::None && end.EndGoto != StepNum
+           && (steps[StepNum].StepType != Rest || !notAtRest.contains(end.EndType))
+           && takesSafetyEnds(steps, StepNum);
+}
 
 bool appendSafetyEnds(const Steps &steps, int StepNum, formats::StepParamStr &row)
 {

@@ -299,6 +299,28 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     EXPECT_TRUE(tellsOfALoss());
 }
 
+TEST_F(Editor, CopiedStepsThatLoseTheirChannelSafetyAreNamed)
+{
+    start();
+    editor::Procedure guarded = cycling();
+    enter(guarded, 1, "Voltage|>=|4.3|006", 1, Column::EndType);
+    guarded.StepInfo[0].Ends[1].ChanSafetyEnds = true;
+    form->OpenProcFile(store(guarded, procedures + "A.000"));
+    clickCell(1, Column::Type);
+    clickCell(5, Column::Note, 0, Qt::ShiftModifier);
+    click(*form, "Copy");
+    const auto tellsOfALossAt = [&](int step) {
+        click(*form, "New");
+        clickCell(step, Column::Type);
+        click(*form, "Paste");
+        return child<QTextEdit>(*form->activeChild(), "MessageCtr")
+            .toPlainText()
+            .contains("lacks channel safety");
+    };
+    EXPECT_TRUE(tellsOfALossAt(2)) << "below the Rest with which a procedure begins";
+    EXPECT_FALSE(tellsOfALossAt(1));
+}
+
 TEST_F(Editor, AStepThatIsMarkedWithItsNumberIsCopiedToo)
 {
     start();
