@@ -55,11 +55,13 @@ Direction presentDirection(const TStepInfo &step)
                                                                         : Direction::None;
 }
 
+// Those by which the test may go on from the step. One that stops the test is no way on.
 std::vector<const EndSlot *> safetyEndsFor(const Steps &steps, int index)
 {
     std::vector<const EndSlot *> ends;
     for (const EndSlot &end : steps[0].Ends) {
-        if (index > 0 && end.ChanSafetyEnds && end.EndType != EndKind::None && end.EndGoto != index)
+        if (index > 0 && end.ChanSafetyEnds && end.EndType != EndKind::None && end.EndGoto != index
+            && leadsToAStep(end) && steps[end.EndGoto].StepType != End)
             ends.push_back(&end);
     }
     return ends;

@@ -78,6 +78,21 @@ TEST_F(Saving, AsksBeforeAStepLeadsAwayFromItsVoltage)
     }
 }
 
+TEST_F(Saving, AsksBeforeOnlyTheEndOfTheTestEndsAStep)
+{
+    const auto asks = [&](const char *oper, const char *safetyGoto) {
+        procedure = cycling();
+        enter(procedure, 1, QString("Voltage|<=|2.5|") + safetyGoto, 1, Column::EndType);
+        procedure.StepInfo[0].Ends[1].ChanSafetyEnds = true;
+        enter(procedure, 4, QString(oper) + "|2.75", 0, Column::EndOp);
+        user.willAnswer(Button::No);
+        return !save(QString("Out%1").arg(user.seen().size()));
+    };
+    EXPECT_TRUE(asks(">=", "006"));
+    EXPECT_FALSE(asks("<=", "006"));
+    EXPECT_FALSE(asks(">=", "002")) << "The safety end is the way on.";
+}
+
 // Steps that a dialog fills as a whole are tested with their dialogs.
 TEST_F(Saving, WhatIsEnteredCellByCellPassesTheCheckAndIsSavedAgainToTheSameBytes)
 {
