@@ -10,8 +10,6 @@ namespace {
 
 using enum StepKind;
 
-enum class Direction { None, Up, Down };
-
 constexpr StepKinds charges{Charge, ExtChg, PulseCharge, ExternalPulseCharge, ChgFunc, EmlpChg, SmbCharge};
 constexpr StepKinds discharges{Discharge, ExtDis, PulseDischarge, DisFunc, EmlpDis};
 
@@ -20,13 +18,6 @@ Direction directionOf(StepKind type)
     return charges.contains(type)      ? Direction::Up
            : discharges.contains(type) ? Direction::Down
                                        : Direction::None;
-}
-
-// In which direction a voltage meets it.
-Direction directionOf(Oper oper)
-{
-    constexpr Opers rising{Oper::AtLeast, Oper::Plus}, falling{Oper::AtMost, Oper::Minus};
-    return rising.contains(oper) ? Direction::Up : falling.contains(oper) ? Direction::Down : Direction::None;
 }
 
 bool isOpposite(Direction one, Direction other)
@@ -47,12 +38,9 @@ bool isVoltageControlled(const TStepInfo &step)
 Direction presentDirection(const TStepInfo &step)
 {
     constexpr StepKinds driven = functionSteps | StepKinds{Charge, Discharge};
-    if (step.StepType == Scan)
-        return step.ModeValue.Value > 0   ? Direction::Up
-               : step.ModeValue.Value < 0 ? Direction::Down
-                                          : Direction::None;
-    return driven.contains(step.StepType) && !isVoltageControlled(step) ? directionOf(step.StepType)
-                                                                        : Direction::None;
+    const bool isFree =
+        step.StepType == Scan || (driven.contains(step.StepType) && !isVoltageControlled(step));
+    return isFree ? directionOf(step) : Direction::None;
 }
 
 // Those by which the test may go on from the step. One that stops the test is no way on.
@@ -71,12 +59,8 @@ QString textsOfEnds(const Steps &steps, int index, EndKind type)
 {
     QStringList texts;
     for (int slot = 0; slot < shownEnds; ++slot) {
-        if (steps[index].Ends[slot].EndType != type)
-            continue;
-        QStringList cells;
-        for (const Column column : {Column::EndType, Column::EndOp, Column::EndValue})
-            cells << shownText(steps, {index, slot, column});
-        texts << u'"' + cells.join(u' ') + u'"';
+        if (steps[index].Ends[slot].EndType == type)
+            texts << textOfEnd(steps, index, slot);
     }
     return texts.join(", ");
 }
@@ -116,6 +100,29 @@ bool waitsForConstantCurrent(const Steps &steps, int index)
 }
 
 } // namespace
+
+Direction directionOf(const TStepInfo &step)
+{
+    if (step.StepType != Scan)
+        return directionOf(step.StepType);
+    return step.ModeValue.Value > 0   ? Direction::Up
+           : step.ModeValue.Value < 0 ? Direction::Down
+                                      : Direction::None;
+}
+
+Direction directionOf(Oper oper)
+{
+    constexpr Opers rising{Oper::AtLeast, Oper::Plus}, falling{Oper::AtMost, Oper::Minus};
+    return rising.contains(oper) ? Direction::Up : falling.contains(oper) ? Direction::Down : Direction::None;
+}
+
+QString textOfEnd(const Steps &steps, int index, int slot)
+{
+    QStringList cells;
+    for (const Column column : {Column::EndType, Column::EndOp, Column::EndValue})
+        cells << shownText(steps, {index, slot, column});
+    return u'"' + cells.join(u' ') + u'"';
+}
 
 void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before)
 {

@@ -7,6 +7,12 @@
 // Where a step takes the voltage, and which of its ends lie there.
 namespace editor {
 
+enum class Direction { None, Up, Down };
+Direction directionOf(const TStepInfo &step);
+Direction directionOf(Oper oper); // in which a voltage meets it
+
+QString textOfEnd(const Steps &steps, int index, int slot); // "Voltage >= 4.2", in quotation marks
+
 // Another type: clears the operators of voltage ends and the values of voltage limits that belong to the
 // other direction. The syntax check asks for new ones.
 void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before);

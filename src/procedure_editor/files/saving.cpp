@@ -10,6 +10,7 @@
 #include "procedure_editor/core/files/procedurefile.h"
 #include "procedure_editor/core/values/filenames.h"
 #include "procedure_editor/editing/direction.h"
+#include "procedure_editor/editing/drivingends.h"
 #include "procedure_editor/editing/gridlayout.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/files/exports.h"
@@ -66,11 +67,11 @@ bool mayReplaceChanged(const QString &stem, KnownFiles &known)
     }
 }
 
-// An end that is never reached is no error of the check: stored procedures may have one on purpose.
-bool endsAreMeant(const Steps &steps)
+// What is asked here is no error of the check: stored procedures may have it on purpose.
+bool endsAreMeant(const Procedure &procedure)
 {
-    const QStringList unreached = unreachedEnds(steps);
-    return unreached.isEmpty() || confirmCarefully(unreached.join(u'\n') + "\n\nSave the procedure so?");
+    const QStringList doubtful = unreachedEnds(procedure.StepInfo) + newDrivingEnds(procedure);
+    return doubtful.isEmpty() || confirmCarefully(doubtful.join(u'\n') + "\n\nSave the procedure so?");
 }
 
 bool tellOutcome(const Result<void> &saved)
@@ -118,7 +119,7 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
         std::swap(path, superseded);
         listErrors();
         inform("Errors Found.  File will be saved with .999 extension");
-    } else if (!endsAreMeant(procedure.StepInfo)) {
+    } else if (!endsAreMeant(procedure)) {
         return false;
     }
     if (!mayReplaceChanged(stem, known))

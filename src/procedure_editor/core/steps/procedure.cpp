@@ -68,6 +68,7 @@ QList<QUuid> Procedure::newStepIds()
 void Procedure::UpdatePrevStepInfo()
 {
     PrevStepInfo = StepInfo;
+    PrevStepIds = StepIds;
     PrevDescription = Description;
 }
 

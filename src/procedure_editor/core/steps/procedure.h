@@ -26,6 +26,7 @@ struct Procedure {
 
     // As last opened or saved.
     Steps PrevStepInfo = Steps(records::maxProcedureSteps);
+    QList<QUuid> PrevStepIds = StepIds;
     QString PrevDescription;
     QByteArray PrevFile; // the bytes of its file
 

@@ -5,7 +5,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "procedure_editor/check/syntaxcheck.h"
-#include "procedure_editor/core/files/procedurefile.h"
+#include "procedure_editor/core/tests/typedstep.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/tests/typist.h"
 
@@ -137,6 +137,37 @@ TEST_F(Saving, WhatIsEnteredCellByCellPassesTheCheckAndIsSavedAgainToTheSameByte
         ASSERT_TRUE(saveInPlace(procedure, version));
         EXPECT_TRUE(contentOf(procedure.FileName) == first);
     }
+}
+
+TEST_F(Saving, AsksBeforeASafetyOrVoltageEndDrivesTheCellOn)
+{
+    const auto full = [](Typed step, int next) {
+        return step.end(EndKind::Voltage, Oper::AtLeast, "4.3", next);
+    };
+    const auto asks = [&](const std::vector<Typed> &steps) {
+        procedure = typed(steps);
+        user.willAnswer(Button::No);
+        return !save(QString("Full%1").arg(user.seen().size()));
+    };
+    const Typed rest = resting(), charge = charging().after("1::"), discharge = discharging().after("1::");
+    EXPECT_TRUE(asks({full(rest, 2).asSafetyEnd(), charge, discharge})) << "as a new end has it";
+    EXPECT_TRUE(asks({full(rest, 2).asSafetyEnd(), Typed(StepKind::Do1), charge, looping(StepKind::Loop1)}));
+    EXPECT_FALSE(asks({full(rest, 3).asSafetyEnd(), charge, discharge})) << "down from there";
+    EXPECT_FALSE(asks({full(rest, 4).asSafetyEnd(), charge, discharge}));
+    EXPECT_TRUE(asks({rest, full(charge, 4), discharge, charge}));
+    EXPECT_FALSE(asks({rest, full(charge, 3), charge})) << "from stage to stage";
+    EXPECT_FALSE(asks({rest, full(charge, 4), discharge, full(charge, 5)})) << "to a stage with an end";
+    putFile("C:\\Trevik\\EMLP\\Levels.EMLP", "");
+    const Typed beside = Typed(charge).every("::2");
+    EXPECT_FALSE(asks({beside, full(calling(StepKind::EmlpChg, "Levels"), 4), beside, beside}));
+    EXPECT_TRUE(procedure.FileName.endsWith(".000"));
+
+    procedure = reopened(typed({full(rest, 2).asSafetyEnd(), charge}));
+    procedure.FileName = folder + "Stored.999";
+    user.willAnswer(Button::No);
+    EXPECT_FALSE(saveInPlace(procedure, version)) << "with errors it was saved unasked";
+    procedure.FileName = folder + "Stored.000";
+    EXPECT_TRUE(saveInPlace(procedure, version)) << "as the file has it already";
 }
 
 TEST_F(Saving, WhatSomebodyElseHasSavedMeanwhileIsReplacedOnlyAfterAQuestion)
