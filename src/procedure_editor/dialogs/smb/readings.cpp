@@ -43,8 +43,9 @@ bool editSmbEnd(QWidget *parent, SmbEnd &end)
     });
 
     dialog.addOkCancel([&] {
-        return !end.isPattern || matches(pattern->text(), "[01xX]{8}")
-               || refuse(pattern, "The bit pattern must have 8 characters, each of them 1, 0 or X.");
+        return address.checkChosen()
+               && (!end.isPattern || matches(pattern->text(), "[01xX]{8}")
+                   || refuse(pattern, "The bit pattern must have 8 characters, each of them 1, 0 or X."));
     });
     beginIn(end.isPattern ? static_cast<QWidget *>(pattern) : number);
     if (!runModal(dialog))

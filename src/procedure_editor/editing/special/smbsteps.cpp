@@ -63,7 +63,7 @@ SmbRefresh::Message messageOf(const TStepInfo &step, EndKind address, EndKind by
 
 SmbEnd SmbEnd::of(const EndSlot &end)
 {
-    return {.address = end.EndAuxSMB ? SmbAddress::fromWord(end.EndAuxSMB) : SmbAddress(),
+    return {.address = end.EndAuxSMB ? SmbAddress::fromWord(end.EndAuxSMB) : SmbAddress{.reg = noAddress},
             .isPattern = end.EndOp == Oper::Equal,
             .number = end.EndValue.BitValue,
             .pattern = BitsToText(end.EndValue.BitValue, end.EndValue.BitMask, portBits),

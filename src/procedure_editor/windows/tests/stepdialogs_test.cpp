@@ -114,6 +114,17 @@ TEST_F(StepDialogs, SmartBatteryEndsAndReports)
     expectSound();
 }
 
+TEST_F(StepDialogs, ANewSmbEndAsksForItsRegister)
+{
+    fill(2, "Charge|Current|1|||SMB Val|>=");
+    inDialog("frmSMBVal", 2, Column::EndValue, 0, [](QWidget &dialog) {
+        type(dialog, "ValueSpin", "45");
+        expectRefusal(dialog);
+        pick(dialog, "Register", "0x0D");
+    });
+    EXPECT_EQ(text(2, Column::EndValue), "5645 / 45");
+}
+
 TEST_F(StepDialogs, ACanLimitWithoutASignalIsNotTakenWithoutAQuestion)
 {
     fill(2, "ZodeZaro|||CAN");
