@@ -178,6 +178,32 @@ CellEditor editorFor(const Steps &steps, CellPlace place)
     }
 }
 
+bool canBeTypedOver(const Steps &steps, CellPlace place)
+{
+    constexpr ReportKinds messages{ReportKind::SendCan, ReportKind::SetSmb, ReportKind::SetSmbExt};
+    constexpr EndKinds chosenForRefresh{EndKind::InitAddress, EndKind::Validate, EndKind::InitI2cOption,
+                                        EndKind::PeriodicAddress, EndKind::PeriodicI2cOption};
+    const auto [index, slot, column] = place;
+    switch (editorFor(steps, place)) {
+    case CellEditor::None:
+    case CellEditor::Pulse:
+    case CellEditor::CanLimits:
+    case CellEditor::Options:
+        return false;
+    case CellEditor::CanEnd:
+        return column == Column::EndValue;
+    case CellEditor::LimitFormula: // its register comes first
+        return steps[index].Limits[slot].Limit != LimitKind::SmbVolt;
+    case CellEditor::ReportText:
+        return !messages.contains(steps[index].Reports[slot].RptType);
+    case CellEditor::SmbRefresh:
+        return column > Column::Goto
+               || (column >= Column::EndType && !chosenForRefresh.contains(steps[index].Ends[slot].EndType));
+    default:
+        return true;
+    }
+}
+
 QStringList choicesFor(const Steps &steps, CellPlace place)
 {
     const auto [index, slot, column] = place;

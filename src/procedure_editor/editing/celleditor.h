@@ -30,6 +30,9 @@ enum class CellEditor {
 
 CellEditor editorFor(const Steps &steps, CellPlace place);
 
+// Not where a dialog begins with something to choose, or with a table.
+bool canBeTypedOver(const Steps &steps, CellPlace place);
+
 // The names that the list of a cell offers, in the order of their codes.
 QStringList choicesFor(const Steps &steps, CellPlace place);
 

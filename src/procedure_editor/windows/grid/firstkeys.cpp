@@ -4,10 +4,13 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QTimer>
 #include <QWindow>
 
 namespace editor {
 namespace {
+
+using namespace std::chrono_literals;
 
 // A dialog that names none begins in its first.
 QWidget *firstField(QWidget &dialog)
@@ -37,8 +40,10 @@ FirstKeys::FirstKeys(const QKeyEvent &first, const QWidget &typedIn)
 void FirstKeys::begin()
 {
     QWidget *dialog = QApplication::activeModalWidget();
-    QWidget *field = dialog ? firstField(*dialog) : nullptr;
-    if (!field || qobject_cast<QComboBox *>(field)) // which would choose something else
+    if (!dialog) // that for files asks first which drives answer
+        return QTimer::singleShot(1ms, this, &FirstKeys::begin);
+    QWidget *field = firstField(*dialog);
+    if (qobject_cast<QComboBox *>(field)) // which would choose something else
         return;
     beginIn(field);
     QCoreApplication::sendEvent(field, m_first.get());

@@ -91,6 +91,7 @@ void ProcedureGrid::mark(QRect block)
 
 void ProcedureGrid::UpdateGrid()
 {
+    m_isTypedInVain = false;
     m_model->UpdateGrid();
     widenVisibleColumns();
     Q_EMIT updated();
@@ -118,7 +119,8 @@ QList<int> ProcedureGrid::fittedColumnWidths()
 
 void ProcedureGrid::keyPressEvent(QKeyEvent *event)
 {
-    const auto way = openedBy(*event);
+    // A blank may belong to what is typed in vain.
+    const auto way = m_isTypedInVain && event->key() == Qt::Key_Space ? std::nullopt : openedBy(*event);
     if (!way && !isCharacter(*event))
         return QTableView::keyPressEvent(event);
     if (isMultiple(selectedBlock()))
@@ -132,21 +134,28 @@ void ProcedureGrid::keyPressEvent(QKeyEvent *event)
 void ProcedureGrid::typeOver(QKeyEvent &first)
 {
     const CellPlace place = activeCell();
-    if (editorFor(m_procedure.StepInfo, place) != CellEditor::None)
+    if (canBeTypedOver(m_procedure.StepInfo, place))
         return m_open->typeOver(place, first);
-    if (!std::exchange(m_isTypedInVain, true))
-        Q_EMIT entryRefused(
-            QString("[Error]: Nothing can be entered in this cell (Column: %1, Row: %2). What is "
-                    "typed here is not in the procedure.")
-                .arg(int(place.column) + 1)
-                .arg(currentIndex().row() + 1));
+    if (std::exchange(m_isTypedInVain, true))
+        return;
+    const QString cell =
+        QString("this cell (Column: %1, Row: %2). ").arg(int(place.column) + 1).arg(currentIndex().row() + 1);
+    Q_EMIT entryRefused(hasEditor(place)
+                            ? "[Error]: Nothing can be typed in " + cell + "Press Enter to open its dialog."
+                            : "[Error]: Nothing can be entered in " + cell
+                                  + "What is typed here is not in the procedure.");
 }
 
-// Tab leads from cell to cell, and leaves the grid behind the last one. Who has typed in vain means the next
-// text for this cell, too.
+bool ProcedureGrid::hasEditor(CellPlace place) const
+{
+    return editorFor(m_procedure.StepInfo, place) != CellEditor::None;
+}
+
+// Tab leads from cell to cell, and leaves the grid behind the last one. Who has typed in vain where nothing
+// can be entered means the next text for this cell, too.
 bool ProcedureGrid::focusNextPrevChild(bool next)
 {
-    if (std::exchange(m_isTypedInVain, false))
+    if (std::exchange(m_isTypedInVain, false) && !hasEditor(activeCell()))
         return true;
     const QModelIndex cell = currentIndex();
     const int place = cell.row() * shownColumns() + cell.column() + (next ? 1 : -1);

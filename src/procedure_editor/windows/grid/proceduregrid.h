@@ -52,6 +52,7 @@ private:
     enum class Click { None, Single, Double };
 
     void typeOver(QKeyEvent &first);
+    bool hasEditor(CellPlace place) const;
     bool endEditing(QKeyCombination key);
     void widenColumns(int firstRow, int lastRow);
     void widenVisibleColumns();
@@ -61,7 +62,7 @@ private:
     OpenCell *m_open;
     QPersistentModelIndex m_firstMarked; // from which the others were marked
     Click m_click = Click::None;         // until the button is let go
-    bool m_isTypedInVain = false;        // over a cell that takes nothing
+    bool m_isTypedInVain = false;        // over a cell that takes no keys
 };
 
 } // namespace editor

@@ -6,6 +6,7 @@
 #include "procedure_editor/windows/tests/editor.h"
 
 #include <QLabel>
+#include <QTextEdit>
 
 using namespace test;
 using testing::ElementsAre;
@@ -211,6 +212,24 @@ TEST_F(StepDialogs, ANumberTypedOverTheValueOfAnEndIsItsValue)
     EXPECT_EQ(text(2, Column::EndValue, 1), "1 / 45.0");
 }
 
+TEST_F(StepDialogs, WhatIsTypedOverAChoiceIsNotDroppedWithoutAWord)
+{
+    fill(2, "Rest|||||||||Send CAN message");
+    for (const char *name : {"SendCANForm", "StepOptionsFrm"}) {
+        press(*form, Qt::Key_Tab);
+        bool isOpen = false;
+        onceOpen(name, [&](QWidget &dialog) {
+            isOpen = true;
+            press(dialog, Qt::Key_Escape);
+        });
+        typeKeys("4");
+        ASSERT_FALSE(isOpen) << name;
+        EXPECT_TRUE(child<QTextEdit>(*form, "MessageCtr").toPlainText().contains("Press Enter"));
+        press(*form, Qt::Key_Return);
+        EXPECT_TRUE(isOpen) << name;
+    }
+}
+
 TEST_F(StepDialogs, StepsThatAreSetUpAsAWhole)
 {
     fill(2, "Cell Balance");
@@ -386,16 +405,21 @@ TEST_F(StepDialogs, FormulaEndsAndReportsAlsoOfAPulse)
     lookAt(*form, "PulseAndFormulas");
 }
 
-TEST_F(StepDialogs, TheFirstLetterTypedOverAFormulaIsInIt)
+TEST_F(StepDialogs, TheFirstLetterTypedOverAFormulaOrFileIsInIt)
 {
     fill(2, "Charge|Current|1|||Function");
-    clickCell(2, Column::EndOp);
-    press(*form, Qt::Key_Right);
-    onceOpen("FunctionForm", [](QWidget &dialog) {
-        EXPECT_TRUE(eventually([&] { return child<QLineEdit>(dialog, "FunctionEdit").text() == "V"; }));
-        press(dialog, Qt::Key_Escape);
-    });
-    typeKeys("V");
+    fill(3, "Sub-Routine");
+    for (const auto &[step, column, name, field] :
+         {std::tuple(2, Column::EndOp, "FunctionForm", "FunctionEdit"),
+          {3, Column::Mode, "fileDialog", "fileNameEdit"}}) {
+        clickCell(step, column);
+        press(*form, Qt::Key_Right);
+        onceOpen(name, [field](QWidget &dialog) {
+            EXPECT_TRUE(eventually([&] { return child<QLineEdit>(dialog, field).text() == "V"; })) << field;
+            dialog.close();
+        });
+        typeKeys("V");
+    }
 }
 
 TEST_F(StepDialogs, ACRateSurvivesADialogButNotAnotherQuantity)
