@@ -310,8 +310,10 @@ TEST_F(WaveformEditor, LeavesOutNoTypedLimitOrEndOfWhichTheKindIsMissing)
 TEST_F(WaveformEditor, ImportsSamples)
 {
     test::FileAnswers file({test::putFile("D:\\Stick\\Samples.csv", "0,0\n1,5\n2,5\n3,-2\n")});
-    test::onceOpen("ImportForm", [this](QWidget &dialog) {
+    QString explained;
+    test::onceOpen("ImportForm", [&](QWidget &dialog) {
         test::lookAt(dialog);
+        explained = child<QLabel>(dialog, "ReadingLabel").text();
         for (const char *scale : {"-1", "0"}) {
             type(dialog, "ScaleEdit", scale);
             click(dialog, "ImportBtn");
@@ -326,6 +328,7 @@ TEST_F(WaveformEditor, ImportsSamples)
     });
     click(*window, "ImportWFBtn");
     EXPECT_EQ(rowText(*window, "WFGrid", 0), "1|C|I|5|||2||||||4");
+    EXPECT_TRUE(explained.contains("begins with the second")) << "the first second is missing";
     EXPECT_EQ(rowText(*window, "WFGrid", 1), "3|D|I|2|||1||||||4");
     click(*window, "SaveWFBtn");
     EXPECT_EQ(file.requests.back().start, "C:\\Trevik\\Waveforms\\Samples.QWF") << "where the tester looks";

@@ -15,7 +15,9 @@ TImportForm::TImportForm(QWidget *parent) : Dialog("ImportForm", "Import setting
     m_scale = form->add("Value scale", widgets::textField("ScaleEdit", "1"));
     auto *reading =
         add(widgets::label("ReadingLabel", "Each line of the file begins with the time in seconds and the "
-                                           "value. The scale makes A, V, W or ohms of it."));
+                                           "value. The scale makes A, V, W or ohms of it. The waveform "
+                                           "begins with the second line of numbers and ends at an empty "
+                                           "line."));
     reading->setWordWrap(true);
     setEnterButton(addButton(
         "ImportBtn", "Import", [this] { import(); }, QDialogButtonBox::AcceptRole));
