@@ -349,6 +349,29 @@ TEST_F(Cells, AGotoThatNoLongerLeadsToItsStepIsNamed)
                 ElementsAre("Step 3, Row 1 (now to step 4)", "Step 3, Row 2 (now to step 4)"));
 }
 
+TEST_F(Cells, AGotoStaysWithTheEndWhereThatIsWrittenOver)
+{
+    const auto gotoAfter = [&](const std::function<void(Procedure &)> &edit) {
+        Procedure edited = procedure;
+        edit(edited);
+        EXPECT_THAT(markMovedGotos(procedure, edited), ElementsAre());
+        return GotoText(edited.StepInfo[2], 1);
+    };
+    EXPECT_EQ(gotoAfter([](Procedure &p) { enter(p, 6, "Charge"); }), "007");
+    const CopiedCells two = copy({2, 0, Column::Type}, {3, 0, Column::Note});
+    EXPECT_EQ(gotoAfter([&](Procedure &p) { must(PasteGrid(p, {5, 0, Column::Type}, two)); }), "008");
+    for (const bool deletes : {true, false}) {
+        const Procedure before = procedure;
+        if (deletes)
+            DeleteStepAt(5, procedure);
+        else
+            must(ClearCell(procedure, {5, 0, Column::Type}));
+        EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre());
+        EXPECT_EQ(gotoAfter([](Procedure &p) { enter(p, 6, "Charge"); }), "007") << deletes;
+        procedure = before;
+    }
+}
+
 TEST_F(Cells, AStepThatCanOnlyGoOnIsNotNamedForIt)
 {
     const std::array steps{Typed(StepKind::Chamber)
