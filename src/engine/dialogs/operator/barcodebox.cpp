@@ -5,7 +5,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/scans/scanner.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
 
@@ -24,7 +24,7 @@ constexpr int leastFastKeys = 3;
 // The next question is for that channel.
 bool isChannelLabel(const QString &code)
 {
-    return labels::payloadOf(widgets::FixDoubleKeystrokes(code), labels::channelEnding).has_value();
+    return labels::payloadOf(code, labels::channelEnding).has_value();
 }
 
 class TMsgBoxWithBarcodeForm : public widgets::Dialog
@@ -41,6 +41,7 @@ public:
         addButton(
             "CancelBtn", "Cancel", [this] { reject(); }, QDialogButtonBox::RejectRole);
 
+        widgets::ScanInput::leaveEnterTo(*this);
         widgets::previewKeys(*this, [this](const QKeyEvent &key) { return take(key); });
         BarcodeTimer.callOnTimeout([this] {
             if (FastKeyCount >= leastFastKeys && platform::tick32() - LastKeyStroke > quietMs)
@@ -52,7 +53,7 @@ public:
 private:
     bool take(const QKeyEvent &key)
     {
-        if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) {
+        if (widgets::isEnterKey(key)) {
             evaluate();
         } else if (key.key() == Qt::Key_Escape) {
             takeCode();
@@ -71,7 +72,7 @@ private:
     QString takeCode()
     {
         FastKeyCount = 0;
-        return platform::trim(std::exchange(BarCodeString, {})).toUpper();
+        return widgets::FixDoubleKeystrokes(platform::trim(std::exchange(BarCodeString, {})).toUpper());
     }
 
     void evaluate()

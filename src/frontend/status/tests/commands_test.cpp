@@ -452,6 +452,26 @@ TEST_F(Commands, TheRightLabelTurnsTheQuestionOfAResetToItsCell)
     EXPECT_THAT(reset, ElementsAre(5));
 }
 
+// It has opened the question, too.
+TEST_F(Commands, AResetIsConfirmedByASlowScannerAndByOneThatTypesEachLetterTwice)
+{
+    open();
+    std::vector<int> reset;
+    const StandIn resetChan(dll::ResetChan, [&](int channel) { reset.push_back(channel); });
+    setStates({{4, Active}});
+    for (const auto &[stop, gapMs] : {std::pair("STOP.CMD\r", 80), {"SSTTOOPP..CCMMDD\r", 10}}) {
+        onceOpen("TMsgBoxWithBarcodeForm", [stop, gapMs](QWidget &box) {
+            EXPECT_TRUE(eventually([&] { return box.isActiveWindow(); }));
+            test::scan(box, stop, gapMs);
+            if (box.isVisible())
+                click(box, "CancelBtn");
+        });
+        scan("00000105.CHANNEL\r");
+        scan(stop);
+    }
+    EXPECT_THAT(reset, ElementsAre(4, 4));
+}
+
 TEST_F(Commands, AScannedCommandIsForTheLabelBeforeIt)
 {
     lab.switchOn();

@@ -12,7 +12,7 @@
 #include "frontend/status/detailed/detailedview.h"
 #include "widgets/program.h"
 
-#include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <QStackedWidget>
 
 namespace frontend {
@@ -94,7 +94,12 @@ void MainStatus::dispatch(Command command, const std::optional<Aim> &aim)
     case Command::StartTest:
         return onAimed([this](const Aim &one) { startTests(one); })(aim);
     case Command::StopAndReset: {
-        const QScopedValueRollback asking(m_asksForReset, true);
+        m_asksForReset = true;
+        // Queued: this window may still have to hear the code that has answered the question.
+        const auto answered = qScopeGuard([this] {
+            QMetaObject::invokeMethod(
+                this, [this] { m_asksForReset = false; }, Qt::QueuedConnection);
+        });
         onAimed(stopAndReset)(aim);
         return selectTab(tab());
     }

@@ -101,7 +101,8 @@ void MainStatus::takeChannelLabel(const QString &label, bool isHere)
         menu = QApplication::activePopupWidget();
     if (!channel)
         return showStatus("Barcode = " + label + " names no channel of this tester.");
-    if (isFree(*channel) && heeds(Command::StartTest) && !QApplication::activeModalWidget()) {
+    const bool waitsForAnswer = QApplication::activeModalWidget() || m_asksForReset;
+    if (isFree(*channel) && heeds(Command::StartTest) && !waitsForAnswer) {
         outsideTimer([this, aim = *m_label] {
             m_channels.setCurrent(aim.channel);
             trapped([&] { startTests(aim); });

@@ -18,12 +18,6 @@ constexpr quint32 slowKeyMs = 65, quietMs = 100, lookMs = 100;
 // Keys may be held up behind other work, and half a code must not pass for a whole one.
 constexpr quint32 patientMs = 300;
 
-// Some scanners send a line feed in its place, or behind it.
-bool isEnter(const QKeyEvent &key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.text() == u"\n";
-}
-
 bool isText(const QKeyEvent &key)
 {
     return !key.text().isEmpty() && key.text().front().isPrint()
@@ -50,7 +44,7 @@ bool hasNoWayOut(const QWidget *window)
     return box && box->escapeButton() && box->standardButton(box->escapeButton()) == QMessageBox::No;
 }
 
-constexpr char takesItsCodes[] = "takesItsCodes";
+constexpr char takesItsCodes[] = "takesItsCodes", takesItsEnter[] = "takesItsEnter";
 
 bool takesScans(const QWidget *window)
 {
@@ -85,7 +79,7 @@ public:
             control = control->focusProxy();
         const auto &key = *static_cast<QKeyEvent *>(event);
         auto *menu = m_guardsAll || takesCodes() ? qobject_cast<QMenu *>(receiver) : nullptr;
-        if (isEnter(key))
+        if (isEnterKey(key))
             return menu ? m_menu.take(*menu, key) : takeEnter(*control, *window, key);
         if (isText(key)) {
             const bool goesOn = addText(key);
@@ -112,7 +106,7 @@ private:
     {
         const bool isScanned = endsCode(enter);
         if (takesCodes() && !window.property(takesItsCodes).toBool() && m_codes->takeEnter(enter))
-            return true;
+            return !window.property(takesItsEnter).toBool();
         return isScanned && isGuarded(window) && !takesText(&control); // a password may be typed fast
     }
 
@@ -231,6 +225,11 @@ void ScanInput::leaveCodesTo(QWidget &window)
     window.setProperty(takesItsCodes, true);
 }
 
+void ScanInput::leaveEnterTo(QWidget &window)
+{
+    window.setProperty(takesItsEnter, true);
+}
+
 bool ScanInput::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
@@ -250,7 +249,7 @@ bool ScanInput::take(const QKeyEvent &key)
         m_noisyUntil = platform::tick32();
         return true;
     }
-    if (isEnter(key))
+    if (isEnterKey(key))
         return takeEnter();
     if (key.key() == Qt::Key_Escape)
         clear();

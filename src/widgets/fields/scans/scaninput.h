@@ -58,6 +58,8 @@ public:
     static void takeEverywhere(QObject *hearer, Codes codes);
     // All but in this window, which takes its codes itself.
     static void leaveCodesTo(QWidget &window);
+    // They are taken from this window too, but it is told of the Enter behind them: some of them answer it.
+    static void leaveEnterTo(QWidget &window);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

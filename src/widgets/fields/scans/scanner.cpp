@@ -147,6 +147,11 @@ bool ScannedKeys::take(const QKeyEvent &key, quint32 quietMs)
     return follows || key.isAutoRepeat();
 }
 
+bool isEnterKey(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.text() == u"\n";
+}
+
 void keepScansOffButtons(QWidget &window)
 {
     constexpr quint32 quietMs = 350;

@@ -72,6 +72,9 @@ private:
     std::optional<quint32> m_lastCharacter; // by the window system's clock
 };
 
+// Some scanners send a line feed in its place, or behind it.
+bool isEnterKey(const QKeyEvent &key);
+
 // Codes that reach the window while one of its buttons has the focus press none.
 void keepScansOffButtons(QWidget &window);
 
