@@ -14,7 +14,7 @@
 #include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
-#include "frontend/startup/state/state.h"
+#include "frontend/startup/state/mainwindow.h"
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "records/procedures/stepkind.h"
@@ -50,6 +50,7 @@ void Initialize2::start()
         || !m_panel->finishEditing())
         return;
     m_phase = Phase::Starting;
+    const int outlined = state().CurrentChannel;
     bool requested = false;
     const auto ended = qScopeGuard([&] {
         m_phase = Phase::Entering;
@@ -83,6 +84,9 @@ void Initialize2::start()
         return;
     m_page->fillRecord();
     state().AdvancedStartRecord = entered.advanced;
+    const bool hasTurnedElsewhere = state().CurrentChannel != outlined; // while the supplies were prepared
+    if (settings().Advanced_Start_Screen != 0 && m_aim.toStart.size() == 1 && !hasTurnedElsewhere)
+        mainWindow().turnToStarted(*m_aim.toStart.begin());
     StartTest(requestFor(entered, *procedure));
     requested = true;
 }

@@ -206,7 +206,7 @@ std::optional<int> resumeTogether(const std::vector<int> &channels,
 void suspendSelected(int channel)
 {
     if (IsAllowed(right, drivingChannel(channel)))
-        suspendChannel(channel);
+        suspendForOperator(channel);
 }
 
 void suspendRange()

@@ -2,8 +2,10 @@
 
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
+#include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/texts/text.h"
+#include "records/holdstest.h"
 #include "records/suspending.h"
 
 namespace frontend {
@@ -59,6 +61,17 @@ void suspendChannel(int channel)
         return;
     flags |= records::suspendedAloneFlag;
     dll::SetPosStatusDLL(driving);
+}
+
+void suspendForOperator(int channel)
+{
+    const int driving = drivingChannel(channel);
+    const bool wentOn = goesOn(driving);
+    suspendChannel(channel);
+    const bool stands =
+        records::holdsTest(state().positions[driving]) && stateOf(driving) != ChannelState::Completed;
+    if (!wentOn && !stands)
+        alert(QString("No test runs on channel %1.").arg(shownNumber(channel)));
 }
 
 void ResumeChannel(int channel)

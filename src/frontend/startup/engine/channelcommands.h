@@ -41,6 +41,8 @@ void stopChannel(int channel);
 // The same to what drives its cell, for somebody or a client who means this very channel: a resume of many
 // then asks about it. Asks for no right.
 void suspendChannel(int channel);
+// The same for somebody at the screen. If no test was there he may have meant another channel, and is told.
+void suspendForOperator(int channel);
 
 // At once, or during a BatchResume with the next calls of NewSentStartMsg.
 void ResumeChannel(int channel);

@@ -24,6 +24,8 @@ public:
     // The label of a channel or "SUSPEND.CMD", or one behind the other, from a window that takes its own
     // codes.
     virtual void takeLabel(const QString & /*label*/) {}
+    // The operator has started a test on this channel alone: his next command is for it.
+    virtual void turnToStarted(int /*channel*/) {}
     // state().AutoDisplayTable[auxBoard] is new.
     virtual void autoDisplayChanged(int /*auxBoard*/) {}
 

@@ -72,7 +72,7 @@ void forceOn(int channel)
 void suspendCommand(int channel)
 {
     if (IsAllowed(Right::SuspendResumeReset, drivingChannel(channel)))
-        suspendChannel(channel);
+        suspendForOperator(channel);
 }
 
 bool suspendScanned(int channel)

@@ -285,6 +285,47 @@ TEST_F(Commands, AfterACancelledStartGoOnActingOnTheOutlinedChannel)
     EXPECT_EQ(openWindow("selSuspend")->windowTitle(), "Channel:  105");
 }
 
+// Its cell may swell, and whoever is in a hurry looks at no number.
+TEST_F(Commands, SuspendIsForTheChannelThatWasStartedLastOrSaysThatNoneRuns)
+{
+    open();
+    settings().Advanced_Start_Screen = 1;
+    const StandIn start(dll::StartTestDLL, [](const auto *) {});
+    setStates({{1, Selected}, {4, Completed}});
+    desk->clickCell(4);
+    click(desk->window, "mnuProced");
+    QWidget &dialog = child(desk->window, "Initialize2");
+    child<QTableView>(dialog, "ProcGrid").selectRow(0);
+    click(dialog, "StartBtn");
+    click(desk->window, "mnuSusp");
+    EXPECT_EQ(openWindow("selSuspend")->windowTitle(), "Channel:  102");
+
+    desk->clickCell(4);
+    click(desk->window, "mnuSusp");
+    click(*openWindow("selSuspend"), "suspend");
+    EXPECT_EQ(lastMessage(), "No test runs on channel 105.");
+}
+
+// Nobody has turned to that cell.
+TEST_F(Commands, AStartBehindALabelAddsNoQuestionToItsSuspend)
+{
+    open();
+    settings().Advanced_Start_Screen = 1;
+    std::vector<int> stopped;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
+    const StandIn start(dll::StartTestDLL, [](const auto *) { setStates({{1, Active}}); });
+    setStates({{1, Selected}, {4, Active}});
+    click(desk->window, "mnuProced");
+    QWidget &dialog = child(desk->window, "Initialize2");
+    child<QTableView>(dialog, "ProcGrid").selectRow(0);
+    scan("00000105.CHANNEL\r");
+    click(dialog, "StartBtn");
+    EXPECT_EQ(state().CurrentChannel, 1);
+    scan("SUSPEND.CMD\r");
+    EXPECT_THAT(stopped, ElementsAre(4));
+    EXPECT_THAT(lab.user->seen(), IsEmpty());
+}
+
 TEST_F(Commands, ForceStepGoesByTheChannelsStateAndOnlyOnceASecond)
 {
     open();

@@ -89,6 +89,15 @@ std::optional<int> MainStatus::channelInSight() const
     return aim ? std::optional(aim->channel) : std::nullopt;
 }
 
+// A command that is scanned asks only about a channel that somebody has turned to.
+void MainStatus::turnToStarted(int channel)
+{
+    const bool hasTurned = channelInSight() != m_inSightAtLabel;
+    m_channels.setCurrent(channel);
+    if (!hasTurned)
+        m_inSightAtLabel = channelInSight();
+}
+
 void MainStatus::takeChannelLabel(const QString &label, bool isHere)
 {
     const std::optional<int> channel = isChannelLabel(label) ? channelOfLabel(label) : std::nullopt;

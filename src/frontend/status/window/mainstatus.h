@@ -53,6 +53,7 @@ public:
     void cellChanged(int channel) override { m_channels.noteChangedCell(channel); }
     void showStatus(const QString &text) override { m_infoPanel->showMessage(text); }
     void takeLabel(const QString &label) override;
+    void turnToStarted(int channel) override;
     void autoDisplayChanged(int auxBoard) override;
     QWidget *frame() override { return this; }
 
