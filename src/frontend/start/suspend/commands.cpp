@@ -143,6 +143,7 @@ struct Reasons {
 };
 
 // Cells whose resumption is asked about. One that runs meanwhile, or is stopped for one more reason, leaves.
+// Its board may fall silent for a while.
 class StandingCells
 {
 public:
@@ -152,7 +153,7 @@ public:
         for (const int channel : channels)
             m_cells.emplace(channel, Reasons::of(channel));
         m_watch.callOnTimeout(
-            [this] { std::erase_if(m_cells, [](const auto &cell) { return !isResumable(cell.first); }); });
+            [this] { std::erase_if(m_cells, [](const auto &cell) { return runs(cell.first); }); });
         m_watch.start(interval);
     }
 
@@ -163,6 +164,9 @@ public:
     }
 
 private:
+    // A measurement that stands has the state of one that runs.
+    static bool runs(int channel) { return !isResumable(channel) && goesOn(channel); }
+
     std::map<int, Reasons> m_cells;
     QTimer m_watch;
 };

@@ -329,6 +329,27 @@ TEST_P(CellsThatStandOnPurpose, StandOnWhileOthersAreResumed)
 
 INSTANTIATE_TEST_SUITE_P(, CellsThatStandOnPurpose, testing::Values(0, 1, 3, 4, 5, 6, 7));
 
+TEST_F(Selection, ACellWhoseBoardWasLostBehindTheQuestionIsResumedAsWell)
+{
+    lab.switchOn();
+    lab.startTest({0, 1}, "Capacity");
+    ASSERT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
+    suspend("selected");
+    ASSERT_TRUE(lab.reaches(0, Suspended));
+    suspend("AllAct");
+    ASSERT_TRUE(lab.reaches(1, Suspended));
+    const auto before = platform::setMessageHook([this](const platform::Message &, const auto &answered) {
+        lab.boards[0]->setFaults({.silent = true});
+        EXPECT_TRUE(lab.reaches(0, NoController));
+        lab.boards[0]->setFaults({});
+        EXPECT_TRUE(lab.reaches(0, Suspended) && lab.reaches(1, Suspended));
+        answered({Button::Yes, {}});
+    });
+    resume("opRes2");
+    platform::setMessageHook(before);
+    EXPECT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
+}
+
 TEST_F(Selection, EachStateGetsItsOwnCommand)
 {
     lab.bind();
