@@ -104,27 +104,44 @@ records::RightFlags admittedRights()
     return user ? user->Rights : 0;
 }
 
-bool RightsOfCommand::IsAllowed(int channel)
+bool RightsOfCommand::isAllowedUnasked(int channel)
 {
-    const bool prompt = !std::exchange(m_hasBegun, true);
+    const bool isFirst = !std::exchange(m_hasBegun, true);
     if (!isProtected())
         return true;
     if (!isKnown(m_right))
         return false;
-    if (sessionAdmits(m_right, channel))
-        return true;
-    if (!prompt)
-        return admit(m_identified, m_right, channel);
+    const bool isAdmitted = sessionAdmits(m_right, channel) || admit(m_identified, m_right, channel);
+    m_needsLogin |= isFirst && !isAdmitted;
+    return isAdmitted;
+}
 
+bool RightsOfCommand::logIn()
+{
+    if (!std::exchange(m_needsLogin, false))
+        return false;
     m_hasAskedForLogin = true;
     const std::optional<QString> name = identify();
     m_isCancelled = !name;
-    if (!name)
-        return false;
-    m_identified = *name;
-    if (admit(m_identified, m_right, channel))
+    m_identified = name.value_or(QString());
+    return !m_identified.isEmpty();
+}
+
+QString RightsOfCommand::refusal() const
+{
+    return usersFileFault().value_or(goesBySession(m_right) ? channelDenied : records::featureDenied);
+}
+
+bool RightsOfCommand::IsAllowed(int channel)
+{
+    if (isAllowedUnasked(channel))
         return true;
-    alert(usersFileFault().value_or(goesBySession(m_right) ? channelDenied : records::featureDenied));
+    if (!m_needsLogin)
+        return false;
+    if (logIn() && admit(m_identified, m_right, channel))
+        return true;
+    if (!m_isCancelled)
+        alert(refusal());
     return false;
 }
 

@@ -26,13 +26,22 @@ public:
     explicit RightsOfCommand(Right right) : m_right(right) {}
 
     bool IsAllowed(int channel);
+
+    // A command that stops cells asks this of all channels first, and waits for nobody ...
+    bool isAllowedUnasked(int channel);
+    // ... before it asks for a login, if the first one was refused. Whether somebody has logged in.
+    bool logIn();
+
     // Or else it went by the login that was open.
     bool hasAskedForLogin() const { return m_hasAskedForLogin; }
     bool isCancelled() const { return m_isCancelled; } // the login that it asked for
+    bool isInvalid() const { return m_hasAskedForLogin && !m_isCancelled && m_identified.isEmpty(); }
+    QString refusal() const;
 
 private:
     Right m_right;
     bool m_hasBegun = false;
+    bool m_needsLogin = false;
     bool m_hasAskedForLogin = false;
     bool m_isCancelled = false;
     QString m_identified;

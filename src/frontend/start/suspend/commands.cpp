@@ -55,31 +55,54 @@ std::vector<qint64> shownNumbers(const std::vector<int> &channels)
 class SuspendCommand
 {
 public:
+    // `sweep` calls `suspend` for each channel. What needs no login stands before one is asked for, and what
+    // that allows before any message.
+    void carryOut(const std::function<void()> &sweep)
+    {
+        sweep();
+        if (m_rights.logIn()) {
+            m_refused.clear();
+            sweep();
+        }
+        tellWhatGoesOn();
+    }
+
+    // False also for one that it has stopped before.
     bool suspend(int channel)
     {
-        const bool isAllowed = m_rights.IsAllowed(channel);
-        if (isAllowed)
+        if (m_stopped.contains(channel))
+            return false;
+        const bool isAllowed = m_rights.isAllowedUnasked(channel);
+        if (isAllowed) {
             stopChannel(channel);
-        else
+            m_stopped.insert(channel);
+        } else {
             m_refused.push_back(channel);
+        }
         return isAllowed;
     }
 
+private:
     void tellWhatGoesOn()
     {
-        std::erase_if(m_refused, [](int channel) { return !goesOn(channel); });
-        if (m_refused.empty() || m_rights.isCancelled())
+        if (m_rights.isCancelled())
             return;
+        std::erase_if(m_refused, [](int channel) { return !goesOn(channel); });
         const QString channels = platform::namedByNumber("channel", shownNumbers(m_refused)) + '.';
+        if (m_rights.isInvalid())
+            return alert(m_rights.refusal()
+                         + (m_refused.empty() ? QString() : " Not suspended: " + channels));
+        if (m_refused.empty())
+            return;
         if (m_rights.hasAskedForLogin())
             return alert("Not suspended, since you lack the right: " + channels);
         alert("Not suspended, since " + m_loggedIn + " is logged in and lacks the right: " + channels
               + " To suspend them, choose \"Log in\" under \"Actions\" and suspend again.");
     }
 
-private:
     const QString m_loggedIn = session().CurrentUserName;
     RightsOfCommand m_rights{right};
+    std::set<int> m_stopped;
     std::vector<int> m_refused;
 };
 
@@ -219,23 +242,25 @@ void suspendRange()
     if (!range)
         return alert("The range must be a valid channel number.Channel  0 was entered");
     SuspendCommand command;
-    for (int channel = drivingChannel(range->first); channel <= range->last; ++channel) {
-        if (goesOn(channel) && command.suspend(channel))
-            stoppedWithRange.insert(channel);
-        platform::processPendingEvents();
-    }
-    command.tellWhatGoesOn();
+    command.carryOut([&] {
+        for (int channel = drivingChannel(range->first); channel <= range->last; ++channel) {
+            if (goesOn(channel) && command.suspend(channel))
+                stoppedWithRange.insert(channel);
+            platform::processPendingEvents();
+        }
+    });
 }
 
 void suspendAll()
 {
     SuspendCommand command;
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        if (stateOf(channel) != Blocked && command.suspend(channel))
-            stoppedWithRange.erase(channel);
-        pollMeanwhile();
-    }
-    command.tellWhatGoesOn();
+    command.carryOut([&] {
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            if (stateOf(channel) != Blocked && command.suspend(channel))
+                stoppedWithRange.erase(channel);
+            pollMeanwhile();
+        }
+    });
 }
 
 std::optional<ChannelRange> suspendedRange()

@@ -449,11 +449,12 @@ protected:
         must(StoreUserData(data));
     }
 
-    static void willLogIn(const QString &button = "OKBtn")
+    static void willLogIn(const QString &button = "OKBtn", const QString &name = "anna",
+                          const QString &password = "1234")
     {
-        onceOpen("LoginForm", [button](QWidget &form) {
-            type(form, "UserNameEdit", "anna");
-            type(form, "PasswordEdit", "1234");
+        onceOpen("LoginForm", [=](QWidget &form) {
+            type(form, "UserNameEdit", name);
+            type(form, "PasswordEdit", password);
             test::click(form, button);
         });
     }
@@ -513,6 +514,34 @@ TEST_F(SelectionByAnna, SheLearnsWhichCellsSheHasNotSuspended)
     willLogIn("CancelBtn");
     suspend("AllAct");
     EXPECT_THAT(told(), testing::IsEmpty());
+    willLogIn("OKBtn", "anna", "4321");
+    suspend("AllAct");
+    EXPECT_THAT(told(), ElementsAre("Invalid login or permission denied to one or more channels. Not "
+                                    "suspended: channels 3 to 6."));
+}
+
+// However long it takes until somebody answers.
+TEST_F(SelectionByAnna, HerCellsStandBeforeSheIsAskedToLogInForOthers)
+{
+    UserData data = userData();
+    data.AutoLogoffSeconds = 300;
+    data.find("anna")->Channels = "3-6";
+    must(StoreUserData(data));
+    willLogIn();
+    SessionLogIn();
+    std::vector<int> stopped, stoppedBefore;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
+    onceOpen("LoginForm", [&](QWidget &form) {
+        stoppedBefore = stopped;
+        test::click(form, "CancelBtn");
+    });
+    suspend("AllAct");
+    EXPECT_THAT(stoppedBefore, ElementsAre(2, 3, 4, 5));
+
+    stopped.clear();
+    willLogIn("OKBtn", "admin", "Secret");
+    suspend("AllAct");
+    EXPECT_EQ(stopped.size(), channelCount()) << "each once";
 }
 
 // A colleague may stop the other cells, but her login is still open.
