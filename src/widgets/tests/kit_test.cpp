@@ -625,6 +625,31 @@ TEST(FileDialog, SpeaksInStoredPaths)
     EXPECT_EQ(platform::storedPath("/srv/data"), "/srv/data");
 }
 
+TEST(FileDialog, OpensAFileWhoseNameWasTypedInOtherLetters)
+{
+    for (const char *file : {"Cycle.QWF", "Pulse\\Old.QWF", "pulse.QWF"})
+        test::putFile(QString("C:\\Waveforms\\") + file, "x");
+    for (const auto &[typed, chosen] : {std::pair("cycle", "Cycle.QWF"),
+                                        {"CYCLE.qwf", "Cycle.QWF"},
+                                        {"c:\\waveforms\\cycle", "Cycle.QWF"},
+                                        {"pulse", "pulse.QWF"}}) { // not the folder
+        QTimer endsComplaints;
+        test::onceOpen("fileDialog", [&](QWidget &dialog) {
+            endsComplaints.callOnTimeout([&] {
+                if (auto *complaint = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                    complaint->reject();
+                    static_cast<QDialog &>(dialog).reject();
+                }
+            });
+            endsComplaints.start(5);
+            test::type(dialog, "fileNameEdit", typed);
+            static_cast<QDialog &>(dialog).accept();
+        });
+        const FileRequest request{.start = "C:\\Waveforms\\", .filters = {"Waveforms (*.QWF)"}};
+        EXPECT_EQ(chooseFileToOpen(nullptr, request), QString("C:\\Waveforms\\") + chosen) << typed;
+    }
+}
+
 TEST(FileDialog, SavesUnderAnEndingThatItLists)
 {
     int filter = 0;

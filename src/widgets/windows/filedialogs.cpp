@@ -53,11 +53,14 @@ private:
             chooseTypeOf(name);
         // The base class asks about a file only by the very name that the disk has for it. The folder stays
         // out of it: after a "No" another one may be opened.
-        const QString whole = withEnding(name), path = directory().filePath(whole);
-        if (!platform::fileExists(path))
-            return whole;
-        return whole.contains(u'/') ? platform::nativePath(path)
-                                    : directory().relativeFilePath(platform::nativePath(path));
+        const QString whole = withEnding(name);
+        return platform::fileExists(directory().filePath(whole)) ? asOnDisk(whole) : whole;
+    }
+
+    QString asOnDisk(const QString &name) const
+    {
+        const QString path = platform::nativePath(directory().filePath(name));
+        return name.contains(u'/') ? path : directory().relativeFilePath(path);
     }
 
     void chooseTypeOf(const QString &name)
@@ -75,17 +78,26 @@ private:
 
     QString meantBy(const QString &typed) const
     {
-        if (typed.contains(u'\\')) {
-            const bool isAbsolute = typed.startsWith(u'\\') || typed.indexOf(u':') == 1;
-            return platform::nativePath(isAbsolute ? typed : directory().filePath(typed));
+        const QString name = typed.contains(u'\\') ? nativeName(typed) : typed;
+        if (acceptMode() == AcceptSave)
+            return name;
+        QStringList names(name);
+        for (const QString &ending : endingsIn(selectedNameFilter()))
+            names << name + ending;
+        const auto isThere = [this](const QString &each) { return directory().exists(each); };
+        auto found = std::ranges::find_if(names, isThere);
+        if (found == names.end()) {
+            std::ranges::transform(names, names.begin(),
+                                   [this](const QString &each) { return asOnDisk(each); });
+            found = std::ranges::find_if(names, isThere);
         }
-        if (acceptMode() == AcceptSave || directory().exists(typed))
-            return typed;
-        for (const QString &ending : endingsIn(selectedNameFilter())) {
-            if (directory().exists(typed + ending))
-                return typed + ending;
-        }
-        return typed;
+        return found == names.end() ? name : *found;
+    }
+
+    QString nativeName(const QString &stored) const
+    {
+        const bool isAbsolute = stored.startsWith(u'\\') || stored.indexOf(u':') == 1;
+        return platform::nativePath(isAbsolute ? stored : directory().filePath(stored));
     }
 
     // The base class takes the "2V" of "Cell 4.2V" for an ending.
