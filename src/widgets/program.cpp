@@ -7,6 +7,7 @@
 #include "platform/uithread.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/windows/messageboxes.h"
+#include "widgets/windows/minimisedboxes.h"
 
 #include <QAbstractSlider>
 #include <QAbstractSpinBox>
@@ -195,6 +196,7 @@ void applyLook()
     guard->setObjectName("wheelGuard");
     qApp->installEventFilter(guard);
     guardQuickClicks();
+    bringBackMinimisedBoxes();
 }
 
 QIcon icon(const QString &name)

@@ -150,6 +150,18 @@ TEST_F(MessageBoxes, LeaveTheProgramUsableBesideAQuestionThatCanBeWithdrawn)
     EXPECT_THAT(answers, testing::ElementsAre(Button::Ok));
 }
 
+TEST_F(MessageBoxes, LockNothingWhileMinimised)
+{
+    QWidget mainWindow;
+    mainWindow.show();
+    onceShown<QMessageBox>([&](QMessageBox &box) {
+        box.showMinimized();
+        EXPECT_TRUE(test::eventually([&] { return !box.isMinimized(); }));
+        box.close();
+    });
+    tell("Channel 4 is suspended.");
+}
+
 TEST_F(MessageBoxes, NotifyReturnsWhileItsBoxIsOpen)
 {
     int closed = 0;
