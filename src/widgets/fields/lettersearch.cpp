@@ -36,11 +36,25 @@ int findFrom(int start, const QStringList &entries, const std::function<bool(con
     return -1;
 }
 
+int rowOf(const QString &name, const QStringList &entries)
+{
+    const int whole = findFrom(0, entries, [&](const QString &entry) { return isWholeName(name, entry); });
+    return whole >= 0 ? whole
+                      : findFrom(0, entries, [&](const QString &entry) { return leadsTo(name, entry); });
+}
+
 // "=>" is meant for ">=".
 QString soughtText(const QString &typed)
 {
     const bool isTurned = typed.startsWith(u"=>") || typed.startsWith(u"=<");
     return isTurned ? typed[1] + QString(u'=') + typed.sliced(2) : typed;
+}
+
+// Which leads on.
+bool isLetterTypedAgain(const QString &typed)
+{
+    return typed.size() > 1 && !typed.front().isDigit()
+           && typed.count(typed.front(), Qt::CaseInsensitive) == typed.size();
 }
 
 class OpenListSearch final : public QObject
@@ -120,7 +134,8 @@ bool LetterSearch::add(const QKeyEvent &key, const QStringList &entries)
 
 bool LetterSearch::beginsAnew(const QString &typed, const QStringList &entries) const
 {
-    const bool mayBegin = m_place == List || (m_text.size() == 1 && !m_text.front().isDigit());
+    const bool isSingleLetter = m_text.size() == 1 && !m_text.front().isDigit();
+    const bool mayBegin = m_place == List || (isSingleLetter && !isLetterTypedAgain(m_text + typed));
     const QString longer = soughtText(m_text + typed);
     return mayBegin && std::ranges::none_of(entries, [&](const QString &entry) {
                return entry.simplified().startsWith(longer, Qt::CaseInsensitive);
@@ -132,26 +147,20 @@ int LetterSearch::rowFrom(int marked, const QStringList &entries)
     m_fits = true;
     if (m_text.isEmpty())
         return marked;
-    const QString text = soughtText(m_text);
-    const bool isLetter = text.size() == 1;
-    const auto leads = [&](const QString &entry) { return leadsTo(text, entry); };
-    const bool goesOn = marked >= 0 && marked < entries.size() && leads(entries[marked]);
-    const int start = goesOn ? marked + int(isLetter && !m_tookBack) : 0;
-    int row = isLetter
-                  ? -1
-                  : findFrom(start, entries, [&](const QString &entry) { return isWholeName(text, entry); });
-    if (row < 0)
-        row = findFrom(start, entries, leads);
-    if (row >= 0)
-        return row;
-    // A letter that is typed again leads on.
-    if (!isLetter && !text.front().isDigit()
-        && m_text.count(text.front(), Qt::CaseInsensitive) == text.size()) {
+    const bool isRepeated = isLetterTypedAgain(m_text);
+    if (m_text.size() > 1) {
+        const int row = rowOf(soughtText(m_text), entries);
+        m_fits = row >= 0;
+        if (m_fits || !isRepeated)
+            return row;
         m_text.truncate(1);
-        return rowFrom(marked, entries);
     }
-    m_fits = false;
-    return isLetter ? marked : -1;
+    const auto leads = [&](const QString &entry) { return leadsTo(m_text, entry); };
+    const bool goesOn =
+        (m_place == List || isRepeated) && marked >= 0 && marked < entries.size() && leads(entries[marked]);
+    const int row = findFrom(goesOn ? marked + int(!m_tookBack) : 0, entries, leads);
+    m_fits = row >= 0;
+    return m_fits ? row : marked;
 }
 
 void LetterSearch::clear()

@@ -13,7 +13,8 @@ namespace widgets {
 class LetterSearch
 {
 public:
-    // Over a cell a pause only ends a single letter: who types on means the same cell.
+    // In a list a first letter leads on from an entry that begins so. Over a cell it chooses what it does in
+    // an empty one, and a pause only ends a single letter: who types on means the same cell.
     enum Place { List, Cell };
     explicit LetterSearch(Place place = List) : m_place(place) {}
 

@@ -1,5 +1,6 @@
 #include "platform/files/files.h"
 #include "procedure_editor/windows/tests/editor.h"
+#include "testing/windows/scan.h"
 
 #include <QClipboard>
 #include <QMdiSubWindow>
@@ -113,6 +114,19 @@ TEST_F(Editor, AMisspeltNameChoosesNoOther)
     typeKeys("Dix");
     press(*form, Qt::Key_Backspace);
     EXPECT_EQ(typeStep("scharge "), editor::StepKind::Discharge);
+}
+
+TEST_F(Editor, WhatIsTypedOverACellChoosesWhatItDoesInAnEmptyOne)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    fill(3, "ch");
+    fill(3, "<", Column::EndOp);
+    EXPECT_EQ(rows(3), rowsOf(cycling(), 3)) << "Chg Func and <pk come behind Charge and <=";
+    clickCell(3, Column::Type);
+    scan(*form, "cc", 1500); // behind a pause, too
+    press(*form, Qt::Key_Return);
+    EXPECT_TRUE(rows(3)[0].startsWith("Chg Func")) << "a letter that is typed again leads on";
 }
 
 TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
