@@ -11,6 +11,7 @@
 
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
 
 namespace frontend::start {
@@ -166,6 +167,8 @@ void ProcedureList::chooseRow(int row)
     // A new selection leads here again.
     if (!ProcGrid->selectionModel()->isRowSelected(row))
         return ProcGrid->setCurrentIndex(m_model->index(row, 0));
+    if (!m_isSearching)
+        m_letters.clear(); // what is typed next is another name
     m_typedAtChoice = ManProcNameEdit->text();
     ProcEdit->setText(m_model->names().at(row));
     Q_EMIT rowChosen(m_model->description(row));
@@ -221,6 +224,9 @@ void ProcedureList::searchTypedLetters()
 
 void ProcedureList::search()
 {
+    if (m_letters.text().isEmpty())
+        return;
+    const QScopedValueRollback searching(m_isSearching, true);
     const int row = m_letters.rowFrom(ProcGrid->currentIndex().row(), m_model->names());
     if (row < 0)
         unmark();

@@ -61,6 +61,7 @@ private:
     QString m_typedAtChoice; // the procedure may have been scanned, so that this is no name of it
     widgets::LetterSearch m_letters;
     QTimer m_letterTimer;
+    bool m_isSearching = false; // for what has been typed
     bool m_locked = false;
 };
 

@@ -160,6 +160,21 @@ TEST_F(StartDialog, ANameThatIsTypedWithAPauseStaysOne)
     }
 }
 
+TEST_F(StartDialog, ANameTypedOverAChosenOneIsTheFirstThatBeginsSo)
+{
+    for (const char *name : {"aging 25C", "aging 45C"})
+        lab.putProcedure(name, {endStep()});
+    open();
+    const auto finds = [&](const char *keys, const char *name) {
+        test::scan(dialog(), keys, 150);
+        return eventually([&] { return textOf("ProcEdit") == name; });
+    };
+    EXPECT_TRUE(finds("cap", "Capacity.000"));
+    choose("aging 25C.000"); // by a click
+    EXPECT_TRUE(finds("a", "aging 45C.000")) << "not \"capa\"";
+    EXPECT_TRUE(finds("ging", "aging 25C.000"));
+}
+
 TEST_F(StartDialog, AMisspeltNameChoosesNoArchivedTest)
 {
     for (const char *name : {"Cell.007", "Old.007"})
