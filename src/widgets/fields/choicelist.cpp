@@ -107,11 +107,11 @@ void ChoiceList::forget()
 
 void ChoiceList::tell()
 {
-    const QString typed = m_letters.text();
+    const QString typed = m_isQuoted ? QString("\"%1\"").arg(m_letters.text()) : "such entry";
     forget();
     const QString kept =
         currentText().isEmpty() ? "Nothing is chosen." : QString("It stays at \"%1\".").arg(currentText());
-    platform::notify({.text = QString("The list has no \"%1\". %2").arg(typed, kept),
+    platform::notify({.text = QString("The list has no %1. %2").arg(typed, kept),
                       .severity = platform::Severity::Warning});
 }
 

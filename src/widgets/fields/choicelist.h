@@ -25,6 +25,12 @@ public:
     // For who is about to store the entry: false, once the user is told, while what is typed fits nothing.
     bool mayBeTaken() { return !m_isMissed || !refuse(this); }
 
+    // Where a password may be typed, no message repeats what the list lacks.
+    void setUnquoted() { m_isQuoted = false; }
+
+    // What has been typed so far: for a window that the keys were meant for.
+    void forget();
+
     void showPopup() override;
 
 protected:
@@ -38,7 +44,6 @@ protected:
 private:
     QStringList entries() const;
     void search(bool beginsAnew);
-    void forget();
     void tell();
     void leave(Qt::FocusReason reason);
     bool takePress(QObject *receiver, const QMouseEvent &press);
@@ -51,6 +56,7 @@ private:
     bool m_isClickedAway = false;
     bool m_isOpenedByKeys = false;
     bool m_mayBeScanned = true;
+    bool m_isQuoted = true;
     const QObject *m_searchedView = nullptr;
 };
 

@@ -92,9 +92,10 @@ TFiringControlForm::TFiringControlForm(Firing &firing)
 QWidget *TFiringControlForm::inputPanel()
 {
     auto *form = new Form;
-    PSCombo =
-        form->add("Power supply",
-                  choice("PSCombo", {"No firing - just start", agilentSupply.name, tdkSupply.name}, -1));
+    PSCombo = form->add("Power supply", new ChoiceList("PSCombo"));
+    PSCombo->addItems({"No firing - just start", agilentSupply.name, tdkSupply.name});
+    PSCombo->setCurrentIndex(-1);
+    PSCombo->setUnquoted();
     VoltageEdit = form->add("Firing voltage (V)", textField("VoltageEdit"));
     DurationEdit =
         form->add("Pulse duration (ms)", spinBox("DurationEdit", 0, longestDurationMs, defaultDurationMs));
@@ -188,6 +189,7 @@ void TFiringControlForm::tryLockString()
     const QPointer window(this);
     if (m_firing.state() == Idle && prompts::matchesSetting(passwords::customerService, QString(LockString))
         && window) {
+        PSCombo->forget();
         VCalBtn->show();
         ICalBtn->show();
     }

@@ -2,6 +2,7 @@
 
 #include "engine/dialogs/firing/calibration.h"
 #include "engine/dialogs/firing/statuspanel.h"
+#include "widgets/fields/choicelist.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/dialog.h"
 
@@ -37,7 +38,7 @@ private:
     QString LockString;
     QTimer m_typingPause, m_returnTimer;
 
-    QComboBox *PSCombo;
+    widgets::ChoiceList *PSCombo;
     QLineEdit *VoltageEdit, *ThresholdEdit;
     QSpinBox *DurationEdit;
     StatusPanel *m_status;

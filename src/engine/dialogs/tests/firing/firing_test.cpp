@@ -5,6 +5,7 @@
 #include "records/vocabulary.h"
 #include "simulator/firing/firingcontroller.h"
 #include "testing/bench/tester.h"
+#include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 
 #include <QComboBox>
@@ -362,6 +363,23 @@ TEST_F(FiringControl, CalibratesVoltageAndCurrent)
     EXPECT_NEAR(key(u"I1Slope"), 2, 0.01);
     EXPECT_NEAR(key(u"I1Offset"), 0, 0.05);
     EXPECT_TRUE(isDead(*rig.tdk) && isDead(*rig.agilent));
+}
+
+// It is typed where the focus happens to be.
+TEST_F(FiringControl, ShowsTheServicePasswordInNoMessage)
+{
+    constexpr int humanMs = 120;
+    fill(tdk);
+    scan(*window, "QWPLTRZN", humanMs);
+    ASSERT_TRUE(eventually([this] { return child(*window, "VCalBtn").isVisible(); }));
+    user.willAnswer(Button::Cancel);
+    click(*window, "VCalBtn");
+    EXPECT_EQ(user.seen().size(), 1);
+    child(*window, "PSCombo").setFocus();
+    scan(*window, "QWPLTRZN", humanMs);
+    press(*window, Qt::Key_Return);
+    EXPECT_EQ(user.seen().size(), 2) << "the list has no such entry";
+    EXPECT_TRUE(user.seen().filter("QWPLTRZN").isEmpty());
 }
 
 TEST_F(FiringControl, ACalibrationThatFailsChangesNothingAndLeavesTheSupplyDead)
