@@ -212,11 +212,8 @@ std::vector<SafetyEnd> safetyEndsOf(const Steps &steps, int first, int count)
         const auto endsOnIt = [&](int index) { return endsOnSafetyEnd(steps, index, slot); };
         if (std::ranges::none_of(std::views::iota(first, first + count), endsOnIt))
             continue;
-        QStringList texts;
-        for (const Column column : {Column::EndType, Column::EndOp, Column::EndValue})
-            texts << shownText(steps, {0, slot, column});
         const EndSlot &end = steps[0].Ends[slot];
-        ends.push_back({end.EndType, end.EndOp, texts.join(u' ')});
+        ends.push_back({end.EndType, end.EndOp, textOfEnd(steps, 0, slot)});
     }
     return ends;
 }
