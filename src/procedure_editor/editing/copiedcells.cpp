@@ -241,6 +241,8 @@ QRect wholeSteps(const Steps &steps, QRect block)
     int last = layout.placeAt(block.bottom(), Column::Type).step;
     if (last < 0)
         last = layout.placeAt(layout.rows() - 1, Column::Type).step;
+    while (last > first && steps[last].StepType == StepKind::None)
+        --last; // the blank line at the bottom would empty the step over which it is pasted
     block.setLeft(int(Column::Type));
     block.setTop(layout.rowOf({first, 0}));
     block.setBottom(layout.rowOf({last, filledRows(steps[last]) - 1}));

@@ -419,6 +419,12 @@ TEST_F(Cells, AWholeStepReplacesTheOneOverWhichItIsPasted)
     must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::Options})));
     EXPECT_THAT(rowsOf(procedure, 3),
                 ElementsAre("Discharge|Current|1.0|||Voltage|<=|2.75|004|Voltage|0.01|ANNN|CC-CV"));
+
+    const GridLayout layout(procedure.StepInfo);
+    const QRect toTheBottom(QPoint(0, layout.rowOf({5})), QPoint(0, layout.rows() - 1));
+    must(PasteGrid(procedure, {1, 0, Column::Type},
+                   CopyGrid(procedure, wholeSteps(procedure.StepInfo, toTheBottom))));
+    EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge")) << "The blank line is no step.";
 }
 
 TEST_F(Cells, PastedStepsLeadToTheCopiedTargetsWhereverThoseStandNow)
