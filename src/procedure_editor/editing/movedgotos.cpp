@@ -48,7 +48,7 @@ bool isVoltageBeyondOthers(const TStepInfo &step, int slot)
 
 // A GOTO that an edit may have moved.
 struct Way {
-    GotoAim aim = GotoAim::Step;
+    GotoAim aim = GotoAim::Shown;
     bool isMoved = false; // to another step, though nobody has typed its number
 };
 
@@ -62,8 +62,15 @@ Way wayAfter(const Procedure &before, int source, const Procedure &procedure, in
     const qsizetype target = before.StepIds.indexOf(procedure.StepIds[end.EndGoto]);
     const bool isMoved = target < 0 || !procedure.StepIds.contains(before.StepIds[old.EndGoto]);
     const bool isTyped = !isMoved && target != old.EndGoto;
-    const bool ledToEnd = end.aim == GotoAim::Shown && !isTyped && isEnd(before.StepInfo, old.EndGoto);
-    return {ledToEnd ? aimOf(before.StepInfo, source, slot) : end.aim, isMoved};
+    const bool ledToReplaced = end.aim == GotoAim::Step && old.aim == GotoAim::Step;
+    if (isTyped || (end.aim != GotoAim::Shown && !ledToReplaced))
+        return {end.aim, isMoved};
+    const StepKind stoodThere = before.StepInfo[old.EndGoto].StepType;
+    const bool isReplaced = !isMoved && stoodThere != StepKind::None && stoodThere != StepKind::End;
+    // Perhaps by mistake: nobody has said that this GOTO is to end the test.
+    if (isEnd(procedure.StepInfo, end.EndGoto) && (isReplaced || ledToReplaced))
+        return {GotoAim::Step, isMoved};
+    return {stoodThere == StepKind::End ? aimOf(before.StepInfo, source, slot) : end.aim, isMoved};
 }
 
 // Where saving leaves the "End", or -1 if there is no room for it.
@@ -77,11 +84,12 @@ int placeOfEnd(Steps steps)
 // Returns whether the GOTO has got another number.
 bool followEnd(const Steps &steps, int place, EndSlot &end, Way &way)
 {
-    end.aim = GotoAim::Shown;
+    const bool ledToStep = end.aim == GotoAim::Step;
+    end.aim = way.aim == GotoAim::Step && isEnd(steps, end.EndGoto) ? GotoAim::Step : GotoAim::Shown;
     if (way.aim != GotoAim::Next && way.aim != GotoAim::End)
         return false;
     way.isMoved = !isEnd(steps, end.EndGoto) && end.EndGoto != place;
-    const bool follows = way.isMoved && way.aim == GotoAim::End && place >= 0;
+    const bool follows = way.isMoved && way.aim == GotoAim::End && !ledToStep && place >= 0;
     if (follows) {
         end.EndGoto = place;
         way.isMoved = false;

@@ -25,7 +25,7 @@ inline constexpr int noGoto = -1;
 // What a GOTO is for. Its number doesn't tell where an "End" was written over, or is still to come.
 enum class GotoAim : quint8 {
     Shown, // the step to which it leads
-    Step,  // the same, of a copied GOTO
+    Step,  // the same, of a copied GOTO, or where an "End" has been written over that step
     Next,  // to go on, from the step directly before the "End"
     End,   // to end the test
 };

@@ -372,6 +372,18 @@ TEST_F(Cells, AGotoStaysWithTheEndWhereThatIsWrittenOver)
     }
 }
 
+TEST_F(Cells, AGotoStaysWithItsStepWhereAnEndIsWrittenOverThatByMistake)
+{
+    enter(procedure, 3, "5", 1, Column::Goto);
+    const auto movedBy = [&](const char *type) {
+        const Procedure before = procedure;
+        enter(procedure, 5, type);
+        return markMovedGotos(before, procedure);
+    };
+    EXPECT_THAT(movedBy("End"), ElementsAre());
+    EXPECT_THAT(movedBy("Rest"), ElementsAre("Step 3, Row 2 (now to step 5)")) << "unless that End was meant";
+}
+
 TEST_F(Cells, AStepThatCanOnlyGoOnIsNotNamedForIt)
 {
     const std::array steps{Typed(StepKind::Chamber)
