@@ -107,9 +107,9 @@ bool justGoesOn(const TStepInfo &step, int index, const EndSlot &end, GotoAim ai
            && (aim != GotoAim::Next || isOnlyWay);
 }
 
-QString nameOf(const EndSlot &end, int index, int slot)
+QString nameOf(int index, int slot)
 {
-    return QString("Step %1, Row %2 (now to step %3)").arg(index + 1).arg(slot + 1).arg(end.EndGoto + 1);
+    return QString("Step %1, Row %2").arg(index + 1).arg(slot + 1);
 }
 
 } // namespace
@@ -135,14 +135,14 @@ QStringList markMovedGotos(const Procedure &before, Procedure &procedure, QStrin
             EndSlot &end = step.Ends[slot];
             ways[slot] = wayAfter(before, source, procedure, index, slot);
             if (followEnd(procedure.StepInfo, place, end, ways[slot]) && keptAtEnd)
-                *keptAtEnd << nameOf(end, index, slot);
+                *keptAtEnd << nameOf(index, slot);
         }
         for (int slot = 0; slot < shownEnds; ++slot) {
             const EndSlot &end = step.Ends[slot];
             if (!ways[slot].isMoved || justGoesOn(step, index, end, ways[slot].aim))
                 continue;
             procedure.StepError[index].GotoErr[slot] = mark::jump::Moved;
-            moved << nameOf(end, index, slot);
+            moved << nameOf(index, slot) + QString(" (now to step %1)").arg(end.EndGoto + 1);
         }
     }
     return moved;

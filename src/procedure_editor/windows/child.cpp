@@ -322,9 +322,11 @@ void TChild::tellWhatAnEditHasCost()
     };
     QStringList keptAtEnd;
     const QStringList moved = markMovedGotos(m_shown, procedure, &keptAtEnd);
-    if (!keptAtEnd.isEmpty())
+    if (!keptAtEnd.isEmpty() && std::exchange(m_keptAtEnd, keptAtEnd) != keptAtEnd)
         m_messages->addNote("These GOTOs still end the test: " + keptAtEnd.join("; ")
                             + ". Where another step is meant, type its number.");
+    if (procedure.StepInfo[ProcedureSteps(procedure.StepInfo)].StepType == StepKind::End)
+        m_keptAtEnd.clear();
     if (!moved.isEmpty())
         m_messages->addNote("Check these GOTOs, which no longer lead to the step that they did: "
                                 + moved.join("; "),

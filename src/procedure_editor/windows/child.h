@@ -63,7 +63,8 @@ private:
     void tellWhatAnEditHasCost();
     void showGrading();
 
-    Procedure m_shown; // as it was before the present edit
+    Procedure m_shown;       // as it was before the present edit
+    QStringList m_keptAtEnd; // the GOTOs last named so; each further step moves them while "End" is missing
     CopiedCells &m_copied;
     ProcedureGrid *m_grid;
     MessagePanel *m_messages;

@@ -450,8 +450,12 @@ TEST_F(Editor, AGotoThatLeadsElsewhereIsNamedAtOnce)
     form->OpenProcFile(store(cycling(), procedures + "A.000"));
     auto &panel = child<QTextEdit>(*form->activeChild(), "MessageCtr");
     fill(6, "Charge"); // in place of "End"
-    EXPECT_TRUE(panel.toPlainText().contains("still end the test: Step 3, Row 2 (now to step 7)"));
+    EXPECT_TRUE(panel.toPlainText().contains("still end the test: Step 3, Row 2."));
     EXPECT_TRUE(rows(3)[1].contains("|007|"));
+    panel.clear();
+    fill(7, "Rest");
+    EXPECT_TRUE(rows(3)[1].contains("|008|"));
+    EXPECT_FALSE(panel.toPlainText().contains("still end the test")) << "again for each further step";
     fill(3, "5", Column::Goto, 1);
     clickCell(5, Column::Type);
     click(*form, "DeleteStep");
