@@ -2,6 +2,7 @@
 
 #include "platform/messages.h"
 #include "platform/oneof.h"
+#include "widgets/fields/commands.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -11,14 +12,6 @@
 
 namespace widgets {
 namespace {
-
-// Whatever was typed, and whichever window it belongs to.
-bool actsAnyway(const QObject *command)
-{
-    const QString caption = command->property("text").toString().remove(u'&');
-    return platform::isOneOf(caption.section(u' ', 0, 0), "Cancel", "Close", "Exit", "Suspend", "Stop",
-                             "Abort");
-}
 
 bool isLeft(Qt::FocusReason reason)
 {

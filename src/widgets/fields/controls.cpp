@@ -1,6 +1,7 @@
 #include "widgets/fields/controls.h"
 
 #include "widgets/fields/choicelist.h"
+#include "widgets/fields/commands.h"
 #include "widgets/program.h"
 
 #include <QAction>
@@ -134,7 +135,10 @@ QAction *action(QObject *owner, const ActionLook &look, std::function<void()> tr
     made->setShortcut(look.keys);
     made->setToolTip(look.hint);
     if (triggered)
-        QObject::connect(made, &QAction::triggered, owner, std::move(triggered));
+        QObject::connect(made, &QAction::triggered, owner, [made, triggered = std::move(triggered)] {
+            if (mayAct(*made))
+                triggered();
+        });
     return made;
 }
 

@@ -1,21 +1,219 @@
 #include "widgets/fields/stepbox.h"
 
+#include "platform/messages.h"
+#include "platform/oneof.h"
+#include "widgets/fields/commands.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QPointer>
 #include <QScopedValueRollback>
 
 namespace widgets {
+namespace {
 
-StepBox::StepBox(const QString &name, int first, int value)
+const QWidget *widgetOf(const QObject *object)
 {
-    constexpr int highestTyped = 9999; // or of a 40 beyond the last channel only the 4 would be taken
+    while (object && !object->isWidgetType())
+        object = object->parent();
+    return static_cast<const QWidget *>(object);
+}
+
+// Also in a window that was opened from the other one.
+bool belongsTo(const QWidget *widget, const QWidget *window)
+{
+    while (widget && widget != window)
+        widget = widget->parentWidget();
+    return widget;
+}
+
+} // namespace
+
+StepBox::StepBox(const QString &name, int first, int last, int value)
+{
     setObjectName(name);
-    setRange(first - 1, first + highestTyped);
+    setKeyboardTracking(false);
+    setRange(first, last);
     setValue(value);
+    lineEdit()->installEventFilter(this);
+    connect(lineEdit(), &QLineEdit::textEdited, this, [this] {
+        if (!m_before)
+            m_before = this->value();
+        qApp->installEventFilter(this);
+    });
+}
+
+void StepBox::setLast(int last)
+{
+    setMaximum(last + m_beyond);
+}
+
+void StepBox::letStepsGoBeyond()
+{
+    m_beyond = 1;
+    setRange(minimum() - 1, maximum() + 1);
 }
 
 void StepBox::stepBy(int steps)
 {
+    if (!take())
+        return;
     const QScopedValueRollback stepping(m_isStepping, true);
     QSpinBox::stepBy(steps);
+}
+
+// Any number may be typed: if a 40 beyond the last channel were no number, only its 4 would be taken.
+QValidator::State StepBox::validate(QString &input, int &position) const
+{
+    input = input.trimmed();
+    position = std::min(position, int(input.size()));
+    const bool isNumber = std::ranges::all_of(input, [](QChar each) { return each >= u'0' && each <= u'9'; });
+    return isNumber ? QValidator::Acceptable : QValidator::Invalid;
+}
+
+int StepBox::valueFromText(const QString &text) const
+{
+    return m_waits ? value() : numberIn(text).value_or(m_before.value_or(value()));
+}
+
+std::optional<int> StepBox::numberIn(const QString &text) const
+{
+    bool isNumber = false;
+    const int number = text.toInt(&isNumber);
+    const bool exists = isNumber && number >= minimum() + m_beyond && number <= maximum() - m_beyond;
+    return exists ? std::optional(number) : std::nullopt;
+}
+
+bool StepBox::isTyped() const
+{
+    return lineEdit()->text() != textFromValue(value());
+}
+
+// False if the command has to be given again: the number isn't there, the window stays with the old one, or
+// somebody had to answer a question first.
+bool StepBox::take()
+{
+    m_before.reset();
+    if (!isTyped())
+        return true;
+    const QString typed = lineEdit()->text();
+    const std::optional<int> number = numberIn(typed);
+    const QPointer stillThere(this);
+    m_wasBlocked = false;
+    setValue(number.value_or(value()));
+    if (!stillThere || (value() == number && !m_wasBlocked))
+        return stillThere;
+    setFocus();
+    selectAll();
+    if (!number) {
+        const QString missing = typed.isEmpty() ? "" : QString("There is no %1. ").arg(typed);
+        platform::notify({.text = missing
+                                  + QString("Enter a number from %1 to %2. It stays at %3.")
+                                        .arg(minimum() + m_beyond)
+                                        .arg(maximum() - m_beyond)
+                                        .arg(value()),
+                          .severity = platform::Severity::Warning});
+    }
+    return false;
+}
+
+bool StepBox::event(QEvent *event)
+{
+    m_wasBlocked |= event->type() == QEvent::WindowBlocked;
+    return QSpinBox::event(event);
+}
+
+void StepBox::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        forget();
+    if (!platform::isOneOf(event->key(), Qt::Key_Return, Qt::Key_Enter))
+        return QSpinBox::keyPressEvent(event);
+    event->setAccepted(isTyped()); // or else it is for the window
+    if (take())
+        selectAll();
+}
+
+bool StepBox::focusNextPrevChild(bool next)
+{
+    return !take() || QSpinBox::focusNextPrevChild(next);
+}
+
+// A menu gives the keyboard back behind its command, and what was marked before isn't any more.
+void StepBox::focusInEvent(QFocusEvent *event)
+{
+    QSpinBox::focusInEvent(event);
+    if (event->reason() == Qt::MenuBarFocusReason && !isTyped())
+        selectAll();
+}
+
+void StepBox::focusOutEvent(QFocusEvent *event)
+{
+    const QString typed = lineEdit()->text();
+    {
+        const QScopedValueRollback waiting(m_waits, true);
+        QSpinBox::focusOutEvent(event);
+    }
+    if (lineEdit()->text() != typed) {
+        const QSignalBlocker unnoticed(lineEdit());
+        lineEdit()->setText(typed);
+    }
+    // Behind a click what is pressed decides: see eventFilter().
+    const bool mayGoOn = platform::isOneOf(event->reason(), Qt::PopupFocusReason, Qt::MenuBarFocusReason,
+                                           Qt::ActiveWindowFocusReason, Qt::MouseFocusReason);
+    if (!mayGoOn || !isTyped())
+        take();
+}
+
+void StepBox::hideEvent(QHideEvent *event)
+{
+    if (window()->isHidden())
+        forget();
+    else if (!event->spontaneous())
+        take();
+    QSpinBox::hideEvent(event);
+}
+
+bool StepBox::eventFilter(QObject *receiver, QEvent *event)
+{
+    if (receiver == lineEdit()) {
+        if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+            selectAll();
+        return false;
+    }
+    if (m_waits || !isCommand(*receiver, *event))
+        return false;
+    if (!isTyped()) {
+        qApp->removeEventFilter(this);
+        return false;
+    }
+    if (actsAnyway(receiver)) {
+        forget();
+        return false;
+    }
+    const bool acts = take();
+    event->setAccepted(acts);
+    return !acts;
+}
+
+// Entries of menus are asked for one by one: a menu may hold what stops something.
+bool StepBox::isCommand(const QObject &receiver, const QEvent &event) const
+{
+    const QEvent::Type type = event.type();
+    const bool isClick = platform::isOneOf(type, QEvent::MouseButtonPress, QEvent::MouseButtonDblClick)
+                         && static_cast<const QMouseEvent &>(event).button() == Qt::LeftButton;
+    if (!isClick && !platform::isOneOf(type, QEvent::KeyPress, QEvent::Shortcut, aboutToAct()))
+        return false;
+    const QWidget *widget = widgetOf(&receiver);
+    const QWidget *modal = QApplication::activeModalWidget();
+    if (!belongsTo(widget, window()) || isAncestorOf(widget) || widget == this
+        || (modal && modal != window()))
+        return false;
+    const bool isMenu = qobject_cast<const QMenuBar *>(widget) || widget->window()->windowType() == Qt::Popup;
+    const bool isHandedOn = type == QEvent::KeyPress && widget->isAncestorOf(this); // by this box
+    return type == aboutToAct() || (!isMenu && !isHandedOn);
 }
 
 } // namespace widgets

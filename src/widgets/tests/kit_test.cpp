@@ -9,6 +9,7 @@
 #include "widgets/fields/datetyping.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/quickclicks.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/program.h"
 #include "widgets/views/chart.h"
 #include "widgets/views/table.h"
@@ -16,6 +17,7 @@
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/longwork.h"
+#include "widgets/windows/messageboxes.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QAbstractItemView>
@@ -526,6 +528,100 @@ TEST(ChoiceList, TakesOnlyAMarkedEntryWhileItIsOpen)
     QTest::keyClick(list->view(), Qt::Key_Down);
     QTest::keyClick(list->view(), Qt::Key_Return);
     EXPECT_EQ(list->currentText(), "Charge");
+}
+
+struct ChannelWindow : QMainWindow {
+    ChannelWindow()
+    {
+        const auto drive = [this] { driven.push_back(channel->value()); };
+        const auto stop = [this] { ++stops; };
+        QMenu &menu = *menuBar()->addMenu("&Commands");
+        menu.addAction(action(this, {.name = "mnuStart", .caption = "&Start", .keys = Qt::Key_F2}, drive));
+        menu.addAction(action(this, {.name = "mnuStop", .caption = "S&top"}, stop));
+        setCentralWidget(
+            row({channel, button("StartBtn", "&Start", drive), button("StopBtn", "S&top", stop)}));
+        show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(this));
+    }
+
+    void typeOver(const char *number) const
+    {
+        test::click(*channel, "qt_spinbox_lineedit");
+        QTest::keyClicks(channel, number);
+    }
+
+    StepBox *channel = new StepBox("Channel", 1, 16, 3);
+    std::vector<int> driven;
+    int stops = 0;
+};
+
+TEST(StepBox, TakesAWholeNumberBeforeACommandActs)
+{
+    const test::Operator user;
+    ChannelWindow window;
+    const auto chooseInMenu = [&](Qt::Key letter) {
+        QTest::keyClick(&window, Qt::Key_C, Qt::AltModifier);
+        QTest::keyClick(QApplication::activePopupWidget(), letter);
+    };
+    const std::function<void()> starts[] = {[&] { test::click(window, "StartBtn"); },
+                                            [&] { QTest::keyClick(&window, Qt::Key_F2); },
+                                            [&] { chooseInMenu(Qt::Key_S); }};
+    for (const auto &start : starts) {
+        window.channel->setValue(3);
+        window.typeOver("40");
+        start();
+        EXPECT_THAT(std::exchange(window.driven, {}), ElementsAre());
+        EXPECT_TRUE(window.channel->hasFocus());
+        QTest::keyClicks(window.channel, "14"); // over the old one, which is marked
+        EXPECT_EQ(window.channel->value(), 3);
+        start();
+        EXPECT_THAT(std::exchange(window.driven, {}), ElementsAre(14));
+    }
+    EXPECT_EQ(user.seen(), QStringList(3, "There is no 40. Enter a number from 1 to 16. It stays at 3."));
+
+    for (const auto &stop : {std::function([&] { test::click(window, "StopBtn"); }),
+                             std::function([&] { chooseInMenu(Qt::Key_T); })}) {
+        window.typeOver("40");
+        stop();
+        EXPECT_EQ(window.channel->text(), "14");
+    }
+    EXPECT_EQ(window.stops, 2);
+    EXPECT_EQ(user.seen().size(), 3) << "what stops something waits for nobody";
+}
+
+TEST(StepBox, KeepsTheKeyboardBehindANumberThatIsNotThere)
+{
+    const test::Operator user;
+    const ChannelWindow window;
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Return, Qt::Key_Up}) {
+        window.typeOver("40");
+        QTest::keyClick(window.channel, key);
+        EXPECT_TRUE(window.channel->hasFocus());
+        EXPECT_EQ(window.channel->value(), 3);
+    }
+    EXPECT_EQ(user.seen().size(), 3);
+    window.typeOver("1");
+    { // An alarm comes up in the middle of a number.
+        QFocusEvent out(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+        QApplication::sendEvent(window.channel, &out);
+        EXPECT_EQ(window.channel->value(), 3);
+    }
+    QTest::keyClick(window.channel, Qt::Key_4);
+    QTest::keyClick(window.channel, Qt::Key_Tab);
+    EXPECT_EQ(window.channel->value(), 14);
+}
+
+TEST(StepBox, LetsNoCommandActThatWasGivenBeforeAQuestionWasAnswered)
+{
+    installMessageBoxes();
+    ChannelWindow window;
+    QObject::connect(window.channel, &QSpinBox::valueChanged, &window, [] { mayLose("Limits", "Continue"); });
+    window.typeOver("14");
+    test::onceOpen("messageBox", [](QWidget &box) { QTest::keyClick(&box, Qt::Key_Escape); });
+    test::click(window, "StartBtn");
+    EXPECT_THAT(window.driven, ElementsAre());
+    test::click(window, "StartBtn");
+    EXPECT_THAT(window.driven, ElementsAre(14));
 }
 
 TEST(Table, TakesATypedNumberOnlyAsAWhole)

@@ -8,7 +8,9 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QLineEdit>
+#include <QSpinBox>
 #include <QTabWidget>
+#include <QTest>
 
 using namespace calibration;
 using namespace test;
@@ -61,6 +63,34 @@ TEST(CalibratePage, ShowsTheStoredChoicesAndKeepsThem)
     const CalibrateOptions &options = bench.session->settings.calibrate;
     EXPECT_EQ(options.task, 3);
     EXPECT_TRUE(options.dischargeMode && !options.chargeMode && options.allChannels && options.ranges[1]);
+    bench.session->link.clear();
+}
+
+TEST(CalibratePage, TakesATypedChannelAsAWhole)
+{
+    CalibrationBench bench;
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    bench.session->channel = 14;
+    child<QTabWidget>(window, "PageControl1").setCurrentIndex(2);
+    auto &number = child<QSpinBox>(window, "ChannelNo");
+    const auto typeOver = [&](const char *typed) {
+        click(number, "qt_spinbox_lineedit");
+        QTest::keyClicks(&number, typed);
+    };
+    typeOver("14");
+    EXPECT_EQ(bench.session->channel, 14) << "1 is on the way";
+    click(window, "AllChannels");
+    EXPECT_EQ(bench.session->channel, 13);
+    typeOver("40");
+    click(window, "SingleChannel");
+    EXPECT_TRUE(child<QAbstractButton>(window, "AllChannels").isChecked()) << "there is no channel 40";
+    EXPECT_EQ(number.value(), 14);
+    typeOver("9");
+    QTest::keyClick(&window, Qt::Key_F1, Qt::ControlModifier);
+    EXPECT_EQ(child<QSpinBox>(*openWindow("TLeakageNoiseForm"), "Channel").value(), 9);
     bench.session->link.clear();
 }
 

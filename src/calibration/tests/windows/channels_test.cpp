@@ -160,8 +160,9 @@ TEST_F(ChannelPage, PassesOverJoinedChannelsOnlyByStep)
         setState(bench, channel, records::ChannelState::Blocked);
     auto &number = child<QSpinBox>(window, "ChannelNr");
     type(window, "ChannelNr", "2"); // on the way to 24
-    EXPECT_EQ(number.value(), 2);
+    EXPECT_EQ(number.value(), 1);
     click(window, "StartStopMaintenance");
+    EXPECT_EQ(number.value(), 2);
     EXPECT_FALSE(isRunning());
     for (const auto &[from, step, to] : {std::array{1, 1, 3}, {3, -1, 1}, {1, -1, 15}, {15, 1, 1}}) {
         number.setValue(from);

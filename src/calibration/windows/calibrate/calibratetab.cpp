@@ -10,6 +10,7 @@
 #include "calibration/windows/calibrate/shuntvalueform.h"
 #include "calibration/windows/messages.h"
 #include "calibration/windows/verification/checkactions.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/windowslot.h"
 
@@ -45,7 +46,7 @@ private:
 
     CalibrationRun m_run;
     FastCalibration m_fastRun;
-    QSpinBox *m_channelNo = nullptr;
+    widgets::StepBox *m_channelNo = nullptr;
     QLabel *m_place = nullptr;
     OptionsPanel *m_options;
     ConstantsPanel *m_constants;
@@ -87,8 +88,8 @@ CalibrateTab::~CalibrateTab()
 QWidget *CalibrateTab::makeHead()
 {
     const Tester &tester = session().tester;
-    m_channelNo = widgets::spinBox("ChannelNo", tester.shownNumber(0),
-                                   tester.shownNumber(tester.channelCount() - 1), tester.shownNumber(0));
+    m_channelNo = new widgets::StepBox("ChannelNo", tester.shownNumber(0),
+                                       tester.shownNumber(tester.channelCount() - 1), tester.shownNumber(0));
     m_channelNo->setWrapping(true);
     connect(m_channelNo, &QSpinBox::valueChanged, this, &CalibrateTab::showChannel);
     QLabel *caption = widgets::label("ChannelNoLabel", "C&hannel:");
@@ -138,7 +139,7 @@ QTableView *CalibrateTab::makeReadings()
 void CalibrateTab::enter()
 {
     const Tester &tester = session().tester;
-    m_channelNo->setMaximum(tester.shownNumber(tester.channelCount() - 1));
+    m_channelNo->setLast(tester.shownNumber(tester.channelCount() - 1));
     const int number = tester.shownNumber(session().channel);
     m_channelNo->setValue(number);
     showChannel(number);

@@ -4,6 +4,7 @@
 #include "calibration/windows/messages.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/stepbox.h"
 
 #include <QComboBox>
 #include <QPointer>
@@ -16,9 +17,9 @@ TLeakageNoiseForm::TLeakageNoiseForm(Session &session, QWidget *parent)
     : Dialog("TLeakageNoiseForm", "Noise and Leakage Test", parent),
       m_session(session),
       m_test(widgets::choice("TestCombo", {"Current Noise", "Current Leakage", "Voltage Noise"})),
-      m_channel(widgets::spinBox("Channel", session.tester.shownNumber(0),
-                                 session.tester.shownNumber(session.tester.channelCount() - 1),
-                                 session.tester.shownNumber(session.channel))),
+      m_channel(new widgets::StepBox("Channel", session.tester.shownNumber(0),
+                                     session.tester.shownNumber(session.tester.channelCount() - 1),
+                                     session.tester.shownNumber(session.channel))),
       m_position(widgets::spinBox("CalBoxIndex", 1, 8, 1))
 {
     auto *fields = add(new widgets::Form);

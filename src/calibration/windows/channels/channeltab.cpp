@@ -43,6 +43,7 @@ public:
 
 private:
     Tester &tester() const { return session().tester; }
+    int lastNumber() const { return tester().shownNumber(tester().channelCount() - 1); }
     QWidget *makeHead();
     void ChannelNrChange(int number);
     void showChannel();
@@ -86,7 +87,8 @@ ChannelTab::ChannelTab(Session &session)
 QWidget *ChannelTab::makeHead()
 {
     const int first = tester().shownNumber(0);
-    m_channelNr = new widgets::StepBox("ChannelNr", first, first);
+    m_channelNr = new widgets::StepBox("ChannelNr", first, lastNumber(), first);
+    m_channelNr->letStepsGoBeyond();
     connect(m_channelNr, &QSpinBox::valueChanged, this, [this](int number) { ChannelNrChange(number); });
     m_place = widgets::label("CtrlBdNr");
     m_onSet = new widgets::RadioGroup(
@@ -121,6 +123,7 @@ void ChannelTab::storeSettings()
 void ChannelTab::enter()
 {
     refresh();
+    m_channelNr->setLast(lastNumber());
     m_channelNr->setValue(tester().shownNumber(session().channel));
     m_run->showSettings(session().settings.channel);
     showChannel();

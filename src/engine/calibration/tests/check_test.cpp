@@ -250,10 +250,34 @@ TEST(ChannelCheck, PassesOverBusyChannelsOnlyByStep)
     EXPECT_EQ(number.value(), 3);
     EXPECT_TRUE(shop.comesToRest());
     for (const int beyondTheLast : {9, 48}) {
-        shop.select(3);
+        shop.select(8);
         shop.select(beyondTheLast);
-        EXPECT_EQ(number.value(), 1) << beyondTheLast;
+        EXPECT_EQ(number.value(), 8) << beyondTheLast;
     }
+    number.stepUp();
+    EXPECT_EQ(number.value(), 1);
+}
+
+TEST(ChannelCheck, ANumberThatIsNotThereDrivesNoCellAndKeepsNobodyFromStop)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.check();
+    const auto typeChannel = [&](const char *number) {
+        click(child(form, "ChanSpinEdit"), "qt_spinbox_lineedit");
+        QTest::keyClicks(&child(form, "ChanSpinEdit"), number);
+    };
+    typeChannel("4");
+    type(form, "ValueEdit", "1");
+    click(form, "mnuStart");
+    ASSERT_TRUE(shop.reaches(3, ChannelState::Active));
+    typeChannel("40");
+    EXPECT_THAT(shop.told([&] { click(form, "mnuStart"); }).toStdString(), HasSubstr("There is no 40."));
+    EXPECT_NEAR(shop.trueAmperes(3), 1, 1e-3);
+    typeChannel("40");
+    click(form, "mnuStop");
+    EXPECT_TRUE(shop.comesToRest(3));
+    EXPECT_EQ(shop.trueAmperes(3), 0);
 }
 
 TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)

@@ -87,8 +87,10 @@ void TCheckChanForm::addMenu()
 
 QWidget *TCheckChanForm::controlColumn()
 {
-    m_number = new StepBox("ChanSpinEdit", int(base::shownNumber(0)), int(base::shownNumber(m_channel)));
-    m_number->setKeyboardTracking(false);
+    m_number =
+        new StepBox("ChanSpinEdit", int(base::shownNumber(0)),
+                    int(base::shownNumber(base::channelCount() - 1)), int(base::shownNumber(m_channel)));
+    m_number->letStepsGoBeyond();
     m_board = label("CtrlBdNrLabel");
     m_position = label("CtrlPosLabel");
     m_value = new Field("ValueEdit", 10, "0");
@@ -135,7 +137,7 @@ ManualSetting TCheckChanForm::setting() const
 void TCheckChanForm::ChannelChange(int number)
 {
     const int wanted = int(base::channelOfShown(number));
-    const bool isTyped = !m_number->isStepping() && shared().positions.has(wanted);
+    const bool isTyped = !m_number->isStepping();
     if (const Result<void> free = isTyped ? checkHoldsNoTest(wanted) : Result<void>(); !free) {
         showNumber();
         return base::warn(free.error());
@@ -249,10 +251,6 @@ void TCheckChanForm::start()
 {
     if (!m_content->isEnabled())
         return;
-    const int typed = m_number->locale().toInt(m_number->text());
-    m_number->interpretText();
-    if (m_number->value() != typed)
-        return; // the operator stays with the last channel's settings, or the typed one can't be chosen
     if (!mayDropSpecs()) // before the value is checked: "Ignore Safeties" may time out over the question
         return;
     const bool calibrates = setting().mode == ControlMode::SimpleCal;
