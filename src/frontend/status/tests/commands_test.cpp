@@ -394,6 +394,11 @@ TEST_F(Commands, ADigitTooManyNamesNoChannel)
     click(desk->window, "mnuToggleSelect");
     EXPECT_EQ(lastMessage(), "Enter the number of a channel first.");
     EXPECT_THAT(channelsIn(Selected), IsEmpty());
+
+    click(desk->window, "ChannelEdit"); // which marks it whole
+    QTest::keyClicks(&child(desk->window, "ChannelEdit"), "103");
+    click(desk->window, "mnuToggleSelect");
+    EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
 }
 
 TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
