@@ -1,19 +1,19 @@
 #pragma once
 
 #include "engine/base/state/channelnumbers.h"
-
-#include <QSpinBox>
+#include "widgets/fields/stepbox.h"
 
 namespace engine::dialogs {
 
 // Chooses one of the tester's channels by the number that the main window shows.
-class ChannelBox : public QSpinBox
+class ChannelBox : public widgets::StepBox
 {
 public:
     explicit ChannelBox(const QString &name, int channel = 0)
+        : StepBox(name, int(base::shownNumber(0)), int(base::shownNumber(base::channelCount() - 1)),
+                  int(base::shownNumber(0)))
     {
-        setObjectName(name);
-        setRange(int(base::shownNumber(0)), int(base::shownNumber(base::channelCount() - 1)));
+        followDigits();
         setChannel(channel);
     }
 

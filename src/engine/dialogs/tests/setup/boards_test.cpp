@@ -45,7 +45,7 @@ TEST(BoardConfig, ASavedBoardReachesItsFileTheBoardAndItsChannels)
     };
 
     QWidget &window = openBoards(bench);
-    type(window, "BrdNumSE", "1");
+    child<QSpinBox>(window, "BrdNumSE").setValue(1);
     EXPECT_FALSE(child(window, "SpeedEdit").isEnabled());
     bench.enterPassword(window);
     pick(window, "ActChansCombo", "4");

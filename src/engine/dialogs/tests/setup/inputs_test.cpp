@@ -126,6 +126,15 @@ TEST_F(AuxInputs, TheOneAddedByMistakeIsTheOneRemoved)
     EXPECT_THAT(inputsOf(6), ElementsAre(6));
 }
 
+TEST_F(AuxInputs, AreAssignedToNoChannelByHalfOfItsNumber)
+{
+    type(*window, "ChannelSE", "40");
+    EXPECT_EQ(child(*window, "AddBtn").property("text"), "Assign aux pos 1 to channel 1");
+    click(*window, "AddBtn");
+    EXPECT_TRUE(bench.isTold("There is no 40. Enter a number from 1 to 8. It stays at 1."));
+    EXPECT_TRUE(inputsOf(0).empty() && inputsOf(3).empty());
+}
+
 TEST_F(AuxInputs, AreKeptByKindAndOnlyForAvailableChannels)
 {
     const Grid inputs(*window, "AuxGrid");
