@@ -9,6 +9,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/fields/radiogroup.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/views/table.h"
 
 #include <QFocusEvent>
@@ -48,7 +49,7 @@ BoardForm::BoardForm(int systemType, int boardCount, Type7 type7) : m_systemType
 void BoardForm::makeFields(int boardCount)
 {
     m_form = new Form;
-    BrdNumSE = m_form->add("Board number", spinBox("BrdNumSE", 0, boardCount - 1, 0));
+    BrdNumSE = m_form->add("Board number", new StepBox("BrdNumSE", 0, boardCount - 1, 0));
     BrdNumSE->setToolTip("0 based board number like the address switch on the board");
     setBoardCount(boardCount);
     ActChansCombo =
@@ -120,7 +121,7 @@ void BoardForm::setBoard(int board)
 
 void BoardForm::setBoardCount(int count)
 {
-    BrdNumSE->setMaximum(count - 1);
+    BrdNumSE->setLast(count - 1);
     BrdNumSE->setReadOnly(count == 1);
 }
 

@@ -8,11 +8,11 @@
 class QCheckBox;
 class QComboBox;
 class QLineEdit;
-class QSpinBox;
 
 namespace widgets {
 class Form;
 class RadioGroup;
+class StepBox;
 class TableModel;
 } // namespace widgets
 
@@ -75,7 +75,7 @@ private:
     const Type7 m_type7;
     records::TVBBrdTypeStruct m_shown{};
     widgets::Form *m_form;
-    QSpinBox *BrdNumSE;
+    widgets::StepBox *BrdNumSE;
     QComboBox *ActChansCombo, *BoardTypeCombo, *RangeCombo, *RAttnCombo;
     QLineEdit *SpeedEdit;
     QCheckBox *PowerFailCB, *Sys3PAssSMBCheck;

@@ -117,6 +117,17 @@ TEST_F(AuxiliaryPage, OffersToSaveNewValuesBeforeItCloses)
     EXPECT_EQ(inForce(0).Input[1].RGE.high, 77);
 }
 
+TEST_F(AuxiliaryPage, AsksOnceTheNumberOfTheNextPanelIsWhole)
+{
+    type(*window, "edHigh", "77");
+    click(*window, "btnCopyAux");
+    for (const char *name : {"seAIBoardNr", "seAiPanelNr"}) {
+        type(*window, name, "2");
+        EXPECT_THAT(user.seen(), testing::IsEmpty()) << "it may be on its way to 24";
+        child<QSpinBox>(*window, name).setValue(1);
+    }
+}
+
 TEST_F(AuxiliaryPage, SavesLimitsAndUnitsOfThoseThatWereChosen)
 {
     child<QSpinBox>(*window, "seAiPanelNr").setValue(2);

@@ -7,6 +7,7 @@
 #include "testing/windows/lists.h"
 #include "testing/windows/tables.h"
 
+#include <QSpinBox>
 #include <QTabWidget>
 
 using namespace calibration;
@@ -83,7 +84,7 @@ TEST_F(TheBoardTab, BuildsOnASuggestionThatWaitsToBeSaved)
     const auto channels = [&] { return child<QTableView>(*tab, "ChAssignGrid").model()->rowCount(); };
     pick(*tab, "ActChansCombo", "4");
     save("Please review and save");
-    type(*tab, "BrdNumSE", "1");
+    child<QSpinBox>(*tab, "BrdNumSE").setValue(1);
     pick(*tab, "ActChansCombo", "2");
     user.willAnswer(Button::Yes); // it is not there
     click(*tab, "SaveBoardBtn");
@@ -93,7 +94,7 @@ TEST_F(TheBoardTab, BuildsOnASuggestionThatWaitsToBeSaved)
     user.willAnswer(Button::Yes);
     click(*tab, "SaveBoardBtn");
     EXPECT_TRUE(eventually([&] { return channels() == 12; }));
-    type(*tab, "BrdNumSE", "0");
+    child<QSpinBox>(*tab, "BrdNumSE").setValue(0);
     pick(*tab, "ActChansCombo", "8");
     click(*tab, "SaveBoardBtn");
     EXPECT_TRUE(eventually([&] { return channels() == 16; }));

@@ -12,6 +12,7 @@
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/radiogroup.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QBoxLayout>
@@ -73,7 +74,7 @@ private:
     int m_input = 0;
     AuxGridModel *m_inForceModel, *m_editedModel;
     QTableView *m_inForce, *m_edited;
-    QSpinBox *m_board, *m_panel;
+    widgets::StepBox *m_board, *m_panel;
     QComboBox *m_kind, *m_thermocouple, *m_unit;
     QLineEdit *m_low, *m_high, *m_range;
     widgets::RadioGroup *m_toCalibrate, *m_task;
@@ -121,9 +122,10 @@ AuxiliaryTab::AuxiliaryTab(Session &session)
 
 QWidget *AuxiliaryTab::makeHead()
 {
-    // One beyond either end, where they wrap around.
-    m_board = widgets::spinBox("seAIBoardNr", 0, tester().settings.AddInputBrd + 1, 1);
-    m_panel = widgets::spinBox("seAiPanelNr", 0, records::auxPanelsPerBoard + 1, 1);
+    m_board = new widgets::StepBox("seAIBoardNr", 1, tester().settings.AddInputBrd, 1);
+    m_panel = new widgets::StepBox("seAiPanelNr", 1, records::auxPanelsPerBoard, 1);
+    for (widgets::StepBox *number : {m_board, m_panel})
+        number->letStepsGoBeyond();
     m_kind = widgets::choice("PanelTypeCombo", auxKindNames());
     m_thermocouple = widgets::choice("TCTypeCombo", thermocoupleNames());
     connect(m_board, &QSpinBox::valueChanged, this, [this](int number) { seAIBoardNrChange(number); });

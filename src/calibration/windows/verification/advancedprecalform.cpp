@@ -5,6 +5,7 @@
 #include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/stepbox.h"
 
 #include <QGridLayout>
 #include <QSignalBlocker>
@@ -15,7 +16,7 @@ TAdvancedPreCalForm::TAdvancedPreCalForm(Session &session, QWidget *parent)
     : Dialog("TAdvancedPreCalForm", "Advanced Verify Settings", parent),
       m_session(session),
       m_edited(session.advancedVerify),
-      m_boardNr(widgets::spinBox("BoardSpinEdit", 1, std::max(1, session.tester.BrdTypes.count()), 1))
+      m_boardNr(new widgets::StepBox("BoardSpinEdit", 1, std::max(1, session.tester.BrdTypes.count()), 1))
 {
     m_edited.VerSets.resize(std::size_t(m_boardNr->maximum()));
     QLabel *caption = widgets::label({}, "Controller &board:");

@@ -8,6 +8,7 @@
 #include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/windows/dialog.h"
 
 namespace formation {
@@ -57,8 +58,9 @@ QWidget *TrayLayoutPage::makeFields()
 {
     auto *tray = new widgets::Form;
     TrayNameEdit = tray->add("Tray layout:", widgets::readOnlyField("TrayNameEdit"));
-    TrayColSpinEdit = tray->add("&Columns:", widgets::spinBox("TrayColSpinEdit", 0, TrayLayout::maxSide, 16));
-    TrayRowSpinEdit = tray->add("&Rows:", widgets::spinBox("TrayRowSpinEdit", 0, TrayLayout::maxSide, 8));
+    TrayColSpinEdit =
+        tray->add("&Columns:", new widgets::StepBox("TrayColSpinEdit", 0, TrayLayout::maxSide, 16));
+    TrayRowSpinEdit = tray->add("&Rows:", new widgets::StepBox("TrayRowSpinEdit", 0, TrayLayout::maxSide, 8));
     TrayChansEdit = tray->add("No. of channels:", widgets::readOnlyField("TrayChansEdit"));
     CombinedComboBox = tray->add("Co&mbined:", widgets::choice("CombinedComboBox", combinedTexts()));
     TrayNameEdit->setMinimumWidth(fontMetrics().horizontalAdvance("Tvk128FlatPack.QTD MM"));

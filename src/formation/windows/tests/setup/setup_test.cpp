@@ -213,6 +213,11 @@ TEST_F(SetupWindows, EditTrayLayouts)
     }
     EXPECT_EQ(test::child<QLineEdit>(window, "TrayChansEdit").text(), "10");
     test::lookAt(window, "SystemForm-Tray");
+    for (const char *columns : {"12", "5"}) { // not by way of a single one
+        test::type(window, "TrayColSpinEdit", columns);
+        test::press(window, Qt::Key_Return);
+    }
+    EXPECT_EQ(test::child<QLineEdit>(window, "TrayChansEdit").text(), "10");
     test::pick(window, "CombinedComboBox", "4");
     user.willAnswer(Button::Yes);
     test::click(window, "TraySaveBtn");
