@@ -64,6 +64,14 @@ QString repeatedBarcodes(const TrayPlaces &places)
     return texts.join(", ");
 }
 
+// Who loads a tray may scan what belongs to its start. As a cell it would move all behind it one place on.
+bool isOtherLabel(const QString &text)
+{
+    return std::ranges::any_of(std::array{labels::locationEnding, labels::operatorEnding,
+                                          labels::commandEnding, labels::carrierEnding},
+                               [&](QLatin1StringView ending) { return text.endsWith(ending); });
+}
+
 // For questions whose "No" does something too.
 Button askCarefully(const QString &question, Button enter = Button::No)
 {
@@ -83,7 +91,10 @@ CellLoading::CellLoading(SystemSettings settings, TrayPlaces places)
 
 QString CellLoading::task() const
 {
-    return m_trayName.isEmpty() ? "Scan a tray" : "Start scanning cells";
+    if (m_trayName.isEmpty())
+        return "Scan a tray";
+    return m_startsOver ? "Scans replace the cells from the frame on. Click another place to choose it."
+                        : "Start scanning cells";
 }
 
 QString CellLoading::folder() const
@@ -104,7 +115,7 @@ int CellLoading::ProcessScan(const QString &text)
     const QString barcode = platform::trim(text); // blanks fill up short labels
     if (const std::optional<QString> name = labels::payloadOf(barcode, trayEnding))
         return LoadTray(*name) ? 2 : 0;
-    if (m_trayName.isEmpty() || m_current < 0 || barcode.isEmpty())
+    if (m_trayName.isEmpty() || m_current < 0 || barcode.isEmpty() || isOtherLabel(barcode))
         return 0;
     CellData &cell = m_places.cells.at(size_t(m_current));
     if (cell.CellNum < 0)
@@ -195,10 +206,13 @@ bool CellLoading::readStoredTray(const QString &name)
         if (place.CellNum == cell.cell)
             place.CellName = cell.barcode;
     }
-    if (const int next = m_places.placeOf(m_places.nextCell()); next >= 0)
+    const auto starts = formats::startNotesOf(folder(), name + trayEnding);
+    const int next = m_places.placeOf(m_places.nextCell());
+    // New cells behind those that were formed would leave them their results.
+    m_startsOver = !starts.empty() || next < 0;
+    if (!m_startsOver)
         m_current = next;
     m_ownRegime = {file->regimeName, file->regimeProcedures};
-    const auto starts = formats::startNotesOf(folder(), name + trayEnding);
     if (!starts.empty() && starts.rbegin()->first + 1 < file->regimeProcedures.size()) {
         for (const CellData &cell : m_places.cells)
             m_formedCells += cell.CellName;
@@ -307,6 +321,7 @@ void CellLoading::ClearTray()
     m_trayName.clear();
     m_traySaved = true;
     m_replacesStored = false;
+    m_startsOver = false;
     m_ownRegime.reset();
     m_keepsRegime = false;
     m_formedCells.clear();

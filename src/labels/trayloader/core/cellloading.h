@@ -49,6 +49,7 @@ private:
     QString m_trayName;
     bool m_traySaved = true;
     bool m_replacesStored = false;     // what is stored of this tray goes as soon as there is something new
+    bool m_startsOver = false;         // with its first place, over the cells that were read back
     std::optional<Regime> m_ownRegime; // of a tray that was read back, until it takes that of "Setup"
     bool m_keepsRegime = false;        // as the operator has said
     QStringList m_formedCells;         // while the regime of a tray that was read back is to go on with them

@@ -138,6 +138,13 @@ TEST_F(TrayUnderTheScanner, GoesOnWhereItsLoadingStopped)
     EXPECT_EQ(loading.current(), 0);
 }
 
+TEST_F(TrayUnderTheScanner, TakesNoLabelOfSomethingElseForACell)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1", "002.TrayLoc", "Miller.Oper", "Ok.CMD", "17.CARRIER", "5000.LOT"});
+    EXPECT_EQ(barcodesOf(loading).first(3), QStringList({"CELL-1", "5000.LOT", ""}));
+}
+
 // Whose results would go to the new cells.
 TEST_F(TrayUnderTheScanner, TellsOfItsFormationBeforeItIsCleared)
 {
@@ -148,6 +155,20 @@ TEST_F(TrayUnderTheScanner, TellsOfItsFormationBeforeItIsCleared)
     person.willAnswer(Button::No);
     loading.ProcessScan("T1.TRAY");
     EXPECT_TRUE(person.seen().last().contains("formation began")) << person.seen().last().toStdString();
+}
+
+// Scanned behind the old ones, new cells would leave them their results.
+TEST_F(TrayUnderTheScanner, TakesNewCellsFromTheFirstPlaceOnceItsFormationHasBegun)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "OLD-1", "OLD-2"});
+    ASSERT_TRUE(loading.SaveTray());
+    test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
+    person.willAnswer(Button::No); // to clearing the tray
+    loading.ProcessScan("T1.TRAY");
+    EXPECT_TRUE(loading.task().startsWith("Scans replace")) << loading.task().toStdString();
+    scan(loading, {"NEW-1", "NEW-2"});
+    EXPECT_EQ(barcodesOf(loading).first(4), QStringList({"NEW-1", "NEW-2", "", ""}));
 }
 
 TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
