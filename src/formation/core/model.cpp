@@ -47,6 +47,13 @@ const Tray *SystemState::trayLabelled(const QString &label) const
     return last;
 }
 
+bool SystemState::isOutOfUse(const formats::TTrayPos &place, int channel) const
+{
+    const int end = std::min({channel + place.Combined + 1, place.endChannel(), int(cells.size())});
+    return std::any_of(cells.begin() + channel, cells.begin() + end,
+                       [](const Cell &cell) { return cell.state == ChannelState::NotUsed; });
+}
+
 int SystemState::interruptedCells(const Tray &tray) const
 {
     using enum ChannelState;

@@ -130,6 +130,8 @@ struct SystemState {
     const Tray *trayLabelled(const QString &label) const;
     std::optional<TrayPlace> GetTrayPos(int ChanNum) const;
     std::vector<int> channelsOf(const Target &target) const;
+    // Whether this channel can't drive its cell, or one that is combined with it can't.
+    bool isOutOfUse(const formats::TTrayPos &place, int channel) const;
     int interruptedCells(const Tray &tray) const; // which wait for a resume without a fault of their own
 };
 

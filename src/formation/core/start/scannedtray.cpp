@@ -23,6 +23,23 @@ bool isResultOnItsWay(const TShellSettings &settings, const formats::TrayStartFi
            || platform::fileExists(unprocessed + formationFile) || platform::fileExists(unprocessed + result);
 }
 
+bool isOfOtherTray(const QString &result, const QString &barcode)
+{
+    const auto owner = formats::trayBarcodeIn(result);
+    return owner && owner->compare(barcode, Qt::CaseInsensitive) != 0;
+}
+
+// Those of the start that this note is of; empty where its result is gone.
+QStringList cellsThatRan(const TShellSettings &settings, const QString &note, const QString &barcode)
+{
+    const auto start = formats::readTrayStartFile(note);
+    if (!start || !platform::isPlainFileName(start->fileName))
+        return {};
+    const QString result = settings.XMLPushPath + u'\\' + start->fileName;
+    const auto regime = formats::ReadXMLRegimeInfo(result);
+    return regime && !isOfOtherTray(result, barcode) ? regime->cellBarcodes : QStringList();
+}
+
 // Where the tray goes on; without a procedure it begins anew.
 Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const SystemState &state,
                                         const QString &barcode, const formats::TrayLoadFile &file)
@@ -55,8 +72,7 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
         return failure(QString("The last result of this TRAY, %1, is not in %2 yet.")
                            .arg(last->fileName, settings.XMLPushPath));
     }
-    if (const auto owner = formats::trayBarcodeIn(result);
-        owner && owner->compare(barcode, Qt::CaseInsensitive) != 0) {
+    if (isOfOtherTray(result, barcode)) {
         if (isLoadedAnew)
             return {};
         return failure(QString("%1 is the result of another TRAY. Move it elsewhere, so that the last result "
@@ -73,6 +89,12 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     // The cells before these had another regime.
     if (isLoadedAnew && regime->RegimeName.compare(file.regimeName, Qt::CaseInsensitive) != 0)
         return {};
+    // A start that was stopped at once has not reached all of its cells. Those of the step before count.
+    const auto before = starts.find(regime->RegimeStep - 1);
+    if (starts.rbegin()->first == regime->RegimeStep && before != starts.end()) {
+        if (const QStringList cells = cellsThatRan(settings, before->second, barcode); !cells.isEmpty())
+            regime->cellBarcodes = cells;
+    }
     return regime;
 }
 
@@ -151,7 +173,7 @@ QStringList newCells(const ScannedTray &tray, const SystemState &state, const fo
         const QString barcode = tray.cellBarcodes[index].trimmed();
         const auto channel = size_t(place.StartChannel + index);
         if (!barcode.isEmpty() && !tray.formedCells.contains(barcode) && channel < state.cells.size()
-            && state.cells[channel].mayStart())
+            && state.cells[channel].mayStart() && !state.isOutOfUse(place, int(channel)))
             cells << barcode;
     }
     return cells;

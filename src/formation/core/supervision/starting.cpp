@@ -22,14 +22,6 @@ static bool isCombinedFor(const TShellSettings &settings, const formats::TTrayPo
            && isCombinedAsWanted(settings.SystemPath, place).value_or(false);
 }
 
-// The channels that are combined with this one drive its cell too.
-static bool isOutOfUse(const SystemState &state, const formats::TTrayPos &place, int channel)
-{
-    const int end = std::min({channel + place.Combined + 1, place.endChannel(), int(state.cells.size())});
-    return std::any_of(state.cells.begin() + channel, state.cells.begin() + end,
-                       [](const Cell &each) { return each.state == ChannelState::NotUsed; });
-}
-
 bool Supervisor::prepareStart(TrayPlace place)
 {
     const std::optional<size_t> index = indexOf(place);
@@ -63,7 +55,7 @@ void Supervisor::start(TrayPlace place, const TrayStart &start, const std::funct
         const Cell &asked = cell(channel);
         if (asked.CellState != 0)
             continue;
-        if (!asked.mayStart() || isOutOfUse(m_state, m_state.trays[*index].place, channel))
+        if (!asked.mayStart() || m_state.isOutOfUse(m_state.trays[*index].place, channel))
             leftOut.push_back(channel);
         else
             ready.push_back(channel);

@@ -21,7 +21,7 @@ extern "C" int stat(const char *path, struct stat *status) noexcept
 namespace formation {
 namespace {
 
-using testing::ElementsAre, testing::HasSubstr;
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
 
 class Start : public testing::Test
 {
@@ -286,6 +286,27 @@ TEST_F(Regime, RepeatsAStepThatWasStoppedAtOnce)
     EXPECT_EQ(test::must(scan()).RegimeStep, 0);
 }
 
+TEST_F(Regime, AsksAboutNoCellThatAStoppedStartHasNotReached)
+{
+    const auto putCells = [&](const char *testName, int step, const QByteArray &cells) {
+        putResult(testName, step);
+        const QString result = QString("C:\\Push\\%1.Tray.001.XML").arg(testName);
+        test::putFile(result,
+                      test::contentOf(result).replace("</TrevikFormFile>", cells + "</TrevikFormFile>"));
+    };
+    const auto formed = [](const char *cell) {
+        return QByteArray("<Cell><Barcode>") + cell + "</Barcode></Cell>";
+    };
+    state.cells.resize(size_t(settings.MaxChannels) + 1);
+    run("A");
+    putCells("A", 1, formed("B-1") + formed("B-2"));
+    run("B");
+    putCells("B", 1, formed("B-1")); // the second procedure begins anew
+    EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), IsEmpty());
+    putCells("A", 1, formed("B-1"));
+    EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), ElementsAre("B-2"));
+}
+
 TEST_F(Regime, KeepsTheNamesOfItsProcedures)
 {
     const QByteArray names = platform::toAnsi(u"REGIMEPROC\tGroßzelle 5µm.000\r\n");
@@ -293,6 +314,19 @@ TEST_F(Regime, KeepsTheNamesOfItsProcedures)
         settings, lab.layout.at(1, 1),
         {.run = {.ProcName = "Form.000", .RegimeName = "R", .RegimeStep = 0}, .trayLoadFile = names}));
     EXPECT_EQ(tray.file.regimeProcedures, "GROßZELLE 5µM.000\t");
+}
+
+TEST_F(Regime, AsksAboutNoCellWhoseChannelIsOutOfUse)
+{
+    state.cells.resize(size_t(settings.MaxChannels) + 1);
+    run("A");
+    putResult("A", 1);
+    const QString result = "C:\\Push\\A.Tray.001.XML";
+    test::putFile(result, test::contentOf(result).replace("</TrevikFormFile>",
+                                                          "<Barcode>B-1</Barcode></TrevikFormFile>"));
+    EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), ElementsAre("B-2"));
+    state.cells[2].state = ChannelState::NotUsed;
+    EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), ElementsAre());
 }
 
 TEST_F(Regime, RefusesATrayThatRuns)
