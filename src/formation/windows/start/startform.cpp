@@ -253,7 +253,7 @@ bool TStartForm::isMeant() const
                     "a regime and without barcodes?")
                 .arg(ProcEdit->text()));
     const QStringList cells =
-        m_tray.RegimeName.isEmpty() ? QStringList() : newCells(m_tray, m_shell.state(), m_position);
+        RegimeEdit->text().isEmpty() ? QStringList() : newCells(m_tray, m_shell.state(), m_position);
     constexpr qsizetype most = 20;
     QString names = cells.first(std::min(most, cells.size())).join(", ");
     if (cells.size() > most)
@@ -285,18 +285,15 @@ void TStartForm::showDefaultProcedure()
 void TStartForm::setProcedure(const QString &name)
 {
     ProcEdit->setText(name);
-    m_tray.procedure.clear();
+    m_isProcedureChosen = true;
+    showRegime();
 }
 
 void TStartForm::chooseProcedure()
 {
     const QString chosen = datawindows::TProcPickForm(m_procedures, this).pickOne();
-    // Results name procedures in capitals.
-    if (chosen.isEmpty() || chosen.compare(ProcEdit->text(), Qt::CaseInsensitive) == 0)
-        return;
-    setProcedure(chosen);
-    m_tray.RegimeName.clear();
-    showRegime();
+    if (!chosen.isEmpty())
+        setProcedure(chosen);
 }
 
 void TStartForm::autoName()
@@ -311,11 +308,13 @@ void TStartForm::showTray(const QString &barcode)
     m_settings->setRowVisible(TrayBarcodeEdit, true);
 }
 
-// The regime of the scanned tray, unless the operator has chosen another procedure.
+// Another procedure than that of its step runs without the tray's regime.
 void TStartForm::showRegime()
 {
-    const bool hasRegime = !m_tray.RegimeName.isEmpty();
-    RegimeEdit->setText(m_tray.RegimeName);
+    const bool isItsProcedure = // which results name in capitals
+        ProcEdit->text().compare(m_tray.procedure, Qt::CaseInsensitive) == 0;
+    const bool hasRegime = !m_tray.RegimeName.isEmpty() && isItsProcedure;
+    RegimeEdit->setText(hasRegime ? m_tray.RegimeName : QString());
     RegimeStepEdit->setText(hasRegime ? QString::number(m_tray.RegimeStep) : QString());
     for (QLineEdit *field : {RegimeEdit, RegimeStepEdit})
         m_settings->setRowVisible(field, hasRegime);

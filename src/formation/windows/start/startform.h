@@ -69,6 +69,7 @@ private:
 
     QString m_otherLocation;
     ScannedTray m_tray;
+    bool m_isProcedureChosen = false;
     bool TrayScanned = false;
 
     widgets::Form *m_settings;

@@ -127,7 +127,7 @@ void TStartForm::takeCarrier(const QString &name)
 
 void TStartForm::forgetTray()
 {
-    if (!m_tray.procedure.isEmpty())
+    if (!m_isProcedureChosen)
         showDefaultProcedure();
     m_tray = {};
     TrayScanned = false;
@@ -187,8 +187,10 @@ void TStartForm::takeTray(const QString &code)
         return;
     }
     m_tray = *std::move(loaded);
-    if (!m_tray.procedure.isEmpty())
+    if (!m_tray.procedure.isEmpty()) {
         ProcEdit->setText(m_tray.procedure);
+        m_isProcedureChosen = false;
+    }
     showRegime();
     if (hasRegimes) {
         TrayLoadEdit->setText(m_tray.loadDateTime);

@@ -142,6 +142,36 @@ TEST_F(MainStatus, StartsAScannedTray)
     EXPECT_TRUE(test::eventually([] { return platform::fileExists("C:\\Codes\\Trays\\T17.0.TRAY_BC"); }));
 }
 
+TEST_F(MainStatus, GoesOnWithARegimeWhoseProcedureIsChosenAgain)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    test::putFile(lab.settings.procedureFolder() + "\\Other.000", "");
+    putScannedTray("B-2");
+    open();
+    ASSERT_TRUE(becomesReady(2));
+    QStringList regimes;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "CommentEdit", "x");
+        test::processEventsFor(std::chrono::milliseconds(1100));
+        test::scan(dialog, "T17.TRAY\r");
+        const auto &regime = test::child<QLineEdit>(dialog, "RegimeEdit");
+        EXPECT_TRUE(test::eventually([&] { return regime.text() == u"One.QRF"; }));
+        for (const int row : {1, 0}) { // the wrong one, and back
+            test::onceOpen("ProcPickForm", [row](QWidget &picker) {
+                test::child<QTableView>(picker, "ProcStringGrid").selectRow(row);
+                test::click(picker, "OKBtn");
+            });
+            test::click(dialog, "ProcButton");
+            regimes << regime.text();
+        }
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "2.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return regimes.size() == 2; }));
+    EXPECT_THAT(regimes, ElementsAre("", "One.QRF"));
+}
+
 // Somebody has left the start dialog of location 1 open.
 TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
 {
