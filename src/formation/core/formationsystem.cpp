@@ -234,6 +234,17 @@ void FormationSystem::SuspendFormation(Target target)
     m_parts->supervise([target](Supervisor &supervisor) { supervisor.suspend(target); });
 }
 
+int FormationSystem::runningBeyond(const TSafetySettings &limits) const
+{
+    return int(std::ranges::count_if(state().channelsOf(Target::system()), [&](int channel) {
+        Cell cell = state().cells[size_t(channel)];
+        const records::chInfoType info = channelInfo(channel);
+        const CellLimits counts = limitsOf(channelConfig(channel), limits);
+        checkCell(cell, info, counts);
+        return awaitsAction(cell, info, counts);
+    }));
+}
+
 int FormationSystem::safetySuspended(Target target) const
 {
     return int(std::ranges::count_if(state().channelsOf(target), [this](int channel) {

@@ -46,7 +46,8 @@ public:
     Q_DISABLE_COPY_MOVE(FormationSystem)
 
     const TShellSettings &settings() const;
-    Result<void> SetIni(const TShellSettings &changed); // stores them; the supervision follows at once
+    Result<void> SetIni(const TShellSettings &changed);     // stores them; the supervision follows at once
+    int runningBeyond(const TSafetySettings &limits) const; // cells that these would take for faulty at once
 
     // The tester has started, maybe with other ranges of its channels.
     void readTesterAnew();

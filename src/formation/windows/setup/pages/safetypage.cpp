@@ -42,6 +42,12 @@ QString barcodeHint(int type)
     }
 }
 
+// As SafetyAction counts them.
+QStringList safetyActions()
+{
+    return {"Suspend channel", "Stop channel", "Suspend tray", "Suspend system", "No action"};
+}
+
 QStringList messagesOfLevel(int level)
 {
     switch (level) {
@@ -141,9 +147,7 @@ QWidget *SafetyPage::makeSafety()
         limits->add("Force V Safe &delay (min)", voltage("VSDelayEdit", &TSafetySettings::ForceVChecksDelay));
     delay->setToolTip(
         "Setting this to a value higher than 0 will enforce the V safety checks after this time.");
-    auto *action = new widgets::RadioGroup(
-        "VSRadioGroup", "Action",
-        {"Suspend channel", "Stop channel", "Suspend tray", "Suspend system", "No action"});
+    auto *action = new widgets::RadioGroup("VSRadioGroup", "Action", safetyActions());
     m_fields.push_back({[=](const TShellSettings &settings) {
                             const QSignalBlocker quiet(action);
                             action->setCurrent(int(settings.SafetySettings.VSafeAction));
@@ -341,7 +345,7 @@ void SafetyPage::load()
     SafetyModified = false;
 }
 
-// One that no channel can measure switches its protection off.
+// A limit that no channel can measure switches its protection off, and one that is passed ends a formation.
 bool SafetyPage::areLimitsMeant(const TSafetySettings &changed) const
 {
     const TSafetySettings &stored = m_shell.settings().SafetySettings;
@@ -365,7 +369,14 @@ bool SafetyPage::areLimitsMeant(const TSafetySettings &changed) const
                     .arg(highest)))
             return false;
     }
-    return true;
+    const int beyond =
+        changed.VSafeAction == SafetyAction::None ? 0 : m_shell.system().runningBeyond(changed);
+    return beyond == 0
+           || confirmCarefully(
+               QString("%1 beyond these limits already. The action \"%2\" would come at "
+                       "once. Store them all the same?")
+                   .arg(beyond == 1 ? "1 running cell is" : QString("%1 running cells are").arg(beyond),
+                        safetyActions().at(int(changed.VSafeAction))));
 }
 
 void SafetyPage::store()

@@ -112,6 +112,25 @@ TEST_F(SetupWindows, AskBeforeALimitThatNoCellCanReach)
     EXPECT_EQ(user.seen().size(), 2);
 }
 
+// 3.4 for 4.3 V would end the formation of each.
+TEST_F(SetupWindows, AskBeforeALimitThatRunningCellsHavePassed)
+{
+    tester.publishAll(1, 8, ChannelState::Active);
+    ASSERT_TRUE(
+        test::eventually([&] { return shell->state().cells[8].VSafeMaxCheckState == VoltageCheck::Armed; }));
+    QWidget &window = open(0);
+    test::type(window, "VSHiEdit", "3.4");
+    user.willAnswer(Button::No);
+    test::click(window, "SetSafeBtn");
+    EXPECT_FLOAT_EQ(shell->settings().SafetySettings.VSafeHi, 4.5F);
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_TRUE(user.seen().first().startsWith("8 ")) << user.seen().first().toStdString();
+    test::type(window, "VSHiEdit", "4.2");
+    test::click(window, "SetSafeBtn");
+    EXPECT_FLOAT_EQ(shell->settings().SafetySettings.VSafeHi, 4.2F);
+    EXPECT_EQ(user.seen().size(), 1);
+}
+
 TEST_F(SetupWindows, StoreSafetySettings)
 {
     QWidget &window = open(0);
