@@ -35,9 +35,11 @@ std::vector<TMainForm::Command> TMainForm::commands()
     const auto program = [this](const char *name) {
         return [=, this] { guarded([=, this] { m_shell.StartProgram(name); }); };
     };
+    const auto ofTray = [this](const std::function<void()> &command) {
+        return [=, this] { currentTray() ? command() : platform::warn(TrayStarter::noTrayChosen); };
+    };
     const auto mark = [this] {
-        if (currentTray())
-            openings().markChannels(m_shell, this, m_grid->currentPlace(), Openings::Marks::BadOnly);
+        openings().markChannels(m_shell, this, m_grid->currentPlace(), Openings::Marks::BadOnly);
     };
     const auto grade = [=, this] { guarded([this] { openings().gradeEditor(m_shell, this); }); };
     const auto system = [=, this] { guarded([this] { openings().systemSetup(m_shell, this); }); };
@@ -65,13 +67,13 @@ std::vector<TMainForm::Command> TMainForm::commands()
         {"ShowTester", File, "&Show Tester", {}, {}, showTester},
         {"RestartTester", File, "Restart &Tester", {}, {}, restartTester},
         {"ShutDown", File, "Shut &Down", {}, {}, [this] { close(); }},
-        {"Detailed", View, "&Detailed", "Detailed", "Detailed", [this] { showDetail(); }},
+        {"Detailed", View, "&Detailed", "Detailed", "Detailed", ofTray([this] { showDetail(); })},
         {"Start", Control, "&Start", "Start", "Start", start},
         {"Suspend", Control, "S&uspend", "Suspend", "Suspend", suspend},
         {"Resume", Control, "&Resume", "Resume", "Resume", resume},
         {"Stop", Control, "&Stop/Reset", "Stop/Reset", "Stop", [this] { stop(); }},
-        {"Clear", Control, "&Clear", "Clear", "Clear", [this] { clear(); }},
-        {"MarkChannels", NoMenu, {}, {}, "Mark channels", mark},
+        {"Clear", Control, "&Clear", "Clear", "Clear", ofTray([this] { clear(); })},
+        {"MarkChannels", NoMenu, {}, {}, "Mark channels", ofTray(mark)},
         {"EditProcedure", Edit, "&Procedure", "Edit Procedure", {}, program("ProcedureWorkbenchProject")},
         {"EditGrade", Edit, "&Grade", "Edit Grade", {}, grade},
         {"EditRegime", Edit, "&Regime", {}, {}, program("RegimePad")},
@@ -115,8 +117,6 @@ void TMainForm::stop()
 void TMainForm::clear()
 {
     const Tray *tray = currentTray();
-    if (!tray)
-        return;
     if (tray->GenStatus != TrayStatus::Complete) {
         platform::ask({.text = QString("Tray location%1 is not completed.").arg(tray->place.TrayPosNo)});
         return;

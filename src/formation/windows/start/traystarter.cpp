@@ -45,7 +45,7 @@ bool TrayStarter::mayStart(TrayPlace place) const
     }
     const Tray *tray = m_shell.state().trayAt(place);
     if (!tray || !tray->isReady()) {
-        platform::warn(tray ? "Tray location must be ready." : "Choose a tray location first.");
+        platform::warn(tray ? "Tray location must be ready." : noTrayChosen);
         return false;
     }
     return true;

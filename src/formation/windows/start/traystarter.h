@@ -10,6 +10,8 @@ class TrayStarter : public QObject
     Q_OBJECT
 
 public:
+    static constexpr char noTrayChosen[] = "Choose a tray location first.";
+
     TrayStarter(Shell &shell, QWidget *parent);
 
     void start(TrayPlace place); // returns at once; nothing happens while another start is being prepared

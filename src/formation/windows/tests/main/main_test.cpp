@@ -617,6 +617,16 @@ TEST_F(MainStatus, CommandsOneTrayOrAll)
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
+TEST_F(MainStatus, AsksForATrayWhereACommandNeedsOne)
+{
+    open();
+    test::Operator person;
+    for (const char *command : {"DetailedBtn", "ClearBtn", "MarkChannelsPopup"})
+        test::click(*window, command);
+    const char *advice = "Choose a tray location first.";
+    EXPECT_THAT(person.seen(), ElementsAre(advice, advice, advice));
+}
+
 // Somebody may have his hands in it.
 TEST_F(MainStatus, AsksBeforeItResumesATrayWithAllOthersThatWasSuspendedByItself)
 {
