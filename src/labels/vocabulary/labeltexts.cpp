@@ -4,6 +4,8 @@
 #include "platform/texts/text.h"
 #include "records/channelnumbers.h"
 
+#include <QRegularExpression>
+
 namespace labels {
 namespace {
 
@@ -18,6 +20,16 @@ std::optional<QString> payloadOf(const QString &text, QLatin1StringView ending)
 {
     const qsizetype at = text.indexOf(ending);
     return at >= 0 && at + ending.size() == text.size() ? std::optional(text.first(at)) : std::nullopt;
+}
+
+bool isMeantAsCommand(const QString &text)
+{
+    static const QRegularExpression slips = [] {
+        const QString names = commandLabels(false).join(u'|').remove(commandEnding);
+        return QRegularExpression(QString(R"(\.CMD$|^(%1)([.,]\w{0,4})?$)").arg(names),
+                                  QRegularExpression::CaseInsensitiveOption);
+    }();
+    return slips.match(text).hasMatch();
 }
 
 QString filled(const QString &text)

@@ -145,6 +145,32 @@ TEST_F(Scans, PressNothingElsewhereWithTheirLateEnter)
     EXPECT_TRUE(test::eventually([&] { return unread == QStringList("001.TrayLo"); }));
 }
 
+// An emergency may come without a scanner at hand.
+TEST_F(Scans, CountElsewhereWhenTheyAreTypedIfTheProgramSaysSo)
+{
+    constexpr int humanMs = 150;
+    QObject hearer;
+    QStringList heard;
+    ScanInput::takeEverywhere(&hearer,
+                              {.ending = QRegularExpression(R"(^.*\.CMD$)"),
+                               .isWhole = true,
+                               .scanned = [&](const QString &code, const QWidget *) { heard << code; },
+                               .typed = QRegularExpression(R"(Suspend\.CMD$)")});
+    Dialog other("Other", "Other");
+    int stored = 0;
+    other.setEnterButton(other.addButton("OKBtn", "OK", [&] { ++stored; }));
+    QLineEdit &field = *other.add(textField("NameEdit"));
+    field.setFocus();
+    other.show();
+    test::scan(other, "4.2Suspx", humanMs);
+    test::press(other, Qt::Key_Backspace);
+    test::scan(other, "end.CMD\r", humanMs);
+    EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
+    EXPECT_EQ(heard, QStringList("Suspend.CMD"));
+    EXPECT_EQ(field.text(), "4.2");
+    EXPECT_EQ(stored, 0);
+}
+
 TEST_F(Scans, LeaveTheCellOfATableAsItWas)
 {
     QObject hearer;

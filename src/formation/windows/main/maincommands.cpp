@@ -18,6 +18,13 @@
 namespace formation {
 namespace {
 
+constexpr char suspendLabel[] = "Suspend.CMD";
+
+bool isPrinted(const QString &command)
+{
+    return labels::commandLabels(false).contains(command);
+}
+
 // By the label of its location, or, while it is in use, by its own one.
 const Tray *trayOn(const SystemState &state, const QString &label)
 {
@@ -165,15 +172,16 @@ void TMainForm::hearCodes()
                    .isCode = [](const QString &) { return true; }});
     ScanInput::leaveCodesTo(*this);
     ScanInput::guardAllWindows();
+    const QString commands = labels::commandLabels(false).join(u'|').replace(u'.', "\\.");
     ScanInput::takeEverywhere(
-        this, {.ending = QRegularExpression(R"(^.*(ayLoc|\.TRAY|\.CMD)$)"), // maybe only the end of a label
+        this, {.ending = QRegularExpression(R"(^.*(ayLoc|\.TRAY|(?i:\.CMD))$)"), // maybe only a label's end
                .isWhole = true,
                .scanned = [this](const QString &code, const QWidget *) { takeLostCode(code); },
+               .typed = QRegularExpression(u'(' + commands + ")$", QRegularExpression::CaseInsensitiveOption),
                // The next command isn't for the tray before it.
                .unread =
-                   [this](const QString &code) {
-                       if (!code.endsWith(labels::commandEnding))
-                           m_grid->selectNone();
+                   [this](const QString &text) {
+                       labels::isMeantAsCommand(text) ? takeLostCode(text) : m_grid->selectNone();
                    }});
     connect(&m_shell, &Shell::codePassedOn, this, &TMainForm::takeLostCode);
     connect(&m_shell, &Shell::trayChosen, m_grid, &TrayGrid::setCurrentPlace);
@@ -183,9 +191,9 @@ void TMainForm::hearCodes()
 // chooses its tray, and nothing but a suspend acts.
 void TMainForm::takeLostCode(const QString &code)
 {
-    if (const auto command = labels::payloadOf(code, labels::commandEnding)) {
-        if (command == u"Suspend")
-            carryOut(*command);
+    if (labels::isMeantAsCommand(code)) {
+        if (code == suspendLabel || !isPrinted(code))
+            carryOut(code);
         else
             m_shell.AddToLog(code + " does nothing while another window or a menu is open.");
         return;
@@ -205,8 +213,11 @@ void TMainForm::processBarcode(const QString &scanned)
 {
     const QString code = platform::trim(scanned);
     TInfoForm::showBarcode(this, code);
-    if (const auto command = labels::payloadOf(code, labels::commandEnding))
-        return carryOut(*command);
+    if (labels::isMeantAsCommand(code)) {
+        if (code.contains(locationEnding) || code.contains(labels::trayEnding)) // an Enter was forgotten
+            m_grid->selectNone();
+        return carryOut(code);
+    }
     chooseTray(code);
     const Tray *tray = currentTray();
     if (tray && tray->isReady() && code.endsWith(locationEnding))
@@ -223,9 +234,10 @@ void TMainForm::chooseTray(const QString &label)
         m_grid->selectNone();
 }
 
-void TMainForm::carryOut(const QString &command)
+void TMainForm::carryOut(const QString &label)
 {
-    const QString label = command + labels::commandEnding;
+    if (!isPrinted(label))
+        return m_shell.AddToLog(label + " does nothing. Commands are written like " + suspendLabel + '.');
     const Tray *tray = currentTray();
     if (!tray)
         return m_shell.AddToLog(label + " does nothing, since no tray is chosen. Scan its label first.");
@@ -233,11 +245,11 @@ void TMainForm::carryOut(const QString &command)
         m_shell.AddToLog(
             QString("%1: there is no test in tray location %2.").arg(label).arg(tray->place.TrayPosNo));
     const Target target = Target::of(m_grid->currentPlace());
-    if (command == u"Suspend")
+    if (label == suspendLabel)
         m_shell.system().SuspendFormation(target);
-    else if (command == u"Resume")
+    else if (label == u"Resume.CMD")
         ResumeFormation(m_shell, target);
-    else if (command == u"Stop" || (command == u"Clear" && tray->GenStatus == TrayStatus::Complete))
+    else if (label == u"Stop.CMD" || (label == u"Clear.CMD" && tray->GenStatus == TrayStatus::Complete))
         m_shell.system().StopFormation(target);
 }
 

@@ -63,7 +63,7 @@ private:
     void command(const QString &verb, const std::function<void(Target)> &carryOut,
                  TConfirmForm::Enter enter = TConfirmForm::Enter::OneTray);
     void stop();
-    void clear();
+    void clear();                                       // with a chosen tray
     void guarded(const std::function<void()> &command); // by the shell's password
     void sendDigitalOutput();
 
@@ -71,7 +71,7 @@ private:
     void takeLostCode(const QString &code);
     void processBarcode(const QString &scanned);
     void chooseTray(const QString &label);
-    void carryOut(const QString &scannedCommand);
+    void carryOut(const QString &commandLabel);
 
     Shell &m_shell;
     TrayGrid *m_grid;

@@ -51,7 +51,7 @@ private:
     void restoreFields();
     static bool isCode(const QString &text);
     void processBarcode(const QString &scanned);
-    void takeCommand(const QString &command);
+    void takeCommand(const QString &label);
     void takeLocation(const QString &label);
     void forgetTray();
     void takeTray(const QString &scanned);

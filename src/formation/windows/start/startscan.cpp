@@ -14,7 +14,7 @@
 namespace formation {
 namespace {
 
-using labels::carrierEnding, labels::commandEnding, labels::payloadOf, labels::trayEnding;
+using labels::carrierEnding, labels::payloadOf, labels::trayEnding;
 
 constexpr QLatin1StringView procedureExtension(".000");
 
@@ -30,12 +30,18 @@ const std::vector<std::pair<QLatin1StringView, QString StartInfo::*>> &fieldEndi
     return endings;
 }
 
+// Not each text that is like one: "Ok." may be a comment.
+bool isCommand(const QString &text)
+{
+    return labels::isMeantAsCommand(text) && text.contains(u".CM", Qt::CaseInsensitive);
+}
+
 } // namespace
 
 bool TStartForm::isCode(const QString &text)
 {
     const auto ends = [&](QLatin1StringView ending) { return payloadOf(text, ending).has_value(); };
-    return ends(commandEnding) || ends(procedureExtension) || ends(trayEnding) || ends(carrierEnding)
+    return isCommand(text) || ends(procedureExtension) || ends(trayEnding) || ends(carrierEnding)
            || text.endsWith(locationEnding)
            || std::ranges::any_of(fieldEndings(), [&](const auto &field) { return ends(field.first); });
 }
@@ -64,7 +70,7 @@ void TStartForm::processBarcode(const QString &scanned)
     const QString code = platform::trim(scanned);
     const int type = m_shell.settings().BarcodeType;
     const bool isLine = type == 2 || type == 3; // there every other code is the manufacturing code
-    if (!payloadOf(code, commandEnding))
+    if (!isCommand(code))
         m_shell.chooseTray(m_place); // and no longer another tray that was refused
     if (!isCode(code) && !isLine)
         return; // somebody types fast
@@ -73,8 +79,8 @@ void TStartForm::processBarcode(const QString &scanned)
 
     if (code.endsWith(locationEnding))
         return takeLocation(code);
-    if (const auto name = payloadOf(code, commandEnding))
-        return takeCommand(*name);
+    if (isCommand(code))
+        return takeCommand(code);
     if (payloadOf(code, procedureExtension)) {
         // A typed weight looks like one too. One that is missing keeps the tray from a start with another.
         const bool isNumber = widgets::typedNumber(code).has_value();
@@ -95,16 +101,16 @@ void TStartForm::processBarcode(const QString &scanned)
     edit(&StartInfo::manufacturingCode)->setText(code);
 }
 
-void TStartForm::takeCommand(const QString &name)
+void TStartForm::takeCommand(const QString &label)
 {
-    if (name == u"Cancel")
+    if (label == u"Cancel.CMD")
         findChild<QPushButton *>("CancelBtn")->click();
-    else if (name == u"Start" && TrayScanned)
+    else if (label == u"Start.CMD" && TrayScanned)
         findChild<QPushButton *>("StartBtn")->click();
-    else if (name == u"Start")
+    else if (label == u"Start.CMD")
         platform::ask({.text = "No Tray or Carrier has been scanned. Cannot start."});
     else
-        m_shell.passOn(name + commandEnding);
+        m_shell.passOn(label);
 }
 
 // The next codes are for that location, and this one would get its tray. Its own label changes nothing.

@@ -11,6 +11,17 @@ TEST(LabelTexts, AreKnownByTheirEndings)
         EXPECT_EQ(payloadOf(text, trayEnding), std::nullopt) << text;
 }
 
+// Another label that was taken for one would leave the next command to the tray before it.
+TEST(LabelTexts, TellCommandsWithASlipFromOtherTexts)
+{
+    for (const char *text :
+         {"Stop.CMD", "xSuspend.CMD", "suspend.cmd", "Suspend.CM", "Suspend", "Resume,CMD"})
+        EXPECT_TRUE(isMeantAsCommand(text)) << text;
+    for (const char *text :
+         {"STOP-4711", "Stopper", "Clear.4711.TRAY", "OK-17.TRY", "002.TrayLo", "Resume lot 7"})
+        EXPECT_FALSE(isMeantAsCommand(text)) << text;
+}
+
 TEST(LabelTexts, GiveNoTwoTraysTheSameNumber)
 {
     constexpr double second = 1 / 86'400.0;

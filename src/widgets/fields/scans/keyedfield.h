@@ -15,6 +15,11 @@ class KeyedField
 public:
     // Call it before the key reaches the control.
     void note(QWidget &control);
+    void takeBack() // the last key, by Backspace
+    {
+        if (!m_before.empty())
+            m_before.pop_back();
+    }
     // As it was before the last `keys`. False where they go into no field.
     bool takeOut(qsizetype keys);
 

@@ -8,6 +8,7 @@ namespace widgets {
 namespace {
 
 constexpr qsizetype mostLetters = 100;
+constexpr quint32 typistsEnterMs = 1000;
 
 quint32 stampOf(const QKeyEvent &key)
 {
@@ -42,6 +43,12 @@ std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd(const QString &text) 
     return std::nullopt;
 }
 
+void ProgramCodes::takeBackspace()
+{
+    m_text.chop(1);
+    m_field.takeBack();
+}
+
 bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const ScannerKeys &keys)
 {
     if (letter.key() == Qt::Key_Space && isBehindCode(letter)) // short labels are filled up
@@ -52,7 +59,13 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
     m_lastKey.reset();
     m_field.note(control);
     m_text = (m_text + letter.text()).right(mostLetters);
-    const std::optional<Found> found = codeAtEnd(isScanned && m_codes.isWhole ? keys.text() : m_text);
+    const auto typed = m_codes.typed.match(m_text);
+    const bool isTyped = // its end may come as fast as from a scanner
+        typed.hasMatch() && (!isScanned || keys.text().size() < typed.capturedLength());
+    const bool counts = isScanned || isTyped;
+    const std::optional<Found> found = isTyped
+                                           ? Found{typed.captured(), typed.capturedLength()}
+                                           : codeAtEnd(isScanned && m_codes.isWhole ? keys.text() : m_text);
     m_unread = !found && keys.isBurst(keys.textFieldMs) ? keys.text() : QString();
     m_unread.isEmpty() ? m_unreadEnds.stop() : m_unreadEnds.start();
     if (!found)
@@ -61,13 +74,14 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
     // Queued: whoever hears it may open a dialog and wait in it.
     QMetaObject::invokeMethod(
         m_hearer,
-        [codes = m_codes, code = found->code, isScanned, window = QPointer(control.window())] {
-            isScanned ? codes.scanned(code, window) : codes.unread(code);
+        [codes = m_codes, code = found->code, counts, window = QPointer(control.window())] {
+            counts ? codes.scanned(code, window) : codes.unread(code);
         },
         Qt::QueuedConnection);
-    if (!isScanned)
+    if (!counts)
         return false;
     m_lastKey = stampOf(letter);
+    m_enterMs = isTyped ? typistsEnterMs : ScannerTimes().quietMs;
     return m_field.takeOut(found->keys);
 }
 
@@ -75,7 +89,7 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
 bool ProgramCodes::isBehindCode(const QKeyEvent &key)
 {
     const quint32 stamp = stampOf(key);
-    if (!m_lastKey || stamp - *m_lastKey > ScannerTimes().quietMs)
+    if (!m_lastKey || stamp - *m_lastKey > m_enterMs)
         return false;
     m_lastKey = stamp;
     return true;

@@ -21,7 +21,7 @@ public:
     bool take(QWidget &control, const QKeyEvent &letter, const ScannerKeys &keys);
     // Whether the Enter, or the line feed behind it, belongs to a code that has been taken.
     bool takeEnter(const QKeyEvent &enter);
-    void takeBackspace() { m_text.chop(1); }
+    void takeBackspace();
 
 private:
     struct Found {
@@ -39,6 +39,7 @@ private:
     QString m_unread; // what has been scanned of a text that is no code so far
     QTimer m_unreadEnds;
     std::optional<quint32> m_lastKey; // of a code and what follows it, by the window system's clock
+    quint32 m_enterMs = 0;            // how long its Enter may take
 };
 
 } // namespace widgets

@@ -50,6 +50,8 @@ public:
         // Of no fixed length: only what was scanned at once belongs to it, and all of that.
         bool isWhole = false;
         std::function<void(const QString &code, const QWidget *window)> scanned;
+        // Finds one that counts when it is typed by hand too, whatever was typed before. Else there is none.
+        QRegularExpression typed{"(?!)"};
         // Nobody knows whether it is one: typed by hand, or scanned and something else.
         std::function<void(const QString &text)> unread = [](const QString &) {};
     };

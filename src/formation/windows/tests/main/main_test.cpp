@@ -129,6 +129,9 @@ TEST_F(MainStatus, StartsAScannedTray)
         });
         test::click(dialog, "ProcButton");
         test::lookAt(dialog);
+        test::child(dialog, "FileNameEdit").setFocus();
+        test::scan(dialog, "start.cmd\r");
+        test::processEventsFor({});
         test::scan(dialog, "Start.CMD\r");
     });
     test::scan(*window, "2.TrayLoc\r");
@@ -515,6 +518,24 @@ TEST_F(MainStatus, TakesAScannedCommandForTheTrayWhoseLabelCameLast)
     EXPECT_EQ(tray(2).GenStatus, TrayStatus::Active);
 }
 
+TEST_F(MainStatus, SaysThatAMisspeltCommandDoesNothingAndKeepsItsTray)
+{
+    open();
+    tester.publishAll(9, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(2, TrayStatus::Active));
+    const auto &events = test::child<QListWidget>(*window, "LastEvents");
+    test::scan(*window, "2.TrayLoc\r");
+    for (const char *slip : {"xSuspend.CMD", "suspend.cmd"}) {
+        test::scan(*window, QString(slip) + u'\r');
+        EXPECT_TRUE(test::eventually([&] {
+            return events.count() && events.item(events.count() - 1)->text().contains(QString(slip));
+        })) << slip;
+    }
+    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    test::scan(*window, "Suspend.CMD\r");
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+}
+
 TEST_F(MainStatus, SuspendsAScannedTrayFromEachWindow)
 {
     open();
@@ -544,9 +565,14 @@ TEST_F(MainStatus, SuspendsAScannedTrayFromEachWindow)
     openings().systemSetup(*shell, window.get());
     QWidget *settings = test::openWindow("SystemForm");
     test::child(*settings, "VSHiEdit").setFocus();
-    test::scan(*settings, "Stop.CMD\r");
-    test::scan(*settings, "Suspend.CMD\r");
-    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+    for (const int gapMs : {0, 150}) { // by a scanner and by hand
+        for (const char *noSuspend : {"Stop.CMD\r", "suspend.cmd\r"})
+            test::scan(*settings, noSuspend, gapMs);
+        test::processEventsFor(std::chrono::milliseconds(300));
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+        test::scan(*settings, "Suspend.CMD\r", gapMs);
+        EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
+    }
     test::child(*settings, "SetSafeBtn").setFocus();
     test::scan(*settings, "002.TrayLo\r");
     test::scan(*settings, "Suspend.CMD\r"); // not for the tray before it
