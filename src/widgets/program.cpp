@@ -6,6 +6,7 @@
 #include "platform/processes/termination.h"
 #include "platform/uithread.h"
 #include "widgets/fields/quickclicks.h"
+#include "widgets/fields/wholenumbers.h"
 #include "widgets/windows/messageboxes.h"
 #include "widgets/windows/minimisedboxes.h"
 
@@ -197,6 +198,7 @@ void applyLook()
     qApp->installEventFilter(guard);
     guardQuickClicks();
     bringBackMinimisedBoxes();
+    markWholeNumbers();
 }
 
 QIcon icon(const QString &name)

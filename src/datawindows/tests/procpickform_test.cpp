@@ -1,3 +1,4 @@
+#include "datawindows/massform.h"
 #include "datawindows/procpickform.h"
 #include "testing/windows/windows.h"
 
@@ -50,6 +51,17 @@ TEST_F(ProcPick, TakesSeveralWithShiftAndCtrl)
         test::click(window, "OKBtn");
     });
     EXPECT_THAT(form.pickSeveral(), testing::ElementsAre("A.000", "C.000", "D.000"));
+}
+
+TEST(MassForm, TakesAMassThatIsTypedAtOnce)
+{
+    datastore::CellSize inUse{12.5F, 1, 1};
+    TEditMassForm form(inUse, inUse, nullptr);
+    form.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    QTest::keyClicks(form.focusWidget(), "14");
+    test::click(form, "OKBtn");
+    EXPECT_EQ(inUse[0], 14);
 }
 
 } // namespace

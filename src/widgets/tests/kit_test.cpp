@@ -264,6 +264,48 @@ TEST(DateField, TakesADateAsItIsTyped)
     }
 }
 
+TEST(WholeNumbers, AreMarkedByADoubleClickAndWhereAPageOpens)
+{
+    Dialog dialog("Numbers", "Numbers");
+    auto *pages = dialog.add(new QTabWidget);
+    QLineEdit *volts = textField("Volts", "4.2");
+    QSpinBox *channel = spinBox("Channel", 1, 512, 1);
+    pages->addTab(volts, "Volts");
+    pages->addTab(channel, "Channel");
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QTest::mouseClick(volts, Qt::LeftButton);
+    EXPECT_FALSE(volts->hasSelectedText());
+    for (const auto &[text, marked] : {std::pair("0.0", "0.0"),
+                                       {"A at -0.25C", "-0.25C"},
+                                       {"0:10:00", "00"},
+                                       {"1,5", "5"},
+                                       {"10.0.0.17", "17"}}) {
+        volts->setText(text);
+        QTest::mouseDClick(volts, Qt::LeftButton);
+        QTest::mouseRelease(volts, Qt::LeftButton);
+        EXPECT_EQ(volts->selectedText(), marked);
+    }
+    pages->setCurrentIndex(1);
+    Dialog question("Question", "Asked as the page opens");
+    question.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&question));
+    QTest::keyClick(&question, Qt::Key_Y);
+    question.hide();
+    channel->setValue(12);
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QCoreApplication::processEvents();
+    QTest::keyClicks(dialog.focusWidget(), "5");
+    EXPECT_EQ(channel->value(), 5);
+    pages->setCurrentIndex(0);
+    pages->setCurrentIndex(1);
+    QTest::keyClicks(dialog.focusWidget(), "7"); // before the page is at rest
+    QCoreApplication::processEvents();
+    QTest::keyClicks(dialog.focusWidget(), "1");
+    EXPECT_EQ(channel->value(), 71);
+}
+
 TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
 {
     constexpr int quickly = 400, slowly = 0; // before the next click would come
