@@ -269,6 +269,22 @@ TEST_F(ChannelPage, TakesNoLimitBeyondTheMaximumByMouseEither)
     }
 }
 
+TEST_F(ChannelPage, TakesARefusedLimitAnewWhereItWasTyped)
+{
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (const char *refused : {"4A", "25"}) {
+        auto &field = child<QLineEdit>(window, "R4ILimChgEdit");
+        field.setFocus();
+        field.selectAll();
+        QTest::keyClicks(&field, refused);
+        QTest::keyClick(&field, Qt::Key_Tab);
+        EXPECT_TRUE(window.focusWidget() == &field && field.selectedText() == field.text()) << refused;
+    }
+    EXPECT_THAT(user.seen(),
+                testing::ElementsAre("Invalid value; try again", "Limit must not exceed Maximum."));
+}
+
 TEST_F(ChannelPage, OpensTheScalesOfTheExternalConverter)
 {
     click(window, "UseEPCCheckBox");

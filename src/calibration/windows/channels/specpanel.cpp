@@ -145,31 +145,33 @@ void SpecPanel::setUpTyping()
             row.chg->setReadOnly(true);
         }
         if (row.value == &Side::Imax) {
-            checkTyped(row.chg, [this](double amperes) {
+            checkTyped(row.chg, [this](double amperes) -> Result<void> {
                 typeCurrent(m_specs, true, amperes);
                 m_specs.chg.Ilim = m_specs.chg.Imax;
                 m_specs.dis.Ilim = m_specs.dis.Imax;
                 m_specs.dis.Plim = m_specs.dis.Imax * std::max(m_specs.maxV, m_specs.minV);
+                return {};
             });
         }
         if (row.value == &Side::Ilim) {
-            checkTyped(row.chg, [this](double amperes) {
+            checkTyped(row.chg, [this](double amperes) -> Result<void> {
                 if (amperes > m_specs.chg.Imax) {
                     m_specs.chg.Ilim = m_specs.chg.Imax;
-                    complain("Limit must not exceed Maximum.");
-                } else {
-                    m_specs.chg.Ilim = m_specs.dis.Ilim = amperes;
+                    return failure("Limit must not exceed Maximum.");
                 }
+                m_specs.chg.Ilim = m_specs.dis.Ilim = amperes;
+                return {};
             });
         }
     }
     checkTyped(
         m_maxV,
-        [this](double volts) {
+        [this](double volts) -> Result<void> {
             if (volts < 0)
-                return inform("Expected positive value for VMax Charge");
+                return failure("Expected positive value for VMax Charge");
             m_specs.maxV = m_specs.chg.Vsafe = volts;
             m_specs.chg.Plim = m_specs.chg.Imax * volts;
+            return {};
         },
         "Invalid Value, try again");
 }
@@ -211,13 +213,17 @@ void SpecPanel::makeRangeRow(QGridLayout &grid, int range)
     grid.addWidget(chg, row, Charge);
     m_rowOf[chg] = {caption, dis, chg};
     // Both directions keep the same ratio.
-    checkTyped(chg, [this, range](double amperes) {
+    checkTyped(chg, [this, range](double amperes) -> Result<void> {
         m_specs.chg.rangeMaxima[std::size_t(range)] = m_specs.chg.Imax != 0 ? amperes : 0;
         if (m_specs.chg.Imax == 0)
-            return complain("Invalid value; try again");
+            return failure("Invalid value; try again");
         m_specs.dis.rangeMaxima[std::size_t(range)] = m_specs.dis.Imax * amperes / m_specs.chg.Imax;
+        return {};
     });
-    checkTyped(dis, [this, range](double amperes) { m_specs.dis.rangeMaxima[std::size_t(range)] = amperes; });
+    checkTyped(dis, [this, range](double amperes) -> Result<void> {
+        m_specs.dis.rangeMaxima[std::size_t(range)] = amperes;
+        return {};
+    });
 }
 
 void SpecPanel::makeTemperatureRow(QGridLayout &grid)
@@ -307,21 +313,26 @@ bool SpecPanel::eventFilter(QObject *watched, QEvent *event)
     return true;
 }
 
-void SpecPanel::checkTyped(QLineEdit *field, const std::function<void(double)> &entered, const char *refusal)
+void SpecPanel::checkTyped(QLineEdit *field, const std::function<Result<void>(double)> &entered,
+                           const char *refusal)
 {
     connect(field, &QLineEdit::editingFinished, this, [this, field, entered, refusal] {
         if (!field->isModified())
             return;
         field->setModified(false); // the message takes the focus, which finishes the editing again
-        const auto value = numberIn(field->text());
-        if (!value || !std::isfinite(*value)) {
-            complain(refusal);
+        Result<void> taken = failure(refusal);
+        if (const auto value = numberIn(field->text()); value && std::isfinite(*value)) {
+            m_specs = typed().value_or(m_specs);
+            taken = entered(*value);
+            showSpecs(m_specs);
+        } else {
             field->setText("0");
-            return;
         }
-        m_specs = typed().value_or(m_specs);
-        entered(*value);
-        showSpecs(m_specs);
+        if (taken)
+            return;
+        field->setFocus(); // or what is typed next would be another limit
+        field->selectAll();
+        complain(taken.error());
     });
 }
 

@@ -58,7 +58,7 @@ private:
     void askCurrents();
     void askVoltages();
     void askTemperature();
-    void checkTyped(QLineEdit *field, const std::function<void(double)> &entered,
+    void checkTyped(QLineEdit *field, const std::function<Result<void>(double)> &entered,
                     const char *refusal = "Invalid value; try again");
 
     const Tester &m_tester;

@@ -351,6 +351,21 @@ TEST(ChannelLimits, AreCheckedStoredAndSent)
               std::tuple(3, 3, sent));
 }
 
+TEST(ChannelLimits, AreTypedAnewWhereTheyWereRefused)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.check();
+    form.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    const QString discharge = shop.text(form, "VSafeDisEdit");
+    type(form, "VSafeChgEdit", "4V");
+    EXPECT_EQ(shop.told([&] { press(form, Qt::Key_Tab); }), "Invalid value; try again");
+    QTest::keyClicks(form.focusWidget(), "4.1");
+    EXPECT_EQ(shop.text(form, "VSafeChgEdit"), "4.1");
+    EXPECT_EQ(shop.text(form, "VSafeDisEdit"), discharge);
+}
+
 // Only the stored ones guard a cell.
 TEST(ChannelLimits, AreNotDroppedUnasked)
 {
