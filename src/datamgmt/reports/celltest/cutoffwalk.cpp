@@ -44,25 +44,23 @@ void CutOffWalk::take(const formats::TTimeData &point, bool isCharging, const Te
     }
     if (isCharging)
         return;
-    const Point before = now;
-    now.Vmax = std::max(now.Vmax, point.Voltage);
-    now.V = point.Voltage;
-    now.E = point.Energy;
-    now.Q = point.Capacity;
-    now.T = m_Tmax - m_discharge.begin;
-    now.VSum += (now.V + before.V) / 2 * (now.T - before.T);
     for (size_t i = 0; i < temperatures.size(); ++i) {
         if (temperatures[i]) {
             now.temperatureSums[i] += *temperatures[i];
             ++now.temperatureCounts[i];
         }
     }
+    // But for the temperatures, `now` is still the record before.
     std::vector<Point> &reached = m_discharge.reached;
-    while (reached.size() < m_VCOs.size() && m_rules.isReached(point.Voltage, m_VCOs[reached.size()])) {
-        reached.push_back(before);
-        reached.back().temperatureSums = now.temperatureSums;
-        reached.back().temperatureCounts = now.temperatureCounts;
-    }
+    while (reached.size() < m_VCOs.size() && m_rules.isReached(point.Voltage, m_VCOs[reached.size()]))
+        reached.push_back(now);
+    const double T = m_Tmax - m_discharge.begin;
+    now.VSum += (point.Voltage + now.V) / 2 * (T - now.T);
+    now.Vmax = std::max(now.Vmax, point.Voltage);
+    now.V = point.Voltage;
+    now.E = point.Energy;
+    now.Q = point.Capacity;
+    now.T = T;
 }
 
 } // namespace datamgmt

@@ -16,8 +16,9 @@ Result<std::unique_ptr<ReportFile>> ReportFile::open(const QString &path, const 
 
 void ReportFile::countSinceCharge(formats::TTimeData &point)
 {
-    constexpr bool isWanted = false; // for load time, pulses and end voltages
-    m_walk.take(m_reader, point, isWanted);
+    if (const int header = m_reader.headerIndex(); std::exchange(m_headerIndex, header) != header)
+        m_section = DischargeSection(m_reader);
+    m_delivery.take(point, m_section.step(point.StepNum).counting);
     if (isCharging())
         return;
     point.Capacity = delivered().Capacity;

@@ -19,8 +19,8 @@ public:
     formats::TReadDataFile &reader() { return m_reader; }
 
     // What the cell has delivered since its last charge, up to the data point in hand.
-    const Delivery::Amount &delivered() const { return m_walk.delivery().sinceCharge(); }
-    bool isCharging() const { return m_walk.delivery().isCharging(); }
+    const Delivery::Amount &delivered() const { return m_delivery.sinceCharge(); }
+    bool isCharging() const { return m_delivery.isCharging(); }
 
     // `take` gets each data point in turn. The capacity and energy of one that isn't of a charge are those
     // that the cell has delivered since the last charge: steps count them anew. `take` may end the reading
@@ -60,7 +60,9 @@ private:
     const GoOn m_goOn;
     formats::TReadDataFile m_reader;
     formats::THeaderData m_header;
-    DischargeWalk m_walk{{}};
+    int m_headerIndex = -1; // of the section
+    DischargeSection m_section;
+    Delivery m_delivery;
 };
 
 // The number that its name ends in: "Lot7.012" is of channel 12.

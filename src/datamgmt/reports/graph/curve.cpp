@@ -30,24 +30,24 @@ void CurvePoints::add(double x, double y)
 {
     if (!std::isfinite(x) || !std::isfinite(y))
         return;
-    const QPointF point(x, y);
+    // One QPointF for all of this would go over the stack, and take twice as long.
     if (x >= m_column.left && x < m_column.right) {
         QPointF *const extremes = m_points.data() + m_points.size() - 3;
         const bool isLowest = y < m_column.lowest;
         if (isLowest || y > m_column.highest) {
             if (m_column.endsLow != isLowest)
                 extremes[0] = extremes[1];
-            extremes[1] = point;
+            extremes[1] = {x, y};
             m_column.endsLow = isLowest;
             (isLowest ? m_column.lowest : m_column.highest) = y;
         }
-        extremes[2] = point;
+        extremes[2] = {x, y};
         return;
     }
     if (m_width > 0)
-        openColumn(point);
+        openColumn({x, y});
     else
-        m_points.push_back(point);
+        m_points.emplace_back(x, y);
     if (m_points.size() < mostPoints)
         return;
     const auto [left, right] = std::ranges::minmax(m_points, {}, &QPointF::x);
