@@ -10,13 +10,19 @@ using platform::confirmCarefully; // before something is lost
 using platform::succeeded;
 using platform::tell;
 
-// One to a line, and no more than fit into a box.
+// Each once, and no more than fit into a box.
+inline QString listed(QStringList items, const QString &separator = ", ", const QString &last = " ")
+{
+    items.removeDuplicates();
+    constexpr qsizetype most = 10;
+    const qsizetype more = items.size() - most;
+    return items.first(std::min(most, items.size())).join(separator)
+           + (more > 0 ? last + QString("and %1 more").arg(more) : QString());
+}
+
 inline QString listedLines(const QStringList &lines)
 {
-    constexpr qsizetype most = 10;
-    const qsizetype more = lines.size() - most;
-    return lines.first(std::min(most, lines.size())).join(u'\n')
-           + (more > 0 ? QString("\nand %1 more").arg(more) : QString());
+    return listed(lines, "\n", "\n");
 }
 
 } // namespace datamgmt

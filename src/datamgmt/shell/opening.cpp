@@ -7,19 +7,6 @@
 #include <QMdiSubWindow>
 
 namespace datamgmt {
-namespace {
-
-// No more than fits into a message, and what several charts miss only once.
-QString listed(QStringList items)
-{
-    items.removeDuplicates();
-    constexpr qsizetype most = 10;
-    const qsizetype more = items.size() - most;
-    return items.first(std::min(most, items.size())).join(", ")
-           + (more > 0 ? QString(" and %1 more").arg(more) : QString());
-}
-
-} // namespace
 
 void TMainForm::tellFindings(const OpeningReport &report)
 {

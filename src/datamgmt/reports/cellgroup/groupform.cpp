@@ -73,6 +73,17 @@ double usableMass(double mass)
     return std::abs(mass) < 0.0005 ? 1 : mass;
 }
 
+// All that belongs to the cells of `present`.
+void keepCells(Settings &opened, const Settings &present)
+{
+    opened.cells = present.cells;
+    opened.notes = present.notes;
+    opened.exclusions = present.exclusions;
+    for (const int row :
+         {Settings::ReportDate, Settings::SystemID, Settings::NumberCells, Settings::Channels})
+        opened.common[size_t(row)] = present.common[size_t(row)];
+}
+
 std::optional<double> measureOf(const QString &text)
 {
     return widgets::typedNumber(text);
@@ -288,10 +299,28 @@ bool TKVELReport009::openSettings()
     const Result<QStringList> lines = platform::readLines(*path);
     if (!succeeded(lines))
         return false;
-    takeLines(m_settings, *lines);
+    takeEntries();
+    Settings opened = m_settings;
+    takeLines(opened, *lines);
+    const platform::Button answer = chooseFilesOfSettings(
+        opened.files(), m_settings.files(), "the chosen cells, what was entered for them and the notes");
+    if (answer == platform::Button::Cancel)
+        return false;
+    const bool takesCells = answer == platform::Button::Yes;
+    if (!takesCells)
+        keepCells(opened, m_settings);
+    m_settings = std::move(opened);
+    TImageForm::ImagePath = m_settings.ImagePath;
+    if (takesCells)
+        readCells();
+    showSettings();
+    return true;
+}
+
+void TKVELReport009::readCells()
+{
     for (Settings::Cell &cell : m_settings.cells)
         cell[Settings::FName] = currentPath(cell[Settings::FName]);
-    TImageForm::ImagePath = m_settings.ImagePath;
     // The cells whose files are gone keep what was measured by hand.
     const std::optional<TestedCells> tested = readHeads(m_settings.files());
     m_tested.assign(m_settings.cells.size(), {});
@@ -299,8 +328,6 @@ bool TKVELReport009::openSettings()
         m_tested = tested->cells;
     for (size_t i = 0; UseDataFilePositiveMass && tested && i < m_tested.size(); ++i)
         m_settings.cells[i][Settings::Mass] = massText(m_tested[i]);
-    showSettings();
-    return true;
 }
 
 void TKVELReport009::showSettings()

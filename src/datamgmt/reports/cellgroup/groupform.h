@@ -22,7 +22,7 @@ public:
     TKVELReport009(Shell &shell, bool UseDataFilePositiveMass, QWidget *parent);
 
     bool InitReport(const QStringList &files); // false when none can be read
-    bool openSettings();                       // asks for the file; false when it is cancelled
+    bool openSettings();                       // asks for the file; false when nothing was opened
 
 private:
     QTableView *makeCommonGrid();
@@ -36,6 +36,7 @@ private:
 
     std::optional<TestedCells> readHeads(const QStringList &files);
     QString massText(const TestedCell &cell) const;
+    void readCells();
     void showSettings();
     void takeEntries();
     void showPrecision();

@@ -3,6 +3,7 @@
 #include "datamgmt/core/files/savedlines.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
+#include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 
@@ -18,6 +19,14 @@ widgets::FileRequest requestFor(const SettingsFile &file, const QString &title, 
             .start = start,
             .filters = {report + " (*." + file.extension + ')', "All (*.*)"},
             .defaultSuffix = file.extension};
+}
+
+QStringList namesOf(const QStringList &files)
+{
+    QStringList names;
+    for (const QString &file : files)
+        names << platform::fileNameOf(file);
+    return names;
 }
 
 } // namespace
@@ -76,6 +85,32 @@ void finishEditing(const QWidget &form)
         if (view->isAncestorOf(form.focusWidget()))
             view->setFocus();
     }
+}
+
+platform::Button chooseFilesOfSettings(const QStringList &saved, const QStringList &chosen,
+                                       const QString &kept)
+{
+    using enum platform::Button;
+    QStringList savedNames = namesOf(saved), chosenNames = namesOf(chosen);
+    const auto isMissingIn = [](const QStringList &names) {
+        return [&names](const QString &name) { return !names.contains(name, Qt::CaseInsensitive); };
+    };
+    // What tells them apart comes first: a long list is cut off.
+    const auto sharedOfSaved = std::ranges::stable_partition(savedNames, isMissingIn(chosenNames));
+    const auto sharedOfChosen = std::ranges::stable_partition(chosenNames, isMissingIn(savedNames));
+    const bool areSame =
+        sharedOfSaved.size() == savedNames.size() && sharedOfChosen.size() == chosenNames.size();
+    if (areSame || chosen.isEmpty())
+        return Yes;
+    if (saved.isEmpty())
+        return No;
+    return platform::ask({.text = "These settings were saved with " + listed(savedNames) + ". Report on "
+                                  + (saved.size() == 1 ? "it" : "them") + " in place of "
+                                  + listed(chosenNames) + "?\n\n\"No\" keeps " + kept
+                                  + ", and takes the rest.",
+                          .severity = platform::Severity::Question,
+                          .buttons = {Yes, No, Cancel},
+                          .enter = No});
 }
 
 std::optional<QString> SettingsFile::choose(QWidget *parent) const

@@ -19,26 +19,6 @@ namespace {
 
 constexpr char reportName[] = "KVEL Report 010", infoFile[] = "KVELReport010.info";
 
-// The settings of another cell may be opened for their titles and scaling alone. False to open nothing.
-bool chooseCell(CellSettings &opened, const CellSettings &present)
-{
-    using enum platform::Button;
-    const QString saved = platform::fileNameOf(opened.FName), chosen = platform::fileNameOf(present.FName);
-    if (saved.compare(chosen, Qt::CaseInsensitive) == 0)
-        return true;
-    const platform::Button answer = platform::ask(
-        {.text = "These settings were saved with " + saved + ". Report on it in place of " + chosen
-                 + "?\n\n\"No\" keeps " + chosen + " and its serial number, and takes the rest.",
-         .severity = platform::Severity::Question,
-         .buttons = {Yes, No, Cancel},
-         .enter = No});
-    if (answer == No) {
-        opened.FName = present.FName;
-        opened.Serial = present.Serial;
-    }
-    return answer != Cancel;
-}
-
 } // namespace
 
 TKVELReport010::TKVELReport010(Shell &shell, QWidget *parent)
@@ -156,8 +136,15 @@ void TKVELReport010::OpenBtnClick()
     takeEntries();
     CellSettings opened = m_settings;
     takeLines(opened, *lines);
-    if (!chooseCell(opened, m_settings))
+    const QString chosen = platform::fileNameOf(m_settings.FName);
+    const platform::Button answer =
+        chooseFilesOfSettings({opened.FName}, {m_settings.FName}, chosen + " and its serial number");
+    if (answer == platform::Button::Cancel)
         return;
+    if (answer == platform::Button::No) {
+        opened.FName = m_settings.FName;
+        opened.Serial = m_settings.Serial;
+    }
     m_settings = std::move(opened);
     m_settings.FName = currentPath(m_settings.FName);
     readHead();

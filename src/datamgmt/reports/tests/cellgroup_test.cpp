@@ -220,6 +220,32 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
     });
 }
 
+TEST_F(GroupReportForm, SettingsOfOtherCellsLeaveTheChosenOnesUnderTheReport)
+{
+    const QString path = charts + "Lot7.Rep009";
+    GroupSettings saved;
+    saved.common[GroupSettings::ProjectNumber] = "Ageing";
+    saved.VCOs.store(0, "2.755");
+    GroupSettings::Cell &cell = saved.cells.emplace_back();
+    cell[GroupSettings::Name] = "Lot7";
+    cell[GroupSettings::FName] = putTested("Lot7.001");
+    cell[GroupSettings::Mass] = "1";
+    putFile(path, linesOf(saved).join("\r\n").toLatin1());
+    QString serial;
+    const Pdf pdf = printedFrom({putTested("Lot8.002")}, [&](QWidget &form) {
+        FileAnswers answers({path});
+        enter(form, "CellGrid", 0, GroupSettings::Serial, "4711");
+        user.willAnswer(platform::Button::No);
+        click(form, "OpenBtn");
+        serial = cellText(form, "CellGrid", 0, GroupSettings::Serial);
+    });
+    EXPECT_EQ(serial, "4711");
+    EXPECT_TRUE(pdf.text(1).startsWith("Lot8") && pdf.text(1).contains("Ageing"))
+        << pdf.text(1).toStdString();
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_TRUE(user.seen().first().contains("Lot7.001") && user.seen().first().contains("Lot8.002"));
+}
+
 TEST(GroupStatistics, ExcludesByItsRules)
 {
     struct Case {
