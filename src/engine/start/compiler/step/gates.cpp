@@ -76,6 +76,12 @@ Refusable<void> checkKindOnType5(const StepCompileContext &context)
     }
 }
 
+// Their boards hold one step, which can't be changed while it runs.
+Refusable<void> checkKindOnTypes1And2(const StepCompileContext &context)
+{
+    return refuseIf(isFunction(context.StepType) || context.is(SmbCharge), KindNotPermitted);
+}
+
 Refusable<void> checkKindOnHighPowerSystem(const StepCompileContext &context)
 {
     return firstBroken({{context.is(ExternalCharge, PulseCharge, PulseDischarge, Chamber, Scan, ScanDischarge,
@@ -100,6 +106,8 @@ Refusable<void> checkKind(const StepCompileContext &context)
     Refusable<void> result;
     if (isEmlp(context.StepType))
         result = checkEmlp(context);
+    if (result && target.isSystem(1, 2))
+        result = checkKindOnTypes1And2(context);
     if (result && target.isSystem(5))
         result = checkKindOnType5(context);
     if (result && target.isSystem(6) && context.StepNumber == 1 && !context.WaveformMode)

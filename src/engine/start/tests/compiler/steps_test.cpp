@@ -199,6 +199,8 @@ TEST(StepKinds, AreRefusedWhereTheyCannotRun)
         {118, Step("SubRout "), {systemType(4)}},
         {115, charge("1", 'A'), {systemType(5)}},
         {125, Step("SubRout "), {systemType(5)}},
+        {125, Step("Chg Func", "Current ", "1|VAR1"), {systemType(1)}},
+        {125, Step("SMB Chg ", "Current ", "1"), {systemType(1)}},
         {161, charge("1").limit("Voltage ", "4").limit(" Power  ", "4"), {systemType(5)}},
         {162, charge("1").limit(" Power  ", "4"), {systemType(5)}},
         {163, Step(voltageCharge).limit(" Power  ", "4"), {systemType(5)}},
