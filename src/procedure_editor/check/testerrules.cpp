@@ -1,5 +1,9 @@
+#include "formats/expression/firstpass.h"
+#include "platform/texts/text.h"
 #include "procedure_editor/check/rules.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "procedure_editor/core/values/stepformulas.h"
+#include "procedure_editor/core/values/valuetexts.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 
 // What a tester refuses on whatever channel the procedure is started.
@@ -28,6 +32,28 @@ void checkSetPoints(const TStepInfo &step, TStepError &marks)
         const LimitSlot &limit = step.Limits[slot];
         if ((limit.Limit == LimitKind::Current || (limit.Limit == LimitKind::Power && !computes))
             && isNegative(limit.LimitParam, limit.LimitValue))
+            marks.LimitValueErr[slot] = mark::limitValue::Illegal;
+    }
+}
+
+// "0.5|" begins with 0.5, and leaves nothing to compute.
+bool lacksFormula(ValueMarker marker, const QString &formula)
+{
+    return marker > rejectedValue && platform::trim(formats::withoutComment(formula)).isEmpty();
+}
+
+void checkFormulas(const TStepInfo &step, TStepError &marks)
+{
+    constexpr LimitKinds computed{LimitKind::Current, LimitKind::Voltage, LimitKind::Power,
+                                  LimitKind::Resistance};
+    if (!functionSteps.contains(step.StepType) || isExternal(step))
+        return;
+    const QString &setPoint = step.ModeValue.StringValue;
+    if (!marks.ModeValueErr && lacksFormula(step.ModeParam, SetPointFormula::fromText(setPoint).formula))
+        marks.ModeValueErr = mark::modeValue::Illegal;
+    for (int slot = 0; slot < shownLimits; ++slot) {
+        const LimitSlot &limit = step.Limits[slot];
+        if (computed.contains(limit.Limit) && lacksFormula(limit.LimitParam, limit.LimitSValue))
             marks.LimitValueErr[slot] = mark::limitValue::Illegal;
     }
 }
@@ -89,6 +115,7 @@ void checkTesterRules(CheckedSteps &steps)
     checkFirstStep(steps);
     for (int index = 0; index <= steps.last(); ++index) {
         checkSetPoints(steps[index], steps.marks(index));
+        checkFormulas(steps[index], steps.marks(index));
         checkCounts(steps[index], steps.marks(index));
         if ((system == systems::type4 || system == systems::type5)
             && StepKinds{ExtChg, Chamber}.contains(steps.type(index)))
