@@ -56,6 +56,11 @@ QString axisTitle(CurveKind kind)
     return titles.at(kind);
 }
 
+bool isByMass(CurveKind kind)
+{
+    return kind == Capacity || kind == Energy || kind == DiffCapacity;
+}
+
 bool isChartable(int channel)
 {
     switch (stateOf(channel)) {

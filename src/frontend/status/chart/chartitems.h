@@ -35,6 +35,7 @@ struct ChartItem {
 // The same seven for every channel, then its auxiliary inputs.
 std::vector<ChartItem> chartItemsOf(int channel);
 QString axisTitle(CurveKind kind);
+bool isByMass(CurveKind kind);
 
 bool isChartable(int channel);
 

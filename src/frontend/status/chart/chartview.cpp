@@ -4,6 +4,7 @@
 #include "controls/spinedit.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
+#include "frontend/status/values/peek.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/chart.h"
@@ -108,8 +109,12 @@ void ChartView::LoadStripChartDataLists()
     m_items = chartItemsOf(*shown);
     for (QListWidget *list : {m_left, m_right}) {
         list->clear();
-        for (const ChartItem &item : m_items)
-            list->addItem(item.text);
+        for (const ChartItem &item : m_items) {
+            auto *entry = new QListWidgetItem(item.text);
+            if (isByMass(item.kind))
+                entry->setToolTip(byMassHint);
+            list->addItem(entry);
+        }
     }
     showTicks();
 }

@@ -2,6 +2,7 @@
 
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/intermediate/rows.h"
+#include "frontend/status/values/peek.h"
 #include "widgets/fields/controls.h"
 
 namespace frontend {
@@ -49,8 +50,12 @@ public:
 
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
-        return orientation == Qt::Horizontal && role == Qt::DisplayRole ? m_captions.value(section)
-                                                                        : QVariant();
+        if (orientation != Qt::Horizontal)
+            return {};
+        if (role == Qt::ToolTipRole
+            && (section == IntermediateColumn::Capacity || section == IntermediateColumn::Energy))
+            return QString(byMassHint);
+        return role == Qt::DisplayRole ? m_captions.value(section) : QVariant();
     }
 
 private:

@@ -101,4 +101,9 @@ QString quickTabCaption()
     }
 }
 
+QString quickTabHint()
+{
+    return state().quickView.ValueMode == QuickCapacity ? byMassHint : QString();
+}
+
 } // namespace frontend

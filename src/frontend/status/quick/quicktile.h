@@ -31,5 +31,6 @@ struct QuickTile {
 QuickTile nextQuickTile(const ChannelModel &channels, int channel, const QuickTile &shown);
 
 QString quickTabCaption();
+QString quickTabHint(); // its tool tip
 
 } // namespace frontend

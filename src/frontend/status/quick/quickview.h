@@ -19,6 +19,7 @@ public:
     // Once a second while it is shown; only for the tiles in view.
     void UpdateQuickView();
     QString tabCaption() const { return quickTabCaption(); }
+    QString tabHint() const { return quickTabHint(); }
 
     // As last refreshed, and its place in the viewport.
     const QuickTile &tile(int channel) const { return m_tiles[channel]; }

@@ -1,5 +1,6 @@
 #include "frontend/status/tests/desk.h"
 
+#include "frontend/status/intermediate/intermediateview.h"
 #include "frontend/status/intermediate/printout.h"
 #include "frontend/status/intermediate/rows.h"
 #include "platform/files/paths.h"
@@ -46,6 +47,18 @@ TEST(IntermediateRow, ShowsWhatTheModeAllowsInTheChosenUnits)
     EXPECT_EQ(intermediateCaptions()[IntermediateColumn::Capacity], "Capacity [mAh]");
     row(Problem, 1);
     EXPECT_EQ(intermediateRow(channels, 0)[IntermediateColumn::State].ground, QColor(Qt::green));
+}
+
+TEST(IntermediateView, SaysThatChargeAndEnergyMayBePerGram)
+{
+    Laboratory lab;
+    lab.bind();
+    ChannelModel channels;
+    const IntermediateView view(channels);
+    for (const int column : {IntermediateColumn::Capacity, IntermediateColumn::Energy}) {
+        const QVariant hint = view.model()->headerData(column, Qt::Horizontal, Qt::ToolTipRole);
+        EXPECT_TRUE(hint.toString().contains("gram")) << column;
+    }
 }
 
 TEST(IntermediatePrintout, HasEveryChannelUnderItsHeader)

@@ -18,6 +18,9 @@ struct PeekValues {
     std::optional<float> tFactor;                              // the hundredths of a second in a tick
 };
 
+// Tells of what is shown by mass, since neither captions nor axes can: they are for all channels.
+inline constexpr char byMassHint[] = "Per gram if the test was started with a mass";
+
 // Nothing when there is no such channel, or its status record is not its own.
 std::optional<PeekValues> peek_values(int chanNr);
 // Without that check. Both divide by a mass of 1 where none was entered.

@@ -150,6 +150,7 @@ void MainStatus::refreshVisibleView()
     if (tab() == Quick) {
         const Profiled profiled(ProfileSlot::QuickView);
         m_tabs->setTabText(Quick, m_quick->tabCaption());
+        m_tabs->setTabToolTip(Quick, m_quick->tabHint());
         m_quick->UpdateQuickView();
     } else if (tab() == Intermediate) {
         const Profiled profiled(ProfileSlot::IntermediateView);
