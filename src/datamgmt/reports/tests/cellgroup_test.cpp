@@ -191,6 +191,7 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
     putFile(charts + "Lot7.001", "another test of this name");
     must(platform::removeFile(file));
     const auto check = [&](QWidget &form) {
+        click(form, "OpenBtn"); // the same once more, without a question
         EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Name), "Lot7");
         EXPECT_EQ(cellText(form, "CellGrid", 0, GroupSettings::Mass), "12.500"); // the data file's
         EXPECT_EQ(cellText(form, "VCOGrid", 0, 1), "2.755");
@@ -203,7 +204,7 @@ TEST_F(GroupReportForm, OpensWhatItSaved)
     onceOpen("CustomReportDlg", [&](QWidget &dialog) {
         child<QComboBox>(dialog, "ReportComboBox").setCurrentText("KVEL Report 009");
         lookAt(dialog, "CustomReportOfGroup");
-        FileAnswers answers({path});
+        FileAnswers answers({path, path});
         click(dialog, "FilePAMassBox");
         onceOpen("KVELReport009", check);
         click(dialog, "OpenBtn");
