@@ -123,20 +123,6 @@ enum SpecialGui : i16 {
     ThermocoupleVerification = 10,
 };
 
-// The values of Environmental_Chamber that the tester treats in a way of their own.
-enum ChamberMode : i16 {
-    NoChambers = 0,
-    ForgetfulChambers = 3, // they need their set point again every minute
-    ForgetfulChambersToo = 4,
-    SlowChambers = 14,   // they may hold the program up for some seconds
-    AnalogChambers = 18, // on outputs that the front end sets
-    ChambersWaitingForAll = 24,
-    ChambersWithPowerFailTemperature = 44,
-    OneCanChamber = 61,
-    CanChamberPerChannel = 62,
-    SeveralChamberTypes = 1000,
-};
-
 // The values of LostSMBOption: what becomes of a test whose smart battery is no longer heard.
 enum LostSmbOption : i16 {
     LostSmbStopsTest = 0,

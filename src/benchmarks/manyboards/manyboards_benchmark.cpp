@@ -3,7 +3,6 @@
 #include "engine/library/linkedengine.h"
 #include "records/channel.h"
 #include "records/position.h"
-#include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 
 #include <QTimer>
@@ -150,7 +149,8 @@ TEST_F(ManyBoards, AreStoppedByAChamberFault)
 {
     startAll(longCharge);
     slowDown();
-    settings.Environmental_Chamber = records::OneCanChamber;
+    constexpr qint16 typeThatTellsItsFault = 61;
+    settings.Environmental_Chamber = typeThatTellsItsFault;
     for (auto &position : positions)
         position.EVchamber = 1;
     engine::neighbours::devices().chamberReportsFault = [](int) { return true; };

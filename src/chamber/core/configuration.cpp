@@ -3,7 +3,7 @@
 #include "platform/files/inichange.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
-#include "records/vocabulary.h"
+#include "records/devices/chambermode.h"
 
 namespace chamber {
 namespace {

@@ -6,7 +6,7 @@
 #include "platform/files/inifile.h"
 #include "platform/messages.h"
 #include "platform/processes/instancelock.h"
-#include "records/vocabulary.h"
+#include "records/devices/chambermode.h"
 #include "widgets/program.h"
 
 TREVIK_PROGRAM_VERSION(2, 0, 0, 1);

@@ -5,7 +5,7 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/texts/numbers.h"
-#include "records/vocabulary.h"
+#include "records/devices/chambermode.h"
 #include "widgets/program.h"
 #include "widgets/windows/filedialogs.h"
 

@@ -2,6 +2,7 @@
 
 #include "chamber/windows/typecontrols.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/chambertypes.h"
 #include "widgets/fields/controls.h"
 
 #include <QCloseEvent>
@@ -17,7 +18,6 @@ namespace {
 
 constexpr std::chrono::milliseconds betweenRefreshes(250);
 constexpr QSize firstSize(760, 520);
-constexpr int typeWithRampRate = 50;
 const QColor faulty(255, 170, 170);
 
 Cell value(const std::optional<float> &number)
@@ -96,7 +96,7 @@ std::vector<Column> TTrevikEVcontrollerForm::columns()
                    return value(chamber.reading ? chamber.reading->humidity : std::nullopt);
                }),
     };
-    if (m_controller->host().configuration.type == typeWithRampRate)
+    if (records::chamberType(m_controller->host().configuration.type).hasRampRate)
         columns.push_back(
             number("Rate C/min", [](const Status &chamber) { return value(chamber.wanted.rampRate); }));
     columns.push_back({.title = "State", .cell = of(stateOf), .widest = "Reports an error"});

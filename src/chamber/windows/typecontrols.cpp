@@ -3,7 +3,7 @@
 #include "chamber/windows/coolercontrols.h"
 #include "chamber/windows/defrostcontrols.h"
 #include "chamber/windows/stepped/steppedform.h"
-#include "records/vocabulary.h"
+#include "records/devices/chambermode.h"
 
 #include <functional>
 #include <map>

@@ -8,6 +8,7 @@
 #include "procedure_editor/core/vocabulary/allowed.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/direction.h"
+#include "records/devices/chambertypes.h"
 
 namespace editor {
 namespace {
@@ -46,10 +47,9 @@ TStepInfo restStep(int index, QStringView duration)
     return step;
 }
 
-bool chamberControlsHumidity()
+bool usuallyControlsHumidity()
 {
-    constexpr std::array types = {23, 24, 27, 28, 29, 30, 31, 35, 36, 37, 38, 39, 41, 44, 45, 46, 48, 49};
-    return std::ranges::count(types, systemSettings().EVtype) > 0;
+    return records::chamberType(systemSettings().EVtype).humidity == records::ChamberType::Humidity::Usually;
 }
 
 void setFirstEnd(TStepInfo &step, TStepError &errors, EndKind type)
@@ -77,7 +77,7 @@ void setDefaults(TStepInfo &step, TStepError &errors, int index)
 
     if (loopSteps.contains(type))
         setFirstEnd(step, errors, EndKind::LoopCount);
-    else if (type == Chamber && !chamberControlsHumidity())
+    else if (type == Chamber && !usuallyControlsHumidity())
         setFirstEnd(step, errors, EndKind::DegreesC);
     else if (fileSteps.contains(type))
         setFixedMode(step, errors, ModeKind::FileName);

@@ -10,6 +10,7 @@
 #include "procedure_editor/core/vocabulary/ends.h"
 #include "procedure_editor/core/vocabulary/names.h"
 #include "procedure_editor/pulses/pulsesteps.h"
+#include "records/devices/chambermode.h"
 
 namespace start = engine::start;
 using test::must;
@@ -60,7 +61,7 @@ protected:
         TSystemSettings &system = systemSettings();
         system.UseCAN = system.FRAType = 1;
         system.AllowSMBChargeStep = true;
-        system.EVtype = severalChamberTypes;
+        system.EVtype = records::SeveralChamberTypes;
         system.ChamberEndTypes = EndKinds::range(EndKind::Humidity, EndKind::RampRate) | EndKind::DegreesC;
         test::putFile("C:\\Trevik\\Procedur\\Rate_0.5C.000", "");
         test::putFile("C:\\Trevik\\EMLP\\Levels.EMLP", "");

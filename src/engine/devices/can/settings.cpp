@@ -6,8 +6,8 @@
 #include "platform/files/inichange.h"
 #include "platform/network/socket.h"
 #include "platform/texts/numbers.h"
+#include "records/devices/chambermode.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 namespace engine::devices {
 namespace {

@@ -18,9 +18,9 @@
 #include "platform/time/clock.h"
 #include "platform/time/datetime.h"
 #include "records/channelstate.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 #include <QTimer>
 

@@ -1,6 +1,7 @@
 #include "engine/library/tests/onechannel.h"
 #include "platform/files/files.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/screens.h"
 #include "records/vocabulary.h"

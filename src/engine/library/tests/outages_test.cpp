@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/positionext.h"
 #include "records/positionflags.h"

@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/vocabulary.h"
 #include "testing/bench/waveform.h"

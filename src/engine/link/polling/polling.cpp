@@ -28,9 +28,9 @@
 #include "platform/texts/text.h"
 #include "platform/uithread.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 #include <QScopeGuard>
 #include <QScopedValueRollback>

@@ -9,11 +9,11 @@
 #include "engine/link/smartbattery/fieldvalues.h"
 #include "formats/datafile/input.h"
 #include "platform/bytes.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/positionext.h"
 #include "records/positionflags.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 #include <map>
 #include <set>

@@ -20,10 +20,10 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "records/devices/chambertypes.h"
 #include "records/position.h"
 #include "records/sysevent.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 #include <QScopedValueRollback>
 
@@ -340,10 +340,7 @@ void forgetAlarmInputs()
 
 void superviseChamberFaults()
 {
-    const int mode = base::settings().Environmental_Chamber;
-    const int chambers = mode == records::OneCanChamber          ? 1
-                         : mode == records::CanChamberPerChannel ? base::channelCount()
-                                                                 : 0;
+    const int chambers = records::chamberType(base::settings().Environmental_Chamber).faultsHeeded;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;
         if (chamber < 1 || chamber > chambers)

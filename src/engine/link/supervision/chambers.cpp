@@ -24,6 +24,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/positionext.h"
 #include "records/system.h"

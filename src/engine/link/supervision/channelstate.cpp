@@ -31,6 +31,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/text.h"
+#include "records/devices/chambermode.h"
 #include "records/devices/fra.h"
 #include "records/position.h"
 #include "records/positionext.h"

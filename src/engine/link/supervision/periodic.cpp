@@ -18,9 +18,9 @@
 #include "platform/processes/broadcast.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 
 namespace engine::link {
 namespace {

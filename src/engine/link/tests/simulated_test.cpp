@@ -12,6 +12,7 @@
 #include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/channelstate.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 
 using namespace engine;

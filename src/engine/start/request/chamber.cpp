@@ -5,8 +5,8 @@
 #include "engine/base/state/shared.h"
 #include "engine/link/supervision/chambers.h"
 #include "platform/files/inifile.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
-#include "records/vocabulary.h"
 
 namespace engine::start {
 namespace {

@@ -13,9 +13,9 @@
 #include "engine/watchdogs/events.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "engine/watchdogs/powerfail/window.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/sysevent.h"
-#include "records/vocabulary.h"
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>

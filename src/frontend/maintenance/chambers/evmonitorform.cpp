@@ -6,9 +6,11 @@
 #include "platform/texts/numbers.h"
 #include "platform/time/datetime.h"
 #include "platform/time/localdates.h"
+#include "records/devices/chambermode.h"
+#include "records/devices/chambertypes.h"
 #include "records/position.h"
+#include "records/status.h"
 #include "records/system.h"
-#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
@@ -28,31 +30,12 @@ constexpr int refreshPlace = 1000;
 constexpr int lastChamber = 255;
 constexpr float coldest = -273.15f, driest = 0; // below: a step without such a set point
 
-QString chamberTypeName(int type)
-{
-    // clang-format off
-    static const std::map<int, QString> names = {
-        {1, "Espec"}, {2, "Watlow 232"}, {3, "Thermotron 488"}, {4, "Thermo 232"}, {5, "ESI RS485"}, {6, "ESI RS422"},
-        {7, "ESPEC RS322/422"}, {8, "Not operational"}, {9, "Honeywell UDC 3000 RS485"}, {10, "MIRAI"}, {11, "Weiss"},
-        {12, "Watlow f4 modbus"}, {13, "HAAKE DC5"}, {14, "EuroTherm Modbus"}, {15, "Honeywell IPC1000"},
-        {16, "Watlow SD modbus"}, {17, "Vötsch ASCII CTC175 controller"}, {18, "Trevik 0-10 volt controller"},
-        {19, "Watlow 942 ANSI"}, {20, "ESPEC SPC-220"}, {21, "Presto RS232"}, {22, "Trevik"},
-        {23, "Vötsch ASCII 2 J-Bus TCP/IP"}, {24, "ITC Controller"}, {25, "Thermo Scientific Controller"},
-        {26, "Binder MB1 (with program option)"}, {27, "ESPEC SCP-220 w. humidity control"}, {28, "Thermotron 8800"},
-        {29, "CSZ EZT-570i"}, {30, "TEMI 880 PCL1"}, {31, "MODBUS/TCP/IP (Generic)"}, {32, "N/A"},
-        {33, "LAUDA Proline Interface"}, {34, "HANYOUG TD500 PC-Link"}, {35, "Generic UDP/IP"},
-        {36, "HANYOUG TH500 PC-Link"}, {37, "CSZ EZT-430i"}, {38, "BIA CLIMATIC"}, {39, "TATO TT-5166"},
-        {40, "UNIQUE UMC1100"}, {50, "Trevik II"}, {127, "Debug dummy"}};
-    // clang-format on
-    const auto found = names.find(type);
-    return found == names.end() ? QString() : found->second;
-}
-
 QString chamberAndLink()
 {
     const Settings &s = settings();
-    const QString chamber =
-        QString("%1 (%2) on").arg(chamberTypeName(s.Environmental_Chamber)).arg(s.Environmental_Chamber);
+    const QString chamber = QString("%1 (%2) on")
+                                .arg(records::chamberType(s.Environmental_Chamber).name)
+                                .arg(s.Environmental_Chamber);
     if (s.Environmental_Chamber_Use_IP)
         return chamber + " UDP/IP " + s.chamberAddress + " port  "
                + QString::number(s.Environmental_Chamber_Port);

@@ -14,8 +14,8 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/mainwindow.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
-#include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 
 #include <QBoxLayout>

@@ -12,7 +12,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
-#include "records/vocabulary.h"
+#include "records/devices/chambermode.h"
 #include "widgets/fields/controls.h"
 
 #include <QVBoxLayout>

@@ -13,9 +13,9 @@
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/status.h"
-#include "records/vocabulary.h"
 
 namespace frontend::start {
 namespace {

@@ -4,6 +4,8 @@
 #include "frontend/startup/state/state.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
+#include "records/devices/chambermode.h"
+#include "records/devices/chambertypes.h"
 #include "records/position.h"
 
 namespace frontend::start {
@@ -13,25 +15,20 @@ enum DefaultName { RandomName = 1, OwnName = 2, RandomNumber = 3 }; // RANDOM_As
 
 int usualChamberCount(int type)
 {
-    constexpr int countedInSettings = 18;
-    static const std::map<int, int> counts = {{10, 255}, {11, 255}, {12, 255}, {13, 255},
-                                              {14, 255}, {16, 255}, {17, 100}, {20, 16},
-                                              {22, 255}, {23, 10},  {127, 255}};
-    if (type == countedInSettings)
-        return settings().Type18MaxChamber;
-    return counts.contains(type) ? counts.at(type) : 1;
+    return type == records::AnalogChambers ? settings().Type18MaxChamber
+                                           : records::chamberType(type).usualCount;
 }
 
 int chamberCount()
 {
-    constexpr int onSerialPorts = 64, severalTypes = 1000;
+    constexpr int onSerialPorts = 64;
     const int type = settings().Environmental_Chamber;
     if (type <= 0)
         return 0;
     if (settings().Environmental_Chamber_Use_COM_port)
         return onSerialPorts;
     if (const auto master = formats::readChamberMaster(paths().SysPath);
-        type == severalTypes && master && !master->chambers.empty())
+        type == records::SeveralChamberTypes && master && !master->chambers.empty())
         return int(master->chambers.size());
     return platform::IniFile::load(systemFile(QString("EVType%1.ini").arg(type)))
         .value_or(platform::IniFile())

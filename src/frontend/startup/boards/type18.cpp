@@ -10,9 +10,9 @@
 #include "platform/bytes.h"
 #include "platform/time/clock.h"
 #include "platform/time/datetime.h"
+#include "records/devices/chambermode.h"
 #include "records/devices/type18chamber.h"
 #include "records/position.h"
-#include "records/vocabulary.h"
 
 namespace frontend {
 namespace {

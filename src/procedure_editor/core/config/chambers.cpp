@@ -2,28 +2,29 @@
 
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/vocabulary/ends.h"
+#include "records/devices/chambermode.h"
+#include "records/devices/chambertypes.h"
 
 namespace editor {
 namespace {
 
 using enum EndKind;
+using records::ChamberType;
 
 constexpr EndKinds ofEveryChamber = endsIn(EndGroup::Chamber);
-
-constexpr int typeWithOutputs = 27;
-constexpr int typeWithRamp = 50;
 constexpr int ngTypeWithEverything = 127;
-constexpr std::array typesWithHumidity{23, 24, 28, 29, 30, 31, 35, 36, 37, 38, 39, 41, 45, 46, 48, 49};
-constexpr std::array typesWithHumidityWhenAlone{44, 51, 61};
-constexpr int tgTypeWithHumidityWhenListed = 66;
 
-EndKinds endsOfType(int type)
+EndKinds endsOfType(int number)
 {
-    if (type == typeWithOutputs)
-        return ofEveryChamber | Humidity | DigitalOut;
-    if (type == typeWithRamp)
-        return ofEveryChamber | RampRate;
-    return std::ranges::count(typesWithHumidity, type) ? ofEveryChamber | Humidity : ofEveryChamber;
+    const ChamberType type = records::chamberType(number);
+    EndKinds ends = ofEveryChamber;
+    if (type.humidity != ChamberType::Humidity::None)
+        ends |= Humidity;
+    if (type.hasOutputs)
+        ends |= DigitalOut;
+    if (type.hasRampRate)
+        ends |= RampRate;
+    return ends;
 }
 
 } // namespace
@@ -31,27 +32,21 @@ EndKinds endsOfType(int type)
 EndKinds endsOfConfiguredChamber()
 {
     const TSystemSettings &system = systemSettings();
-    if (system.EVtype == severalChamberTypes
+    if (system.EVtype == records::SeveralChamberTypes
         && (system.SystemType == systems::standard || isNextGeneration()))
         return system.ChamberEndTypes;
     if (system.EVtype == ngTypeWithEverything && isNextGeneration())
         return ofEveryChamber | EndKinds{Humidity, DigitalOut, RampRate};
-    if (std::ranges::count(typesWithHumidityWhenAlone, system.EVtype))
-        return ofEveryChamber | Humidity;
     return endsOfType(system.EVtype);
 }
 
-EndKinds endsOfListedChambers(const platform::IniFile &chamberMaster, bool nextGeneration)
+EndKinds endsOfListedChambers(const platform::IniFile &chamberMaster)
 {
     constexpr int mostChambers = 999;
     const int count = std::min(chamberMaster.readInt(u"General_Settings", u"ChamberCount", 1), mostChambers);
     EndKinds ends = ofEveryChamber;
-    for (int number = 1; number <= count; ++number) {
-        const int type = chamberMaster.readInt(QString::asprintf("Chamber_%03d", number), u"Type", 0);
-        ends |= endsOfType(type);
-        if (type == tgTypeWithHumidityWhenListed && !nextGeneration)
-            ends |= Humidity;
-    }
+    for (int number = 1; number <= count; ++number)
+        ends |= endsOfType(chamberMaster.readInt(QString::asprintf("Chamber_%03d", number), u"Type", 0));
     return ends;
 }
 

@@ -8,6 +8,6 @@ namespace editor {
 
 EndKinds endsOfConfiguredChamber();
 // What any of the chambers in ChamberMaster.ini can.
-EndKinds endsOfListedChambers(const platform::IniFile &chamberMaster, bool nextGeneration);
+EndKinds endsOfListedChambers(const platform::IniFile &chamberMaster);
 
 } // namespace editor

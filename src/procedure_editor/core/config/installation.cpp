@@ -9,6 +9,7 @@
 #include "procedure_editor/core/config/chambers.h"
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/systemsettings.h"
+#include "records/devices/chambermode.h"
 
 using platform::IniFile;
 
@@ -76,18 +77,17 @@ int readFRAType(const IniFile &ini)
     return count > 0 ? typeOf(0) : 0;
 }
 
-Result<void> readChamberMaster(bool nextGeneration)
+Result<void> readChamberMaster()
 {
-    if (systemSettings().EVtype != severalChamberTypes)
+    if (systemSettings().EVtype != records::SeveralChamberTypes)
         return {};
     const QString path = systemFile("ChamberMaster.ini");
     if (!platform::fileExists(path)) {
         return failure("Environmental Chamber type is set to 1000, but no ChamberMaster.ini was found. "
                        "Some E-chamber End Types may be unavailable.");
     }
-    return IniFile::load(path).map([&](const IniFile &ini) {
-        systemSettings().ChamberEndTypes = endsOfListedChambers(ini, nextGeneration);
-    });
+    return IniFile::load(path).map(
+        [&](const IniFile &ini) { systemSettings().ChamberEndTypes = endsOfListedChambers(ini); });
 }
 
 Result<void> ReadSystemIni(const IniFile &ini)
@@ -108,7 +108,7 @@ Result<void> ReadSystemIni(const IniFile &ini)
     system.ParSTAT_AUTO = ini.readBool(u"FRA_Settings", u"ParSTAT_AUTO_I", false);
     system.FRAType = readFRAType(ini);
     system.FRAProcPath = madeFolder(system.TrevikPath + "\\FRA");
-    return readChamberMaster(false);
+    return readChamberMaster();
 }
 
 Result<void> ReadSystemSettingsIni(const IniFile &ini)
@@ -123,7 +123,7 @@ Result<void> ReadSystemSettingsIni(const IniFile &ini)
     system.EVtype = ini.readInt(u"Environmental_Chamber", u"Chamber_Type", 0);
     system.FRAProcPath = system.FRAType != 0 ? madeFolder(system.TrevikPath + "\\FRA") : QString();
     system.AllowSMBChargeStep = true;
-    return readChamberMaster(true);
+    return readChamberMaster();
 }
 
 Result<void> ReadCtrlBoardSettings()

@@ -20,9 +20,6 @@ inline constexpr int nextGeneration = 100;
 // Values of CtrlBoardType.
 inline constexpr int R821 = 1, R836 = 2, R828 = 3;
 
-// EVtype when ChamberMaster.ini lists chambers of several types.
-inline constexpr int severalChamberTypes = 1000;
-
 struct TSystemSettings {
     QString SystemID;
     QString TrevikPath;
@@ -46,7 +43,7 @@ struct TSystemSettings {
     bool AllowSMBChargeStep = false;
     bool AllowFuncSetDifStep = false;
     int CtrlBoardType = 0;
-    EndKinds ChamberEndTypes; // with severalChamberTypes
+    EndKinds ChamberEndTypes; // with chambers of several types
 };
 
 // One for the program, used on the UI thread.

@@ -2,6 +2,7 @@
 #include "platform/files/folders.h"
 #include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
+#include "procedure_editor/core/config/chambers.h"
 #include "procedure_editor/core/config/gridsettings.h"
 #include "procedure_editor/core/config/installation.h"
 #include "procedure_editor/core/config/systemsettings.h"
@@ -10,6 +11,7 @@
 
 using test::must;
 using test::putFile;
+using testing::ElementsAre;
 
 namespace editor {
 namespace {
@@ -38,6 +40,23 @@ TEST(Configuration, ReadsTheOptionsOfTheInstallation)
     must(loadConfiguration());
     using enum EndKind;
     EXPECT_EQ(system.ChamberEndTypes.members(), (std::vector{DegreesC, Humidity, DigitalOut, Proceed}));
+}
+
+TEST(Configuration, AChamberHasTheSameEndsAloneAndAmongOthers)
+{
+    const auto endsOf = [](int type) {
+        systemSettings() = {.EVtype = type};
+        platform::IniFile list;
+        list.writeInt(u"Chamber_001", u"Type", type);
+        const auto alone = endsOfConfiguredChamber().members();
+        EXPECT_EQ(endsOfListedChambers(list).members(), alone) << type;
+        return alone;
+    };
+    using enum EndKind;
+    EXPECT_THAT(endsOf(52), ElementsAre(DegreesC, Proceed));
+    EXPECT_THAT(endsOf(51), ElementsAre(DegreesC, Humidity, Proceed));
+    EXPECT_THAT(endsOf(27), ElementsAre(DegreesC, Humidity, DigitalOut, Proceed));
+    EXPECT_THAT(endsOf(50), ElementsAre(DegreesC, Proceed, RampRate));
 }
 
 TEST(Configuration, ChoosesBetweenTwoInstallations)

@@ -3,7 +3,7 @@
 #include "formats/config/chambermaster.h"
 #include "platform/files/inifile.h"
 #include "platform/texts/text.h"
-#include "records/vocabulary.h"
+#include "records/devices/chambermode.h"
 
 namespace dhcp {
 namespace {

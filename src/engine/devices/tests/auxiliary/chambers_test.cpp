@@ -8,6 +8,7 @@
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
 #include "platform/time/datetime.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/procedures/stepkind.h"
 #include "records/vocabulary.h"

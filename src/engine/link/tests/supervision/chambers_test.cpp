@@ -11,6 +11,7 @@
 #include "engine/link/tests/supervision/supervisedbench.h"
 #include "engine/link/wire/requests.h"
 #include "platform/time/datetime.h"
+#include "records/devices/chambermode.h"
 #include "records/positionext.h"
 #include "testing/bench/procedure.h"
 

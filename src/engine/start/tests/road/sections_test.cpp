@@ -10,6 +10,7 @@
 #include "platform/files/file.h"
 #include "platform/time/datetime.h"
 #include "records/devices/auxiliary.h"
+#include "records/devices/chambermode.h"
 #include "records/position.h"
 #include "records/positionext.h"
 #include "records/smartbattery/scans.h"
