@@ -3,6 +3,7 @@
 #include "platform/files/files.h"
 #include "platform/files/inichange.h"
 #include "platform/uithread.h"
+#include "records/devices/chambertypes.h"
 
 namespace chamber {
 
@@ -17,6 +18,16 @@ Host::Host(Configuration served, ChamberShare blocks, double hurry)
       haste(hurry),
       m_answers(std::make_shared<Answers>())
 {}
+
+void Host::reportFault(int chamber, bool isFaulty)
+{
+    const std::atomic_ref<quint32> flags = share.flags(chamber);
+    if (!isFaulty)
+        flags &= ~records::EVFlag::Fault;
+    else if (records::chamberType(configuration.type).faultsHeeded > 0)
+        flags |= records::EVFlag::Fault;
+    m_chambers.at(chamber).showError(isFaulty);
+}
 
 bool Host::isVerbose() const
 {

@@ -35,6 +35,11 @@ public:
     {
         return std::chrono::duration_cast<Clock::duration>(time / haste);
     }
+
+    // That the chamber has a fault of its own, or none any more. The window marks it, and the tester suspends
+    // its tests where the type's row in records/devices/chambertypes.cpp has `faultsHeeded`.
+    void reportFault(int chamber, bool isFaulty);
+
     // "Debug.ini" in the system folder asks for more lines.
     bool isVerbose() const;
 

@@ -310,8 +310,7 @@ void Type62::followFault(int chamber, Cooler &cooler)
         haltForFault(chamber, cooler);
     } else if (cooler.fault == 0 && cooler.wasFaulted && m_memory->simulatedFault == 0) {
         cooler.wasFaulted = false;
-        host().share.flags(chamber) &= ~Fault;
-        this->chamber(chamber).showError(false);
+        host().reportFault(chamber, false);
         AddCommStatus(QString("Fault cleared on chamber %1").arg(chamber));
     }
 }
@@ -319,8 +318,7 @@ void Type62::followFault(int chamber, Cooler &cooler)
 // Again with each frame, until the fault is gone: the cooler may have missed it.
 void Type62::haltForFault(int chamber, Cooler &cooler)
 {
-    host().share.flags(chamber) |= Fault;
-    this->chamber(chamber).showError(true);
+    host().reportFault(chamber, true);
     std::ignore = halt(chamber);
     if (std::exchange(cooler.wasFaulted, true))
         return;
@@ -412,7 +410,8 @@ Result<void> Type62::stop(int chamber)
 {
     return halt(chamber).map([&] {
         host().share.extension(chamber).InUseChamber = 0;
-        host().share.flags(chamber) &= ~(Fault | ShutDownByTester);
+        host().share.flags(chamber) &= ~ShutDownByTester;
+        host().reportFault(chamber, false);
     });
 }
 

@@ -141,7 +141,7 @@ Result<Reading> Type50::read(int chamber)
     Unit &unit = m_units.at(chamber);
     const auto reply = ask(chamber, GetTemperature);
     const auto error = ask(chamber, GetError);
-    this->chamber(chamber).showError(!error || textAt(*error, errorAt) != u"No Error!");
+    host().reportFault(chamber, !error || textAt(*error, errorAt) != u"No Error!");
     if (reply || error)
         renew(unit);
     if (!reply)

@@ -35,7 +35,6 @@ private:
     Result<void> makeReady(int chamber);
     Result<void> checkAlarms(int chamber);
     void tellStatus(int chamber, int status, const QString &meaning) const;
-    void setFault(int chamber, bool isFaulty) const;
     void show(int chamber, const Lamp &lamp);
 
     std::map<int, bool> m_hasHumidity;
@@ -106,15 +105,6 @@ Result<Reading> Type61::read(int chamber)
     return readAir(chamber, readCelsius, [&] { return readValue(chamber, "2", "Hum", "%"); });
 }
 
-void Type61::setFault(int chamber, bool isFaulty) const
-{
-    const std::atomic_ref<quint32> flags = host().share.flags(chamber);
-    if (isFaulty)
-        flags |= records::EVFlag::Fault;
-    else
-        flags &= ~records::EVFlag::Fault;
-}
-
 // The gravest lamp of all chambers is the window's.
 void Type61::show(int chamber, const Lamp &lamp)
 {
@@ -142,7 +132,7 @@ Result<int> Type61::readStatus(int chamber)
     if (!status)
         return failure(QString("The chamber answers \"%1\" in place of its status.").arg(*text));
     if (*status < LastWithoutAlarm)
-        setFault(chamber, false);
+        host().reportFault(chamber, false);
     return *status;
 }
 
@@ -160,12 +150,12 @@ Result<void> Type61::checkAlarms(int chamber)
             return failure(kind.error());
         if (platform::parseInt(*kind) != hasStopped)
             continue;
-        setFault(chamber, true);
+        host().reportFault(chamber, true);
         show(chamber, stoppedByAlarm);
         return failure(QString("!!!!Chamber %1： Alarm Stopped. All channels in this chamber are suspended.")
                            .arg(chamber));
     }
-    setFault(chamber, false);
+    host().reportFault(chamber, false);
     show(chamber, {});
     return {};
 }
@@ -242,7 +232,7 @@ Result<void> Type61::stop(int chamber)
     AddCommStatus(QString("     Stopping  Chamber %1").arg(chamber));
     return order(chamber, {"14001", "1", "1", "0"}).map([&] {
         show(chamber, {});
-        setFault(chamber, false);
+        host().reportFault(chamber, false);
     });
 }
 

@@ -176,14 +176,15 @@ TEST(Type61, AChamberThatAnAlarmHasStoppedIsAFaultAndGetsNoSetPoint)
     const auto chamber = ChamberBench::onTcp<simulator::TextUnit>(3, 2049, "\r\n", answer);
     ChamberBench bench({.type = 61, .settings = fourChambers});
     const auto isFaulty = [&] { return (bench.share.flags(3) & records::EVFlag::Fault) != 0; };
+    const auto isMarked = [&] { return bench.controller->statusOf(3).reportsError; };
     bench.set(3, 200, 50);
-    EXPECT_TRUE(eventually(isFaulty));
+    EXPECT_TRUE(eventually(isMarked) && isFaulty());
     EXPECT_EQ(bench.controller->host().lamp().text, "Chamber Alarm Stopped!!");
     EXPECT_TRUE(heardBy(chamber).filter("11001").isEmpty());
 
     hasAlarm = false;
     EXPECT_TRUE(bench.eventuallyTells("Chamber 3 is set to 180.0 °C"));
-    EXPECT_FALSE(isFaulty());
+    EXPECT_FALSE(isFaulty() || isMarked());
     EXPECT_THAT(heardBy(chamber).filter("11001"), ElementsAre("11001¶1¶1¶180.0"));
 }
 

@@ -149,7 +149,7 @@ Result<Reading> Type22::serve(int chamber, Unit &unit)
         defrost(chamber, unit);
     else
         endFanDelay(chamber, unit);
-    this->chamber(chamber).showError(unit.fan.isStuck());
+    host().reportFault(chamber, unit.fan.isStuck());
     return reading;
 }
 
@@ -321,7 +321,7 @@ void Type22::ResetStuckFan(int chamber, Unit &unit)
     if (!unit.fan.isStuck())
         return;
     unit.fan.reset();
-    this->chamber(chamber).showError(false);
+    host().reportFault(chamber, false);
     configure(chamber, unit);
     const QString line = QString("Chamber %1 reset stuck fan at %2\r\n")
                              .arg(chamber)
