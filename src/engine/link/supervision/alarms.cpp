@@ -20,6 +20,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
+#include "platform/texts/namedbynumber.h"
 #include "records/devices/chambertypes.h"
 #include "records/position.h"
 #include "records/sysevent.h"
@@ -28,6 +29,7 @@
 #include <QScopedValueRollback>
 
 #include <numeric>
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -55,6 +57,7 @@ struct Counters {
     Alarms reported;           // since these inputs were last in order
     bool hasStopped = false;   // a test since then
     QList<int> faultyChambers; // that have stopped a test since their fault began
+    std::set<qint64> failedChambers; // whose tests stand since then, also when the fault is over
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
     quint64 nextLockMs = 0;        // behind one that the board has missed
@@ -103,6 +106,12 @@ bool suspendForAlarm(int channel)
                           .Chan = channel});
     letOthersGoOn();
     return true;
+}
+
+// Also while its board has yet to tell so, and with an analyzer, which leaves the state as it is.
+bool isSuspended(int channel)
+{
+    return shared().positions[channel].Stat == ChannelState::Suspended || mustStand(channel);
 }
 
 // Wide boards tell of their channels in replies of another kind.
@@ -341,17 +350,32 @@ void forgetAlarmInputs()
 void superviseChamberFaults()
 {
     const int chambers = records::chamberType(base::settings().Environmental_Chamber).faultsHeeded;
+    std::set<qint64> failed;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;
         if (chamber < 1 || chamber > chambers)
             continue;
-        if (!neighbours::devices().chamberReportsFault(chamber)) {
+        const bool isFaulty = neighbours::devices().chamberReportsFault(chamber);
+        if (!isFaulty) {
             state->faultyChambers.removeAll(chamber);
         } else if (suspendForAlarm(channel) && !state->faultyChambers.contains(chamber)) {
             state->faultyChambers.append(chamber);
             reportAlarm(records::ChamberFaulty, chamber);
         }
+        if ((isFaulty || state->failedChambers.contains(chamber)) && isSuspended(channel))
+            failed.insert(chamber);
     }
+    if (std::exchange(state->failedChambers, failed) != failed && !failed.empty())
+        ShowStatusText(failedChambersText());
+}
+
+QString failedChambersText()
+{
+    const std::set<qint64> &failed = state->failedChambers;
+    if (failed.empty())
+        return {};
+    return QString("Fault of %1. All tests there have been suspended.")
+        .arg(platform::namedByNumber("chamber", {failed.begin(), failed.end()}));
 }
 
 void superviseDoors(bool anyCellIsDriven, Alarms alarms)

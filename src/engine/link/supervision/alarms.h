@@ -29,6 +29,8 @@ void pollAndSupervise();
 // A status from the last run of the program says nothing of them; until the next one all is well.
 void forgetAlarmInputs();
 void superviseChamberFaults();
+// For the operator: which chambers have failed, while a test stands for it. Otherwise empty.
+QString failedChambersText();
 // Locks them while a cell is driven, and tells the operator of the alarms.
 void superviseDoors(bool anyCellIsDriven, Alarms alarms);
 

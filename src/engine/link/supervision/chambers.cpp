@@ -388,6 +388,7 @@ extern "C" void ProcessEVChamber()
         if (base::settings().Environmental_Chamber == records::NoChambers)
             return;
         state->standstills.clear();
+        noteStandstill(failedChambersText()); // first, since a long text is cut
         bool changed = std::exchange(state->hasNewTemperature, false);
         for (int number = 1; number <= lastChamber; ++number) {
             if (state->setAside.contains(number) && hasTestThatGoesOn(number))

@@ -13,6 +13,7 @@
 #include "platform/files/files.h"
 #include "platform/time/clock.h"
 #include "records/channel.h"
+#include "records/devices/chambermode.h"
 #include "records/sysevent.h"
 
 #include <QDeadlineTimer>
@@ -285,6 +286,32 @@ TEST_F(Alarms, AChamberFaultSuspendsItsChannelsInTheModesThatReportOne)
     bench.positions[3].EVchamber = 2; // with the analyzer, which is asked again and again
     read(allIsWell, 3);
     EXPECT_EQ(alarms(records::ChamberFaulty), 3);
+}
+
+TEST_F(Alarms, TheOperatorReadsWhichChamberHasFailedAsLongAsItsTestsStand)
+{
+    static bool isFaulty;
+    isFaulty = true;
+    neighbours::devices().chamberReportsFault = [](int chamber) { return isFaulty && chamber <= 2; };
+    bench.settings.Environmental_Chamber = records::CanChamberPerChannel;
+    for (const int channel : {1, 2, 3})
+        bench.positions[channel].EVchamber = qint16(channel);
+    const QString both = "Fault of chambers 1 and 2. All tests there have been suspended.";
+    const auto told = [&] {
+        bench.statusTexts.clear();
+        read(allIsWell, 2);
+        ProcessEVChamber();
+        return bench.statusTexts.filter("Fault"); // the other board times out
+    };
+    EXPECT_THAT(told(), ElementsAre(both, both)) << "at once, and each time that others may have hidden it";
+    isFaulty = false;
+    EXPECT_THAT(told(), ElementsAre(both)) << "nobody has resumed them";
+    link::letRun(1);
+    bench.positions[1].Stat = Active;
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::StartsWith("Fault of chamber 2. "));
+    link::letRun(2);
+    bench.positions[2].Stat = Completed;
+    EXPECT_THAT(told(), ElementsAre());
 }
 
 // With many boards, a pass of the polling takes many times as long as a stop.
