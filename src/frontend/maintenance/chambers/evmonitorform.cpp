@@ -28,7 +28,7 @@ using records::TEVChamberStatus;
 constexpr int refreshMs = 1000;
 constexpr int refreshPlace = 1000;
 constexpr int lastChamber = 255;
-constexpr float coldest = -273.15f, driest = 0; // below: a step without such a set point
+constexpr float coldest = -273.15f, driest = 0; // below: a step without such a set point, or no reading
 
 QString chamberAndLink()
 {
@@ -49,14 +49,14 @@ QString numberText(int number)
     return (number < 0 ? "" : " ") + QString::number(number);
 }
 
-QString valueText(records::DateTime since, float value, const char *unit)
+QString celsiusText(records::DateTime since, float value)
 {
-    return since > 0 ? platform::formatFixed(value, 1) + unit : "N/A";
+    return since > 0 && value >= coldest ? platform::formatFixed(value, 1) + " C" : "N/A";
 }
 
-QString setPointText(const TEVChamberStatus &chamber, float value, float lowest, const char *unit)
+QString humidityText(records::DateTime since, float value)
 {
-    return value < lowest ? "N/A" : valueText(chamber.ChamberSetTime, value, unit);
+    return since > 0 && value >= driest ? platform::formatFixed(value, 1) + " %" : "N/A";
 }
 
 QString stateText(const TEVChamberStatus &chamber)
@@ -92,10 +92,10 @@ std::vector<Column> columnsOf(const std::vector<int> &channels)
     using Chamber = const TEVChamberStatus &;
     return {ofChannel("Chamber", chamberOf),
             ofChamber("Status", stateText),
-            ofChamber("Set temp.", [](Chamber c) { return setPointText(c, c.SetTemp, coldest, " C"); }),
-            ofChamber("Act temp.", [](Chamber c) { return valueText(c.ReadTime, c.ActTemp, " C"); }),
-            ofChamber("Set hum.", [](Chamber c) { return setPointText(c, c.SetHum, driest, " %"); }),
-            ofChamber("Act hum.", [](Chamber c) { return valueText(c.ReadTime, c.ActHum, " %"); }),
+            ofChamber("Set temp.", [](Chamber c) { return celsiusText(c.ChamberSetTime, c.SetTemp); }),
+            ofChamber("Act temp.", [](Chamber c) { return celsiusText(c.ReadTime, c.ActTemp); }),
+            ofChamber("Set hum.", [](Chamber c) { return humidityText(c.ChamberSetTime, c.SetHum); }),
+            ofChamber("Act hum.", [](Chamber c) { return humidityText(c.ReadTime, c.ActHum); }),
             ofChamber("Last read", lastReadText),
             ofChannel("Channel", shownNumber),
             ofChannel("Step", [](int channel) { return state().status[channel].Step + 1; }),

@@ -302,14 +302,14 @@ TEST(AnalogChamber, IsCalibratedAgainstAVoltmeterAndThenHoldsItsSetPoint)
     SetEvChmbrVB(1);
     EXPECT_NEAR(volts, 2.5, 0.001);
 
-    state().EVChamberStatus[1].SetHum = -1; // none
+    state().EVChamberStatus[1].SetHum = state().EVChamberStatus[1].ActHum = -1; // none
     EVMonitorForm monitor;
     test::lookAt(monitor);
     EXPECT_EQ(test::child<QLineEdit>(monitor, "EVText").text(),
               "Trevik 0-10 volt controller (18) on address  55");
-    EXPECT_THAT(rowsOf(monitor, {0, 1, 2, 3, 4, 7}),
-                ElementsAre(" 1|SP reached|20.0 C|20.0 C|N/A| 3|", " 3|Normal|N/A|N/A|N/A| 1|",
-                            " 3|Normal|N/A|N/A|N/A| 8|"));
+    EXPECT_THAT(rowsOf(monitor, {0, 1, 2, 3, 4, 5, 7}),
+                ElementsAre(" 1|SP reached|20.0 C|20.0 C|N/A|N/A| 3|", " 3|Normal|N/A|N/A|N/A|N/A| 1|",
+                            " 3|Normal|N/A|N/A|N/A|N/A| 8|"));
     state().positions[2].EVchamber = 0;
     EXPECT_TRUE(test::eventually([&] { return rowsOf(monitor, {}).size() == 2; }));
 }
