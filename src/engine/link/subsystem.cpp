@@ -16,6 +16,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/smartbattery/requests.h"
 #include "engine/link/smartbattery/scanning.h"
@@ -48,6 +49,7 @@ Subsystem subsystem()
                     &smbExtraScansUnit(),
                     &auxRepliesUnit(),
                     &decodingUnit(),
+                    &storedReadingsUnit(),
                     &currentFilterUnit(),
                     &highSpeedUnit(),
                     &sectionsUnit(),

@@ -8,6 +8,7 @@
 #include "engine/exec/supervision/limits/heldcurrent.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
@@ -208,6 +209,8 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
         return false;
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
+    if (link::isOfThePast(pass.channel))
+        return false;
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
         isMet = isConfirmed(end, isMet, readings.Voltage);
@@ -219,6 +222,8 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
 // The channel stays in its step, so that a resume doesn't skip it.
 bool stopInStep(Pass &pass, int event, const QString &text, int entry, ProblemBit problem)
 {
+    if (link::wasStoppedSince(pass.channel))
+        return false;
     pass.EndFired = true;
     reportStepFault(pass, event, text, entry);
     stopForSafety(pass, problem);
@@ -244,9 +249,10 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
         return stopInStep(pass, StepEvent::ProcedureErrorState, formula.ParseSecond(items), entry,
                           ProblemBit::ProcedureErrorState);
     }
-    if (*isMet)
-        ForceStepOnEnd(pass, end);
-    return *isMet;
+    if (!*isMet || link::isOfThePast(pass.channel))
+        return false;
+    ForceStepOnEnd(pass, end);
+    return true;
 }
 
 // What flows is not yet what the step is to have, and may be next to nothing.

@@ -13,6 +13,7 @@
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/link/polling/currentfilter.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/files/setpoints.h"
@@ -121,7 +122,7 @@ void checkSafety(Pass &pass, const records::ChannelMeasurements &readings)
         const base::ProfileBracket bracket(processSafetiesSlot);
         pass.stepIsOver |= neighbours::watchdogs().ProcessSafeties(pass.channel);
     }
-    if (currentIsAstray(pass, readings))
+    if (currentIsAstray(pass, readings) && !link::wasStoppedSince(pass.channel))
         stopForSafety(pass, ProblemBit::CurrentRatio);
 }
 
@@ -140,6 +141,8 @@ void superviseIfDue(Pass &pass)
         return;
 
     if (data.hasUnreadableText) {
+        if (link::wasStoppedSince(pass.channel))
+            return;
         pass.EndFired = true;
         return stopForSafety(pass, ProblemBit::FormulaFailed);
     }
@@ -151,7 +154,8 @@ void superviseIfDue(Pass &pass)
         checkEndConditions(pass, items);
     keepEndHistories(pass);
     serveReportEntries(pass);
-    runStepFunction(pass, items, hasFreshSmbData);
+    if (!link::isOfThePast(pass.channel))
+        runStepFunction(pass, items, hasFreshSmbData);
     if (before == FirstSetPoint::Due && data.firstSetPoint == FirstSetPoint::Given && !pass.EndFired)
         checkEndConditions(pass, items);
 

@@ -8,6 +8,7 @@
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/steptexts.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/start/compiler/kinds.h"
 #include "platform/texts/text.h"
@@ -37,6 +38,8 @@ bool isDueAt(const TActiveRep &entry, Section section)
 
 void stopForFormula(Pass &pass, int event, const QString &text, int number)
 {
+    if (link::wasStoppedSince(pass.channel))
+        return;
     reportStepFault(pass, event, text, number);
     stopForSafety(pass, ProblemBit::FormulaFailed);
 }
@@ -161,11 +164,12 @@ void runStartAction(Pass &pass, TActiveRep &entry, int number)
 void followFormulas(Pass &pass)
 {
     makeLateAssignments(pass);
+    const bool setsChamber = !link::isOfThePast(pass.channel);
     ChannelItems items(pass.channel, pass.data.LastChanStat);
     int number = 0;
     for (TActiveRep &entry : pass.data.ActiveRep) {
         ++number;
-        if (entry.chamberFormula && !SetEVChamber(*entry.chamberFormula, items))
+        if (setsChamber && entry.chamberFormula && !SetEVChamber(*entry.chamberFormula, items))
             stopForFormula(pass, StepEvent::ChamberFormulaFailed, entry.chamberFormula->text(), number);
         if (runsAlong(entry))
             assign(pass, entry, number, items, StepEvent::RunningAssignmentFailed);

@@ -77,6 +77,37 @@ TEST_P(PulseSteps, LeadWhereTheirFunctionSays)
     })) << status[channel].Step;
 }
 
+// The program was away while the first pulses ended by their number. By what the board has stored, their
+// function would end them now, and take the next ones along.
+TEST_P(PulseSteps, AreNotEndedByWhatTheirBoardHasStored)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    const auto pulses = [](const char *count, const char *next) {
+        return Step("Pls Dis ", "Current ", "0.2")
+            .end("PulseLow", "=  ", "0.1", next)
+            .end("PulseOn", "=  ", "0.5", next)
+            .end("Period", "=  ", "1", next)
+            .end("Rprt/Stp", "=  ", count, next)
+            .end("Puls/Rpt", "=  ", "1", next);
+    };
+    const Step first = timed(discharge("0.2"), "0:0:1", "002"),
+               next = timed(discharge("0.2"), "0:0:1", "004");
+    start({first, pulses("1000", "003").end("User Def", "", "STIME>200", "003"), next, pulses("32000", "005"),
+           timed(charge("1"), "9:0:0", "006"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        while (each.channel(channel).status().Step < 3)
+            each.tick();
+    });
+    restart();
+    ASSERT_TRUE(eventually([&] { return status[channel].Rec_Number >= board.status(channel).Rec_Number; }));
+    EXPECT_EQ(board.status(channel).Step, 3);
+}
+
 // As with equal cells that were started together.
 TEST_P(PulseSteps, ThatEndAtOnceOnAWholeBoardAreLeftWithinSeconds)
 {

@@ -290,6 +290,29 @@ TEST_F(Formation, AStepThatEndedWithoutTheProgramHasItsOwnNumber)
     EXPECT_EQ(std::ranges::count(pointsOf(channel), 2, &TTimeData::StepNum), 1);
 }
 
+// Such a step goes on while the program is away.
+TEST_F(Formation, AStepThatTheNextRunEndsHasAllItsCharge)
+{
+    constexpr int channel = 5;
+    start({charge("0.01").end("User Def", "", "STIME>600", "002").report("StepTime", "0:1:0"),
+           minute(rest(), "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    simulatedBoards[0]->with([](simulator::Board &board) {
+        for (int ticks = 0; ticks < 60'000; ++ticks)
+            board.tick();
+    });
+    simulatedBoards[0]->setFaults({.lateReplies = 300, .delay = std::chrono::milliseconds(10)});
+    restart();
+    ASSERT_TRUE(reaches(channel, Completed));
+    const auto points = pointsOf(channel);
+    expectNoGaps(points);
+    const auto end = std::ranges::find(points, 164, &TTimeData::EndCode);
+    ASSERT_NE(end, points.end());
+    EXPECT_GE(end->StepTime, 30'000);
+}
+
 // The program is killed when it has taken a channel out of one step, and not yet sent it on.
 TEST_F(Formation, AJumpThatTheLastRunHasLeftHalfDoneCanBeResumed)
 {

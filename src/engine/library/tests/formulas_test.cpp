@@ -90,6 +90,22 @@ TEST(Formulas, EndAllFunctionsOfABoardInTimeWhileTheirCurrentsChange)
     }
 }
 
+// Such a board never tells its status.
+TEST(Formulas, EndAStepWhoseBoardHasNewPointsAsFastAsTheyAreFetched)
+{
+    constexpr int channel = 1;
+    Tester tester({.systemType = 7});
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(20)});
+    tester.start({charge("0.1").end("User Def", "", "STIME>1", "002").report("StepTime", "0:0:0.01"),
+                  rest().end("StepTime", " = ", "9:0:0", "003"), endStep()},
+                 {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    tester.restart();
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
 TEST(Formulas, VariablesAreInTheDataFileOfAWideBoardToo)
 {
     Tester tester({.systemType = 3});

@@ -110,6 +110,31 @@ TEST_F(Protection, ATestOfShortStepsIsStoppedWhenItsCurrentIsOutOfControl)
     EXPECT_TRUE(reaches(channel, Problem));
 }
 
+// By what its board has stored, and that is from before the stop.
+TEST_F(Protection, ACurrentThatWasOutOfControlWhileTheProgramWasAwayStopsItsTestOnce)
+{
+    constexpr int stopCommand = 32;
+    switchOnWith(1);
+    chParms[channel].chg.Ilim = 2;
+    start({charge("1").end("StepTime", " = ", "9:0:0").report("StepTime", "0:0:1"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    board->with([](Board &each) {
+        each.channel(channel).excessAmperes = 3;
+        for (int ticks = 0; ticks < 300'000; ++ticks)
+            each.tick();
+    });
+    const auto stops = [this] {
+        return board->with([](Board &each) { return each.heard(stopCommand + channel); });
+    };
+    const int stopsBefore = stops(), stored = board->status(channel).Rec_Number;
+    restart();
+    ASSERT_TRUE(eventually([this] { return amperes(channel) == 0; }));
+    EXPECT_LT(status[channel].Rec_Number, stored) << "a limit waits until the store is empty";
+    ASSERT_TRUE(reaches(channel, Problem));
+    EXPECT_EQ(stops() - stopsBefore, 1);
+}
+
 // For seconds, nobody reads the temperature that the channel is watched by.
 TEST_F(Protection, ATestIsStoppedWhenItsAuxiliaryBoardIsReset)
 {

@@ -21,6 +21,7 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
@@ -180,6 +181,8 @@ bool startChannel(int channel)
     }
     cancelPendingStop(channel);
     neighbours::devices().forgetSleepingPack(channel);
+    if (!runs(modeOf(base::shared().status[channel])))
+        noteStart(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start))) {
         if (isHighPowerSystem()) // or it would seem to stand until its board tells of it
             base::arrays().auxBlocks[channel].AsSettings.STFLAG = relayCheck;
@@ -216,6 +219,11 @@ bool stopChannel(int channel, bool userEvent, bool keepOutputs)
 bool hasBeenStopped(int channel)
 {
     return mustStand(channel) && (isStopPending(channel) || !cannotBeStopped(channel));
+}
+
+bool wasStoppedSince(int channel)
+{
+    return isOfThePast(channel) && hasBeenStopped(channel);
 }
 
 extern "C" void HoldStarts(qint16 held)

@@ -46,6 +46,8 @@ bool stopChannel(int channel, bool userEvent, bool keepOutputs);
 // Whether the channel stands, or its stop is repeated until it does. One that takes no stop yet may still
 // need one for safety.
 bool hasBeenStopped(int channel);
+// Behind its last reading, which then is no reason to stop it once more.
+bool wasStoppedSince(int channel);
 
 // Notes the reason in the channel's ProblemBM and stops it.
 void stopForSafety(int channel, ProblemBit reason);

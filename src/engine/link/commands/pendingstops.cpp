@@ -10,6 +10,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
@@ -107,7 +108,7 @@ void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
 
 bool mustRepeat(int channel, const PendingStop &stop)
 {
-    return (stop.seenRunning || !stop.answered)
+    return ((stop.seenRunning && !isOfThePast(channel)) || !stop.answered)
            && base::GetTickCount64ms() - stop.lastSent >= repeatIntervalMs
            && isBoardRunning(boardNumberOf(channel));
 }

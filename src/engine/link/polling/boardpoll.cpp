@@ -7,6 +7,7 @@
 #include "engine/base/timing/profiling.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/auxreplies.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/modules.h"
 #include "engine/link/smartbattery/replies.h"
@@ -125,6 +126,8 @@ std::optional<Outcome> BoardPoll::handle(Outcome outcome)
         decodeHighSpeedBlock(m_board);
     } else if (outcome == TimeOut) {
         handleTimeOut();
+    } else if (outcome == WantsFirmware && m_kind == ChannelBoard) {
+        noteSetUp(m_board);
     } else if (outcome == WantsFirmware && isSmartBatteryBoard(m_board)) { // and reads no battery until then
         HandleSmbScanReply(m_board, true);
     } else if (outcome == TransmitFailed) {

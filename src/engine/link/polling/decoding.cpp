@@ -25,6 +25,8 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/polling/storedreadings.h"
+#include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/link/supervision/handover/type1steps.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
@@ -236,7 +238,7 @@ void storeStatus(int channel, VBchInfoType &reading)
 
 // Its first steps, or those behind its chamber's, may be over before the states of all channels are followed,
 // and with them what they should have switched or set.
-void noteStart(int channel, const VBchInfoType &point)
+void showStart(int channel, const VBchInfoType &point)
 {
     using enum records::ChannelState;
     const records::ChannelState state = shared().positions[channel].Stat;
@@ -251,7 +253,7 @@ qint64 storeDataPoint(int channel, VBchInfoType &point, const ReplyCounts &count
     const int systemType = base::settings().SystemType;
     if (systemType == 5)
         filterCurrent(channel, point);
-    noteStart(channel, point);
+    showStart(channel, point);
     VBchInfoType &status = shared().status[channel];
     const VBchInfoType before = std::exchange(status, point);
     const qint64 fileSize = record(channel, executeAfterDataPoint(channel, counts).replacesLastPoint);
@@ -329,6 +331,7 @@ void decodeStatus(int board, bool beingFollowed)
         noteWaveformSteps(channel, status);
     completeFields(channel, status, false);
     storeStatus(channel, status);
+    noteStatus(channel);
 
     showInQuickView(channel);
     if (!beingFollowed) {
@@ -350,6 +353,7 @@ std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
     if (!reading)
         return std::nullopt;
     auto &[channel, point] = *reading;
+    noteDataPoint(channel, ChannelTestTime(channel, point));
     reportPowerStageFault(channel, point);
     completeFields(channel, point, true);
     if (carriesImpedance(point))
@@ -392,6 +396,7 @@ void decodeBoardInformation(int board)
 
 void decodeHighSpeedBlock(int board)
 {
+    noteSamples(board);
     if (const std::optional<int> channel = channelOf(board, lastReplyAs<quint8>(), 0))
         StoreHighSpeedBlock(*channel);
 }

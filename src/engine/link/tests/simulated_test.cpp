@@ -462,6 +462,24 @@ TEST_F(ManyBoards, AreHeardWhileOneHasMuchInStore)
     EXPECT_LT(heard(full, pollCommand) - before, 20) << "of the points, in one pass";
 }
 
+// What it tells before is older than the stop.
+TEST_F(ManyBoards, HearAStopOnceAlsoIfOneHasMuchInStore)
+{
+    simulator::SimulatedBoard &full = *bench.simulatedBoards.front();
+    bench.giveDataFile(0);
+    Charge{.ticksPerReport = 1}.startOn(full, 0);
+    full.with([](simulator::Board &inside) {
+        for (int ticks = 0; ticks < 2000; ++ticks)
+            inside.tick();
+    });
+    answerAfter(2ms);
+    const quint8 stop = 32;
+    ChStopDLL(0, records::wordTrue, 0);
+    EXPECT_TRUE(pollsUntil([] { return !isStopPending(0); }));
+    EXPECT_EQ(heard(full, stop), 1);
+    EXPECT_EQ(bench.recordNumbers(0), upTo(full.status(0).Rec_Number));
+}
+
 TEST_F(ManyBoards, AreNotAllPolledBehindEachStep)
 {
     constexpr int steps = 40;

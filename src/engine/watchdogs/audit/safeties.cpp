@@ -67,10 +67,10 @@ bool isWatched(int channel)
 {
     using enum records::ChannelState;
     const records::ChannelState shown = base::stateOf(channel);
-    return shown == Active
-           || (records::movesCharge(link::modeOf(shared().status[channel]))
-               && !link::isOneOf(shown, Blocked, NoController, NotApplicable)
-               && !link::hasBeenStopped(channel));
+    if (shown == Active)
+        return !link::wasStoppedSince(channel);
+    return records::movesCharge(link::modeOf(shared().status[channel]))
+           && !link::isOneOf(shown, Blocked, NoController, NotApplicable) && !link::hasBeenStopped(channel);
 }
 
 // Of such a channel, only its temperature is known: what a silent board last told counts for nothing, and the

@@ -3,6 +3,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/memory.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/compiler/step/codes.h"
@@ -169,7 +170,8 @@ void correctCurrent(const Pass &pass)
         return;
     TT5CurrentAdjust &state = pass.data.T5CurrentAdjust;
     const qint64 now = pass.status.test_time;
-    if (now - state.StartTime >= settings->TicksDelay && !isNearLimit(pass)) {
+    if (now - state.StartTime >= settings->TicksDelay && !isNearLimit(pass)
+        && !link::isOfThePast(pass.channel)) {
         state.ErrorSum += state.ILim - pass.status.current;
         ++state.N;
         if (now - state.LastSetTime < settings->IntgrTime)

@@ -1,0 +1,99 @@
+#include "engine/link/polling/storedreadings.h"
+
+#include "engine/base/timing/clocks.h"
+#include "engine/link/wire/boardtable.h"
+
+#include <map>
+#include <optional>
+
+namespace engine::link {
+namespace {
+
+constexpr double longestSilence = 1; // in seconds, like all times here
+
+struct Moment {
+    double time = 0, testTime = 0;
+};
+
+struct Board {
+    std::optional<double> lastReading; // none since the program's start, or since its set-up
+    // The channels that have yet to tell how they are now, each with the moment since which its data points
+    // have not caught up with the clock.
+    std::map<int, std::optional<Moment>> ofThePast;
+};
+
+constinit UnitOf<std::map<int, Board>> boards;
+
+double now()
+{
+    return double(base::PerfCounterUs()) / 1e6;
+}
+
+// A status says how one channel is, and that the store is empty.
+Board &noteStored(int number)
+{
+    Board &board = (*boards)[number];
+    const double time = now();
+    if (!board.lastReading || time - *board.lastReading > longestSilence) {
+        for (const int channel : channelsOf(number))
+            board.ofThePast[channel].reset();
+    }
+    board.lastReading = time;
+    return board;
+}
+
+// A board that records faster than it is asked never empties its store, and tells no status. Its points don't
+// catch up for some seconds either when it gets many commands.
+bool catchesUp(std::optional<Moment> &since, const Moment &point)
+{
+    constexpr double leastGain = 1, longestWithout = 10;
+    const bool isFirst = !since || point.testTime < since->testTime; // or of another test
+    if (isFirst || (point.testTime - since->testTime) - (point.time - since->time) >= leastGain)
+        since = point;
+    return point.time - since->time < longestWithout;
+}
+
+} // namespace
+
+Unit &storedReadingsUnit()
+{
+    return boards;
+}
+
+bool isOfThePast(int channel)
+{
+    const auto board = boards->find(boardNumberOf(channel));
+    return board != boards->end() && board->second.ofThePast.contains(channel);
+}
+
+void noteDataPoint(int channel, double testSeconds)
+{
+    auto &ofThePast = noteStored(boardNumberOf(channel)).ofThePast;
+    if (const auto entry = ofThePast.find(channel);
+        entry != ofThePast.end() && !catchesUp(entry->second, {now(), testSeconds}))
+        ofThePast.erase(entry);
+}
+
+void noteStatus(int channel)
+{
+    Board &board = (*boards)[boardNumberOf(channel)];
+    board.lastReading = now();
+    board.ofThePast.erase(channel);
+}
+
+void noteStart(int channel)
+{
+    (*boards)[boardNumberOf(channel)].ofThePast.erase(channel);
+}
+
+void noteSamples(int board)
+{
+    noteStored(board);
+}
+
+void noteSetUp(int board)
+{
+    (*boards)[board].lastReading.reset();
+}
+
+} // namespace engine::link

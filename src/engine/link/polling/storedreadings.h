@@ -1,0 +1,26 @@
+#pragma once
+
+#include "engine/base/unit.h"
+
+// When the program was away, or the link was, a board first hands out what it has stored meanwhile. For
+// hundreds of cells that takes some seconds, or minutes.
+namespace engine::link {
+
+Unit &storedReadingsUnit();
+
+// Whether what is known of the channel is from such a time. Its data is recorded, limits act by it, and peaks
+// and variables take it up. But its board may long have gone on: no step is ended by it, no function sets
+// anything, and no stop is repeated.
+bool isOfThePast(int channel);
+
+// Both before anybody looks at the reading.
+void noteDataPoint(int channel, double testSeconds);
+void noteStatus(int channel);
+// From a standstill: what it tells from now on is from behind that.
+void noteStart(int channel);
+// Of a channel that sends them at the maximum rate, in place of data points.
+void noteSamples(int board);
+// The board is being set up, and may have been reset.
+void noteSetUp(int board);
+
+} // namespace engine::link
