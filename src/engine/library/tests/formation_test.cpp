@@ -34,6 +34,16 @@ protected:
 
     void TearDown() override { EXPECT_EQ(countEvents(0, 102), 0); }
 
+    // While the program is away.
+    void goOnAlone(int ticks)
+    {
+        engine->MainTimerEnabled(0);
+        simulatedBoards[0]->with([=](simulator::Board &board) {
+            for (int tick = 0; tick < ticks; ++tick)
+                board.tick();
+        });
+    }
+
     static std::vector<TTimeData> pointsOf(int channel)
     {
         return pointsIn(sysPath
@@ -298,11 +308,7 @@ TEST_F(Formation, AStepThatTheNextRunEndsHasAllItsCharge)
            minute(rest(), "003"), endStep()},
           {channel});
     ASSERT_TRUE(reaches(channel, Active));
-    engine->MainTimerEnabled(0);
-    simulatedBoards[0]->with([](simulator::Board &board) {
-        for (int ticks = 0; ticks < 60'000; ++ticks)
-            board.tick();
-    });
+    goOnAlone(60'000);
     simulatedBoards[0]->setFaults({.lateReplies = 300, .delay = std::chrono::milliseconds(10)});
     restart();
     ASSERT_TRUE(reaches(channel, Completed));
@@ -311,6 +317,22 @@ TEST_F(Formation, AStepThatTheNextRunEndsHasAllItsCharge)
     const auto end = std::ranges::find(points, 164, &TTimeData::EndCode);
     ASSERT_NE(end, points.end());
     EXPECT_GE(end->StepTime, 30'000);
+}
+
+TEST_F(Formation, AStepThatIsEndedByHandRightBehindARestartKeepsItsClock)
+{
+    constexpr int channel = 5;
+    start({charge("0.01").end("StepTime", " = ", "99:0:0", "002").report("StepTime", "0:1:0"),
+           minute(rest(), "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    goOnAlone(180'000);
+    restart();
+    engine->ChForceStepDLL(channel);
+    ASSERT_TRUE(reaches(channel, Completed));
+    const auto points = pointsOf(channel);
+    expectNoGaps(points);
+    EXPECT_GE(points.back().TestTime, 90'000);
 }
 
 // The program is killed when it has taken a channel out of one step, and not yet sent it on.

@@ -15,6 +15,8 @@
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/polling/storedreadings.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
 #include "engine/link/vocabulary.h"
@@ -169,6 +171,23 @@ bool awaitMode(int channel, const std::function<bool(Mode)> &isWanted)
     return hasCome();
 }
 
+// The PC moves these boards on from what it knows of the channel. By what they have stored, that would set
+// its clocks and counters back.
+bool isKnown(int channel)
+{
+    if (isPolling())
+        return true;
+    fetchDataPoints(channel); // it may have told nothing yet
+    if (!isOfThePast(channel)
+        || pollUntil(channel, forceStepCaller, [&](Mode) { return !isOfThePast(channel); }))
+        return true;
+    base::ShowSafeMessage(
+        QString("The board of channel %1 is still telling what happened while it was out of "
+                "reach. Change the step when the channel's readings are of now.")
+            .arg(base::shownNumber(channel)));
+    return false;
+}
+
 // It may have been the last one, and the test be over.
 void tellThatItStands(int channel)
 {
@@ -181,7 +200,8 @@ void tellThatItStands(int channel)
 void restartAtNextStep(int channel)
 {
     // The stop would be repeated when a lost board is back, but not the start.
-    if (!canMoveOn(channel) || shared().positions[channel].Stat == records::ChannelState::NoController)
+    if (!canMoveOn(channel) || shared().positions[channel].Stat == records::ChannelState::NoController
+        || !isKnown(channel))
         return;
     ChStopDLL(channel, 0, records::wordTrue);
     pauseBoard(boardNumberOf(channel), usualPause);
@@ -209,7 +229,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
         pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::Analyzer; });
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
     // With a problem it would never tell of the stop, and by the jump's reason nobody could resume it.
-    if (jump.ToStep >= 0 || isOneOf(modeOf(status), Mode::EndOfProcedure, Mode::Problem)
+    if (!isKnown(channel) || jump.ToStep >= 0 || isOneOf(modeOf(status), Mode::EndOfProcedure, Mode::Problem)
         || !canMoveOn(channel))
         return;
     status.RF2 = reason;
