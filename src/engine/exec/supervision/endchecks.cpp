@@ -6,6 +6,7 @@
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/limits/heldcurrent.h"
+#include "engine/exec/supervision/presentvisit.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/polling/storedreadings.h"
@@ -200,6 +201,27 @@ bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
     return !end.slowStartVLim;
 }
 
+// By a reading of the past, a step is ended only if its board is known to be in it yet. A pulse is left
+// wherever the board is, so it waits until that tells of itself.
+bool mayEndStep(Pass &pass, const formats::Expression *formula = nullptr)
+{
+    if (!link::isOfThePast(pass.channel))
+        return true;
+    if (start::isPulse(pass.data.ActiveStep.StepType))
+        return false;
+    const std::optional<records::VBchInfoType> present = presentStatusInVisit(pass);
+    if (!present || !formula)
+        return present.has_value();
+    ChannelItems items(pass.channel, *present); // besides readings it may name values that are live
+    return CalcBoolExpression(*formula, items).value_or(false);
+}
+
+// What is live can't tell how fast it changed in the past.
+bool lacksItsTime(const Pass &pass, const TActiveEnd &end)
+{
+    return end.task != PcTask::Reading && start::isSlope(end.EndOperator) && link::isOfThePast(pass.channel);
+}
+
 bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasurements &readings)
 {
     if (!pass.hasSettled()) // a peak or a first sample would be one of the step before
@@ -207,9 +229,13 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
     const std::optional<float> value = valueOf(pass, end, readings);
     if (!value || std::isnan(*value))
         return false;
+    if (lacksItsTime(pass, end)) {
+        end.DiffStep = 0;
+        return false;
+    }
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
-    if (link::isOfThePast(pass.channel))
+    if (isMet && !mayEndStep(pass))
         return false;
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
@@ -249,7 +275,7 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
         return stopInStep(pass, StepEvent::ProcedureErrorState, formula.ParseSecond(items), entry,
                           ProblemBit::ProcedureErrorState);
     }
-    if (!*isMet || link::isOfThePast(pass.channel))
+    if (!*isMet || !mayEndStep(pass, &formula))
         return false;
     ForceStepOnEnd(pass, end);
     return true;

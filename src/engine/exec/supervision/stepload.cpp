@@ -271,7 +271,7 @@ void loadStep(Pass &pass)
     readCompiledLimits(pass);
     if (pass.changes & (LeftSuspension | LeftProblem))
         data.valueGap.reset();
-    data.isHeld = data.isStale = data.hasUnreadableText = false;
+    data.isHeld = data.isStale = data.hasUnreadableText = data.wasLeftSince = false;
     data.keepsSetPoints &= pass.isResumption();
 
     const int type = start::stepKindOf(data.TestStep);

@@ -49,6 +49,48 @@ TEST_P(ForcedSteps, EndOneStepEachWhenTheCommandOrItsAnswerIsLost)
 
 INSTANTIATE_TEST_SUITE_P(, ForcedSteps, testing::Values(0, 1, 3, 4, 7));
 
+class MissedEnds : public ForcedSteps
+{
+};
+
+// The program was away while the cells were above 4 V. One still is, the other has come to its step once
+// more.
+TEST_P(MissedEnds, AreMadeUpForBeforeTheBoardHasToldAll)
+{
+    constexpr int still = 1, anew = 2;
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({Step("  Do 1  "),
+           charge("0.1")
+               .end("StepTime", " = ", "0:1:40", "003")
+               .end("User Def", "", "V>4", "005")
+               .report("StepTime", "0:0:0.1"),
+           loop("9", "004"), timed(rest(), "9:0:0", "005"), timed(rest(), "9:0:0", "006"), endStep()},
+          {still, anew});
+    ASSERT_TRUE(reaches(still, Active));
+    ASSERT_TRUE(reaches(anew, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        each.channel(anew).appliedVolts = 4.1;
+        while (each.channel(anew).status().loopcount[0] == 0)
+            each.tick();
+        each.channel(anew).appliedVolts = 3.5;
+        each.channel(still).appliedVolts = 4.1;
+        for (int ticks = 0; ticks < 5000; ++ticks)
+            each.tick();
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+    const int stored = board.status(still).Rec_Number;
+    restart();
+    ASSERT_TRUE(eventually([&] { return board.status(still).Step == 4; }));
+    EXPECT_LT(status[still].Rec_Number, stored) << "the end waits until the store is empty";
+    ASSERT_TRUE(eventually([&] { return status[anew].Rec_Number >= stored; }));
+    EXPECT_EQ(board.status(anew).Step, 1);
+}
+
+INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7));
+
 class PulseSteps : public ForcedSteps
 {
 };

@@ -1,5 +1,5 @@
+#include "engine/library/tests/journey.h"
 #include "records/positionext.h"
-#include "testing/bench/tester.h"
 
 using namespace test;
 using enum records::ChannelState;
@@ -90,10 +90,11 @@ TEST(Formulas, EndAllFunctionsOfABoardInTimeWhileTheirCurrentsChange)
     }
 }
 
-// Such a board never tells its status.
+// Such a board never tells its status. Only in its memory one can see where a channel is, and no pulse is
+// ended by that.
 TEST(Formulas, EndAStepWhoseBoardHasNewPointsAsFastAsTheyAreFetched)
 {
-    constexpr int channel = 1;
+    constexpr int channel = 1, pulsing = 2;
     Tester tester({.systemType = 7});
     simulator::SimulatedBoard &board = tester.addBoard();
     tester.switchOn();
@@ -101,9 +102,21 @@ TEST(Formulas, EndAStepWhoseBoardHasNewPointsAsFastAsTheyAreFetched)
     tester.start({charge("0.1").end("User Def", "", "STIME>1", "002").report("StepTime", "0:0:0.01"),
                   rest().end("StepTime", " = ", "9:0:0", "003"), endStep()},
                  {channel});
+    tester.start({timed(discharge("0.2"), "0:0:1", "002"),
+                  Step("Pls Dis ", "Current ", "0.2")
+                      .end("PulseLow", "=  ", "0.1", "003")
+                      .end("PulseOn", "=  ", "0.5", "003")
+                      .end("Period", "=  ", "1", "003")
+                      .end("Rprt/Stp", "=  ", "32000", "003")
+                      .end("Puls/Rpt", "=  ", "1", "003")
+                      .end("User Def", "", "STIME>3", "003"),
+                  timed(rest(), "9:0:0", "004"), endStep()},
+                 {pulsing});
     ASSERT_TRUE(tester.reaches(channel, Active));
+    ASSERT_TRUE(eventually([&] { return board.status(pulsing).Step == 1; }));
     tester.restart();
     EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+    EXPECT_TRUE(eventually([&] { return board.status(pulsing).Step == 2; }, std::chrono::seconds(60)));
 }
 
 TEST(Formulas, VariablesAreInTheDataFileOfAWideBoardToo)
