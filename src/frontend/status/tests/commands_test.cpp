@@ -306,6 +306,25 @@ TEST_F(Commands, SuspendIsForTheChannelThatWasStartedLastOrSaysThatNoneRuns)
     EXPECT_EQ(lastMessage(), "No test runs on channel 105.");
 }
 
+// Its box names the channel there, and Suspend asks nothing.
+TEST_F(Commands, DetailedTurnsToTheChannelThatWasStartedThere)
+{
+    open();
+    settings().Advanced_Start_Screen = 1;
+    std::vector<int> stopped;
+    const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
+    const StandIn start(dll::StartTestDLL, [](const auto *) { setStates({{1, Active}}); });
+    setStates({{1, Selected}, {4, Active}});
+    desk->showDetails(105);
+    lab.user->willAnswer(Button::Yes); // 102 would start
+    click(desk->window, "mnuProced");
+    QWidget &dialog = child(desk->window, "Initialize2");
+    child<QTableView>(dialog, "ProcGrid").selectRow(0);
+    click(dialog, "StartBtn");
+    click(desk->window, "mnuSusp");
+    EXPECT_THAT(stopped, ElementsAre(1));
+}
+
 // Nobody has turned to that cell.
 TEST_F(Commands, AStartBehindALabelAddsNoQuestionToItsSuspend)
 {

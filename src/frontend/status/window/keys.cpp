@@ -8,6 +8,7 @@
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/status/channels/selection.h"
+#include "frontend/status/detailed/detailedview.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
@@ -94,6 +95,8 @@ void MainStatus::turnToStarted(int channel)
 {
     const bool hasTurned = channelInSight() != m_inSightAtLabel;
     m_channels.setCurrent(channel);
+    if (tab() == Detailed) // where commands go by its box
+        m_detailed->showCurrentChannel();
     if (!hasTurned)
         m_inSightAtLabel = channelInSight();
 }
