@@ -180,13 +180,15 @@ public:
         m_watch.start(interval);
     }
 
-    bool has(int channel) const
-    {
-        const auto cell = m_cells.find(channel);
-        return cell != m_cells.end() && isResumable(channel) && cell->second.hold(Reasons::of(channel));
-    }
+    bool has(int channel) const { return isResumable(channel) && stands(channel); }
+    bool hasOutOfReach(int channel) const { return stateOf(channel) == NoController && stands(channel); }
 
 private:
+    bool stands(int channel) const
+    {
+        const auto cell = m_cells.find(channel);
+        return cell != m_cells.end() && cell->second.hold(Reasons::of(channel));
+    }
     // A measurement that stands has the state of one that runs.
     static bool runs(int channel) { return !isResumable(channel) && goesOn(channel); }
 
@@ -220,11 +222,18 @@ std::optional<int> resumeTogether(const std::vector<int> &channels,
         return std::nullopt;
     const QScopedValueRollback together(state().BatchResume, true);
     int found = 0;
+    std::vector<int> outOfReach;
     for (const int channel : channels) {
         const bool isMeant = onPurpose.contains(channel) ? answer == Button::Yes : !standsOnPurpose(channel);
         if (isMeant && standing.has(channel) && ++found <= most)
             ResumeChannel(channel);
+        else if (isMeant && standing.hasOutOfReach(channel))
+            outOfReach.push_back(channel);
     }
+    if (!outOfReach.empty())
+        postAlert("Not resumed, since the board does not answer: "
+                  + platform::namedByNumber("channel", shownNumbers(outOfReach))
+                  + ". Resume again as soon as it does.");
     return found;
 }
 

@@ -350,6 +350,29 @@ TEST_F(Selection, ACellWhoseBoardWasLostBehindTheQuestionIsResumedAsWell)
     EXPECT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
 }
 
+TEST_F(Selection, ACellWhoseBoardIsStillSilentBehindTheQuestionIsNamed)
+{
+    lab.switchOn();
+    lab.startTest({0, 1}, "Capacity");
+    ASSERT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
+    suspend("selected");
+    suspend("AllAct");
+    ASSERT_TRUE(lab.reaches(0, Suspended) && lab.reaches(1, Suspended));
+    QStringList texts;
+    const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        texts << message.text;
+        if (texts.size() == 1) {
+            lab.boards[0]->setFaults({.silent = true});
+            EXPECT_TRUE(lab.reaches(0, NoController) && lab.reaches(1, NoController));
+        }
+        answered({Button::Yes, {}});
+    });
+    resume("opRes2");
+    platform::setMessageHook(before);
+    EXPECT_EQ(texts.last(), "Not resumed, since the board does not answer: channels 1 and 2. Resume again as "
+                            "soon as it does.");
+}
+
 TEST_F(Selection, EachStateGetsItsOwnCommand)
 {
     lab.bind();
