@@ -98,8 +98,8 @@ platform::Button chooseFilesOfSettings(const QStringList &saved, const QStringLi
     // What tells them apart comes first: a long list is cut off.
     const auto sharedOfSaved = std::ranges::stable_partition(savedNames, isMissingIn(chosenNames));
     const auto sharedOfChosen = std::ranges::stable_partition(chosenNames, isMissingIn(savedNames));
-    const bool areSame =
-        sharedOfSaved.size() == savedNames.size() && sharedOfChosen.size() == chosenNames.size();
+    const bool areSame = std::ranges::ssize(sharedOfSaved) == savedNames.size()
+                         && std::ranges::ssize(sharedOfChosen) == chosenNames.size();
     if (areSame || chosen.isEmpty())
         return Yes;
     if (saved.isEmpty())

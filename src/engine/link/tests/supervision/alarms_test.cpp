@@ -296,16 +296,17 @@ TEST_F(Alarms, TheOperatorReadsWhichChamberHasFailedAsLongAsItsTestsStand)
     bench.settings.Environmental_Chamber = records::CanChamberPerChannel;
     for (const int channel : {1, 2, 3})
         bench.positions[channel].EVchamber = qint16(channel);
-    const QString both = "Fault of chambers 1 and 2. All tests there have been suspended.";
+    const QString bothFailed = "Fault of chambers 1 and 2. All tests there have been suspended.";
     const auto told = [&] {
         bench.statusTexts.clear();
         read(allIsWell, 2);
         ProcessEVChamber();
         return bench.statusTexts.filter("Fault"); // the other board times out
     };
-    EXPECT_THAT(told(), ElementsAre(both, both)) << "at once, and each time that others may have hidden it";
+    EXPECT_THAT(told(), ElementsAre(bothFailed, bothFailed))
+        << "at once, and each time that others may have hidden it";
     isFaulty = false;
-    EXPECT_THAT(told(), ElementsAre(both)) << "nobody has resumed them";
+    EXPECT_THAT(told(), ElementsAre(bothFailed)) << "nobody has resumed them";
     link::letRun(1);
     bench.positions[1].Stat = Active;
     EXPECT_THAT(told().join(u'|').toStdString(), testing::StartsWith("Fault of chamber 2. "));
