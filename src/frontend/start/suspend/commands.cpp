@@ -207,11 +207,16 @@ Button confirmResumeOf(const std::vector<int> &channels)
                           .enter = Button::No});
 }
 
-// Asks once about the cells that stand on purpose, and leaves those that somebody has stopped since. Returns
-// how many were to be resumed, or nothing if the question was cancelled.
-std::optional<int> resumeTogether(const std::vector<int> &channels,
-                                  const std::function<bool(int)> &standsOnPurpose,
-                                  int most = std::numeric_limits<int>::max())
+struct Resumed {
+    int found; // more than `most` are left standing
+    bool anyOutOfReach;
+};
+
+// Asks once about the cells that stand on purpose, and leaves those that somebody has stopped since. Nothing
+// if the question was cancelled.
+std::optional<Resumed> resumeTogether(const std::vector<int> &channels,
+                                      const std::function<bool(int)> &standsOnPurpose,
+                                      int most = std::numeric_limits<int>::max())
 {
     std::set<int> onPurpose;
     std::ranges::copy_if(channels, std::inserter(onPurpose, onPurpose.end()), standsOnPurpose);
@@ -234,7 +239,7 @@ std::optional<int> resumeTogether(const std::vector<int> &channels,
         postAlert("Not resumed, since the board does not answer: "
                   + platform::namedByNumber("channel", shownNumbers(outOfReach))
                   + ". Resume again as soon as it does.");
-    return found;
+    return Resumed{found, !outOfReach.empty()};
 }
 
 } // namespace
@@ -294,7 +299,7 @@ void resumeRange(const ChannelRange &range)
         const bool stoodBefore = stateOf(channel) != EDA && !stoppedWithRange.contains(channel);
         return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel) || isPaused(channel);
     });
-    if (!resumed)
+    if (!resumed || resumed->anyOutOfReach) // then the range is offered again
         return;
     if (lastRange == range)
         lastRange.reset();
@@ -312,21 +317,21 @@ void resumeAll()
     // those that were stopped together.
     const bool areMixed = !std::ranges::all_of(channels, wasSuspendedAlone);
     const bool anyTogether = std::ranges::any_of(channels, wasStoppedWithOthers);
-    const auto found = resumeTogether(
+    const auto resumed = resumeTogether(
         channels,
         [=](int channel) {
             return wasStoppedForSafety(channel) || (areMixed && wasSuspendedAlone(channel))
                    || (anyTogether && isPaused(channel));
         },
         maxResumedAtOnce);
-    if (!found)
+    if (!resumed)
         return;
     lastRange.reset();
     stoppedWithRange.clear();
-    if (*found > maxResumedAtOnce)
+    if (resumed->found > maxResumedAtOnce)
         postAlert(QString("Channels that are still suspended: %1. Only 48 are resumed at a time. Choose "
                           "\"All Suspended or Shutdown\" again as soon as these run.")
-                      .arg(*found - maxResumedAtOnce));
+                      .arg(resumed->found - maxResumedAtOnce));
 }
 
 void resumeAfterPowerFailure(const Aim &aim)

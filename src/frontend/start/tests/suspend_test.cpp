@@ -350,13 +350,14 @@ TEST_F(Selection, ACellWhoseBoardWasLostBehindTheQuestionIsResumedAsWell)
     EXPECT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
 }
 
-TEST_F(Selection, ACellWhoseBoardIsStillSilentBehindTheQuestionIsNamed)
+TEST_F(Selection, ACellWhoseBoardIsStillSilentBehindTheQuestionIsNamedAndItsRangeOfferedAgain)
 {
     lab.switchOn();
     lab.startTest({0, 1}, "Capacity");
     ASSERT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
     suspend("selected");
-    suspend("AllAct");
+    willType({"1", "2"});
+    suspend("range");
     ASSERT_TRUE(lab.reaches(0, Suspended) && lab.reaches(1, Suspended));
     QStringList texts;
     const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
@@ -367,10 +368,14 @@ TEST_F(Selection, ACellWhoseBoardIsStillSilentBehindTheQuestionIsNamed)
         }
         answered({Button::Yes, {}});
     });
-    resume("opRes2");
-    platform::setMessageHook(before);
+    resume("opRes1");
     EXPECT_EQ(texts.last(), "Not resumed, since the board does not answer: channels 1 and 2. Resume again as "
                             "soon as it does.");
+    lab.boards[0]->setFaults({});
+    ASSERT_TRUE(lab.reaches(0, Suspended) && lab.reaches(1, Suspended));
+    resume("opRes1");
+    platform::setMessageHook(before);
+    EXPECT_TRUE(lab.reaches(0, Active) && lab.reaches(1, Active));
 }
 
 TEST_F(Selection, EachStateGetsItsOwnCommand)
