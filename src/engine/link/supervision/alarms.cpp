@@ -57,7 +57,8 @@ struct Counters {
     Alarms reported;           // since these inputs were last in order
     bool hasStopped = false;   // a test since then
     QList<int> faultyChambers; // that have stopped a test since their fault began
-    std::set<qint64> failedChambers; // whose tests stand since then, also when the fault is over
+    std::set<int> stoppedByChambers; // channels, until somebody resumes or clears them
+    QString failedChambers;          // for the operator
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
     quint64 nextLockMs = 0;        // behind one that the board has missed
@@ -111,7 +112,21 @@ bool suspendForAlarm(int channel)
 // Also while its board has yet to tell so, and with an analyzer, which leaves the state as it is.
 bool isSuspended(int channel)
 {
-    return shared().positions[channel].Stat == ChannelState::Suspended || mustStand(channel);
+    const ChannelState state = shared().positions[channel].Stat;
+    return state == ChannelState::Suspended || (state != ChannelState::Completed && mustStand(channel));
+}
+
+QString textOfFailed(const std::set<qint64> &faulty, const std::set<qint64> &repaired)
+{
+    const auto named = [](const std::set<qint64> &chambers) {
+        return platform::namedByNumber("chamber", {chambers.begin(), chambers.end()});
+    };
+    QStringList sentences;
+    if (!faulty.empty())
+        sentences << QString("Fault of %1. All tests there have been suspended.").arg(named(faulty));
+    if (!repaired.empty())
+        sentences << QString("The fault of %1 is over. Tests there wait to be resumed.").arg(named(repaired));
+    return sentences.join(u'\n');
 }
 
 // Wide boards tell of their channels in replies of another kind.
@@ -350,32 +365,35 @@ void forgetAlarmInputs()
 void superviseChamberFaults()
 {
     const int chambers = records::chamberType(base::settings().Environmental_Chamber).faultsHeeded;
-    std::set<qint64> failed;
+    std::set<qint64> faulty, repaired;
     for (int channel = 0; chambers > 0 && channel < base::channelCount(); ++channel) {
         const int chamber = shared().positions[channel].EVchamber;
-        if (chamber < 1 || chamber > chambers)
-            continue;
-        const bool isFaulty = neighbours::devices().chamberReportsFault(chamber);
+        const bool isWatched = chamber >= 1 && chamber <= chambers;
+        const bool isFaulty = isWatched && neighbours::devices().chamberReportsFault(chamber);
         if (!isFaulty) {
             state->faultyChambers.removeAll(chamber);
-        } else if (suspendForAlarm(channel) && !state->faultyChambers.contains(chamber)) {
-            state->faultyChambers.append(chamber);
-            reportAlarm(records::ChamberFaulty, chamber);
+        } else if (suspendForAlarm(channel)) {
+            state->stoppedByChambers.insert(channel);
+            if (!state->faultyChambers.contains(chamber)) {
+                state->faultyChambers.append(chamber);
+                reportAlarm(records::ChamberFaulty, chamber);
+            }
         }
-        if ((isFaulty || state->failedChambers.contains(chamber)) && isSuspended(channel))
-            failed.insert(chamber);
+        if (!isWatched || !isSuspended(channel))
+            state->stoppedByChambers.erase(channel);
+        else if (isFaulty)
+            faulty.insert(chamber);
+        else if (state->stoppedByChambers.contains(channel))
+            repaired.insert(chamber);
     }
-    if (std::exchange(state->failedChambers, failed) != failed && !failed.empty())
-        ShowStatusText(failedChambersText());
+    const QString text = textOfFailed(faulty, repaired);
+    if (std::exchange(state->failedChambers, text) != text && !text.isEmpty())
+        ShowStatusText(text);
 }
 
 QString failedChambersText()
 {
-    const std::set<qint64> &failed = state->failedChambers;
-    if (failed.empty())
-        return {};
-    return QString("Fault of %1. All tests there have been suspended.")
-        .arg(platform::namedByNumber("chamber", {failed.begin(), failed.end()}));
+    return state->failedChambers;
 }
 
 void superviseDoors(bool anyCellIsDriven, Alarms alarms)

@@ -296,23 +296,25 @@ TEST_F(Alarms, TheOperatorReadsWhichChamberHasFailedAsLongAsItsTestsStand)
     bench.settings.Environmental_Chamber = records::CanChamberPerChannel;
     for (const int channel : {1, 2, 3})
         bench.positions[channel].EVchamber = qint16(channel);
+    bench.reports(4, Suspended, 0); // by the operator, long before
+    bench.positions[4].EVchamber = 2;
     const QString bothFailed = "Fault of chambers 1 and 2. All tests there have been suspended.";
+    const QString bothRepaired = "The fault of chambers 1 and 2 is over. Tests there wait to be resumed.";
     const auto told = [&] {
         bench.statusTexts.clear();
         read(allIsWell, 2);
         ProcessEVChamber();
-        return bench.statusTexts.filter("Fault"); // the other board times out
+        return bench.statusTexts.filter("ault of"); // the other board times out
     };
     EXPECT_THAT(told(), ElementsAre(bothFailed, bothFailed))
         << "at once, and each time that others may have hidden it";
     isFaulty = false;
-    EXPECT_THAT(told(), ElementsAre(bothFailed)) << "nobody has resumed them";
+    EXPECT_THAT(told(), ElementsAre(bothRepaired, bothRepaired)) << "nobody has resumed them";
     link::letRun(1);
     bench.positions[1].Stat = Active;
-    EXPECT_THAT(told().join(u'|').toStdString(), testing::StartsWith("Fault of chamber 2. "));
-    link::letRun(2);
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::StartsWith("The fault of chamber 2 is over."));
     bench.positions[2].Stat = Completed;
-    EXPECT_THAT(told(), ElementsAre());
+    EXPECT_THAT(told(), ElementsAre()) << "channel 4 stands for another reason";
 }
 
 // With many boards, a pass of the polling takes many times as long as a stop.
