@@ -26,6 +26,13 @@ QString withoutDoubles(const QString &scanned)
     return single.size() < shortestCode ? scanned : single;
 }
 
+// Nobody types one into a field for anything else.
+bool isLabel(const QString &keys)
+{
+    const QString code = platform::trim(withoutDoubles(keys)).toUpper();
+    return isCommandLabel(code) || isChannelLabel(code);
+}
+
 QLineEdit *textFieldOf(QWidget *focus)
 {
     const auto *box = qobject_cast<QComboBox *>(focus);
@@ -85,7 +92,7 @@ bool BarcodeEntry::endsCode(const QKeyEvent &key) const
 
 quint32 BarcodeEntry::slowestCode() const
 {
-    if (m_field)
+    if (m_field && !isLabel(m_keys.text()))
         return m_keys.textFieldMs;
     return m_procedures.isAncestorOf(m_focus) ? m_procedures.slowestCode(m_keys.text()) : m_keys.quietMs;
 }

@@ -455,8 +455,9 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
     EXPECT_EQ(float(r.Crate), 1);
 
     open();
-    scan("CANCEL.CMD");
-    EXPECT_FALSE(isStartDialogVisible());
+    child(dialog(), "TestFileNameEdit").setFocus();
+    test::scan(dialog(), "CANCEL.CMD", 80); // a slow scanner
+    EXPECT_TRUE(eventually([] { return !isStartDialogVisible(); }));
 }
 
 } // namespace
