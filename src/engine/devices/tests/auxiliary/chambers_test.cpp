@@ -284,6 +284,34 @@ TEST_F(Chambers, NoOtherHubIsStartedWhileOneTellsWhyItStartsNoController)
     EXPECT_TRUE(eventually([] { return leftovers() == QByteArrayList{"EVHub"}; }));
 }
 
+// Of this type only the first one's fault counts. The test plays the controller.
+TEST(ChamberFault, TakesTheCurrentFromTheCellsOfItsChamberAlone)
+{
+    const auto controller = must(platform::InstanceLock::tryAcquire(evControllerLock));
+    const chamber::ChamberShare share = must(chamber::ChamberShare::open());
+    Tester tester(linkedApi());
+    tester.settings.Environmental_Chamber = 61;
+    auto &board = tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0, 1, 2});
+    const auto areDriven = [&](const std::vector<int> &channels) {
+        std::vector<int> driven;
+        for (const int channel : {0, 1, 2}) {
+            if (board.with([&](simulator::Board &each) { return each.channel(channel).amperes() > 0; }))
+                driven.push_back(channel);
+        }
+        return driven == channels;
+    };
+    ASSERT_TRUE(eventually([&] { return areDriven({0, 1, 2}); }));
+    tester.positions[0].EVchamber = 1;
+    tester.positions[1].EVchamber = 2;
+    share.flags(1) |= EVFlag::Fault;
+    share.flags(2) |= EVFlag::Fault;
+    EXPECT_TRUE(eventually([&] { return areDriven({1, 2}); }));
+    processEventsFor(std::chrono::seconds(1));
+    EXPECT_TRUE(areDriven({1, 2}));
+}
+
 // The real controller with simulated chambers.
 struct ChamberRoad : testing::Test {
     explicit ChamberRoad(int type = 51)
