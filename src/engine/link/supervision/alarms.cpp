@@ -53,10 +53,10 @@ struct Counters {
     int badReadings = 0;
     Alarms due; // by so many in a row
     quint64 lastReadingMs = 0;
-    Alarms shown;              // in the window that waits for the operator
-    Alarms reported;           // since these inputs were last in order
-    bool hasStopped = false;   // a test since then
-    QList<int> faultyChambers; // that have stopped a test since their fault began
+    Alarms shown;                    // in the window that waits for the operator
+    Alarms reported;                 // since these inputs were last in order
+    bool hasStopped = false;         // a test since then
+    QList<int> faultyChambers;       // that have stopped a test since their fault began
     std::set<int> stoppedByChambers; // channels, until somebody resumes or clears them
     QString failedChambers;          // for the operator
     int countdownSeconds = 0;
