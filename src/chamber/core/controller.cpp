@@ -47,6 +47,7 @@ Controller::~Controller() = default;
 void Controller::startDriver()
 {
     m_service.reset();
+    m_host->setLamp({});
     std::unique_ptr<Driver> driver;
     const int type = m_host->configuration.type;
     const auto make = [&](platform::IniFile &ini) {
@@ -70,8 +71,11 @@ void Controller::startDriver()
         const bool isOurs = number >= range().first && number <= range().last;
         if (isOurs)
             chamber.forgetSilence();
-        if (!isOurs || !driver->serves(number)) // nobody asks it
-            chamber.forgetReading();
+        if (isOurs && driver->serves(number))
+            continue;
+        chamber.forgetReading(); // nobody asks it, nor whether its fault is over
+        if (statusOf(number).reportsError)
+            m_host->reportFault(number, false);
     }
     m_service = std::make_unique<Service>(*m_host, std::move(driver));
 }

@@ -186,6 +186,14 @@ TEST(Type61, AChamberThatAnAlarmHasStoppedIsAFaultAndGetsNoSetPoint)
     EXPECT_TRUE(bench.eventuallyTells("Chamber 3 is set to 180.0 °C"));
     EXPECT_FALSE(isFaulty() || isMarked());
     EXPECT_THAT(heardBy(chamber).filter("11001"), ElementsAre("11001¶1¶1¶180.0"));
+
+    hasAlarm = true;
+    bench.set(3, 20);
+    ASSERT_TRUE(eventually(isMarked));
+    putFile(bench.systemFolder + "\\EVType61.ini",
+            "[General_Settings]\nMaxChambers=1\n[Chamber_001]\nActive=0\n");
+    EXPECT_TRUE(eventually([&] { return !isFaulty() && !isMarked(); }));
+    EXPECT_EQ(bench.controller->host().lamp().text, "");
 }
 
 TEST(TelnetTypes, SendBothValuesWithOutputsThatStartAndStop)
