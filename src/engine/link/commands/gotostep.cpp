@@ -109,7 +109,7 @@ std::optional<records::chInfoType> askForStatus(int channel)
     return std::nullopt;
 }
 
-bool hasLeft(int channel, int step, const records::VBchInfoType &before)
+bool askWhetherLeft(int channel, int step, const records::VBchInfoType &before)
 {
     const std::optional<records::chInfoType> now = askForStatus(channel);
     if (!now || now->Step + 1 != step)
@@ -125,8 +125,8 @@ bool hasLeft(int channel, int step, const records::VBchInfoType &before)
 void repeatAsJump(int channel, const Jump &jump, const records::VBchInfoType &before)
 {
     const int mostJumps = systemType() == 0 ? 1 : 3; // there each is repeated like any other command
-    for (int jumps = 0; jumps < mostJumps && !mustStand(channel) && !hasLeft(channel, jump.from, before);
-         ++jumps) {
+    for (int jumps = 0;
+         jumps < mostJumps && !mustStand(channel) && !askWhetherLeft(channel, jump.from, before); ++jumps) {
         if (sendJump(channel, jump) != Outcome::TimeOut)
             break;
     }
@@ -171,9 +171,9 @@ bool awaitMode(int channel, const std::function<bool(Mode)> &isWanted)
     return hasCome();
 }
 
-// The PC moves these boards on from what it knows of the channel. By what they have stored, that would set
-// its clocks and counters back.
-bool isKnown(int channel)
+// The PC moves these boards on from what it knows of the channel. Stored readings would set its clocks and
+// counters back. Tells the operator, and returns false, when no present ones come.
+bool awaitPresentReadings(int channel)
 {
     if (isPolling())
         return true;
@@ -201,7 +201,7 @@ void restartAtNextStep(int channel)
 {
     // The stop would be repeated when a lost board is back, but not the start.
     if (!canMoveOn(channel) || shared().positions[channel].Stat == records::ChannelState::NoController
-        || !isKnown(channel))
+        || !awaitPresentReadings(channel))
         return;
     ChStopDLL(channel, 0, records::wordTrue);
     pauseBoard(boardNumberOf(channel), usualPause);
@@ -229,8 +229,8 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
         pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::Analyzer; });
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
     // With a problem it would never tell of the stop, and by the jump's reason nobody could resume it.
-    if (!isKnown(channel) || jump.ToStep >= 0 || isOneOf(modeOf(status), Mode::EndOfProcedure, Mode::Problem)
-        || !canMoveOn(channel))
+    if (!awaitPresentReadings(channel) || jump.ToStep >= 0
+        || isOneOf(modeOf(status), Mode::EndOfProcedure, Mode::Problem) || !canMoveOn(channel))
         return;
     status.RF2 = reason;
     ++status.Rec_Number;

@@ -93,6 +93,25 @@ bool isReadyForSetUp(int board)
            && !neighbours::devices().areAuxBoardsBeingProgrammed();
 }
 
+// Returns whether it is. The operator is told once.
+bool tellIfImageIsMissing(int board)
+{
+    const QString path = FirmwareFileName(board);
+    if (!needsImageFromHere(board) || platform::fileSize(path).value_or(0) > 0) {
+        state->boardsWithoutImage.erase(board);
+        return false;
+    }
+    if (state->boardsWithoutImage.insert(board).second) {
+        const QString sentence =
+            QString("Board %1 needs its firmware, but \"%2\" is missing. Restore the file.")
+                .arg(board + 1)
+                .arg(path);
+        base::reportFailure(downloadPlace, sentence);
+        base::ShowSafeMessage(sentence);
+    }
+    return true;
+}
+
 BoardWork download(int board)
 {
     if (needsImageFromHere(board)) {
@@ -132,34 +151,16 @@ bool needsImageFromHere(int board)
            && !(isChannelBoard(board) && settings().SystemType >= 7);
 }
 
-bool hasFirmwareImage(int board)
+bool tellWhatPreventsDownload(int board)
 {
-    const QString path = FirmwareFileName(board);
-    if (!needsImageFromHere(board) || platform::fileSize(path).value_or(0) > 0) {
-        state->boardsWithoutImage.erase(board);
+    if (isDownloadUnderWay() || tellIfImageIsMissing(board))
         return true;
-    }
-    if (state->boardsWithoutImage.insert(board).second) {
-        const QString sentence =
-            QString("Board %1 needs its firmware, but \"%2\" is missing. Restore the file.")
-                .arg(board + 1)
-                .arg(path);
-        base::reportFailure(downloadPlace, sentence);
-        base::ShowSafeMessage(sentence);
-    }
-    return false;
-}
-
-bool isDownloadDue(int board)
-{
-    if (isDownloadUnderWay() || !hasFirmwareImage(board))
-        return false;
     const auto wait = state->processorWaits.find(board);
     if (wait == state->processorWaits.end() || wait->second.setUp == 0 || isReadyForSetUp(board))
-        return true;
+        return false;
     if (isInLoader(board) && !needsImageFromHere(board))
         tellIfLate(board, wait->second);
-    return isInLoader(board) && needsImageFromHere(board); // it was reset once more
+    return !isInLoader(board) || !needsImageFromHere(board); // or else it was reset once more
 }
 
 bool isDownloadUnderWay()
@@ -183,7 +184,7 @@ std::map<int, int> setUpsUnderWay()
 
 void DownloadFirmwareFiles(int board)
 {
-    if (isDownloadUnderWay() || !hasFirmwareImage(board))
+    if (isDownloadUnderWay() || tellIfImageIsMissing(board))
         return;
     const bool hasImage = isReadyForSetUp(board);
     const auto wait = state->processorWaits.extract(board);

@@ -13,10 +13,9 @@ Unit &downloadUnit();
 
 // Channel boards of system type 7 get theirs from their processor boards, the EDA board from its own link.
 bool needsImageFromHere(int board);
-// When it is missing the operator is told, once.
-bool hasFirmwareImage(int board);
-// Not when it is missing, nor while the board waits for its processor boards.
-bool isDownloadDue(int board);
+// Returns whether anything does: another download, an image that is missing, or processor boards that are to
+// be programmed first. The operator is told once of what needs his help.
+bool tellWhatPreventsDownload(int board);
 
 // Begins it, one at a time: its board stands in the front end's `downloadBoard` meanwhile, and the others are
 // polled.

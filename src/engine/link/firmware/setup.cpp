@@ -73,8 +73,8 @@ bool calibrate(int channel)
     return calls.CheckCal(channel) == 0;
 }
 
-// A few lost answers are no proof that it is not.
-bool isInReach(int board)
+// A board is out of reach only when it has missed many polls in a row.
+bool askWhetherInReach(int board)
 {
     MsgType poll;
     BuildPollMessage(board, poll);
@@ -122,8 +122,8 @@ bool hasLostTests(int board)
     return isInLoader(board) || awaitsSetUp(board);
 }
 
-// Since its last channel was set up.
-bool wasReset(int board)
+// Returns whether the board was reset in the midst of its set-up.
+bool askWhetherReset(int board)
 {
     MsgType poll;
     BuildPollMessage(board, poll);
@@ -136,7 +136,7 @@ bool configure(int board)
 {
     constexpr int attempts = 3;
     for (int attempt = 1; !SendBoardConfig(board); ++attempt) {
-        if (!isInReach(board))
+        if (!askWhetherInReach(board))
             return false;
         if (attempt == attempts)
             break;
@@ -154,7 +154,7 @@ std::optional<ReloadOutcome> setUpChannel(int board, int channel)
         // A moment's silence is enough for the board to miss it. Other failures would only come again.
         const bool hasMissedIt =
             outcome == ReloadOutcome::Failed && BoardLinkState(board) != LinkRecord::healthy;
-        if (!isInReach(board) || hasLostTests(board))
+        if (!askWhetherInReach(board) || hasLostTests(board))
             return std::nullopt;
         if (!hasMissedIt || attempt == attempts)
             return outcome;
@@ -285,7 +285,7 @@ BoardWork configureChannelBoard(int board)
         superviseMeanwhile();
         restBoard(board, type >= 1 && type <= 5 ? 0.02 : settleSeconds);
         co_await Rest();
-        isComplete = !wasReset(board);
+        isComplete = !askWhetherReset(board);
     }
     if (!withoutFile.empty())
         base::ShowSafeMessage(boards::boardWithAddress(board)
@@ -299,7 +299,7 @@ BoardWork configureChannelBoard(int board)
     }
     if (restoreShellOutputs(board)) {
         const quint64 contactsClose = base::GetTickCount64ms() + contactDelayMs();
-        while (base::GetTickCount64ms() < contactsClose && !wasReset(board))
+        while (base::GetTickCount64ms() < contactsClose && !askWhetherReset(board))
             co_await Rest();
     }
     // The next status shows them standing, and nobody would know of their stops any more.

@@ -151,7 +151,7 @@ private:
     void serveDueBoards();
     void serveNext(int board, auto &&behind);
     void fetchStored(int maxPolls);
-    bool isPassedOver(int board);
+    bool passOverIfDown(int board);
     void askTogether(int board, std::span<const int> behind);
     void serve(int board);
     void pollOnce(int board);
@@ -214,7 +214,7 @@ void Pass::serveDueBoards()
     }
     fetchStored(state->isHurried ? 1 : base::debugSettings().MaxDataPointsPerBoard);
     for (auto board = withMisses.begin(); !m_boardToLoad && board != withMisses.end(); ++board) {
-        if (!isPassedOver(*board))
+        if (!passOverIfDown(*board))
             serve(*board);
     }
 }
@@ -273,8 +273,9 @@ void Pass::askTogether(int board, std::span<const int> behind)
         m_waitedInVain += platform::counter() - start;
 }
 
-// The boards that are down take turns, or else those behind many others would never be heard again.
-bool Pass::isPassedOver(int board)
+// The boards that are down take turns, or else those behind many others would never be heard again. Returns
+// whether this one has to wait for a later pass.
+bool Pass::passOverIfDown(int board)
 {
     if (BoardLinkState(board) != 0)
         return false;
@@ -345,7 +346,7 @@ void Pass::considerDownload(int board)
     state->DelayedDL[board] = 0;
     if (isChannelBoard(board) && isInLoader(board))
         noteModel(board);
-    if (isDownloadDue(board))
+    if (!tellWhatPreventsDownload(board))
         m_boardToLoad = board;
 }
 

@@ -175,7 +175,7 @@ void completeTest(int channel, int RF2)
         moveTo(channel, Completed);
 }
 
-bool hasTimeToChange(int channel)
+bool takeTimeToChange(int channel)
 {
     constexpr quint64 longestMs = 50; // the window waits, and the same tick loads boards for as long
     if (channel < pass->firstToChange)
@@ -189,10 +189,10 @@ bool hasTimeToChange(int channel)
 }
 
 // To change to another procedure takes a while, and hundreds of channels may call one at once. In the
-// meantime nobody would look at the alarms, so they take turns.
-bool isItsTurnToChange(int channel)
+// meantime nobody would look at the alarms, so they take turns. Returns whether the channel may change now.
+bool takeTurnToChange(int channel)
 {
-    if (hasTimeToChange(channel))
+    if (takeTimeToChange(channel))
         return true;
     if (shared().positions[channel].Stat == Available) // its board is back; no alarm stops what is free
         moveTo(channel, Active);
@@ -205,7 +205,7 @@ void followEndOfProcedure(int channel, int RF2)
     const bool hasNext =
         position.SubLvl != 0
         || (position.RegimePos != 0 && !isEndDealtWith(position) && position.Stat != Completed);
-    if (hasNext && !isItsTurnToChange(channel))
+    if (hasNext && !takeTurnToChange(channel))
         return;
     if (position.SubLvl != 0)
         returnFromSubroutine(channel);
@@ -290,10 +290,10 @@ qint64 hearOfWaitingChannels(int board)
     return sinceUs;
 }
 
-// Behind an outage or an order to go on: its board may have moved on before that, and would be set back. The
-// data points that tell of it may have got lost, so the board has to tell of the channel once more. With
-// hundreds on a board that takes its time, and counts for all of them.
-bool isStillIn(Mode mode, int channel)
+// For a channel that seems to wait behind an outage, or behind an order to go on. Its board may have moved
+// on, and would be set back. The data points that tell of it may have got lost, so the board has to tell of
+// the channel once more. With hundreds of channels that takes a while, and counts for all of them.
+bool askWhetherStillIn(Mode mode, int channel)
 {
     const int board = boardNumberOf(channel), step = shared().status[channel].Step;
     if (!pass->boardsAskedAtUs.contains(board)) {
@@ -304,9 +304,9 @@ bool isStillIn(Mode mode, int channel)
            && modeOf(shared().status[channel]) == mode && shared().status[channel].Step == step;
 }
 
-// When hundreds come at once: their boards rest behind the clocks of each, and do so together. A wide one has
-// too many channels for a pass each.
-bool isItsTurnToWait(int channel, ChannelState state)
+// Hundreds of channels may begin to wait at once, and a board rests when it gets the clocks of one. So each
+// board takes one channel in each pass, and all rest together. A wide board has too many channels for that.
+bool takeTurnToWait(int channel, ChannelState state)
 {
     return state != Active || hasWideBoards()
            || pass->boardsWithNewWait.insert(boardNumberOf(channel)).second;
@@ -336,7 +336,8 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         && isOneOf(mode, Mode::Problem, Mode::EndOfProcedure))
         return;
     const bool mayHaveGoneOn = state == Available || (!isOneOf(state, Waiting, EDA) && isToldToGoOn(channel));
-    if (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc) && !isStillIn(mode, channel))
+    if (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc)
+        && !askWhetherStillIn(mode, channel))
         return;
     switch (mode) {
     case Mode::Idle:
@@ -345,14 +346,14 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         if (mustStand(channel)) // what a wait writes at its beginning would undo the stop
             return stopIfNotDone(channel);
         const bool hasYetToWait = state != Waiting && !isAboutToJump(channel); // and is back from an outage
-        if (hasYetToWait && isItsTurnToWait(channel, state))
+        if (hasYetToWait && takeTurnToWait(channel, state))
             beginWaiting(channel, Waiting);
         return;
     }
     case Mode::NeedsPc:
         if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
             return followAnalyzerStep(channel, state);
-        if (isItsTurnToChange(channel))
+        if (takeTurnToChange(channel))
             callSubroutine(channel);
         return;
     case Mode::Problem: {

@@ -40,8 +40,9 @@ int repetitionsAllowed(Station station, const RequestOptions &options)
     return repeats ? base::debugSettings().ReTxCountSysTyp0 : 0;
 }
 
-// What comes in the middle of a set-up waits for its end, where it can. A reset makes it begin anew.
-bool canTake(int board, const MsgType &message)
+// A command that comes in the middle of a set-up waits for its end, where it can; a reset makes the set-up
+// begin anew. Returns whether the board takes the message.
+bool finishSetUpBefore(int board, const MsgType &message)
 {
     if (message.NormMsg.ProgBrd.CMD == resetCommand)
         return true;
@@ -83,7 +84,7 @@ Outcome SendBoardMessage(const MsgType &LanMsg, const RequestOptions &options)
 {
     const Station station = addresseeOf(LanMsg);
     if (!options.NoPing && !station.isFiringController && station.number < maxBoards) {
-        if (!canTake(station.number, LanMsg))
+        if (!finishSetUpBefore(station.number, LanMsg))
             return Outcome::BoardDown;
         waitForTurn(station.number, isPoll(LanMsg) ? Request::Poll : Request::Command);
     }

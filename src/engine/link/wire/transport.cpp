@@ -121,7 +121,7 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
     if (!isItsTurn)
         askAlone(station);
     if (commands || (byUdp && !options.NoPing))
-        discardArrivals(wire);
+        keepWantedArrivals(wire);
     if (commands)
         discardWaitingReplies();
     if (isPoll(message) && takeWaitingReply(station, isItsTurn))
@@ -149,8 +149,8 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
 
 void Transport::askTogether(std::span<const MsgType> polls, std::chrono::milliseconds timeOut)
 {
-    discardArrivals(m_udp);
-    discardArrivals(m_ethernet);
+    keepWantedArrivals(m_udp);
+    keepWantedArrivals(m_ethernet);
     discardWaitingReplies();
     for (const MsgType &poll : polls) {
         const Station station = addresseeOf(poll);
@@ -208,7 +208,7 @@ bool Transport::post(const MsgType &message)
 {
     const Station station = addresseeOf(message);
     std::erase_if(m_posted, [&](const Posted &each) { return each.to == station; });
-    discardArrivals(wireOf(station));
+    keepWantedArrivals(wireOf(station));
     if (!transmit(wireOf(station), station, message)) {
         countFailure(station);
         return false;
@@ -219,7 +219,7 @@ bool Transport::post(const MsgType &message)
 
 std::optional<PostedReply> Transport::collect(Station station)
 {
-    discardArrivals(wireOf(station));
+    keepWantedArrivals(wireOf(station));
     const auto posted = std::ranges::find(m_posted, station, &Posted::to);
     if (posted == m_posted.end() || !posted->reply)
         return std::nullopt;
@@ -239,8 +239,8 @@ std::vector<Station> Transport::sendersOfWaitingData()
 {
     constexpr qint64 latestReplyUs = 500'000; // behind the end of the wait for it
     do {
-        discardArrivals(m_udp);
-        discardArrivals(m_ethernet);
+        keepWantedArrivals(m_udp);
+        keepWantedArrivals(m_ethernet);
         platform::sleepMs(1);
     } while (m_lastMissUs && base::PerfCounterUs() - *m_lastMissUs < latestReplyUs);
     std::vector<Station> senders;
@@ -251,8 +251,9 @@ std::vector<Station> Transport::sendersOfWaitingData()
     return senders;
 }
 
-// What came before a request can't be its reply.
-void Transport::discardArrivals(Wire &wire)
+// What came before a request can't be its reply. Data points, and the answers of boards that were asked
+// together, are kept for their boards' next polls.
+void Transport::keepWantedArrivals(Wire &wire)
 {
     for (int count = 0; count < maxFramesAtOnce; ++count) {
         const auto arrival = wire.receive(0us);

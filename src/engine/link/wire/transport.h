@@ -107,7 +107,7 @@ private:
     bool mayProbe(Station station);
     bool transmit(Wire &wire, Station station, const MsgType &message);
     qint64 waitTimeUs(Station station, const RequestOptions &options) const;
-    void discardArrivals(Wire &wire);
+    void keepWantedArrivals(Wire &wire);
     void discardWaitingReplies();
     void forgetStatuses(Station station);
     Wait awaitReply(Wire &wire, const MsgType &request, const RequestOptions &options, qint64 waitUs);

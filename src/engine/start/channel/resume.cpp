@@ -55,9 +55,9 @@ void reportResume(int channel, const VBchInfoType &stopped)
     neighbours::exec().TestResumeEvent(channel, stopped.Step, stopped.test_time, byResumeCommand);
 }
 
-// Its board has nothing to start: it waits for the procedure that is to be called, or comes next. Or the
-// power has failed as the last one ended, and nobody has seen that.
-bool standsBehindProcedure(int channel)
+// Returns whether the channel's board has nothing to start: it waits for the procedure that is to be called,
+// or comes next. Or the power has failed as the last procedure ended, and nobody has seen that.
+bool askWhetherBehindProcedure(int channel)
 {
     constexpr int caller = 4;
     const auto isAtCall = [&] { return link::modeOf(shared().status[channel]) == link::Mode::NeedsPc; };
@@ -276,7 +276,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])
                  || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
-        else if (isOneOf(state, Suspended, ShutDown, PowerFail) && standsBehindProcedure(channel))
+        else if (isOneOf(state, Suspended, ShutDown, PowerFail) && askWhetherBehindProcedure(channel))
             goOnBehindProcedure(channel);
         else if (isInterrupted(state) && !wasFree(channel, state))
             resume(channel, withOthers);

@@ -534,8 +534,9 @@ void loadAgain(int channel, DueStart start)
     }
 }
 
-// Its disk may come a while after the program.
-bool waitsForDataFile(int channel)
+// The disk with the data file may come a while after the program. Returns whether the start has to wait for
+// it.
+bool deferWithoutDataFile(int channel)
 {
     if (base::hasActiveDataFile(channel))
         return false;
@@ -573,7 +574,7 @@ void sendDueStarts()
                               || (channel > firstHeld && !start.belongsToRunningTest)
                               || link::isAnotherConnecting(channel)
                               || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure;
-        if (isStarting && (mustWait || waitsForDataFile(channel)))
+        if (isStarting && (mustWait || deferWithoutDataFile(channel)))
             continue;
         state->dueStarts.erase(channel);
         if (isStarting && !hasBegun(channel, start))

@@ -66,13 +66,6 @@ bool isBoardBack(int channel)
            && *shared().downloadBoard != link::boardNumberOf(channel);
 }
 
-// Its board may have missed the stop and run on, as behind a network switch without power. It gets the stop
-// again when it answers, and the test goes on from the last point that it has in store.
-bool hasStopped(int channel)
-{
-    return !link::isStopPending(channel) && link::fetchDataPoints(channel);
-}
-
 // Its partner program has to drive it anew.
 void stopIfDrivenRemotely(int channel)
 {
@@ -212,14 +205,15 @@ void Suspension::beginResume()
                                 + 1000 * std::max<int>(1, base::settings().Power_Fail_Restart_Time));
 }
 
+// A board that has missed the stop, as behind a network switch without power, gets it again first.
 bool Suspension::isReady(int channel)
 {
     const int board = link::contactBoardOf(channel);
     return m_contacts.try_emplace(board, board).first->second.isOver() && !link::hasLostOutputs(board)
-           && isBoardBack(channel) && !link::lacksOtherBoards(channel) && hasStopped(channel);
+           && isBoardBack(channel) && !link::lacksOtherBoards(channel) && !link::isStopPending(channel);
 }
 
-Suspension::Next Suspension::nextFor(int channel)
+Suspension::Next Suspension::prepareResume(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
     if (mustStay(channel)) {
@@ -233,8 +227,12 @@ Suspension::Next Suspension::nextFor(int channel)
         return Next::Nothing;
     const bool stands =
         position.Stat == PowerFail || (position.Stat == Problem && link::FindOtherActiveChannel(channel));
-    // The polls may bring a new failure, or a stop.
-    return stands && isReady(channel) && !hasPowerFailed() && !mustStay(channel) ? Next::Resume : Next::Wait;
+    // The test goes on from the last point that its board has in store. The polls may bring a new failure, or
+    // a stop.
+    return stands && isReady(channel) && link::fetchDataPoints(channel) && !hasPowerFailed()
+                   && !mustStay(channel)
+               ? Next::Resume
+               : Next::Wait;
 }
 
 bool Suspension::resumeSome()
@@ -242,7 +240,7 @@ bool Suspension::resumeSome()
     int resumed = 0;
     // The waits poll, and a new failure that they bring changes the marks.
     for (const int channel : std::set(m_marked)) {
-        const Next next = resumed < resumesPerTick ? nextFor(channel) : Next::Wait;
+        const Next next = resumed < resumesPerTick ? prepareResume(channel) : Next::Wait;
         if (next == Next::Wait)
             continue;
         m_marked.erase(channel);

@@ -38,7 +38,7 @@ private:
     void mark(int channel);
     bool mustStay(int channel) const;
     bool isReady(int channel);
-    Next nextFor(int channel);
+    Next prepareResume(int channel);
 
     std::set<int> m_marked;
     std::set<int> m_takenOver; // see takeOverStopped

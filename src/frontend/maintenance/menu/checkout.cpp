@@ -36,12 +36,12 @@ void runForm()
     widgets::runModal(form);
 }
 
-bool hasUsers()
+bool ensureUsers()
 {
     return !userData().Users.empty() || setUpFirstAdmin();
 }
 
-bool hasIdleChannel()
+bool requireIdleChannel()
 {
     const bool found = std::ranges::any_of(
         state().positions, [](const auto &position) { return position.Stat == ChannelState::Available; });
@@ -59,7 +59,7 @@ struct Checkout::Command {
     std::function<void()> act;
     std::function<bool()> windowIsOpen; // when `act` opens a window of the engine
     bool enabled = true;
-    std::function<bool()> isPossible; // asked before the right is
+    std::function<bool()> prepare; // before the right is asked for; false when the command can't run
     Place place = MaintenanceTimer;
 };
 
@@ -71,7 +71,7 @@ std::vector<Checkout::Command> Checkout::commands()
     // clang-format off
     return {
         {"brdreset", "&Reset Board", Right::ResetBoard, resetBoards},
-        {"SetPWBtn", "&Setup users", Right::UserAdministration, runForm<SetUserForm>, {}, s.Enable_Password, hasUsers},
+        {"SetPWBtn", "&Setup users", Right::UserAdministration, runForm<SetUserForm>, {}, s.Enable_Password, ensureUsers},
         {"DelArchiveBtn", "Delete Archive Files", Right::DeleteArchived, ref(dll::DelArchive),
          ref(dll::DelArchiveVisible)},
         {"smtbat", "&Smart Battery Configuration", Right::SmartBatteryConfiguration,
@@ -83,7 +83,7 @@ std::vector<Checkout::Command> Checkout::commands()
         {"configaddin", "&Assign Auxiliary Inputs", Right::AssignAux, ref(dll::AssignAux), ref(dll::AssignAuxVisible),
          s.Auxiliary_Input_Boards > 0, {}, AssignmentTimer},
         {"CheckChanBtn", "Setup and C&heck Channels", Right::SetOutput, ref(dll::CheckChanDLL),
-         ref(dll::CheckChanDLLVisible), true, hasIdleChannel},
+         ref(dll::CheckChanDLLVisible), true, requireIdleChannel},
         {"calprt", "&Print Calibration Dates", {}, [] { printCalibrationDates(mainWindow().frame()); }, {},
          !s.hasWideBoards()},
         {"SetNIUBtn", "Set channels not in use", Right::SetNotInUse, ref(dll::SetNotInUse),
@@ -155,7 +155,7 @@ void Checkout::run(const Command &original)
     const QPointer page(this);
     setEnabled(false);
     const bool allowed =
-        (!command.isPossible || command.isPossible()) && (!command.right || IsAllowed(*command.right));
+        (!command.prepare || command.prepare()) && (!command.right || IsAllowed(*command.right));
     if (allowed && page) {
         dll::SetOperatorRights(command.right ? admittedRights() : 0);
         guarded(command.place, command.act);

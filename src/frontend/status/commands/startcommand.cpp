@@ -102,7 +102,7 @@ Result<bool> openForStart(QWidget &mainWindow, StartOpening opening)
     return openScreen(mainWindow, opening);
 }
 
-bool isOpened(const std::function<Result<bool>()> &open)
+bool openOrAlert(const std::function<Result<bool>()> &open)
 {
     Result<bool> opened = false;
     const std::optional<RuntimeError> error = trapped([&] { opened = open(); });
@@ -119,7 +119,7 @@ bool RunStartDialogs(QWidget &mainWindow, const Aim &aim)
 {
     const StartOpening opening{
         .aim = aim, .admitted = isForOneCell(aim) ? std::set{aim.channel} : start::selectedChannels()};
-    return isOpened([&] {
+    return openOrAlert([&] {
         return start::checkStartRights(opening.admitted)
             .and_then([&] { return isForOneCell(aim) ? selectAlone(aim.channel) : Result<void>(); })
             .and_then([&] {
@@ -137,7 +137,7 @@ void jumpCommand(QWidget &mainWindow, const Aim &aim)
         || !isOneOf(stateOf(channel), Active, Suspended) || !stillHolds(aim, Needed::NotStopped))
         return;
     const StartOpening opening{.aim = aim, .jump = true, .admitted = {channel}};
-    isOpened(
+    openOrAlert(
         [&] { return checkChannels(opening).and_then([&] { return openScreen(mainWindow, opening); }); });
 }
 

@@ -218,8 +218,9 @@ bool prepare(int channel, const NextLine &next)
     return true;
 }
 
-// The boards were polled while the old test was archived. Then the line stays due until the resume.
-bool wasStoppedMeanwhile(int channel)
+// While the old test was archived, the boards were polled, and the channel may have been stopped. Then the
+// next line stays due until the resume. Returns whether it does.
+bool leaveToResumeIfStopped(int channel)
 {
     if (!mustStand(channel))
         return shared().positions[channel].Stat == ChannelState::PowerFail;
@@ -236,7 +237,7 @@ bool moveOn(int channel, const NextLine &next)
     setEndDealtWith(position, false);
     base::storePosition(channel);
     const bool isArchived = archiveOldTest(channel);
-    if (isArchived && (wasStoppedMeanwhile(channel) || prepare(channel, next)))
+    if (isArchived && (leaveToResumeIfStopped(channel) || prepare(channel, next)))
         return true;
     position = old;
     if (isArchived)

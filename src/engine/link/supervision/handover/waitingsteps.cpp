@@ -117,8 +117,8 @@ bool chamberIsOnItsWay(int channel)
            && shared().chambers[chamber].ChamberState == SetPointSent;
 }
 
-// Its board stands, and tells of its channels in turn.
-bool hasTaken(int channel, const records::VBchInfoType &clocks)
+// Polls until the channel's status shows these clocks. Its board tells of its channels in turn.
+bool askWhetherTaken(int channel, const records::VBchInfoType &clocks)
 {
     constexpr int caller = 4;
     const int board = boardNumberOf(channel);
@@ -178,7 +178,7 @@ bool settleReport(int channel)
     if (sent == state->unanswered.end())
         return true;
     const SentClocks last = sent->second;
-    const bool isTaken = hasTaken(channel, last.clocks);
+    const bool isTaken = askWhetherTaken(channel, last.clocks);
     if (BoardLinkState(boardNumberOf(channel)) != LinkRecord::healthy || !state->unanswered.erase(channel))
         return false;
     if (isTaken)
