@@ -107,7 +107,7 @@ Unit &auxRepliesUnit()
     return digital;
 }
 
-void decodeAuxStatus(int auxBoard)
+void storeAuxStatus(int auxBoard)
 {
     TRawAuxReadings &raw = shared().rawAuxReadings[auxBoard];
     if (transport().lastReply().size() < qsizetype(sizeof raw))

@@ -10,7 +10,7 @@ namespace engine::link {
 Unit &auxRepliesUnit();
 
 // Stores the last reply, and copies each channel's inputs into its status record.
-void decodeAuxStatus(int auxBoard);
+void storeAuxStatus(int auxBoard);
 
 inline constexpr int digitalInputsPerAuxBoard = 480;
 // Counted from 0 over all boards; false for one that no board has reported.

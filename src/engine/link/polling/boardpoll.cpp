@@ -120,10 +120,10 @@ std::optional<Outcome> BoardPoll::handle(Outcome outcome)
         return handleDataPoint();
 
     if (outcome == Information && m_kind == ChannelBoard) {
-        decodeBoardInformation(m_board);
+        noteBoardInformation(m_board);
     } else if (outcome == HighSpeedBlock && m_kind == ChannelBoard) {
         count(DataPointCounter);
-        decodeHighSpeedBlock(m_board);
+        recordHighSpeedBlock(m_board);
     } else if (outcome == TimeOut) {
         handleTimeOut();
     } else if (outcome == WantsFirmware && m_kind == ChannelBoard) {
@@ -143,7 +143,7 @@ std::optional<Outcome> BoardPoll::handleStatus()
     if (m_kind == ChannelBoard)
         return handleChannelStatus();
     if (m_kind == AuxInputBoard) {
-        decodeAuxStatus(m_board - base::settings().Channel_Controller_Boards);
+        storeAuxStatus(m_board - base::settings().Channel_Controller_Boards);
         EndProfileMon(AuxSlot);
     } else if (isSmartBatteryBoard(m_board)) {
         handleSmartBatteryStatus();
@@ -154,7 +154,7 @@ std::optional<Outcome> BoardPoll::handleStatus()
 std::optional<Outcome> BoardPoll::handleChannelStatus()
 {
     const bool isFollowing = m_followUps > 0 && m_followUps <= maxFollowUps;
-    decodeStatus(m_board, isFollowing);
+    actOnStatus(m_board, isFollowing);
     EndProfileMon(StatusSlot);
     if (!isFollowing)
         return std::nullopt;
@@ -181,7 +181,7 @@ std::optional<Outcome> BoardPoll::handleDataPoint()
     ++m_counts.dataPoints;
     if (m_kind != ChannelBoard)
         return std::nullopt;
-    const std::optional<int> channel = decodeDataPoint(m_board, m_counts);
+    const std::optional<int> channel = actOnDataPoint(m_board, m_counts);
     EndProfileMon(DataPointSlot);
 
     if (!channel || !IsSecondGenBoard(*channel) || (m_isSecondReply && m_followUps == 0)

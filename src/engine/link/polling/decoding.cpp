@@ -320,7 +320,7 @@ Unit &decodingUnit()
     return notes;
 }
 
-void decodeStatus(int board, bool beingFollowed)
+void actOnStatus(int board, bool beingFollowed)
 {
     std::optional<Reading> reading = readLastReply(board, Outcome::Status);
     if (!reading)
@@ -347,7 +347,7 @@ qint64 timeOfLastStatusUs(int channel)
     return time != notes->statusTimesUs.end() ? time->second : 0;
 }
 
-std::optional<int> decodeDataPoint(int board, const ReplyCounts &counts)
+std::optional<int> actOnDataPoint(int board, const ReplyCounts &counts)
 {
     std::optional<Reading> reading = readLastReply(board, Outcome::DataPoint);
     if (!reading)
@@ -381,7 +381,7 @@ void enterStatus(int channel, const records::chInfoType &block)
     status.aux_data = before.aux_data;
 }
 
-void decodeBoardInformation(int board)
+void noteBoardInformation(int board)
 {
     enum SubType : quint16 { ResistanceMeasurement = 1, FirmwareVersion = 2, ChannelDetails = 7 };
     constexpr qsizetype subTypeOffset = 2, inProgressOffset = 6;
@@ -394,7 +394,7 @@ void decodeBoardInformation(int board)
         showChannelDetails();
 }
 
-void decodeHighSpeedBlock(int board)
+void recordHighSpeedBlock(int board)
 {
     noteSamples(board);
     if (const std::optional<int> channel = channelOf(board, lastReplyAs<quint8>(), 0))
