@@ -25,14 +25,14 @@ constexpr bool isCharging(Mode mode)
     return isOneOf(mode, Mode::Charge, Mode::PulseCharge, Mode::ScanCharge);
 }
 
-// With the modes without a current that the boards measure on the discharge side.
+// Includes the modes without a current that the boards measure on the discharge side.
 constexpr bool isDischarging(Mode mode)
 {
     using enum Mode;
     return isOneOf(mode, Discharge, Rest, End, PulseDischarge, ScanDischarge, Suspended, EndOfProcedure);
 }
 
-// A step, or waits in one.
+// Whether the board runs a step, or waits in one.
 constexpr bool runs(Mode mode)
 {
     using enum Mode;

@@ -93,13 +93,13 @@ const records::TEVChamberStatus &chamberOf(int channel)
     return shared().chambers[shared().positions[channel].EVchamber];
 }
 
-// A number in brackets that is no channel's means the own one.
+// A number in brackets names a channel. One that is no channel's means the own channel.
 int ownerOf(int channel, const Item &item)
 {
     return item.channel >= 1 && item.channel <= base::channelCount() ? item.channel - 1 : channel;
 }
 
-// Its assignment waits for a value.
+// Whether an assignment to the variable waits for its value.
 bool isStillToCome(int channel, int variable)
 {
     return std::ranges::any_of(procData(channel).lateAssignments, [&](const TLateAssignment &late) {

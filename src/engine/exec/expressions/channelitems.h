@@ -29,10 +29,11 @@ private:
 // single auxiliary input, which fails.
 bool hasItem(int channel, const formats::Item &item);
 
-// From 1. A single that somebody else has set counts with the digits of which it is sure.
+// `number` counts from 1. A value that somebody else has set as a single counts with the digits of which it
+// is sure.
 double userVariable(int channel, int number);
 
-// From 0; -1 without one.
+// The channel's CAN position, from 0; -1 without one.
 int canPositionOf(int channel);
 
 } // namespace engine::exec

@@ -12,7 +12,7 @@ using formats::TextKind;
 
 enum ProfileSlot { ExternalSlot = 60, FunctionSlot = 61 };
 
-// Then the cache begins anew; the steps that are running keep what they hold.
+// At so many texts the cache begins anew; the steps that are running keep what they hold.
 constexpr std::size_t mostTextsOfAKind = 2000;
 
 template<typename Compiled>

@@ -24,7 +24,7 @@ enum ProfileSlot { SecondPassSlot = 62, ExternalSlot = 63, FunctionSlot = 64, Co
 
 constexpr int storeFlagsPlace = 391;
 
-// It is stored or sent as a single.
+// The value is stored or sent as a single.
 Result<std::optional<double>> singleValueOf(const formats::Expression &expression, ChannelItems &items)
 {
     Result<std::optional<double>> value = expression.evaluateIfKnown(items);
@@ -33,7 +33,7 @@ Result<std::optional<double>> singleValueOf(const formats::Expression &expressio
     return value;
 }
 
-// What the channel lacks has no value here, in place of 0.
+// For set points, what the channel lacks has no value, in place of 0.
 class SetPointItems final : public formats::ItemSource
 {
 public:
@@ -49,7 +49,7 @@ private:
     ChannelItems &m_items;
 };
 
-// As if all devices of the channel had told their values.
+// Gives values as if all devices of the channel had told theirs.
 class PresentItems final : public formats::ItemSource
 {
 public:

@@ -29,12 +29,12 @@ Result<bool> CalcBoolExpression(const formats::Expression &condition, ChannelIte
 // Whether the channel has all that the set points depend on, be it silent for now.
 bool canFollow(int channel, const formats::SetPointFormula &formula);
 
-// False while a value is missing. A name that is neither a variable nor a flag is given nothing. A failure
-// changes nothing.
+// Returns false while a value is missing. A name that is neither a variable nor a flag is given nothing. A
+// failure changes nothing.
 Result<bool> SetVar(const formats::Assignment &assignment, ChannelItems &items);
 
-// From 1. The channel's next data point carries the change; the flags are saved at once, the variable within
-// a second.
+// `number` counts from 1. The channel's next data point carries the change; the flags are saved at once, the
+// variable within a second.
 void setUserVariable(int channel, int number, float value);
 void setGlobalFlag(int number, bool on);
 

@@ -32,7 +32,7 @@ bool hasJustEndedStep(const TDLLStepExitInfo &exit, const records::VBchInfoType 
     return exit.ExitFlag && exit.Step == status.Step && since >= 0 && since < graceTicks;
 }
 
-// The library would take it for a reading of 0.
+// Whether an auxiliary input has yet to tell its value. The library would take it for a reading of 0.
 bool awaitsAuxInput(int channel)
 {
     for (int index = 0; index < link::ChannelAuxCount(channel); ++index) {

@@ -8,9 +8,9 @@ namespace engine::exec {
 
 bool hasSmb4Boards();
 
-// Nothing when the register is not scanned or could not be read.
+// Returns nothing when the register is not scanned or could not be read.
 std::optional<quint16> GetChannelSmbWord(int channel, int device, int reg);
-// Converted by the field's type; 0 when it can't be had.
+// The value by the field's type; 0 when it can't be had.
 double smbValue(int channel, int device, int reg);
 std::optional<float> smbTemperature(int channel); // in degrees Celsius
 
@@ -19,7 +19,7 @@ bool isSmbRegisterScanned(int channel, int device, int reg);
 int smbReadStatus(int channel, int device, int reg);
 // Seconds since all registers were read.
 double smbReadAge(int channel);
-// A link::SmbModule::State; 0 without one.
+// A link::SmbModule::State; 0 without a module.
 quint8 smbClientStatus(int channel);
 
 struct ChargingSetPoints {
@@ -28,12 +28,13 @@ struct ChargingSetPoints {
 };
 
 // What the battery asks for, with the drop between the channel and its cells added to the voltage.
-// `fixedVoltage` takes the place of the voltage that it asks for. Nothing without its readings; no leads lose
-// so much that its own voltage could lie far below the channel's.
+// `fixedVoltage` takes the place of the voltage that the battery asks for. Returns nothing without its
+// readings; no leads lose so much that its own voltage could lie far below the channel's.
 std::optional<ChargingSetPoints> ReadSmbChargingSetPoints(int channel, std::optional<float> fixedVoltage,
                                                           float measuredVoltage);
 
-// A position of an older board has delivered: its channel's step function runs at the next pass.
+// To be called when a position of an older board has delivered: its channel's step function runs at the next
+// pass.
 void MarkSmbDataReady(int smbBoard, int position);
 
 } // namespace engine::exec

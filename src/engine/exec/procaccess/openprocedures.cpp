@@ -17,7 +17,7 @@ namespace {
 using formats::TReadProcFile;
 using records::StepParam;
 
-// Each is followed by the number for a handle of 0.
+// Each number is followed by that for a handle of 0.
 enum Place {
     Open = 1290,
     Close = 1300,

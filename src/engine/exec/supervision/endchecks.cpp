@@ -94,7 +94,7 @@ std::optional<float> multipleOfPrevious(const records::VBchInfoType &status,
     return ratio(partOf(withoutZeroPoint(formats::countersOf(status))), partOf(withoutZeroPoint(previous)));
 }
 
-// Of what the board measures and counts.
+// The value of an end that goes by what the board measures and counts.
 std::optional<float> readingOf(const Pass &pass, int EndType, const records::ChannelMeasurements &readings)
 {
     // clang-format off
@@ -120,8 +120,8 @@ std::optional<float> readingOf(const Pass &pass, int EndType, const records::Cha
     // clang-format on
 }
 
-// Nothing for a value that can't be read at the moment, or has not arrived since the program started. It is
-// no number where a sensor is disconnected.
+// Returns nothing for a value that can't be read at the moment, or has not arrived since the program started,
+// and NaN where a sensor is disconnected.
 std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
                              const records::ChannelMeasurements &readings)
 {
@@ -162,7 +162,8 @@ bool differenceIsMet(const TActiveEnd &end, double value)
     // clang-format on
 }
 
-// One sample a window; X[1] is the latest. A condition that is met keeps its samples, and is asked again.
+// Takes one sample in each window; X[1] is the latest. A condition that is met keeps its samples, and is
+// asked again.
 bool sampleDifference(TActiveEnd &end, float value, qint64 now, int samplesNeeded)
 {
     if (end.DiffStep > 0 && !windowHasPassed(end, now))
@@ -216,7 +217,7 @@ bool mayEndStep(Pass &pass, const formats::Expression *formula = nullptr)
     return CalcBoolExpression(*formula, items).value_or(false);
 }
 
-// What is live can't tell how fast it changed in the past.
+// A live value can't tell how fast it changed in the past.
 bool lacksItsTime(const Pass &pass, const TActiveEnd &end)
 {
     return end.task != PcTask::Reading && start::isSlope(end.EndOperator) && link::isOfThePast(pass.channel);
@@ -281,7 +282,7 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
     return true;
 }
 
-// What flows is not yet what the step is to have, and may be next to nothing.
+// Whether the current that flows is not yet the step's own, and may be next to nothing.
 bool awaitsCurrent(const THandleProcData &data)
 {
     return getsNoCurrent(data)

@@ -182,7 +182,8 @@ private:
         return isOneOf(m_end.EndType, EndKind::Current, EndKind::Voltage, EndKind::Power);
     }
 
-    // The boards of system type 5 judge these too, but not while they play a waveform.
+    // Whether the PC judges an end that boards judge too. Those of system type 5 don't while they play a
+    // waveform.
     bool isSupervised() const
     {
         const int system = base::settings().SystemType;
@@ -208,7 +209,7 @@ private:
             m_end.windowSeconds = 0;
         const bool isTime = isOneOf(type, EndKind::StepTime, EndKind::TestTime, EndKind::HalfCycleTime);
         m_end.Value = isTime ? hmsSeconds(m_value) : inRates(m_value);
-        if (!isElectrical() && type != EndKind::Resistance) { // it only grows, and may skip a value
+        if (!isElectrical() && type != EndKind::Resistance) { // what only grows may skip a value
             if (m_end.EndOperator == Operator::Equal)
                 m_end.EndOperator = Operator::AtLeast;
         } else if (type == EndKind::Current) {
@@ -217,7 +218,7 @@ private:
         return m_end;
     }
 
-    // As the compiler reads it: "0.8C" is a multiple of the C-rate.
+    // The value as the compiler reads it: "0.8C" is a multiple of the C-rate.
     float inRates(const QString &text) const { return float(start::ParseRateValue(m_pass.channel, text)); }
 
     // On system type 1 a charge begins so slowly that its current would pass for the one that ends it.

@@ -24,7 +24,7 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now);
 // Both count from 1.
 int auxInputOf(int channel, int type, double number);
 
-// Whether the sample that a difference is taken from is a window old. `now` as above.
+// Whether the sample that a difference is taken from is a window old. `now` is the test time in 0.1 ms.
 bool windowHasPassed(const TActiveEnd &end, qint64 now);
 
 } // namespace engine::exec

@@ -57,7 +57,7 @@ int positionsPerBoard()
     return formats::positionsPerBoard(base::settings().SystemType);
 }
 
-// Any channel may have any place, and a place may have none.
+// The channel at that place of the board. Any channel may have any place, and a place may have none.
 int channelAt(int board, int position)
 {
     const int place = board * positionsPerBoard() + position;
@@ -126,7 +126,7 @@ void superviseBoard(int number)
         if (endsWithCommand)
             return;
     }
-    if (!rounds->hasTransferred) // no other was due
+    if (!rounds->hasTransferred) // no other channel's transfer was due
         std::erase_if(rounds->hadTurns, [&](int each) { return link::boardNumberOf(each) == number; });
 }
 

@@ -25,7 +25,7 @@ private:
 
 Unit &executeAllUnit();
 
-// Supervises the channels of all boards, if that is due. For the end of every poll.
+// Supervises the channels of all boards, if that is due. Comes at the end of every poll.
 void ExecuteAll();
 
 // A board's part of the round. One command to the board ends it, and the next begins behind that channel. On

@@ -110,7 +110,7 @@ bool currentIsAstray(const Pass &pass, const records::ChannelMeasurements &readi
     return wanted > 0 && (current / wanted > highestRatio || current / wanted < lowestRatio);
 }
 
-// The audit judges such a step by the readings of many.
+// The audit judges a short step by the readings of many.
 bool isInShortStep(const Pass &pass)
 {
     return ChannelTicksToSeconds(pass.channel, pass.status.step_time) < 1;
@@ -126,7 +126,7 @@ void checkSafety(Pass &pass, const records::ChannelMeasurements &readings)
         stopForSafety(pass, ProblemBit::CurrentRatio);
 }
 
-// With a step that is loaded already, at a test time that has not been looked at, or for fresh battery data.
+// Looks at a step that is loaded already, once for each test time and for fresh battery data.
 void superviseIfDue(Pass &pass)
 {
     constexpr quint8 stepIsUnderWay = 8; // of MRBstate on system type 0
@@ -148,7 +148,7 @@ void superviseIfDue(Pass &pass)
     }
     ChannelItems items(pass.channel, pass.status);
     checkSafety(pass, items.readings());
-    // What flows until a function's first set point must not end the step.
+    // The current that flows until a function's first set point must not end the step.
     const FirstSetPoint before = data.firstSetPoint;
     if (before == FirstSetPoint::Given)
         checkEndConditions(pass, items);
@@ -195,7 +195,8 @@ void followTest(Pass &pass)
     }
 }
 
-// With its last status a step is left. While a command waits for its board, that may go on to the next one.
+// When a step is left, its last status is needed. While a command waits for its board, that may go on to the
+// next step, whose status isn't kept here.
 void keepStatus(const Pass &pass)
 {
     THandleProcData &data = pass.data;

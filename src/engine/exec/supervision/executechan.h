@@ -10,9 +10,9 @@ namespace engine::exec {
 // What goes wrong is logged and ends the pass.
 void ExecuteChanLocal(Pass &pass);
 
-// For the poll, after a status or a data point of the channel.
+// Called by the poll, behind a status or a data point of the channel.
 neighbours::StepPass ExecuteChan(int channel, bool isDataPoint);
-// For the poll of a smart-battery board.
+// Called by the poll of a smart-battery board.
 void superviseChan(int channel);
 
 } // namespace engine::exec

@@ -32,7 +32,7 @@ struct Pass {
     records::VBPositionData &position;
     const records::TVBChParm &parameters;
 
-    // As the board reported them: the phases rewrite the status.
+    // The mode and the step as the board reported them: the phases rewrite the status.
     const link::Mode mode;
     const int stepAtEntry;
     const int WaveStep; // -1 for the position's WFReturnStep
@@ -51,7 +51,7 @@ struct Pass {
     bool OutputsSent = false;
     bool stepIsOver = false; // the channel was moved on or stopped: `status` no longer says where it is
 
-    // The same step goes on, so nothing that belongs to entering or leaving a step is done.
+    // Whether the same step goes on, so that nothing is done that belongs to entering or leaving a step.
     bool isResumption() const
     {
         return hasBegunEarlier || changes == LeftSuspension || changes == LeftProblem;
@@ -91,9 +91,9 @@ enum : int {
 };
 }
 
-// One of StepEvent. `entry` counts the step's PC-side ends or reports from 1.
+// `code` is one of StepEvent. `entry` counts the step's PC-side ends or reports from 1.
 void reportStepFault(const Pass &pass, int code, const QString &text = {}, int entry = 0);
-// The channel is stopped at the next look at the running step.
+// Has the channel stopped at the next look at the running step.
 void reportUnreadableText(const Pass &pass, int code, const QString &text, int entry = 0);
 
 } // namespace engine::exec

@@ -44,7 +44,7 @@ void stopForFormula(Pass &pass, int event, const QString &text, int number)
     stopForSafety(pass, ProblemBit::FormulaFailed);
 }
 
-// Those that wait for the same variable are out of date, unless the new value builds on it.
+// Late assignments to the same variable are out of date, unless the new value builds on them.
 void replaceLateOnes(THandleProcData &data, const formats::Assignment &assignment)
 {
     if (data.lateAssignments.empty() || !assignment.target)
@@ -66,11 +66,12 @@ void assign(Pass &pass, const TActiveRep &entry, int number, ChannelItems &items
     const Result<bool> made = SetVar(*entry.assignment, items);
     if (!made)
         stopForFormula(pass, failureEvent, entry.assignment->text, number);
-    else if (!*made && !runsAlong(entry) && late.size() < mostLateOnes) // or else it has its next turn soon
+    else if (!*made && !runsAlong(entry)
+             && late.size() < mostLateOnes) // one that runs along has its next turn soon
         late.push_back({*entry.assignment, failureEvent, number, items.status()});
 }
 
-// In their order: one that names a variable which is still to come waits for that.
+// Late assignments are made in their order: one that names a variable which is still to come waits for that.
 void makeLateAssignments(Pass &pass)
 {
     const auto late = std::exchange(pass.data.lateAssignments, {});

@@ -5,7 +5,7 @@
 // The report rows that act outside the board, or watch a value that it doesn't have.
 namespace engine::exec {
 
-// The "ATEND:" actions of the step that is being left, and the last turn of its running assignments.
+// Runs the "ATEND:" actions of the step that is being left, and the last turn of its running assignments.
 void runLeavingActions(Pass &pass);
 
 // Fills ActiveRep alone.

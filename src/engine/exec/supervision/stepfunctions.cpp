@@ -108,10 +108,11 @@ QString missingValuesOf(const Pass &pass, ChannelItems &items)
                              : "No value comes for " + missing.join(", ") + '.';
 }
 
-// The last set points stay for a moment, in all steps of a loop together. What lies between them doesn't
-// count: a healthy device may miss one reply at the end of a step, and one at the begin of the next. After a
-// start of the program all devices have yet to be connected, whatever step the board has come to. A chamber
-// that nobody has read before brings its first reading 10 to 20 seconds behind the start of its test.
+// The last set points stay for a moment while values are missing, in all steps of a loop together. The time
+// between its steps doesn't count: a healthy device may miss one reply at the end of a step, and one at the
+// begin of the next. After a start of the program all devices have yet to be connected, whatever step the
+// board has come to. A chamber that nobody has read before brings its first reading 10 to 20 seconds behind
+// the start of its test.
 bool isGapTooLong(THandleProcData &data)
 {
     constexpr quint64 longestMs = 15'000, longestAtStartMs = 30'000, connectingMs = 90'000,
@@ -127,7 +128,7 @@ bool isGapTooLong(THandleProcData &data)
            && data.valueGap->lengthMs >= (data.hasHadSetPoints ? longestMs : longestAtStartMs);
 }
 
-// What flows by the set points at the cell's voltage; infinite when they don't tell.
+// The current that the set points allow at the cell's voltage; infinite when they don't tell.
 double amperesBy(const Pass &pass, const formats::SetPointValues &values, double volts, double spareVolts)
 {
     double amperes = values.I >= 0 ? values.I : std::numeric_limits<double>::infinity();
@@ -165,7 +166,7 @@ bool wouldMeetAnEnd(const Pass &pass, const formats::SetPointValues &values, dou
     });
 }
 
-// A step that is over gets none: they would keep its board from the ends of the other channels.
+// A step that is over gets no set points: they would keep its board from the ends of the other channels.
 void applySetPoints(Pass &pass, const formats::SetPointValues &values)
 {
     const bool isPulse = start::isPulse(pass.data.ActiveStep.StepType);
@@ -189,8 +190,8 @@ void applySetPoints(Pass &pass, const formats::SetPointValues &values)
     }
 }
 
-// Before a first complete set, what is missing would be sent as the step's initial value: the board may hold
-// a later one.
+// Set points are sent only behind a first complete set. A missing one would be sent as the step's initial
+// value, and the board may hold a later one.
 void followSetPoints(Pass &pass, ChannelItems &items, const formats::SetPointValues &values)
 {
     if (values.isComplete()) {

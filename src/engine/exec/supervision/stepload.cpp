@@ -36,7 +36,7 @@ using start::LimitMode;
 
 enum EventSource { FromFunctionStep = 1, FromRestStep = 2, FromPauseStep = 3 };
 
-// Within one run of the program such a loop shows no other step, and begins its own only with a new cycle.
+// A loop around a single step never shows another one, and begins its step anew only with a new cycle.
 bool isLoopedAlone(int channel, int step)
 {
     const auto &rows = base::procRows(channel).legacy; // from 1
@@ -51,7 +51,7 @@ bool hasBegunBefore(const Pass &pass, const records::VBchInfoType &last)
            && (isSameVisit(last, pass.status) || (last.Step == step && isLoopedAlone(pass.channel, step)));
 }
 
-// Leaves of the channel's record what holds for the step that is being loaded.
+// Keeps only what still holds for the step that is being loaded.
 void clearWhatIsOver(const Pass &pass)
 {
     records::RunningStep &known = base::runningStep(pass.channel);
@@ -64,7 +64,8 @@ void clearWhatIsOver(const Pass &pass)
     recordOfLook(pass);
 }
 
-// By the channel's state, which may be from before a resume in which the last run of the program ended.
+// Whether the channel stands. Its state may be from before a resume in which the last run of the program
+// ended, so its mode counts too.
 bool stands(const Pass &pass)
 {
     using enum ChannelState;
@@ -87,7 +88,7 @@ void leaveStep(Pass &pass, bool hasEndedUnseen)
     }
 }
 
-// Of the step that was left, from 0, if its last set points would end its next visit at once.
+// The number of the step that was left, from 0, if its last set points would end its next visit at once.
 std::optional<int> stepToBeginAnew(const Pass &pass)
 {
     const records::RunningStep &known = base::runningStep(pass.channel);
@@ -116,11 +117,12 @@ void readStep(Pass &pass)
     data.TestStep = rows.legacy[pass.status.Step + 1];
     data.TestStepStr = rows.text[pass.status.Step + 1];
     data.HdrPtr = pass.position.HdrPtr;
-    data.Cycle = pass.cycle(); // by the step before
+    data.Cycle = pass.cycle(); // before the next line, since cycle() looks at data.Step
     data.Step = pass.status.Step;
 }
 
-// Of the step that the set points are for, as its board runs it: the procedure may name another range.
+// Reads the limits of the step that the set points are for as its board runs it: the procedure may name
+// another range.
 void readCompiledLimits(Pass &pass)
 {
     THandleProcData &data = pass.data;
@@ -257,7 +259,7 @@ void loadStep(Pass &pass)
         return;
     THandleProcData &data = pass.data;
     const auto last = std::exchange(data.takenUpFrom, {});
-    // It may have got another procedure before this look.
+    // The channel may have got another procedure before this look.
     pass.hasBegunEarlier =
         last && !base::runningStep(pass.channel).hasYetToBegin && hasBegunBefore(pass, *last);
     if (!pass.isResumption())
@@ -286,7 +288,7 @@ void loadStep(Pass &pass)
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);
-    // Or else the next run of the program might begin it anew.
+    // Without this the next run of the program might begin the step anew.
     if (hadEntries || !data.ActiveRep.empty() || !data.StepFormula.isEmpty())
         base::storeAssignments(pass.channel);
     if (!pass.isResumption() && isLibraryStep(data))

@@ -12,7 +12,7 @@ void InitDLL();
 
 bool hasUserLibrary(int channel);
 
-// Loads the channel's library. Above 0: the library refuses the test.
+// Loads the channel's library. Returns a number above 0 when that refuses the test.
 int TestStartEvent(int channel, int step, qint64 testTime, int source);
 void StepStartEvent(int channel, int step, qint64 testTime, int source);
 void TestSuspendEvent(int channel, int step, qint64 testTime, int source);
@@ -20,7 +20,7 @@ void TestResumeEvent(int channel, int step, qint64 testTime, int source);
 void StepEndEvent(int channel, int step, qint64 testTime, int source);
 void TestEndEvent(int channel);
 
-// So long after a channel's reset its library hears of no step start or end.
+// For this long after a channel's reset, its library hears of no step start or end.
 inline constexpr qint64 quietAfterResetMs = 4000;
 
 // What a set-point entry gets to fill in.

@@ -14,11 +14,11 @@ inline constexpr qint32 libraryNotLoaded = qint32(0x8FFFFFFF);
 inline constexpr int libraryNotLoadedEvent = 469;
 inline constexpr int userLibraryPlace = 394; // of event 102
 
-// Of the call that is running on this thread.
+// The channel and the kind of the call that is running on this thread.
 int ChanInCall();
 CallKind CallType();
 
-// The entry's result; nothing when it crashed. The services act on `channel` meanwhile.
+// Returns the entry's result; nothing when it crashed. The services act on `channel` meanwhile.
 std::optional<qint32> callLibrary(int channel, CallKind kind, const std::function<qint32()> &entry);
 
 // One of the engine's records under the type that libraries know it by.

@@ -39,7 +39,7 @@ struct TQsciDllEntry {
 };
 
 struct ScanLibraries {
-    // Held by the other thread while it processes a scan, and by the UI thread while it changes the tables.
+    // The other thread holds this while it processes a scan, and the UI thread while it changes the tables.
     std::mutex mutex;
     std::map<int, TQsciDllEntry> QSCIList;
     std::map<std::pair<int, int>, int> channelOfPosition;
@@ -69,7 +69,7 @@ void report(int channel, base::SysEvent event)
         platform::postToUi(log);
 }
 
-// Nothing when the entry is missing or has crashed. The services act on `served`.
+// Returns nothing when the entry is missing or has crashed. The services act on `served`.
 template<typename Entry, typename... Arguments>
 std::optional<qint32> call(Entry *entry, int channel, int served, const EntryEvents &events,
                            Arguments... arguments)
@@ -228,7 +228,7 @@ qint32 QSCIOnUnLoad(int channel)
 {
     std::unique_lock lock(libraries->mutex);
     auto *const entry = libraryOf(channel).POnUnload;
-    // Out of the table, the library gets no further scan.
+    // A library that is out of the table gets no further scan.
     auto leaving = entry ? libraries->QSCIList.extract(channel) : decltype(libraries->QSCIList)::node_type();
     lock.unlock();
 

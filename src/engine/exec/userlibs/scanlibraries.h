@@ -16,15 +16,15 @@ void QSCIListInit();
 
 // `DLLPath` is the position's QSCI_DLL_Path.
 void QSCIFolderAllocation(int channel, const QString &DLLPath);
-// Loads the working copy. 0 when it has all five entries.
+// Loads the working copy. Returns 0 when it has all five entries.
 qint32 QSCICheckFile(int channel, const QString &DLLPath);
-// 0 ready, 1 ask again later.
+// Returns 0 when the library is ready, and 1 when it has to be asked again later.
 qint32 QSCIOnLoad(int channel, const QString &ConfigComment, const QString &DLLPath);
 // Fills the position's QSCI battery scan list, and gives the position's scans to the channel's library.
 qint32 QSCIGetBatteryScanlist(int channel, int board, int position, records::TSMB4Setup &list);
 // Fills the position's ordinary set-up.
 qint32 QSCIGetSoftwareScanlist(int channel, records::TSMB4Setup &list);
-// The only one for another thread than the UI's. Below 3: `processed` is to be used.
+// The only function for another thread than the UI's. Below 3: `processed` is to be used.
 qint32 QSCIProcessScannedData(int board, int position, TSMB4ScanDataRaw raw, TSMB4ScanDataRaw &processed);
 // Waits for a scan that is being processed.
 qint32 QSCIOnUnLoad(int channel);

@@ -18,7 +18,7 @@ namespace {
 constexpr QStringView store = u"TvkUserFunctions";
 constexpr int missingLibraryEvent = 466;
 
-// Empty when the store has no such file. No name leads out of the store.
+// Returns an empty text when the store has no such file. No name leads out of the store.
 QString findInStore(QString name)
 {
     const QStringList parts = name.replace(u'/', u'\\').split(u'\\');

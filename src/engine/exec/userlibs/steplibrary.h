@@ -39,7 +39,7 @@ struct TUserDllEntry {
 // load result for the test start; what went wrong is logged.
 tl::expected<std::shared_ptr<TUserDllEntry>, qint32> loadStepLibrary(int channel);
 
-// With the channel's present step.
+// The event names the channel's present step.
 void reportLibraryEvent(int channel, int code, const QString &detail = {});
 
 } // namespace engine::exec

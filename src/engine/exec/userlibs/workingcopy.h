@@ -9,7 +9,7 @@ namespace engine::exec {
 QString workingFolder(QStringView store, int channel);
 QString withLibraryExtension(const QString &path);
 
-// Takes the place of the libraries in the folder; returns the copy's path.
+// The copy takes the place of the libraries in the folder. Returns its path.
 Result<QString> makeWorkingCopy(const QString &source, const QString &folder);
 
 } // namespace engine::exec

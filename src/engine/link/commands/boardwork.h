@@ -52,7 +52,7 @@ public:
     BoardWork(const BoardWork &) = delete;
     BoardWork &operator=(const BoardWork &) = delete;
 
-    // Goes on up to the next rest. False when it is over.
+    // Goes on up to the next rest. Returns false when the work is over.
     bool advance()
     {
         if (BoardWork *part = m_handle.promise().part; part && part->advance())
@@ -64,7 +64,7 @@ public:
 
     const Result<void> &result() const { return m_handle.promise().result; }
 
-    // Without a turn for other boards: the next request waits for the end of each rest.
+    // Does the rest without a turn for other boards: the next request waits for the end of each rest.
     Result<void> finish()
     {
         while (advance()) {

@@ -68,7 +68,7 @@ Outcome send(int channel, ChannelCommand command, std::initializer_list<Paramete
     return SendBoardMessage(message);
 }
 
-// Of the 32 bits of an export's argument the low 16 count.
+// Only the low 16 of the 32 bits of an export's argument count.
 quint16 wordOf(qint32 argument)
 {
     return quint16(argument);
@@ -92,7 +92,8 @@ void raiseSuspendEvent(int channel, SuspendSource source)
     neighbours::exec().TestSuspendEvent(channel, status.Step, status.test_time, source);
 }
 
-// Its board may be out of reach and can't tell of the stop, which would end the measurement.
+// A measurement ends by itself when the board tells that the channel stands. A board that is out of reach
+// can't tell.
 void takeFromAnalyzer(int channel)
 {
     if (neighbours::instruments().analyzerHasCell(channel))
@@ -113,7 +114,8 @@ bool pollUntil(int board, Outcome wanted)
     return false;
 }
 
-// On system types 4 and 5. A board that is down would keep all others from starting until it is back.
+// Whether another channel is meant, on system types 4 and 5. Boards that are down don't count, or they would
+// keep all others from starting until they are back.
 bool isAnother(int channel, const auto &isMeant)
 {
     for (int other = 0; isHighPowerSystem() && other < base::channelCount(); ++other) {
@@ -124,7 +126,7 @@ bool isAnother(int channel, const auto &isMeant)
     return false;
 }
 
-// Before a current flows. False when the channel is stopped meanwhile.
+// The contactors close before a current flows. Returns false when the channel is stopped meanwhile.
 bool waitForContactors(int channel)
 {
     constexpr double closingSeconds = 0.1;
@@ -134,7 +136,7 @@ bool waitForContactors(int channel)
     return standstillWishes(channel) == wishes;
 }
 
-// The boards of system type 1 are through with such a step before they tell of it.
+// The boards of system type 1 are through with a step that switches outputs before they tell of it.
 void switchOutputsOfGivenStep(int channel)
 {
     const formats::StepParamStr step = currentStepRow(channel);
@@ -147,7 +149,7 @@ quint8 rangeCode(int range)
     return range >= 1 && range <= 4 ? quint8((4 - range) * 0x11) : 0;
 }
 
-// What stopped a partner program's output before doesn't count for the next one, which is watched anew.
+// A stop of a partner program's output doesn't count for its next one, which is watched anew.
 void followRemoteOutput(const MsgType &message)
 {
     for (const int channel : channelsOf(addresseeOf(message).number)) {
@@ -184,7 +186,7 @@ bool startChannel(int channel)
     if (!runs(modeOf(base::shared().status[channel])))
         noteStart(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start))) {
-        if (isHighPowerSystem()) // or it would seem to stand until its board tells of it
+        if (isHighPowerSystem()) // or the channel would seem to stand until
             base::arrays().auxBlocks[channel].AsSettings.STFLAG = relayCheck;
         switchOutputsOfGivenStep(channel);
         return true;

@@ -39,14 +39,14 @@ enum ProblemBit : quint64 {
 
 // ChStartDLL with its outcome: whether the board answered. A channel that must stand is not started.
 bool startChannel(int channel);
-// ChStopDLL; false when the channel is in a state in which it takes no stop. One with the user event is
-// somebody's wish: the channel must stand, and gets the stop as soon as it takes one.
+// ChStopDLL with its outcome: false when the channel is in a state in which it takes no stop. A stop with the
+// user event is somebody's wish: the channel must stand, and gets the stop as soon as it takes one.
 bool stopChannel(int channel, bool userEvent, bool keepOutputs);
 
 // Whether the channel stands, or its stop is repeated until it does. One that takes no stop yet may still
 // need one for safety.
 bool hasBeenStopped(int channel);
-// Behind its last reading, which then is no reason to stop it once more.
+// Whether the channel was stopped behind its last reading, which then is no reason to stop it once more.
 bool wasStoppedSince(int channel);
 
 // Notes the reason in the channel's ProblemBM and stops it.
@@ -55,7 +55,7 @@ void stopForSafety(int channel, ProblemBit reason);
 void SendMaintRest(int channel);
 void SendChannelCommand120(int channel, quint8 value); // announces a download
 void SendRelayDefault(int channel);
-// Both go to the relay of a channel for high currents. False when its board has missed them.
+// Both switch the relay of a channel for high currents. False when its board has missed that.
 bool SendRelayCommand(int channel, quint8 value);
 bool switchIsoRelay(int channel, bool connect);
 Outcome TogglePicComm(int channel);
@@ -67,9 +67,10 @@ bool SetActivePulse(int channel, int step, int kind, quint32 highLevel, quint32 
 // Sends the firmware only to a board whose loader has asked for it.
 void ResetAndReloadBoard(int board);
 
-// System types 4 and 5 start one channel at a time. True while that is another one, on a board that answers.
+// System types 4 and 5 start one channel at a time. Whether another one is being started, on a board that
+// answers.
 bool isAnotherBeingStarted(int channel);
-// True while that one has had its start command, and its controller checks its relays.
+// Whether another one has had its start command, and its controller checks its relays.
 bool isAnotherConnecting(int channel);
 // False when the channel must wait for another one that is being started, or is about to be.
 bool FindOtherActiveChannel(int channel);

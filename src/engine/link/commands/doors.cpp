@@ -22,7 +22,7 @@ constexpr int windowIndent = 16;
 
 constinit UnitOf<Doors> state;
 
-// Whether the board has heard it. In its loader it answers too, but moves nothing.
+// Returns whether the board has heard the command. In its loader it answers too, but moves nothing.
 bool sendBolt(int board, Bolt bolt)
 {
     MsgType message = boardRequest(board, doorCommand);

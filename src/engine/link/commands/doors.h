@@ -20,11 +20,11 @@ Unit &doorsUnit();
 Doors &doors();
 
 Result<void> LoadDoors();
-// Not while the board is out of reach or waits for its firmware. The order would be lost.
+// False while the board is out of reach or waits for its firmware: the order would be lost.
 bool canMoveBolts(int board);
-// False when the board has missed it.
+// Returns false when the board has missed the order.
 bool SendDoorLock(int board);
-// One step of five seconds; the last one unlocks the doors, or the first after it that can.
+// Takes one step of five seconds; the last one unlocks the doors, or the first after it that can.
 void DoorUnlockCountdown(int board);
 bool isUnlockingOverdue();
 

@@ -9,7 +9,7 @@ namespace engine::link {
 
 using boards::Processor;
 
-// For the board that stands in `downloadBoard`: no poll may reach it between two blocks.
+// Sends a file to the board that stands in `downloadBoard`: no poll may reach it between two blocks.
 BoardWork SendFileToBoard(int board, QString path);
 Result<void> SendBinSegmentFile(int board, Processor target, const QString &path);
 

@@ -44,7 +44,8 @@ int systemType()
     return base::settings().SystemType;
 }
 
-// Runs `command` unless the argument stands for no channel, or for one that it could set going.
+// Runs `command` unless the argument stands for no channel, or for one that must stand: the command could set
+// it going.
 void forChannel(qint32 argument, auto &&command)
 {
     base::guarded(gotoPlace, [&, channel = int(quint16(argument))] {
@@ -92,7 +93,8 @@ Outcome pollAndListen(int channel, const MsgType &poll)
     return second == Outcome::NoSecondReply ? first : second;
 }
 
-// As its board tells it now; nothing when that doesn't answer. Data points wait for the next poll.
+// The channel's status as its board tells it now; nothing when that doesn't answer. Data points wait for the
+// next poll.
 std::optional<records::chInfoType> askForStatus(int channel)
 {
     constexpr int mostPolls = 100; // a board tells of its channels in turn
@@ -124,7 +126,7 @@ bool askWhetherLeft(int channel, int step, const records::VBchInfoType &before)
 // its one step alone.
 void repeatAsJump(int channel, const Jump &jump, const records::VBchInfoType &before)
 {
-    const int mostJumps = systemType() == 0 ? 1 : 3; // there each is repeated like any other command
+    const int mostJumps = systemType() == 0 ? 1 : 3; // on system type 0 each is repeated like any other
     for (int jumps = 0;
          jumps < mostJumps && !mustStand(channel) && !askWhetherLeft(channel, jump.from, before); ++jumps) {
         if (sendJump(channel, jump) != Outcome::TimeOut)
@@ -134,7 +136,7 @@ void repeatAsJump(int channel, const Jump &jump, const records::VBchInfoType &be
 
 void forceNextStep(int channel)
 {
-    waitForTurn(boardNumberOf(channel), Request::Command); // its status may be older than a start
+    waitForTurn(boardNumberOf(channel), Request::Command); // until then the status may be older than a start
     const records::VBchInfoType before = shared().status[channel];
     const Outcome outcome =
         takesGuardedGoto(channel)
@@ -157,7 +159,7 @@ bool canMoveOn(int channel)
     return shared().positions[channel].HdrPtr != 0 && !standsForPowerFailure(channel);
 }
 
-// Also between the steps, in which pollUntil would poll nothing.
+// Waits for the mode between the steps too, where pollUntil would poll nothing.
 bool awaitMode(int channel, const std::function<bool(Mode)> &isWanted)
 {
     if (!isPolling())
@@ -177,7 +179,7 @@ bool awaitPresentReadings(int channel)
 {
     if (isPolling())
         return true;
-    fetchDataPoints(channel); // it may have told nothing yet
+    fetchDataPoints(channel); // the board may have told nothing yet
     if (!isOfThePast(channel)
         || pollUntil(channel, forceStepCaller, [&](Mode) { return !isOfThePast(channel); }))
         return true;
@@ -188,7 +190,7 @@ bool awaitPresentReadings(int channel)
     return false;
 }
 
-// It may have been the last one, and the test be over.
+// Tells the operator that the test stands, unless the step that was left was the last, and the test is over.
 void tellThatItStands(int channel)
 {
     if (!awaitMode(channel, [](Mode mode) { return mode == Mode::EndOfProcedure; }))
@@ -207,7 +209,7 @@ void restartAtNextStep(int channel)
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
     awaitMode(channel, [](Mode mode) { return !runs(mode); });
-    // It would record its end once more, or the power has failed meanwhile.
+    // A test at its end would record that once more, and the power may have failed meanwhile.
     if (modeOf(shared().status[channel]) == Mode::EndOfProcedure || !canMoveOn(channel))
         return;
     if (!neighbours::start().ForceChannelToStep(channel, shared().status[channel].Step + 1,
@@ -224,11 +226,11 @@ void restartAtNextStep(int channel)
 void beginJumpOnPc(int channel, int to, quint8 reason)
 {
     records::VBchInfoType &status = shared().status[channel];
-    // It was just given a step, which may be the end of its test.
+    // The channel was just given a step, which may be the end of its test.
     if (modeOf(status) == Mode::Analyzer)
         pollUntil(channel, forceStepCaller, [](Mode mode) { return mode != Mode::Analyzer; });
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
-    // With a problem it would never tell of the stop, and by the jump's reason nobody could resume it.
+    // A channel with a problem would never tell of the stop, and by the jump's reason nobody could resume it.
     if (!awaitPresentReadings(channel) || jump.ToStep >= 0
         || isOneOf(modeOf(status), Mode::EndOfProcedure, Mode::Problem) || !canMoveOn(channel))
         return;
@@ -238,7 +240,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     shared().positions[channel].LastGoodVoltage = status.voltage;
     shared().positions[channel].PendingEScode = reason;
     base::storePosition(channel); // the stop's own record may come in the next run of the program
-    // Before the stop: a status that comes meanwhile would take the record's number back.
+    // The jump is noted before the stop: a status that comes meanwhile would take the record's number back.
     jump = {.ToStep = to - 1, .SetTime = platform::tick32()};
     ChStopDLL(channel, 0, records::wordTrue);
 }

@@ -9,11 +9,10 @@ namespace engine::link {
 // What RF2 tells of a step that was ended from outside.
 inline constexpr int operatorForcedStep = 199;
 
-// Behind the last level of a waveform. Who forces a channel there has it leave the waveform, on whose step it
-// is.
+// The step behind the last level of a waveform. Whoever forces a channel there has it leave the waveform.
 inline constexpr int behindWaveform = 128;
 
-// On the board, which moves the channel only from there. Steps count from 1.
+// A jump on the board, which moves the channel only from the step `from`. Steps count from 1.
 struct Jump {
     int from = 0;
     int to = 0;
@@ -21,7 +20,7 @@ struct Jump {
     bool isFast = false;
 };
 void goToStep(int channel, const Jump &jump);
-// From wherever the board has the channel by now; from `jump.from` if it doesn't tell.
+// Jumps from wherever the board has the channel by now; from `jump.from` if it doesn't tell.
 void jumpFromPresentStep(int channel, Jump jump);
 
 // Asks the board for a data record with this end code; the channel stays in its step.

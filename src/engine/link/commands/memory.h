@@ -17,7 +17,7 @@ Result<void> SendChannelDataSegments(int channel, QByteArrayView data, quint16 a
 
 enum class FastFrame : quint8 { FirstGeneration = 0, SubCommand7 = 7, SubCommand16 = 16 };
 
-// Waits for no reply, only `pauseUs` after each segment. Fails when a segment could not be sent.
+// Waits for no reply, but `pauseUs` after each segment. Fails when a segment could not be sent.
 Result<void> SendChannelDataFast(int channel, QByteArrayView data, quint16 address, qint32 pauseUs,
                                  FastFrame form);
 

@@ -38,7 +38,7 @@ struct Outputs {
     quint64 lastSend = 0;
     bool pending = false;
     bool pendingForSafety = false;
-    std::set<int> missedGroups; // without an answer
+    std::set<int> missedGroups; // groups whose board didn't answer
     base::Array<qint32> saved;
     bool savedAreBehind = false, presentAreBehind = false; // their last store failed
 };
@@ -50,7 +50,7 @@ bool areInGroups()
     return base::settings().Special_GUI == records::DigitalIoVariant;
 }
 
-// A board that is down gets them too, but nobody waits for it. The refresh repeats them.
+// A board that is down gets its outputs too, but nobody waits for it. The refresh repeats them.
 Outcome sendToAuxBoard(const MsgType &message)
 {
     const bool isDown = BoardLinkState(addresseeOf(message).number) == 0;
@@ -110,7 +110,7 @@ void rebuildBitmap()
     }
 }
 
-// False, and the change stays pending, until more than `intervalMs` have passed since the last send.
+// Returns false, and the change stays pending, until more than `intervalMs` have passed since the last send.
 bool claimSend(quint64 intervalMs)
 {
     const quint64 now = base::GetTickCount64ms();
@@ -132,7 +132,7 @@ bool switchesAny(int outputs, int auxBoard, int channel)
     return false;
 }
 
-// An outage is reported once.
+// Passes on only the first failure of a file that can't be written.
 Result<void> toldOnce(const Result<void> &stored, bool &isBehind)
 {
     return std::exchange(isBehind, !stored) ? Result<void>() : stored;
@@ -219,7 +219,7 @@ Result<void> LoadDigitalOutputs()
         });
     if (!state->bitmap.isEmpty())
         rebuildBitmap();
-    // The board may have missed some of the program's last run.
+    // The board may have missed some outputs of the program's last run.
     if (present && areInGroups()) {
         for (int group = 0; group * channelsPerGroup < base::channelCount(); ++group)
             state->missedGroups.insert(group);

@@ -16,33 +16,34 @@ Result<void> LoadDigitalOutputs();
 quint16 ParseDigitalMask(QStringView pattern);
 
 void SendChannelDigitalOutputs(int channel, QStringView pattern);
-// As a step of its procedure asks. That may come to light only behind a stop, and then counts for the resume.
+// Switches outputs as a step of the procedure asks. That may come to light only behind a stop, and then
+// counts for the resume.
 void switchOutputsInStep(int channel, QStringView pattern);
-// With a stop. Under maintenance that reaches the boards only behind it, unless it is for safety.
+// Belongs to a stop. Under maintenance it reaches the boards only when that is over, unless it is for safety.
 void switchOutputsOff(int channel);
 void switchOutputsOffForSafety(int channel);
 // Sends a change that came too soon after the one before; with `force` the outputs in any case, or the groups
 // that had no answer.
 void RefreshAuxDigitalOutputs(bool force);
-// Whether the board has answered.
+// Returns whether the board has answered.
 bool SendAuxDigitalOutputs(int auxBoard, int group, std::array<quint8, 4> outputs);
 void SendDigitalOutputBitmap(int auxBoard, QByteArrayView bitmap); // at most 60 bytes
 // Whether the board switches anything for the channel that is on now.
 bool hasOutputsOn(int auxBoard, int channel);
-// Also of what comes on again when its test is resumed.
+// The same, also for what comes on again when the test is resumed.
 bool willHaveOutputsOn(int auxBoard, int channel);
 
 // While MaintDIO.cfg exists the maintenance dialog has the outputs.
 bool outputsAreUnderMaintenance();
-// Sets every pin of the output modules, a bit for each, whatever the channels have. They get theirs back once
-// the file is gone.
+// Sets every pin of the output modules, a bit for each, whatever the channels have. The channels get theirs
+// back once the file is gone.
 void SendMaintDigitalOutputs(const QByteArray &bitmap);
 
 // With SW_DO_Resume a start switches on again what the stop before it has switched off. Returns whether there
 // is anything.
 bool RestoreSavedDigitalOutputs(int channel);
-// For a test that goes on without a stop before: the board of its outputs may have been reset like its own,
-// and have forgotten them. Returns whether any are on.
+// Sends the channel's outputs again, for a test that goes on without a stop before: their board may have been
+// reset like the channel's own, and have forgotten them. Returns whether any are on.
 bool renewDigitalOutputs(int channel);
 void ClearSavedDigitalOutputs(int channel);
 

@@ -36,7 +36,7 @@ struct PendingStop {
     bool terminates = false;
     quint64 ordered = base::GetTickCount64ms();
     quint64 lastSent = 0;
-    // Of a channel that was last seen standing, a late status may tell of the time before its start.
+    // A late status of a channel that was last seen standing may tell of the time before its start.
     quint64 statusCountsFrom = 0;
     bool answered = false;
     bool seenRunning = false; // since the last send
@@ -79,7 +79,7 @@ RequestOptions optionsFor(int board)
 
 bool transmit(int channel, StopKind kind)
 {
-    if (hearsOnlyItsSetUp(boardNumberOf(channel))) // and drives no cell until then
+    if (hearsOnlyItsSetUp(boardNumberOf(channel))) // it drives no cell meanwhile
         return false;
     MsgType message = channelRequest(channel, kind == StopKind::Terminate ? ChannelCommand::Terminate
                                                                           : ChannelCommand::Stop);
@@ -91,7 +91,7 @@ bool transmit(int channel, StopKind kind)
     return wasAnswered(SendBoardMessage(message, optionsFor(boardNumberOf(channel))));
 }
 
-// When a board doesn't answer, only of the first of its channels.
+// When a board doesn't answer, the operator is told only of the first of its channels.
 void tellOperator(int channel, PendingStop &stop, const QString &whatHappened)
 {
     const bool isKnown = !stop.answered && owesAnswer(boardNumberOf(channel), [](const PendingStop &each) {
@@ -137,7 +137,8 @@ Unit &pendingStopsUnit()
 
 void sendStop(int channel, StopKind kind)
 {
-    // Before anything is noted: a status that comes while the board rests may end an earlier stop.
+    // The wait comes before anything is noted: a status that arrives while the board rests may end an earlier
+    // stop.
     waitForTurn(boardNumberOf(channel), Request::Command);
     const bool wasRunning = runs(modeOf(base::shared().status[channel]));
     state->orderedToRun.erase(channel);
@@ -151,7 +152,7 @@ void sendStop(int channel, StopKind kind)
     PendingStop *const stop = pendingStop(channel);
     if (!stop)
         return;
-    if (isNew || stop->answered) // or whoever orders it again and again would put its repetition off for ever
+    if (isNew || stop->answered) // or whoever orders the stop again and again
         stop->lastSent = base::GetTickCount64ms();
     stop->answered = answered && (isNew || stop->answered);
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.
@@ -219,7 +220,7 @@ void repeatPendingStops(OfBoards boards)
     }
     for (const int channel : due) {
         waitForTurn(boardNumberOf(channel), Request::Command);
-        // A status that came meanwhile may have ended it.
+        // A status that came meanwhile may have ended the stop.
         if (PendingStop *const stop = pendingStop(channel); stop && mustRepeat(channel, *stop))
             repeat(channel, *stop);
     }

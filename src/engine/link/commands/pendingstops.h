@@ -17,22 +17,22 @@ void sendStop(int channel, StopKind kind);
 bool isStopPending(int channel);
 bool hasAnsweredStop(int channel);
 
-// The channel is meant to run again.
+// For a channel that is meant to run again.
 void cancelPendingStop(int channel);
-// In this run of the program, and since its last stop.
+// Whether the channel was started in this run of the program, and since its last stop.
 bool wasOrderedToRun(int channel);
-// Something was written into the channel's memory, which a repeated terminate would wipe out.
+// For a channel whose memory was written to: a repeated terminate would wipe that out.
 void cancelPendingTerminate(int channel);
 
-// Before a standing channel gets the status with which its test is to go on: from then on it reads as
-// running. A stop that somebody wished meanwhile stays pending.
+// To be called before a standing channel gets the status with which its test is to go on: from then on it
+// reads as running. A stop that somebody wished meanwhile stays pending.
 void concludePendingStop(int channel);
 
-// With every status and data point, as the board sent it.
+// To be called with every status and data point, as the board sent it.
 void checkPendingStop(int channel, const records::VBchInfoType &reading, Outcome kindOfReading);
 enum class OfBoards { All, Ready };
-// To running boards. Other boards are polled while one rests; in the middle of other work that can't be, and
-// only those that are ready get their stops.
+// Repeats the stops that running boards have yet to carry out. Other boards are polled while one rests; in
+// the middle of other work that can't be, and only those that are ready get their stops.
 void repeatPendingStops(OfBoards boards);
 
 } // namespace engine::link

@@ -5,7 +5,7 @@
 // What the formation shell sees and sets in the shared block, where it outlasts the tester program.
 namespace engine::link {
 
-// All zeros when the front end has no block open.
+// Returns all zeros when the front end has no block open.
 records::chInfoType sharedChannelStatus(int channel);
 void publishChannelStatus(int channel, const records::chInfoType &status);
 
@@ -16,7 +16,7 @@ quint64 contactDelayMs();
 // A tray that reaches on to the next board has the contacts of all its cells on the first.
 int contactBoardOf(int channel);
 
-// Until the board has its new outputs and the contacts have moved.
+// Tells when the board has its new outputs and the contacts have moved.
 class ContactWait
 {
 public:

@@ -21,7 +21,7 @@ void set(int channel, bool stands)
         return;
     records::VBPositionData &position = base::shared().positions[channel];
     position.PendingFlags ^= records::mustStandFlag;
-    if (position.Stat == records::ChannelState::NoController) // which the other call doesn't store
+    if (position.Stat == records::ChannelState::NoController) // the other call doesn't store that
         StorePosXX(channel);
     else if (position.Stat != records::ChannelState::PowerFail) // no disk between the stops of an outage
         base::storePosition(channel);

@@ -2,28 +2,31 @@
 
 #include "engine/base/unit.h"
 
-// Who suspends a test or stops it for safety wants its channel to stand until somebody resumes, starts or
+// Whoever suspends a test or stops it for safety wants its channel to stand until somebody resumes, starts or
 // clears it. Until then no call, return, regime, load, forced step or repeat starts the cell. The wish is a
 // part of the channel's stored position, so it outlasts the program. A stop that the engine itself follows
-// with a start is none.
+// with a start is no such wish.
 namespace engine::link {
 
 Unit &standstillUnit();
 
 void keepStanding(int channel);
-// How often that was wished in this run of the program. What takes a while and ends in a start compares it.
+// How often somebody has wished that the channel stands, in this run of the program. What takes a while and
+// ends in a start compares it.
 int standstillWishes(int channel);
 bool mustStand(int channel);
-// On somebody's word, or when the board itself keeps the channel standing.
+// Ends the wish, on somebody's word or when the board itself keeps the channel standing.
 void letRun(int channel);
 
 // Somebody or a client has suspended this very channel, and may know why. A resume of many asks about it,
 // also when others have been stopped since.
 void noteSuspendedAlone(int channel);
-// With its resume or start. letRun doesn't, since it also runs as soon as the board stands.
+// Comes with the channel's resume or start. letRun doesn't do it, since that also runs as soon as the board
+// stands.
 void forgetSuspendedAlone(int channel);
 
-// Whether it has been stopped for a power failure, or will be with its next status, as on system type 1.
+// Whether the channel has been stopped for a power failure, or will be with its next status, as on system
+// type 1.
 bool standsForPowerFailure(int channel);
 
 // Whether a test runs there or will without anybody's doing, and nobody has stopped it yet.
@@ -34,8 +37,8 @@ bool isDrivenRemotely(int channel);
 bool mayDriveItsCell(int channel);
 // Whether a test ran there when its board went out of reach. It may run on, or begin anew after a reset.
 bool mayRunOutOfReach(int channel);
-// All of these, and a test that stands but will be resumed automatically. Whoever stops all that goes on asks
-// this, and SuspendFRAStep for what is with an analyzer.
+// Whether any of these is so, or a test stands but will be resumed automatically. Whoever stops all that goes
+// on asks this, and SuspendFRAStep for what is with an analyzer.
 bool goesOnUnlessStopped(int channel);
 
 } // namespace engine::link

@@ -64,7 +64,7 @@ struct ProcessorWait {
 struct State {
     std::optional<SetUp> setUp;
     int setUpNumber = 0, lastSetUpNumber = 0;
-    std::set<int> boardsWithoutImage;            // they go on asking with every poll
+    std::set<int> boardsWithoutImage;            // these boards go on asking with every poll
     std::set<int> dueResets;                     // of channel boards that were out of reach
     std::map<int, ProcessorWait> processorWaits; // by channel board
 };
@@ -93,7 +93,7 @@ bool isReadyForSetUp(int board)
            && !neighbours::devices().areAuxBoardsBeingProgrammed();
 }
 
-// Returns whether it is. The operator is told once.
+// Returns whether the board's image is missing. The operator is told once.
 bool tellIfImageIsMissing(int board)
 {
     const QString path = FirmwareFileName(board);
@@ -122,7 +122,7 @@ BoardWork download(int board)
     co_return co_await setUpBoard(board);
 }
 
-// False when that was the last piece.
+// Returns false when that was the last piece.
 bool doNextPiece(SetUp &setUp)
 {
     const QScopedValueRollback atWork(setUp.isAtWork, true);
@@ -160,7 +160,7 @@ bool tellWhatPreventsDownload(int board)
         return false;
     if (isInLoader(board) && !needsImageFromHere(board))
         tellIfLate(board, wait->second);
-    return !isInLoader(board) || !needsImageFromHere(board); // or else it was reset once more
+    return !isInLoader(board) || !needsImageFromHere(board); // or else the board was reset once more
 }
 
 bool isDownloadUnderWay()
@@ -274,7 +274,7 @@ void endDownload(int board)
     if (*shared().downloadBoard != board)
         return;
     *shared().downloadBoard = noDownload;
-    // It tells of its channels in turn.
+    // The board tells of its channels in turn.
     for (const int channel : channelsOf(board)) {
         if (!fetchDataPoints(channel))
             break;
@@ -295,7 +295,7 @@ void resetForDownload(int board)
 
 void resetWhenInReach(int board)
 {
-    if (!awaitsSetUp(board)) // or a reset would only take away what it is getting
+    if (!awaitsSetUp(board)) // or a reset would only take away what the board is
         state->dueResets.insert(board);
 }
 

@@ -20,8 +20,8 @@ bool CheckBinFileVersion(const QString &name);
 
 // Notes that the board runs the image that is on the disk now.
 Result<void> RefreshBinFooter(int board);
-// From its download until it has all that it needs beside the image. If the program ends in between,
-// CheckBinVersions resets the board in its next run.
+// Until the board has all that it needs beside its image, the footer stays forgotten. If the program ends in
+// between, CheckBinVersions resets the board in its next run.
 Result<void> forgetBinFooter(int board);
 bool hasBinFooter(int board);
 

@@ -26,7 +26,7 @@ Result<Function *> autoTestEntry(const char *name)
         });
 }
 
-// 0 when it is missing.
+// Returns 0 when the library is missing.
 int autoTestVersion()
 {
     const auto entry = autoTestEntry<decltype(autotest::AutoDisplayVersion)>("AutoDisplayVersion");

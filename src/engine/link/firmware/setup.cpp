@@ -49,7 +49,7 @@ constexpr double settleSeconds = 0.1;
 
 struct InterruptedTest {
     int channel;
-    int wishesToStand; // when its board had it back
+    int wishesToStand; // as its board had the test back
 };
 
 const base::TBoardComms &commsOf(int board)
@@ -85,7 +85,7 @@ bool askWhetherInReach(int board)
     return BoardLinkState(board) != 0;
 }
 
-// As one on a network disk does that comes later than the tester.
+// Whether the data file may come back: a network disk may be there later than the tester.
 bool mayGetItsDataFileBack(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
@@ -94,7 +94,8 @@ bool mayGetItsDataFileBack(int channel)
                        ChannelState::PowerFail);
 }
 
-// The resume loads it anew. Returns whether that has to wait for its data file.
+// Keeps a test that could not be loaded for its resume, which loads it anew. Returns whether that has to wait
+// for its data file.
 bool keepTestForResume(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
@@ -116,7 +117,7 @@ bool keepTestForResume(int channel)
     return !hasFile;
 }
 
-// Its processor board may have given it its image since.
+// Whether the board was reset. Its processor board may have given it its image since.
 bool hasLostTests(int board)
 {
     return isInLoader(board) || awaitsSetUp(board);
@@ -131,7 +132,8 @@ bool askWhetherReset(int board)
     return hasLostTests(board);
 }
 
-// False when it falls silent. With a lost request it would go on with its defaults.
+// Repeats a configuration that was lost, or else the board would go on with its defaults. Returns false when
+// the board falls silent.
 bool configure(int board)
 {
     constexpr int attempts = 3;
@@ -144,14 +146,15 @@ bool configure(int board)
     return true;
 }
 
-// With its test. Nothing when the board falls silent meanwhile, or sits in its loader.
+// Gives the channel its calibration and its test. Returns nothing when the board falls silent meanwhile, or
+// sits in its loader.
 std::optional<ReloadOutcome> setUpChannel(int board, int channel)
 {
     constexpr int attempts = 3;
     for (int attempt = 1;; ++attempt) {
         const ReloadOutcome outcome =
             calibrate(channel) ? neighbours::start().reloadAfterReset(channel) : ReloadOutcome::Failed;
-        // A moment's silence is enough for the board to miss it. Other failures would only come again.
+        // In a moment's silence the board may have missed the test. Other failures would only come again.
         const bool hasMissedIt =
             outcome == ReloadOutcome::Failed && BoardLinkState(board) != LinkRecord::healthy;
         if (!askWhetherInReach(board) || hasLostTests(board))
@@ -161,7 +164,7 @@ std::optional<ReloadOutcome> setUpChannel(int board, int channel)
     }
 }
 
-// Somebody may have stopped it since, or have asked for another test.
+// Lets an interrupted test go on, unless somebody has stopped it since, or has asked for another one.
 void goOn(const InterruptedTest &test)
 {
     if (standstillWishes(test.channel) == test.wishesToStand
@@ -302,7 +305,8 @@ BoardWork configureChannelBoard(int board)
         while (base::GetTickCount64ms() < contactsClose && !askWhetherReset(board))
             co_await Rest();
     }
-    // The next status shows them standing, and nobody would know of their stops any more.
+    // Tests whose stop is still pending stay as they are: the next status shows them standing, and nobody
+    // would know of their stops any more.
     std::erase_if(interrupted, [](const InterruptedTest &test) { return isStopPending(test.channel); });
     endDownload(board);
     for (const InterruptedTest &test : interrupted) {

@@ -13,9 +13,9 @@ BoardWork setUpBoard(int board);
 // silent meanwhile is reset when it answers.
 BoardWork configureChannelBoard(int board);
 
-// By its last answer.
+// Whether the board sat in its loader at its last answer.
 bool isInLoader(int board);
-// Since its reset, and until it is set up again.
+// Whether the board has lost its outputs: from its reset until it is set up again.
 bool hasLostOutputs(int board);
 
 void SendAuxDownloadNotice(int board);

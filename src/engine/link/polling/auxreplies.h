@@ -13,9 +13,9 @@ Unit &auxRepliesUnit();
 void storeAuxStatus(int auxBoard);
 
 inline constexpr int digitalInputsPerAuxBoard = 480;
-// Counted from 0 over all boards; false for one that no board has reported.
+// Inputs are counted from 0 over all boards; false for one that no board has reported.
 bool isDigitalInputSet(int input);
-// Those of the board itself, as against its input modules.
+// The inputs of the board itself, as against those of its input modules.
 quint8 ownDigitalInputs(int auxBoard);
 
 } // namespace engine::link

@@ -21,7 +21,7 @@
 namespace engine::link {
 namespace {
 
-// Starting the first starts them all; the reply decides which one ends.
+// The start of the first timer starts them all; the reply decides which one ends.
 enum ProfileSlot { StatusSlot = 95, DataPointSlot = 96, AuxSlot = 97, SmartBatterySlot = 98 };
 enum SharedCounter { DataPointCounter = 0, StatusCounter = 1 };
 
@@ -128,7 +128,8 @@ std::optional<Outcome> BoardPoll::handle(Outcome outcome)
         handleTimeOut();
     } else if (outcome == WantsFirmware && m_kind == ChannelBoard) {
         noteSetUp(m_board);
-    } else if (outcome == WantsFirmware && isSmartBatteryBoard(m_board)) { // and reads no battery until then
+    } else if (outcome == WantsFirmware
+               && isSmartBatteryBoard(m_board)) { // it reads no battery until it has that
         HandleSmbScanReply(m_board, true);
     } else if (outcome == TransmitFailed) {
         ShowStatusText(QString("Transmit to board#: %1 failed.").arg(m_board + 1));
@@ -163,7 +164,7 @@ std::optional<Outcome> BoardPoll::handleChannelStatus()
     return second != Outcome::NoSecondReply ? std::optional(second) : std::nullopt;
 }
 
-// Such a board answers with one reply for each position.
+// A smart-battery board answers with one reply for each position.
 void BoardPoll::handleSmartBatteryStatus()
 {
     int replies = 0;

@@ -32,7 +32,7 @@ constexpr int digitalWord = 43; // of aux_data: the outputs, then the inputs
 constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
 
-// From 0. The boards of system type 1 hold one step, and don't know its number.
+// The step's number, from 0. The boards of system type 1 hold one step, and don't know its number.
 int stepOf(int channel, const VBchInfoType &status)
 {
     return base::settings().SystemType == 1 ? shared().status[channel].Step : status.Step;
@@ -107,7 +107,7 @@ void enterDigitalLines(int channel, VBchInfoType &status)
     else if (system.SW_DIG_IN_Boards)
         inputs = softwareInputs(channel);
     info.digitalInputs = inputs;
-    // Of so many auxiliary inputs one has its reading there.
+    // With so many auxiliary inputs, one of them has its reading there.
     if (ChannelAuxCount(channel) > digitalWord && !measuresDigitalInputs(channel))
         return;
     status.aux_data.AsBytes[inputsByte] = inputs.value_or(0);
@@ -166,7 +166,8 @@ void addResistorsShare(VBchInfoType &status, int sign, formats::ChargeAndEnergy 
     setCounters(status, counted);
 }
 
-// Its board counts from 0 then, unless the step goes on with the sums of the one before.
+// Whether the board has begun to count from 0. It does so in each step that doesn't go on with the sums of
+// the one before.
 bool beginsNewSums(int channel, const VBchInfoType &status)
 {
     const VBchInfoType &shown = shared().status[channel];
@@ -203,7 +204,7 @@ bool carriesImpedance(const VBchInfoType &status)
 
 void completeFields(int channel, VBchInfoType &status, bool isDataPoint)
 {
-    // A point is recorded even when something of this fails.
+    // A data point is recorded even when something of this fails.
     base::guarded(completionPlace, [&] {
         base::arrays().auxBlocks[channel].AsAux_data = status.aux_data;
         if (!carriesImpedance(status))

@@ -8,9 +8,10 @@ namespace engine::link {
 
 Unit &currentFilterUnit();
 
-// Puts the mean into `reading`. False when it tells nothing that the channel's status record doesn't.
+// Puts the mean into `reading`. Returns false when that tells nothing that the channel's status record
+// doesn't.
 bool filterCurrent(int channel, records::VBchInfoType &reading);
-// For a step whose own current begins only now. The mean begins anew with the next reading.
+// For a step whose own current begins only now: the mean begins anew with the next reading.
 void forgetMeanCurrent(int channel);
 
 } // namespace engine::link

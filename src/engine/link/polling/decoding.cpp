@@ -59,7 +59,7 @@ constexpr int highestKeyByte = 31;
 constexpr int lastBoardOfLowKeys = 31;
 
 struct Notes {
-    // Those that were reported for it: a high rate of events ends the tests of all boards.
+    // Boards whose cut status was reported, once: a high rate of events ends the tests of all boards.
     std::bitset<maxBoards> boardsWithCutStatus;
     std::set<int> channelsWithLargeFile;
 
@@ -79,7 +79,7 @@ std::optional<int> channelOf(int board, int keyByte, int highKeyByte)
     return channelOfKey((high | (board > lastBoardOfLowKeys && !hasWideBoards())) << 8 | keyByte);
 }
 
-// This run of the program knows its reason, or the last record tells of it.
+// A safety stop is one whose reason this run of the program knows, or of which the last record tells.
 bool isSafetyStop(int channel, const VBchInfoType &stop)
 {
     const VBchInfoType &known = shared().status[channel];
@@ -88,8 +88,8 @@ bool isSafetyStop(int channel, const VBchInfoType &stop)
                && known.RF2 == records::StopReason::ForSafety);
 }
 
-// Its battery could not be woken up. The stop then found a channel that stood, and its board tells nothing
-// new.
+// When a battery could not be woken up, the safety stop found a channel that stood, and the board tells
+// nothing new.
 bool stoodBeforeSafetyStop(int channel, const VBchInfoType &status)
 {
     using enum records::ChannelState;
@@ -158,7 +158,7 @@ void showInQuickView(int channel)
     }
 }
 
-// The lowest that is taken: a board may have no channel at its first position.
+// Whether the channel has the lowest position that is taken: a board may have no channel at its first.
 bool isFirstOnItsBoard(int channel)
 {
     const records::TVBExtParam &place = shared().extParams[channel];
@@ -213,7 +213,8 @@ qint64 record(int channel, bool replacesLast)
     return size;
 }
 
-// The mains and the alarm inputs, of which one channel of a board tells beside its own state.
+// Copies the state of the mains and of the alarm inputs, of which one channel of a board tells beside its own
+// state.
 void takeInputs(VBchInfoType &status, const VBchInfoType &from)
 {
     status.RF1 = quint8((status.RF1 & ~powerFailBit) | (from.RF1 & powerFailBit));
@@ -236,8 +237,8 @@ void storeStatus(int channel, VBchInfoType &reading)
         status.aux_data = measured;
 }
 
-// Its first steps, or those behind its chamber's, may be over before the states of all channels are followed,
-// and with them what they should have switched or set.
+// Shows a test that has begun at once. Its first steps, or those behind its chamber's, may be over before the
+// states of all channels are followed, and with them what they should have switched or set.
 void showStart(int channel, const VBchInfoType &point)
 {
     using enum records::ChannelState;
@@ -297,7 +298,7 @@ void showChannelDetails()
     neighbours::dialogs().showDownloadStatus(details.words.back(), values);
 }
 
-// A test that records once a second has days left then.
+// When the warning comes, a test that records once a second has days left.
 void warnOfLargeFile(int channel, qint64 fileSize)
 {
     constexpr int largeFileEvent = 573;

@@ -102,7 +102,7 @@ Origin originAt(const auto &point)
             static_cast<unsigned __int128>(point.EXT_WATT_TICKS) << 64 | quint64(point.watt_ticks)};
 }
 
-// Nothing has told where the step of this block began, but the numbers do.
+// Finds the beginning of a block's step by the record numbers, when nothing else has told it.
 void goOnFromRecord(HighSpeedStatus &run, const THighSpeedDP &block)
 {
     const qint64 start = qint64(qint32(block.Rec_Number)) + 1;
@@ -125,7 +125,8 @@ void noteStep(int channel, HighSpeedStatus &run)
     run.recordedBefore.reset();
     if (!reportsAtMaxRate(channel, point.Step)) {
         run.CurrentMaxRateStep = noStep;
-        // They would take the room of other channels' blocks until the next max-rate step, if one comes.
+        // Blocks from before the data point would take the room of other channels' blocks until the next
+        // max-rate step, if one comes.
         if (std::erase_if(run.blocks, [&](const auto &block) { return endsBefore(block, point.Rec_Number); }))
             reportLateBlock(channel);
         return;

@@ -9,17 +9,17 @@ namespace engine::link {
 
 Unit &highSpeedUnit();
 
-// Takes the last reply.
+// Takes the block from the last reply.
 void StoreHighSpeedBlock(int channel);
 
-// After an ordinary data point was recorded: notes where a max-rate step begins, and writes what waited for
-// it.
+// To be called when an ordinary data point was recorded. Notes where a max-rate step begins, and writes what
+// waited for it.
 void FlushHighSpeedDPBuffer(int channel);
 
 // Forgets the channel's blocks, when it is loaded anew.
 void ClearChannelTableEntry(int channel);
-// When the program starts: the last record of the channel's data file, from which a running step's samples go
-// on. Its data points may be hours away.
+// For the program's start. `last` is the last record of the channel's data file, from which a running step's
+// samples go on. Its data points may be hours away.
 void takeUpSamples(int channel, const records::chInfoType &last);
 
 } // namespace engine::link

@@ -28,7 +28,7 @@ struct Notes {
 
 constinit UnitOf<Notes> notes;
 
-// Whether a block was sent.
+// Returns whether a block was sent.
 bool serveOne(int board, const Steps &steps, bool onMarker)
 {
     const auto serve =

@@ -88,8 +88,8 @@ qint64 readyMoment(int board, Request request)
     return request == Request::Poll ? pauseEnd : std::max(pauseEnd, state->restEnds[board]);
 }
 
-// Long steps get half of the time. A hurried transfer gets most of it, however many boards there are to poll,
-// but keeps none waiting long.
+// Long work gets half of the time. A waveform's transfer gets most of it, however many boards there are to
+// poll, but keeps none waiting long.
 bool isPollOverdue()
 {
     constexpr qint64 longTime = 10 * oneMillisecond, longestTime = 40 * oneMillisecond;
@@ -164,7 +164,7 @@ private:
     ReplyCounts m_counts;
     qint64 m_waitedInVain = 0;
     qint64 m_servedWaveforms = 0;
-    std::vector<int> m_withMore; // in store
+    std::vector<int> m_withMore; // boards with more in store
     std::optional<int> m_firstPassedOver;
     std::optional<int> m_boardToLoad;
 };
@@ -201,8 +201,8 @@ void Pass::poll(int onlyBoard)
         executeSteps();
 }
 
-// Last come those that have missed a reply: with its repetitions, a board that falls silent may take most of
-// a second, and the others have just waited for its first miss.
+// Boards that have missed a reply come last: with its repetitions, one that falls silent may take most of a
+// second, and the others have just waited for its first miss.
 void Pass::serveDueBoards()
 {
     std::vector<int> withMisses;
@@ -226,9 +226,9 @@ void Pass::serveNext(int board, auto &&behind)
     serve(board);
 }
 
-// Whoever has more in store is asked again when each has had its turn. Behind an outage, or a restart of the
-// program, that may be minutes of hundreds of tests: what takes longer is left for the next pass, or else the
-// boards would go unheard for many seconds.
+// A board that has more in store is asked again when each has had its turn. Behind an outage, or a restart of
+// the program, that may be minutes of hundreds of tests: what takes longer is left for the next pass, or else
+// the other boards would go unheard for many seconds.
 void Pass::fetchStored(int maxPolls)
 {
     constexpr qint64 longestFetch = 50 * oneMillisecond;
@@ -249,7 +249,7 @@ void Pass::fetchStored(int maxPolls)
     state->nextWithMore = firstLeft.value_or(0);
 }
 
-// One after the other, each would keep all behind it waiting while it prepares its answer.
+// Boards that are asked one after the other keep all behind them waiting while they prepare their answers.
 void Pass::askTogether(int board, std::span<const int> behind)
 {
     constexpr std::size_t mostAtOnce = 16; // a program that is killed takes along what they have just sent
@@ -322,7 +322,8 @@ void Pass::pollOnce(int board)
         m_withMore.push_back(board);
 }
 
-// Not only at the end of the pass, nor only between the steps: with many boards, that could be too late.
+// Waveforms get their next blocks behind each board: with many boards, the end of the pass, or the time
+// between the steps, could be too late.
 void Pass::serveWaveforms()
 {
     const qint64 start = platform::counter();
@@ -360,7 +361,8 @@ void Pass::executeSteps() const
         base::ReportSysEvent({.SysEventID = slowExecutionEvent, .P1 = qint32(took), .P2 = m_caller});
 }
 
-// Only after the poll has ended: what the operator is told of the images may let events run.
+// A download begins only after the poll has ended: what the operator is told of the images may let events
+// run.
 void Pass::download() const
 {
     if (!m_boardToLoad)
@@ -509,7 +511,7 @@ extern "C" void MainPollTester(qint32 source)
     while (base::isBound() && !base::MainTimerHold() && platform::counter() < end) {
         if (isOneOf(PollTester(-1, records::wordTrue, mainPollCaller), AlreadyPolling, DownloadStarted))
             return;
-        // The next event is waiting, or comes first after a piece.
+        // An event may be waiting by now, and comes before the next poll.
         if (!base::isBound() || goOnWithSetUp(source == betweenEvents) || source == betweenEvents
             || isAmidWork)
             return;

@@ -21,10 +21,10 @@ Unit &pollingUnit();
 // Whether less time has passed since the last pass over all boards than it took. With many boards, that is
 // many times as long as a request, and a pass behind each would leave the work next to nothing.
 bool isRoundRecent();
-// Polls the boards all the time, but lets a short rest not end late for them. A moment of platform::counter.
+// Polls the boards until `moment`, of platform::counter, but lets a short rest not end late for them.
 void keepPollingUntil(qint64 moment);
 
-// In the midst of long work. A tick of the front end then begins no pass right behind another one, or the
+// For the midst of long work. A tick of the front end then begins no pass right behind another one, or the
 // reset of hundreds of channels would get next to nothing done.
 void letEventsRun();
 
@@ -34,21 +34,23 @@ bool isPolling();
 // after a rest the next command, after a pause the next poll too.
 void restBoard(int board, double seconds);
 void pauseBoard(int board, double seconds);
-// From a pause until the board's next reply, what is known of its channels is out of date; and after its
-// reset, until it has its tests back.
+// Whether what is known of a board's channels is out of date. It is from a pause until the board's next
+// reply, and from its reset until it has its tests back.
 bool isOutOfDate(int board);
-// By its last poll. A board that waits for its firmware or is left alone is not.
+// Whether the board ran at its last poll. One that waits for its firmware or is left alone doesn't.
 bool isBoardRunning(int board);
 
 enum class Request { Poll, Command };
 bool isReady(int board, Request request = Request::Command);
-// Keeps the boards polled meanwhile. In the middle of a board's reply it can only sleep.
+// Waits until the board takes such a request, and keeps the others polled. In the middle of a board's reply
+// it can only sleep.
 void waitForTurn(int board, Request request);
-// For the steps of many channels, which may take longer than a board should go without a poll.
+// To be called between the steps of many channels, which may take longer than a board should go without a
+// poll.
 void pollDuringLongSteps();
 // fetchDataPoints for the middle of the steps, in which the boards aren't polled otherwise.
 bool fetchDuringSteps(int channel);
-// Such a wait is under way, for a single command or in the middle of a transfer.
+// Whether the boards are polled while a single command waits, or in the middle of a transfer.
 bool isWaitingForBoard();
 
 } // namespace engine::link

@@ -12,8 +12,8 @@ inline constexpr quint16 extraSectionsType = 1; // of base::DataExtension
 
 Unit &sectionsUnit();
 
-// The sections that follow the point: type, length and data each. Empty for most points. One that takes the
-// place of the last point takes over what only that one has told.
+// The sections that follow the point: type, length and data each. Most points have none. A point that takes
+// the place of the last one takes over what only that has told.
 QByteArray takeExtraSections(int channel, bool replacesLast = false);
 void recordWithSections(int channel, const records::VBchInfoType &point);
 

@@ -4,13 +4,13 @@
 
 namespace engine::link {
 
-// On the front end's status line, cut to 255 characters.
+// Shows a text on the front end's status line, cut to 255 characters.
 void ShowStatusText(const QString &text);
 
 void SleepSeconds(float seconds);
-// Lets the front end process its events meanwhile.
+// Waits, and lets the front end process its events meanwhile.
 void WaitWithDoEvents(double seconds);
-// Keeps the boards polled meanwhile.
+// Waits, and keeps the boards polled meanwhile.
 void WaitPolling(double seconds);
 // Gives the channel's board time before the next segment of a transfer. A transfer inside a poll has to find
 // the channel as it left it, so the board isn't polled meanwhile.

@@ -8,7 +8,7 @@
 // Where an auxiliary input lies.
 namespace engine::link::auxinput {
 
-// Of an input that is counted from 0 over all boards.
+// The board of an input, which is counted from 0 over all boards, and its place there.
 struct Place {
     explicit Place(int number)
         : board(number / records::auxInputsPerBoard),
@@ -19,7 +19,7 @@ struct Place {
 
     records::VBAiPanelParam &panelParameters() const { return base::shared().auxBoards[board].Panel[panel]; }
     records::VBAiParam &parameters() const { return panelParameters().Input[onPanel]; }
-    // Of a temperature the average of the last seconds.
+    // The latest reading; of a temperature, the average of the last seconds.
     int raw() const { return base::shared().rawAuxReadings[board].Input[onBoard + 1]; }
     int lastReported() const
     {

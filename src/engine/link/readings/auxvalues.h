@@ -15,7 +15,7 @@ int ChannelAuxCount(int channel);
 int AuxKindOffset(int channel, int kind, int base);
 
 QString AuxInputName(int channel, int index); // its unit
-// Scaled, but not converted to a temperature.
+// The value is scaled, but not converted to a temperature.
 float StatusAuxValue(int channel, int index, const records::VBchInfoType &status);
 
 // Inputs are counted from 0 over all boards.
@@ -23,12 +23,12 @@ bool hasAuxInput(int input);
 // The latest reading; 0 for an input that the tester lacks.
 float AuxInputValue(int input);
 
-// The same for what decides something: nothing until the input's board has sent readings.
+// The same values for what decides something: nothing until the input's board has sent readings.
 std::optional<float> firmAuxInput(int input);
 std::optional<float> firmAuxValue(int channel, int index);
 // What a cell's limit is compared with: no number without a sensor, where others see 0 °C.
 std::optional<float> watchedTemperature(int input);
-// Not without a calibration, nor with a standard thermistor in short circuit: these read 0 °C at any heat.
+// False without a calibration, and with a standard thermistor in short circuit: these read 0 °C at any heat.
 bool followsItsSensor(int input);
 
 } // namespace engine::link

@@ -45,7 +45,7 @@ AuxReadings auxReadingsOf(int channel)
     return aux;
 }
 
-// The fields without their heads, one behind the other. The list ends before a field that doesn't fit.
+// Puts the fields without their heads one behind the other. The list ends before a field that doesn't fit.
 void packModuleScan(const neighbours::SMB4Scan &scan, TSMBhdr &data, SMBDescriptors &descriptors)
 {
     const auto &raw = scan.data.RawData;

@@ -12,7 +12,7 @@ namespace engine::link {
 
 int boardNumberOfSmb(int smbBoard);
 int smbIndexOf(int board);
-// 1 to 3; 0 for a board that isn't there.
+// The generation is 1 to 3, or 0 for a board that isn't there.
 int smbGeneration(int smbBoard);
 
 records::TSMBPosSettings &smbSetupOf(int smbBoard, int position);

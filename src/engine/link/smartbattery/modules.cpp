@@ -28,7 +28,7 @@ bool isInTransfer(const TSMBPosStatus &module)
     return module.State == VerifyingClient || module.State == ProgrammingClient;
 }
 
-// It has missed its last list: what it sends has other fields.
+// Whether the module has missed its last list: what it sends has other fields.
 bool hasOtherList(int smbBoard, int position)
 {
     constexpr int errorsOfAChange = 4;
@@ -51,7 +51,7 @@ void renewScanList(int smbBoard, int position, TSMBPosStatus &module)
     }
 }
 
-// Counts the attempts in PAC.
+// Takes the module's next command, and counts the attempts in PAC.
 std::optional<Command> takeNextCommand(TSMBPosStatus &module, bool boardIsInTransfer)
 {
     if (module.State == VerifyOk || (module.State == BootLoaderRunning && !boardIsInTransfer)) {

@@ -199,7 +199,7 @@ void PositionScan::concludeCleanScan(const TSMBhdr &raw)
     }
 }
 
-// Who has asked for another register meanwhile must not take these bytes for its own.
+// Whoever has asked for another register meanwhile must not take these bytes for its own.
 void PositionScan::concludeRead(u8 outcome)
 {
     if (isReadWaiting(m_smbBoard, m_position))

@@ -25,7 +25,7 @@ constexpr int scanListPlace = 460;
 constexpr int shortPauseMs = 10;
 constexpr int longPauseMs = 100;
 constexpr int mostRepetitions = 3; // or whoever waits for a silent board would wait for ever
-constexpr int headerSize = 17; // what a frame's Len leaves out of its MsgLen
+constexpr int headerSize = 17;     // what a frame's Len leaves out of its MsgLen
 constexpr qsizetype longestDataBlock = 60;
 
 // The frames that are still to go to a board.
@@ -85,7 +85,7 @@ MsgType moduleFrame(int smbBoard, int position, quint8 code)
     return message;
 }
 
-// While its board is being set up, which can take long, it waits for the end.
+// The queue of a board that is being set up waits for the end of that, which can take long.
 void sendDue(int smbBoard, Queue &queue)
 {
     if (queue.entries.empty() || base::PerfCounterMs() < queue.quietUntilMs
@@ -121,7 +121,8 @@ void enqueue(int smbBoard, std::initializer_list<Queue::Entry> entries)
     sendDue(smbBoard, queue);
 }
 
-// Behind whatever is queued for the board, so that it gets its frames in the order in which they were meant.
+// Sends the frame behind whatever is queued for the board, so that it gets its frames in the order in which
+// they were meant.
 void sendAndWait(int smbBoard, const Queue::Entry &entry)
 {
     enqueue(smbBoard, {entry});

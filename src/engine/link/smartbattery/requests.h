@@ -30,12 +30,12 @@ struct SmbWrite {
 void SendSmbWrite(const SmbWrite &write);
 void SendSmbDataBlock(int smbBoard, int position, quint8 smbAddress, QByteArrayView data); // at most 60 bytes
 
-// A board needs pauses around a new scan list. These don't wait for them: what is not yet due is left to the
-// polling, which passes the board over until the last pause has ended.
+// A board needs pauses around a new scan list. These functions don't wait for them: what is not yet due is
+// left to the polling, which passes the board over until the last pause has ended.
 void queueScanList(int smbBoard, int position, const records::TSMBPosSettings &setup);
 void queueScanRestart(int smbBoard, int position, const records::TSMBPosSettings &setup); // off, list, on
 void queueModuleCommand(int smbBoard, int position, quint8 code);
-// The lists of all positions, with the scanning off meanwhile. `board` counts all boards.
+// Sends the scan lists of all positions, with the scanning off meanwhile. `board` counts all boards.
 void ReloadSmbBoardScanLists(int board);
 
 void sendDueSmbRequests();

@@ -93,7 +93,6 @@ void begin(int smbBoard, const ExtraScan &scan)
     queueScanRestart(smbBoard, scan.position, status.HeaderSetup);
 }
 
-// Of those that are heard at all.
 std::set<int> heardPositions(int smbBoard)
 {
     std::set<int> heard;

@@ -20,16 +20,17 @@ struct SmbRead {
     bool operator==(const SmbRead &) const = default;
 };
 
-// A generic read, in place of one that still waits. One that doesn't fit into a scan list has failed at once.
+// Queues a generic read, in place of one that still waits. One that doesn't fit into a scan list has failed
+// at once.
 void UpdateSmbScanList(int smbBoard, int position, const SmbRead &read);
-// A header scan, only on an available channel.
+// Queues a header scan, only on an available channel.
 void ReloadSmbHeaderSetup(int smbBoard, int position);
 
 // Parks the position with an empty list, and gives it its own back.
 void ClearSmbScanSetup(int smbBoard, int position);
 void ResendSmbScanList(int smbBoard, int position);
 
-// What the position sends are not the fields of its regular list.
+// Whether the position sends something else than the fields of its regular list.
 bool isReadUnderWay(int smbBoard, int position);
 bool isReadWaiting(int smbBoard, int position);
 // The header scan or read has ended: the position goes back to its regular list.

@@ -43,7 +43,7 @@ constexpr int channelSuspendedEvent = 2;
 constexpr int inLoader = 1, answersWithStatus = channelReplyKind + 1; // as link states
 constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
 constexpr int badReadingsForAlarm = 5;
-constexpr quint64 readingIsOldMs = 300; // the ticks take one every 200 ms
+constexpr quint64 readingIsOldMs = 300; // the ticks take a reading every 200 ms
 constexpr int secondsPerCountdownStep = 5;
 constexpr quint64 repeatLockAfterMs = 1000;
 constexpr quint64 longestSilenceMs = 10'000;
@@ -51,7 +51,7 @@ constexpr quint64 lookAtInputsEveryMs = 200, lookAtLimitsEveryMs = 10'000;
 
 struct Counters {
     int badReadings = 0;
-    Alarms due; // by so many in a row
+    Alarms due; // by that many bad readings in a row
     quint64 lastReadingMs = 0;
     Alarms shown;                    // in the window that waits for the operator
     Alarms reported;                 // since these inputs were last in order
@@ -61,7 +61,7 @@ struct Counters {
     QString failedChambers;          // for the operator
     int countdownSeconds = 0;
     quint16 channelWithInputs = 0; // from 1: the alarm channel that has told of its inputs
-    quint64 nextLockMs = 0;        // behind one that the board has missed
+    quint64 nextLockMs = 0;        // when to repeat a lock that the board has missed
     quint64 boardLostAtMs = 0;     // 0 when the alarm board answers
     bool isLossTold = false;
     bool isMeanwhile = false;
@@ -90,7 +90,7 @@ void letOthersGoOn()
     state->nextTurnOfOthers = end + 2 * (end - start);
 }
 
-// False where nothing would go on.
+// Returns whether anything went on there.
 bool suspendForAlarm(int channel)
 {
     if (shared().positions[channel].Stat == ChannelState::EDA) {
@@ -109,7 +109,8 @@ bool suspendForAlarm(int channel)
     return true;
 }
 
-// Also while its board has yet to tell so, and with an analyzer, which leaves the state as it is.
+// Whether the channel is suspended, also while its board has yet to tell so, and with an analyzer, which
+// leaves the state as it is.
 bool isSuspended(int channel)
 {
     const ChannelState state = shared().positions[channel].Stat;
@@ -129,7 +130,7 @@ QString textOfFailed(const std::set<qint64> &faulty, const std::set<qint64> &rep
     return sentences.join(u'\n');
 }
 
-// Wide boards tell of their channels in replies of another kind.
+// Whether the board answers. Wide ones tell of their channels in replies of another kind.
 bool isHeard(int board)
 {
     const std::array links = GetBoardLinkStates();
@@ -156,9 +157,9 @@ bool areInputsSeen()
     return !hasWideBoards() || state->channelWithInputs == alarmChannel();
 }
 
-// A wide board that has them tells that one of them is in order. Nothing else sets these bits there. Stored,
-// since smoke behind an open door looks like a board without inputs.
-bool hasAlarmInputs(quint32 inputs)
+// A wide board with alarm inputs tells that one of them is in order; nothing else sets these bits. That is
+// stored, since smoke behind an open door looks like a board without inputs. Returns whether there are any.
+bool noteAlarmInputs(quint32 inputs)
 {
     if (areInputsSeen())
         return true;
@@ -181,7 +182,7 @@ bool anyTestGoesOnElsewhere()
     return false;
 }
 
-// Its loss is no alarm, but an exchange takes an hour, and the other boards' cells charge on.
+// To lose the alarm board is no alarm, but its exchange takes an hour, and the other boards' cells charge on.
 void superviseAlarmBoard()
 {
     const auto &boards = base::arrays().boardComms;
@@ -204,7 +205,8 @@ void superviseAlarmBoard()
     base::showNextEvent();
 }
 
-// The first step finds the doors still locked and counts nothing, so that the whole time is waited.
+// The countdown's first step finds the doors still locked and counts nothing, so that the whole time is
+// waited.
 void beginUnlocking()
 {
     doors().countdownRunning = true;
@@ -259,7 +261,7 @@ std::optional<Alarms> readInputs()
     if (!alarmInputsAreKnown())
         return {};
     const auto inputs = quint32(shared().status[*shared().powerFailChannel].cycle);
-    if (!hasAlarmInputs(inputs))
+    if (!noteAlarmInputs(inputs))
         return {};
     return Alarms{.interlock = !(inputs & interlockClosedBit), .smoke = !(inputs & noSmokeBit)};
 }

@@ -19,22 +19,23 @@ Unit &alarmsUnit();
 Result<void> LoadAlarmInputs();
 // Suspends every test on an alarm. It doesn't latch: every five bad readings in a row raise it again.
 Alarms superviseAlarmInputs();
-// For each round of polls. While the ticks are late it takes their readings, on which the next look acts.
+// Comes with each round of polls. While the ticks are late it takes their readings, on which the next look
+// acts.
 void countAlarmInputs();
 // For long work to call again and again while no tick comes: looks at the alarm inputs and the software
 // limits as the ticks would, and tells the operator. It lets no events run.
 void superviseMeanwhile();
-// The same behind a poll of the boards that are due.
+// Does the same behind a poll of the boards that are due.
 void pollAndSupervise();
-// A status from the last run of the program says nothing of them; until the next one all is well.
+// A status from the last run of the program says nothing of the alarm inputs; until the next one all is well.
 void forgetAlarmInputs();
 void superviseChamberFaults();
 // For the operator: which chambers have failed, while a test stands for it. Otherwise empty.
 QString failedChambersText();
-// Locks them while a cell is driven, and tells the operator of the alarms.
+// Locks the doors while a cell is driven, and tells the operator of the alarms.
 void superviseDoors(bool anyCellIsDriven, Alarms alarms);
 
-// Once a second.
+// To be called once a second.
 void DoorUnlockTimer();
 
 } // namespace engine::link

@@ -17,7 +17,7 @@ struct Lack {
     QString text(float value) const { return platform::formatFixed(value, 1) + unit; }
 };
 
-// Of a chamber that tells no humidity the operator knows.
+// Humidity is left out where the chamber tells none: the operator knows of that.
 Lack greatestLack(const records::TEVChamberStatus &chamber)
 {
     constexpr float noTemperature = -273;

@@ -12,8 +12,8 @@ namespace engine::link {
 class ChamberApproach
 {
 public:
-    // With each look at the chamber, one every ten seconds. What keeps the channels waiting, or nothing while
-    // it comes closer.
+    // To be called with each look at the chamber, one every ten seconds. Returns what keeps the channels
+    // waiting, or nothing while the chamber comes closer.
     QString look(int number, const records::TEVChamberStatus &chamber);
 
 private:

@@ -65,8 +65,9 @@ constinit UnitOf<State> state;
 struct Occupants {
     std::vector<int> waiting;
     std::vector<qint64> busy; // with another step, as the operator knows them
-    bool areAny = false;      // also those whose test is over, which wide boards leave in their chamber
-    bool anyIsLost = false;   // with its board, or has yet to tell behind that: it may wait all the same
+    bool areAny = false;      // also channels whose test is over, which
+    bool anyIsLost =
+        false; // with its board, or has yet to tell where it is behind that: it may wait all the same
     bool anyHasGoneOn = false;
     bool stepConflict = false;
     bool subLevelConflict = false;
@@ -122,8 +123,8 @@ bool wantSameAir(int channel, int other)
     return order.SetTemp == others.SetTemp && order.SetHum == others.SetHum;
 }
 
-// From the step in which its chamber has let it go on last. One that a reset or a power failure has set back
-// is at an earlier time, or at none.
+// Whether the channel has left the step in which its chamber let it go last. One that a reset or a power
+// failure has set back is at an earlier time, or at none.
 bool hasGoneOn(int channel)
 {
     return !isReleased(channel)
@@ -159,7 +160,7 @@ Occupants gatherOccupants(int chamber)
     return occupants;
 }
 
-// The chamber link reads a chamber whose set point was sent, so it is shown one.
+// The chamber link reads a chamber whose set point was sent, so it is shown this one as such.
 void exchangeWithoutAdvancing(int number, ChamberStage shown = SetPointSent)
 {
     neighbours::devices().RefreshEVChamber(number);
@@ -190,7 +191,7 @@ void noteStandstill(const QString &sentence)
         state->standstills << sentence;
 }
 
-// All chambers share the display, and may stand for days.
+// One text names all chambers that stand still: they share the display, and may stand for days.
 void tellStandstills()
 {
     if (!state->standstills.isEmpty())
@@ -257,8 +258,8 @@ void leaveChamberStep(int channel, int step)
     ChForceStepFromToDLL(channel, step, step + 1, operatorForcedStep, records::wordTrue);
 }
 
-// Whose board has missed it. The others may wait already, at a chamber step that follows and has a set point
-// of its own. Returns whether there are any.
+// Repeats the release of channels whose boards have missed it. The others may wait already, at a chamber step
+// that follows and has a set point of its own. Returns whether there are any.
 bool releaseLeftBehind(const std::vector<int> &waiting)
 {
     bool areAny = false;
@@ -294,7 +295,8 @@ bool process(int number)
         exchangeWithoutAdvancing(number, SetPointDue);
         chamber.ChamberSetTime = base::steadyTime();
     }
-    // Their boards are polled meanwhile: those that were left behind may have gone on to any other step.
+    // While the channels that were left behind are released, their boards are polled: they may have gone on
+    // to any other step.
     const bool mayFollow = chamber.ChamberState == ChannelsReleased || anyHasGoneOn;
     const bool areLeftBehind = mayFollow && releaseLeftBehind(waiting);
     if (isLeft)
@@ -317,7 +319,7 @@ bool process(int number)
     return false;
 }
 
-// Returns whether it had been set aside.
+// Returns whether the test's set point had been set aside.
 bool returnToTestTemperature(int number)
 {
     const auto before = state->setAside.extract(number);
@@ -329,8 +331,8 @@ bool returnToTestTemperature(int number)
     return true;
 }
 
-// What a silent chamber has last told would pass for its present air. What was stored before a restart of the
-// program holds as long.
+// The last reading of a silent chamber would pass for its present air. One that was stored before a restart
+// of the program holds as long.
 void forgetOldReading(records::TEVChamberStatus &chamber)
 {
     const platform::DateTime now = platform::now();
@@ -372,7 +374,8 @@ bool isReleased(int channel)
     const records::VBchInfoType &status = shared().status[channel];
     const records::VBPositionDataExt &extension = shared().positionExts[channel];
     return extension.EV_ReleasedStep == status.Step + 1
-           && status.test_time - status.step_time <= extension.EV_ReleaseTime; // or it has come there again
+           && status.test_time - status.step_time
+                  <= extension.EV_ReleaseTime; // or the channel has come there again
 }
 
 void endRelease(int channel)
@@ -405,8 +408,8 @@ extern "C" void ProcessEVChamber()
 
 void ForceChamberSteps()
 {
-    // Some may have been told by the chamber's next turn, and wait at the step behind. What is lost with its
-    // board, was stopped or has a problem is looked at anew once it waits again.
+    // Some channels may have been told to go on by the chamber's next turn, and wait at the step behind. One
+    // that is lost with its board, was stopped or has a problem is looked at anew once it waits again.
     std::erase_if(state->releasedChannels, [](int channel) {
         return !isReleased(channel) || modeOf(shared().status[channel]) != Mode::WaitingForChamber
                || shared().positions[channel].Stat == ChannelState::NoController;
@@ -421,7 +424,7 @@ void ForceChamberSteps()
         if (standsAtChamberStep(channel) && !mustStand(channel))
             next.emplace_back(channel, shared().status[channel].Step + 1);
     }
-    for (const auto &[channel, step] : next) // behind which their boards rest at the same time
+    for (const auto &[channel, step] : next) // their boards rest behind that, all at the same time
         countRestOfWait(channel);
     for (const auto &[channel, step] : next)
         leaveChamberStep(channel, step);
@@ -480,7 +483,7 @@ int SetChannelChamberValue(int channel, float value)
     returnToTestTemperature(number);
     const bool isFirst = chamber.ChamberSetTime == 0;
     if (isFirst)
-        takeSetPoint(chamber, {}); // what else stands there is another test's
+        takeSetPoint(chamber, {}); // what stands there is another test's
     const bool isNew = std::exchange(chamber.SetTemp, value) != value;
     state->hasNewTemperature |= isNew;
     if (base::settings().Environmental_Chamber != records::AnalogChambers)

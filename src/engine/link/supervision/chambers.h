@@ -15,24 +15,26 @@ enum ChamberStage : quint8 { SetPointDue = 0, SetPointSent = 1, SetPointReached 
 Unit &chambersUnit();
 
 bool waitsForChamber(int channel);
-// From the chamber step in which it still stands by its last status.
+// Whether the channel has been told to leave the chamber step in which it still stands by its last status.
 bool isReleased(int channel);
-// The channel runs. Where it does so in another step, it waits anew once it is back at that one.
+// To be called when the channel runs. If it does so in another step, it waits anew once it is back at that
+// one.
 void endRelease(int channel);
 
 // Moves released channels on, one on each board at a call.
 void ForceChamberSteps();
 void ForceEnvChamberStep(int channel);
 
-// A long power failure gives a chamber another temperature than its tests want. Theirs stays stored, and is
-// sent again with the first of them that goes on.
+// A long power failure gives a chamber another temperature than its tests want. The tests' own stays stored,
+// and is sent again with the first of them that goes on.
 void setTestTemperatureAside(int chamber);
 bool hasTestThatGoesOn(int chamber);
 
-// It is another test's.
+// Forgets what another test has set there.
 void forgetSetPoint(int chamber);
 
-// For a test that begins behind these chamber steps, the last one first. It doesn't wait for the chamber.
+// Sets the chamber as these steps would have, the last one first, for a test that begins behind them. It
+// doesn't wait for the chamber.
 void setAsBehindSteps(int chamber, const std::vector<formats::StepParamStr> &steps);
 
 // A new temperature for the channel's chamber: 0 when done, 1 when it has none.

@@ -80,14 +80,14 @@ void moveTo(int channel, ChannelState state)
         base::publishState(channel, state);
 }
 
-// It waits at its step for the resume.
+// An analyzer's measurement that was suspended waits at its step for the resume.
 bool hasSuspendedMeasurement(int channel, ChannelState state)
 {
     return !isOneOf(state, Suspended, ShutDown)
            && neighbours::instruments().FRATestChanStat(channel) == suspendedInQueue;
 }
 
-// The next procedure of its test would start the cell.
+// Between two procedures of a test the board stands, but the next one would start the cell.
 bool waitsBetweenProcedures(int channel, ChannelState state, Mode mode)
 {
     const records::VBPositionData &position = shared().positions[channel];
@@ -100,7 +100,7 @@ bool waitsBetweenProcedures(int channel, ChannelState state, Mode mode)
                && (isOneOf(state, Suspended, ShutDown) || hasNextRegimeLine(channel)));
 }
 
-// A chamber of its own stops with the channel, but not right after it got its set point.
+// A chamber that serves this channel alone stops with it, but not right after it got its set point.
 void shutDownOwnChamber(int channel, bool evenIfNeverSet)
 {
     const int number = channel + 1;
@@ -220,7 +220,7 @@ void followEndOfProcedure(int channel, int RF2)
         completeTest(channel, RF2);
 }
 
-// It may have been in a pulse that takes no stop, or in the check of its relays.
+// The first stop may have met the channel in a pulse that takes none, or in the check of its relays.
 void stopIfNotDone(int channel)
 {
     if (mustStand(channel) && !isStopPending(channel))
@@ -231,11 +231,11 @@ void followIdle(int channel, ChannelState state)
 {
     if (T5STFLAG(channel) != 0) // it is connecting, and will run
         stopIfNotDone(channel);
-    // Stopped before its start, or its board has lost the test and gets it back with the resume.
+    // The test was stopped before its start, or the board has lost it and gets it back with the resume.
     const bool hasTest = shared().positions[channel].HdrPtr != 0;
     if (state == Suspended && (mustStand(channel) || hasTest))
         return;
-    // Its board was lost and is back, or another run of the program knew its problem.
+    // The board was lost and is back, or another run of the program knew the channel's problem.
     if (isOneOf(state, Available, Problem) && mustStand(channel) && hasTest)
         return moveTo(channel, Suspended);
     if (neighbours::start().isResumeDue(channel)) // its board has been loaded, and is to start it
@@ -251,8 +251,9 @@ void followIdle(int channel, ChannelState state)
         moveTo(channel, Available);
 }
 
-// What follows fetches data points and waits for the board. Neither is possible while the board gets its
-// firmware, nor in a poll, where a laboratory's own library may have let the main timer run.
+// To follow the channel there, data points are fetched and the board is awaited. Neither is possible while
+// the board gets its firmware, nor in a poll, where a laboratory's own library may have let the main timer
+// run.
 bool mustFollowLater(int channel, Mode mode)
 {
     return (isPolling() || boardNumberOf(channel) == *shared().downloadBoard)
@@ -331,7 +332,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     if ((mustLoad(shared().positions[channel]) && isOneOf(mode, Mode::NeedsPc, Mode::EndOfProcedure))
         || mustFollowLater(channel, mode) || awaitsProcedure(channel, mode))
         return;
-    // It has been put away, and by its board's last answer it would end or fail once more.
+    // A test that has been put away would end or fail once more by its board's last answer.
     if (state == Reset && shared().positions[channel].HdrPtr == 0
         && isOneOf(mode, Mode::Problem, Mode::EndOfProcedure))
         return;
@@ -373,7 +374,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
             stopIfNotDone(channel);
         if (isOneOf(state, ShutDown, Starting)
             || (isOneOf(state, Available, Reset)
-                && shared().positions[channel].HdrPtr == 0)) // what was stopped is no test, or no more
+                && shared().positions[channel].HdrPtr == 0)) // no test was stopped, or it has been put away
             return;
         shutDownOwnChamber(channel, false);
         moveTo(channel, Suspended);

@@ -20,7 +20,8 @@ bool isEndDealtWith(const records::VBPositionData &position);
 void setEndDealtWith(records::VBPositionData &position, bool isDealtWith);
 
 void beginPassOverChannels();
-// Also does what the board waits for: subroutines, the next line of a regime, the hand-over to an analyzer.
+// Makes Stat follow the mode, and does what the board waits for: subroutines, the next line of a regime, the
+// hand-over to an analyzer.
 void UpdateChannelState(int modeCode, int RF2, int channel);
 
 // `step` counts from 0.

@@ -54,8 +54,9 @@ void noteLink(int board, bool lost)
     }
 }
 
-// A test, or its next procedure, waits to be loaded or started, for its battery's refresh or for the
-// operator's resume, and then for the board. In its own state an alarm or a shutdown finds it.
+// Whether a test, or its next procedure, waits to be loaded or started, for its battery's refresh or for the
+// operator's resume. It then also waits for its board, and keeps its state, by which an alarm or a shutdown
+// finds it.
 bool isBetweenProcedures(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
@@ -72,7 +73,7 @@ void followLink(int channel, Link link)
         && !isBetweenProcedures(channel)
         && !(awaitsSetUp(boardNumberOf(channel)) && neighbours::start().isResumeDue(channel))) {
         base::publishState(channel, NoController);
-        // Its board forgets that when it is reset.
+        // A board that is reset forgets that the channel stood.
         if (isOneOf(state, Suspended, ShutDown) && !neighbours::start().isResumeDue(channel))
             keepStanding(channel);
     } else if (link == Link::Alive && state == NoController) {
@@ -80,15 +81,15 @@ void followLink(int channel, Link link)
     }
 }
 
-// It may get its image from its processor board while the program doesn't run, and would come up without its
-// tests.
+// A board may get its image from its processor board while the program doesn't run, and would come up without
+// its tests.
 void noteLossOfTests(int board)
 {
     if (awaitsSetUp(board) && hasBinFooter(board) && !isPolling())
         base::guarded(supervisionPlace, [&] { return forgetBinFooter(board); });
 }
 
-// Those of its own channels stand by themselves.
+// The cells of the board's own channels stand by themselves.
 void suspendCellsOnContactsOf(int board)
 {
     bool isFirst = true;
@@ -125,7 +126,7 @@ void superviseBoardLinks()
 {
     const std::array states = GetBoardLinkStates();
     base::Array<Link> links(boardCount());
-    const bool canFetchPoints = !isPolling(); // which a reset would wipe out
+    const bool canFetchPoints = !isPolling(); // a reset would wipe them out
     for (int board = 0; board < links.count(); ++board) {
         const int slot = BoardSlot(board);
         // Tests go on while another kind of board has its set-up, and may depend on what that reads.

@@ -50,7 +50,8 @@ bool isRecent(quint64 ms)
     return base::GetTickCount64ms() - ms < momentMs;
 }
 
-// Once for each loss: the cells of a board that keeps dropping out would be driven unwatched.
+// A board that is just back waits for the lost one, but once for each loss: the cells of a board that keeps
+// dropping out would be driven unwatched.
 bool waitsFor(int lostBoard, int board)
 {
     const auto returned = state->returnedAtMs.find(board);
@@ -124,7 +125,7 @@ bool dependsOnSmbBoard(int smbBoard, int channel)
                || (isOneOf(option, records::LostSmbChoiceIsOff, records::LostSmbChoiceIsOn) && !outlastsIt));
 }
 
-// One channel at each pass.
+// Stops one channel at each pass.
 void stopUserOfSmbBoard(int smbBoard)
 {
     const int board = boardNumberOfSmb(smbBoard);

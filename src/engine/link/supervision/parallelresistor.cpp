@@ -34,8 +34,8 @@ int rangeOf(const VBchInfoType &status)
     return status.MRBstate & 3;
 }
 
-// Of the counters; 0 in a wait, where the resistor's share is not counted. A channel that has stopped with a
-// problem still drains through its resistor.
+// The full scale by which the counters count; 0 in a wait, where the resistor's share is not counted. A
+// channel that has stopped with a problem still drains through its resistor.
 double countedFullScale(int channel, const VBchInfoType &status)
 {
     using enum Mode;

@@ -10,22 +10,22 @@ namespace engine::link {
 Unit &resistorsUnit();
 
 bool hasParallelResistor(int channel);
-// Whether it takes more than the channel's charge brings.
+// Whether the resistor takes more than the channel's charge brings.
 bool outweighsCharge(int channel, const records::VBchInfoType &status);
 
 // Adds the time since each channel's last sample to its sums; `now` is a 32-bit tick.
 void integrateParallelRAt(quint32 now);
 void IntegrateParallelR();
 
-// From 0 at this moment on.
+// Has the sums count from 0 at this moment on.
 void beginParallelRSums(int channel);
-// The channel's next pass only takes a sample.
+// Clears the sums. The channel's next pass only takes a sample.
 void clearParallelRSums(int channel);
 formats::ChargeAndEnergy parallelRSums(int channel);
 
-// The channel's status carries the sums as they are now.
+// To be called when the channel's status carries the sums as they are now.
 void noteShownParallelRSums(int channel);
-// The 32-bit tick up to which it does; 0 if that is unknown.
+// The 32-bit tick up to which the channel's status carries them; 0 if that is unknown.
 quint32 parallelRIsShownUntil(int channel);
 
 // What goes into the cell, as a waveform's counters count it, and the other way round: a charge raises them,

@@ -9,10 +9,10 @@ namespace engine::link {
 
 Unit &periodicUnit();
 
-// What CheckActivity does when the millisecond clock reads `now`. False after a stall.
+// Does what CheckActivity does when the millisecond clock reads `now`. Returns false after a stall.
 bool checkActivityAt(quint64 now, qint32 expectedMs);
 
-// For so long the thread has loaded firmware, polling the other boards. That is no part of a stall.
+// The thread has loaded firmware for so long, and polled the other boards. That is no part of a stall.
 void excuseWait(qint64 milliseconds);
 
 } // namespace engine::link

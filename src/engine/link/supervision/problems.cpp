@@ -30,7 +30,7 @@ struct Text {
 constexpr Text unnamedSafety{"Voltage or power safety exceeded as reported from controller board or fatal "
                              "user function. Check system events.",
                              afterLimit};
-// The reasons live only as long as the program.
+// The reasons of safety stops live only as long as the program.
 constexpr Text forgottenSafety{"The channel was stopped for safety. Check system events for the reason.",
                                afterLimit};
 constexpr Text boardWasReset{
@@ -62,7 +62,7 @@ constexpr BoardProblem boardProblems[] = {
     {255, {"Buffer full.", afterFault}},
 };
 
-// By the bit of ProblemBM.
+// In the order of the bits of ProblemBM.
 constexpr Text engineProblems[] = {
     {"Charge voltage safety value exceeded.", afterLimit},
     {"Discharge voltage safety value exceeded.", afterLimit},

@@ -34,7 +34,7 @@ Result<void> loadDigitalLines()
     return base::LoadSWDigXref().and_then(base::LoadMaintDIO);
 }
 
-// Stored again with its offsets worked out, but never over a file that could not be read.
+// The set-up is stored again with its offsets worked out, but never over a file that could not be read.
 Result<void> loadSmartBatterySetup()
 {
     return base::LoadSMBSetup().and_then([] { return base::StoreSMBSetup(false); });

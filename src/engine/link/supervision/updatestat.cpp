@@ -42,7 +42,7 @@ extern "C" void UpdateStat()
     beginPassOverChannels();
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         followChannel(channel);
-        if (!alarms.areAny()) // or all stand, and the operator is told first
+        if (!alarms.areAny()) // at an alarm all stand, and the operator is told first
             superviseMeanwhile();
     }
     base::guarded(supervisionPlace, [&] { superviseDoors(isAnyCellDriven(), alarms); });

@@ -13,9 +13,9 @@ Unit &userFunctionsUnit();
 // For each channel the file name of its user library in the system's folder TvkUserFunctions; empty for none.
 base::Array<QString> &userFunctionNames();
 
-// From UserFunctions.cfg, a line for each channel. A library that isn't there is not taken.
+// Reads UserFunctions.cfg, which has a line for each channel. A library that isn't there is not taken.
 Result<void> LoadUserFunctions();
-// They take effect once they are in the file.
+// The libraries take effect once they are in the file.
 Result<void> StoreUserFunctions(const base::Array<QString> &libraries);
 
 QStringList installedUserLibraries();

@@ -5,7 +5,7 @@
 // The network adapters that can carry raw frames. GetDriverNames and GetAdapterDescVB are exports.
 namespace engine::link {
 
-// Their names, each followed by a comma.
+// The adapters' names, each followed by a comma.
 QString ListCaptureAdapters();
 
 // The details follow behind tabs: connection name, address, mask and the mask again; "-", "-" and a blank for

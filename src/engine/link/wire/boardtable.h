@@ -35,14 +35,15 @@ int boardCount(); // of all kinds, at most maxBoards
 // Where the board's link state is kept: the EDA boards count from the top down.
 int BoardSlot(int board);
 
-// Null for one on raw Ethernet.
+// Null for a board on raw Ethernet.
 const platform::Endpoint *udpEndpointOf(Station station);
 
 bool isChannelBoard(int board);
 bool isSmartBatteryBoard(int board);
 int boardNumberOf(int channel);
 std::vector<int> channelsOf(int board);
-// One of each board after the other, so that the boards can rest behind a command at the same time.
+// Puts the channels in an order that takes one of each board after the other, so that the boards can rest
+// behind a command at the same time.
 std::vector<int> inTurnsOfBoards(std::vector<int> channels);
 records::TVBBrdTypeStruct &boardOf(int channel);
 
@@ -51,12 +52,12 @@ std::optional<int> channelOfKey(int key);
 std::optional<int> channelAt(int board, int position);
 
 bool IsSecondGenBoard(int channel);
-// The boards that run multi-level pulses and send high-speed data.
+// Whether the board runs multi-level pulses and sends high-speed data.
 bool isPulseBoard(const records::TVBBrdTypeStruct &board);
 using boards::hasSeveralRanges;
-// One of its channels can deliver 300 W or more; only on system types 0 and 6.
+// Whether one of the board's channels can deliver 300 W or more; only on system types 0 and 6.
 bool IsHighPowerBoard(int board);
-// System types 4 and 5.
+// Whether the tester is of system type 4 or 5.
 bool isHighPowerSystem();
 
 } // namespace engine::link

@@ -68,7 +68,7 @@ void reportRepetitions(const MsgType &message, int repetitions, Outcome outcome)
                           .isCausedOutside = true}); // by a bad cable, as often as it likes
 }
 
-// Their boards would not send them again.
+// Records the data points that wait here. Their boards would not send them again.
 void recordWaitingData()
 {
     constexpr int caller = 4;

@@ -16,7 +16,8 @@ class PostedRequest
 public:
     PostedRequest(const MsgType &message, std::chrono::milliseconds timeOut);
 
-    // Nothing as long as it may still come; then the reply, or how it failed to come. Handed out once.
+    // Returns nothing as long as the reply may still come; then the reply, or how it failed to come. It is
+    // handed out once.
     std::optional<PostedReply> takeReply();
 
 private:
@@ -28,7 +29,8 @@ private:
 // Whether the board answered the request, whatever it said.
 bool wasAnswered(Outcome outcome);
 
-// After a time-out these still give the reply before. What lies beyond the end of a reply reads as zeros.
+// The functions below give the last reply, after a time-out the one before. What lies beyond its end reads as
+// zeros.
 template<platform::Record T>
 T lastReplyAs(qsizetype offset = 0)
 {

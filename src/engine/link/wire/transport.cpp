@@ -37,8 +37,8 @@ bool isCommand(const MsgType &message, const RequestOptions &options)
     return !options.NoPing && !isPoll(message);
 }
 
-// A whole status block, data point or high-speed block. Wide boards need the high byte of the key, which
-// replies of the usual kind lack.
+// Whether the reply holds a whole status block, data point or high-speed block. Wide boards need the high
+// byte of the key, which replies of the usual kind lack.
 bool isWholeReading(const Reply &reply)
 {
     if (!isChannelBoard(reply.from) || reply.data.size() < qsizetype(sizeof(records::chInfoType)))
@@ -49,13 +49,14 @@ bool isWholeReading(const Reply &reply)
                && isOneOf(outcome, Outcome::Status, Outcome::DataPoint));
 }
 
-// What a board hands out only once.
+// Whether the reply holds what a board hands out only once.
 bool carriesData(const Reply &reply)
 {
     return isOneOf(outcomeOf(reply), Outcome::DataPoint, Outcome::HighSpeedBlock) && isWholeReading(reply);
 }
 
-// Also that it asks for its firmware: on some systems it has that back in a moment, but has lost its tests.
+// Whether the board won't say this again. It may ask for its firmware only once: on some systems it has that
+// back in a moment, but has lost its tests.
 bool isToldOnce(const Reply &reply)
 {
     return carriesData(reply) || isOneOf(outcomeOf(reply), Outcome::WantsFirmware, Outcome::Information);
@@ -292,7 +293,8 @@ bool Transport::transmit(Wire &wire, Station station, const MsgType &message)
         std::this_thread::sleep_for(std::chrono::microseconds(restUs() - longestWakeUpUs));
         platform::busyWaitUs(restUs());
     }
-    // Not before a board needs it: a tester whose boards all speak UDP can do without the adapter.
+    // The adapter's fault is told only when a board needs it: a tester whose boards all speak UDP can do
+    // without.
     if (const QString fault = &wire == &m_ethernet ? m_ethernet.takeFault() : QString(); !fault.isEmpty())
         base::ShowSafeMessage(fault + " The boards on raw Ethernet cannot be reached.");
     link(station).lastRequestUs = base::PerfCounterUs();
@@ -369,7 +371,7 @@ std::ptrdiff_t Transport::repliesWaitingFrom(Station station) const
     return std::ranges::count(m_waiting, station, &KeptReply::from);
 }
 
-// True when at least `count` have come.
+// Returns whether at least `count` answers have come.
 bool Transport::awaitAnswers(Station station, int count, qint64 deadlineUs)
 {
     const auto haveCome = [&] { return repliesWaitingFrom(station) >= count; };

@@ -52,8 +52,9 @@ public:
     // Polls several boards at once, and returns when all have answered or had their time: no reply is on its
     // way while another is dealt with. Each waits for its board's turn, which takes it without a request.
     void askTogether(std::span<const MsgType> polls, std::chrono::milliseconds timeOut);
-    // It has answered each poll of late, and nothing else was sent to it. Otherwise a late reply could pass
-    // for the next one, or half of its statuses be outdated, and with them always the same channels.
+    // Whether the board has answered each poll of late, and nothing else was sent to it. Otherwise a late
+    // reply could pass for the next one, or half of its statuses be outdated, and with them always the same
+    // channels.
     bool canBeAskedTogether(Station station) const;
     bool hasAnswerWaiting(Station station) const;
     bool takeMiss(Station station) { return std::exchange(link(station).wasAskedInVain, false); }
@@ -72,13 +73,13 @@ public:
     }
     // The data of the last reply that was accepted.
     QByteArrayView lastReply() const { return m_lastReply.data; }
-    // From the request to its arrival, whenever it was accepted.
+    // The time from the request to the arrival of its reply, whenever that was accepted.
     qint64 lastReplyTookUs() const
     {
         return std::max<qint64>(m_lastReply.arrivedUs - linkOf(m_lastReply.from).lastRequestUs, 0);
     }
-    // For the end: one for each data point or high-speed block that waits here for its board's next poll.
-    // Waits for a board that has just been late, since it would not send them again.
+    // For the program's end: the board of each data point or high-speed block that waits here for its next
+    // poll. Waits for a board that has just been late, since it would not send them again.
     std::vector<Station> sendersOfWaitingData();
 
 private:
@@ -125,9 +126,10 @@ private:
     EthernetWire m_ethernet;
     std::array<std::array<LinkRecord, 256>, 2> m_links;
     KeptReply m_lastReply{};
-    // In the order of arrival: the rest of the last burst, which waits until a command is sent or another
-    // board is addressed; data points and high-speed blocks that came late or unasked, which a board hands
-    // out only once, so that they wait for its next poll; and the answers of boards that were asked together.
+    // Replies in the order of arrival: the rest of the last burst, which waits until a command is sent or
+    // another board is addressed; data points and high-speed blocks that came late or unasked, which a board
+    // hands out only once, so that they wait for its next poll; and the answers of boards that were asked
+    // together.
     std::deque<KeptReply> m_waiting;
     std::vector<Posted> m_posted;
     std::vector<Station> m_asked;       // together; whatever they say is an answer

@@ -42,7 +42,7 @@ Limits &limitsOf(int channel)
     return start::waveFormData(channel).CANandTvkNetWFLimit;
 }
 
-// A lowest value as its record keeps it, from -0.001 to some millions below 0.
+// A signal's lowest value, as its record keeps it: from -0.001 to some millions below 0.
 constexpr double codesPerOctave = 8, firstCode = 80;
 
 quint8 codeOfLowest(float value)
@@ -51,7 +51,7 @@ quint8 codeOfLowest(float value)
     return quint8(std::clamp(code, 0.0, 255.0));
 }
 
-// So much above 0 a battery may tell when it is empty that otherwise tells its limit with a minus.
+// How far above 0 a battery may be when it is empty, if it otherwise tells its limit with a minus.
 double flutterOf(quint8 codeOfLowest)
 {
     constexpr double share = 0.05;
@@ -74,9 +74,9 @@ bool hasMinus(int channel, int request, float value)
     return signal->hasMinus;
 }
 
-// A battery's limit of a current or power that sinks below 0 allows none. One that has never been above is no
-// limit, since some batteries tell one direction with a minus, and 0 when they are empty. `told` is `value`
-// without its flutter.
+// When a battery's limit of a current or power sinks below 0, none is allowed. A signal that has never been
+// above 0 is no such limit, since some batteries tell one direction with a minus, and 0 when they are empty.
+// `told` is `value` without its flutter.
 float allowedBy(int channel, const Signal &signal, float value, float told)
 {
     return isVoltage(signal) || hasMinus(channel, limitsOf(channel).*signal.request, std::min(value, told))
@@ -138,8 +138,8 @@ void LoadCanWaveformLimits(int channel)
             float(platform::parseFloat(ExtractTagValue(signal.thresholdTag, limit.Value)).value_or(0));
         limits.CANInUse |= limits.*signal.request >= 0;
     }
-    // A waveform that is yet to begin is sent with the limits that are known by now. A resumed one gets them
-    // anew, since its board may hold others.
+    // A waveform that is yet to begin is sent with the limits that are known by now. A resumed waveform gets
+    // them anew, since its board may hold others.
     if (!start::runsWaveform(channel))
         RefreshCanWaveformLimits(channel);
 }
@@ -204,8 +204,7 @@ void followWaveformLimits(Pass &pass)
     if (!limits.isSendDue)
         return;
     pass.EndFired = true;
-    // Sent without their levels, which only the last run of the program knew, the limits would empty the
-    // ring.
+    // Without their levels, which only the last run of the program knew, the limits would empty the ring.
     if (start::waveFormData(pass.channel).BlockNum == 0 && start::hasPlayed(pass.channel))
         return stopOrphan(pass.channel);
     limits.isSendDue = !start::SendStepSafetyLimits(pass.channel);

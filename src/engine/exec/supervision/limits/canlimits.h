@@ -8,13 +8,14 @@ namespace engine::exec {
 
 void LoadCanWaveformLimits(int channel);
 void ClearCanWaveformLimits(int channel);
-// For the next run of the program, and from the last one, which has sent them to the board.
+// Keep the limits for the next run of the program, and take up those of the last one, which has sent them to
+// the board.
 void keepWaveformLimits(int channel);
 void takeUpWaveformLimits(int channel);
-// Whether a limit of a current or power allows none from now on, or some again. It is passed on then,
-// whatever its threshold.
+// Whether a limit of a current or power allows none from now on, or some again. The change is passed on then,
+// whatever the signal's threshold.
 bool opensOrCloses(float kept, float told);
-// What the signals allow by now.
+// Takes up what the signals allow by now.
 void RefreshCanWaveformLimits(int channel);
 
 // Sends the board the limits that have moved, be they from CAN or from a remote client.

@@ -12,7 +12,7 @@ namespace {
 using records::dlAlgParam;
 using records::dlERParam;
 
-// From 0. A pulse sets only itself.
+// The number counts from 0. A pulse sets only itself.
 std::optional<int> otherStepSetBy(const THandleProcData &data)
 {
     const int step = data.StepFormula.setStep() - 1;

@@ -6,14 +6,14 @@
 // be more than the pack allows.
 namespace engine::exec {
 
-// At once, whenever the step's function is due.
+// Whether the current must be held now. Asked whenever the step's function is due.
 bool mustHoldCurrent(const Pass &pass);
 
-// The loaded step itself, where its function may set another one.
+// Whether the loaded step itself gets none. Its function may set another one.
 bool getsNoCurrent(const THandleProcData &data);
 
-// Holds it once, until set points are sent. Without its ends, since one on a low current would take the
-// channel to the next step.
+// Holds the current once, until set points are sent. The step loses its ends meanwhile, since one on a low
+// current would take the channel to the next step.
 void holdCurrent(Pass &pass);
 
 } // namespace engine::exec

@@ -13,10 +13,10 @@ namespace PulseLevels {
 enum : int { Currents = 1, Powers = 3 };
 }
 
-// In a board's memory, a word for each step.
+// Tables in a board's memory, with a word for each step.
 inline constexpr int rawCurrentTable = 302, calibratedCurrentTable = 558;
 
-// `step` counts from 0. False when the board hasn't acknowledged it.
+// `step` counts from 0. Returns whether the board has acknowledged the entry.
 bool writeEntry(int channel, int table, int step, const auto &entry)
 {
     const auto address = quint16(table + step * int(sizeof entry));
@@ -28,7 +28,7 @@ constexpr int pulseLevelsOf(const records::dlAlgParam &step)
     return step.SType >> 8 & 7;
 }
 
-// The conductance, with 16 binary places.
+// Gives the conductance, with 16 binary places.
 quint32 EncodeResistanceLimit(double span, double scale, double R);
 
 // Turns set points into the limit words of a channel's loaded step. One that doesn't fit leaves its word as
@@ -40,7 +40,7 @@ public:
 
     void setCurrent(double amperes);
     bool setVoltage(double volts); // whether it fits
-    // All that are given, by the rules of the loaded function or pulse step.
+    // Sets all values that are given, by the rules of the loaded function or pulse step.
     void set(const formats::SetPointValues &values);
     // On a channel that has none below 0, a formula says -1 to leave the voltage as it is.
     static bool sets(const records::TVBChParm &parameters, std::optional<float> volts);

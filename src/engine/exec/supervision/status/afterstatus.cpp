@@ -41,7 +41,7 @@ void finishStatus(Pass &pass)
         correctCurrent(pass);
         break;
     case StepKind::DigitalOutput:
-        if (!link::runs(pass.mode)) // its board has stopped it here
+        if (!link::runs(pass.mode)) // the board has stopped the channel here
             break;
         link::switchOutputsInStep(pass.channel, platform::fieldText(pass.data.TestStep.Value));
         pass.OutputsSent = true;

@@ -77,8 +77,8 @@ Calibration calibrationOf(int channel, const THandleProcData &data)
     }
 }
 
-// There the board holds the current down on purpose. Its limit is in its own unit, what it tells is
-// calibrated.
+// Near a limit the board holds the current down on purpose. The limit is in the board's own unit, what it
+// tells is calibrated.
 bool isNearLimit(const Pass &pass)
 {
     constexpr int margin = 10;

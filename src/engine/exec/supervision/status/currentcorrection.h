@@ -12,9 +12,9 @@ Unit &currentCorrectionUnit();
 // Reads T5CurrentAdjust.ini, and adds the keys that it lacks. Without the file nothing is corrected.
 Result<void> LoadCurrentAdjustSettings();
 
-// After a fresh status of a charge or discharge step.
+// Comes behind a fresh status of a charge or discharge step.
 void correctCurrent(const Pass &pass);
-// Before another step is loaded: a loop may lead back to this one, which begins with its own current.
+// Comes before another step is loaded: a loop may lead back to this one, which begins with its own current.
 void undoCorrection(const Pass &pass);
 
 } // namespace engine::exec

@@ -23,7 +23,7 @@ int firstSettledSample()
     return type == 1 ? 8 : link::isOneOf(type, 2, 3) ? 14 : 3;
 }
 
-// The board stores them from the back.
+// The board stores the samples from the back.
 float voltageSample(const Pass &pass, int index)
 {
     const records::TVBChParm &channel = pass.parameters;
@@ -31,7 +31,7 @@ float voltageSample(const Pass &pass, int index)
            + channel.minV;
 }
 
-// Where the least-squares line through the settled samples meets the time of the first.
+// The voltage where the least-squares line through the settled samples meets the time of the first.
 float voltageAfterJump(const Pass &pass)
 {
     float n = 0, sumT = 0, sumV = 0, sumTV = 0, sumTT = 0;
@@ -71,7 +71,7 @@ void updateImpedance(Pass &pass)
 {
     float &ACimp = base::arrays().channelInfo[pass.channel].ACimp;
     if (pass.mode != link::Mode::Analyzer) {
-        // Of a file out of reach its writer tells.
+        // Nothing is told here of a file out of reach: its writer tells.
         if (const float stored = start::ReadDataFileHeaderValue(pass.channel).value_or(0); stored > 0)
             ACimp = stored;
         return;

@@ -76,7 +76,8 @@ void recover(Pass &pass, MultiLevelPulse &pulse, EMLP &emlp)
     shift(pass.status, emlp.totals.DeltaValues);
 }
 
-// The pulse, and the two steps that it can lead to.
+// Whether the channel is in the pulse behind its front porch, or in one of the two steps that the pulse can
+// lead to.
 bool isReachedFrom(const start::FrontPorch &porch, const Pass &pass)
 {
     const auto &rows = base::procRows(pass.channel).legacy;

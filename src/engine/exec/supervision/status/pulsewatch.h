@@ -9,7 +9,7 @@ namespace engine::exec {
 
 Unit &pulseWatchUnit();
 
-// After a fresh status of a charge or discharge step.
+// Comes behind a fresh status of a charge or discharge step.
 void followMultiLevelPulse(Pass &pass);
 
 // Tells the operator, once for each load of a step.

@@ -32,7 +32,7 @@ void suspendOnce(int channel, const char *sentence)
         start::suspendWaveform(channel, {.sentence = sentence});
 }
 
-// Of a board that no marker holds: it plays old levels again.
+// Whether a board that no marker holds has run out of levels, and plays old ones again.
 bool hasRunOut(int channel, int step)
 {
     const start::WaveFormData &waveform = start::waveFormData(channel);
@@ -58,7 +58,7 @@ bool RefillWaveformBuffer(int channel, quint8 step, quint8 RF1)
     if (!takesBlocks(channel, RF1))
         return false;
     start::WaveFormData &waveform = start::waveFormData(channel);
-    // No marker holds this board: it would play the same levels again.
+    // Only a board of the second generation stops at a marker. Another one would play the same levels again.
     const bool canRunOut =
         step < start::ringSize && start::hasPlayed(channel) && !link::IsSecondGenBoard(channel);
     if (waveform.BlockNum == 0) {

@@ -33,7 +33,7 @@ namespace MarkerStep = start::MarkerStep;
 
 constexpr int finishedStep = MarkerStep::Finished - 1; // as a board reports it
 
-// System type 2 has no rounds.
+// Rounds share out the time for transfers. System type 2 has none.
 bool hasTimeForTransfer(const Pass &pass)
 {
     return pass.hasTimeForTransfer || base::settings().SystemType == 2;
@@ -58,7 +58,7 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
     if (base::settings().SystemType != 5 || !isKnown // it may be left from an earlier run of the program
         || pass.status.step_time - waveform.FirstStepTime <= waveform.ring[step].duration)
         return;
-    waveform.FirstStepTime = pass.status.step_time; // once is enough
+    waveform.FirstStepTime = pass.status.step_time; // one report is enough
     start::reportChannelEvent(pass.channel, {.SysEventType = base::EventType::Audit,
                                              .SysEventID = overrunEvent,
                                              .P1 = pass.position.WFReturnStep,
@@ -67,8 +67,8 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
     stopForSafety(pass, ProblemBit::WaveformOverrun);
 }
 
-// The board moves it only from the level that it plays, which a data point has left and a status may have
-// too. So this is repeated.
+// The board moves a channel only from the level that it plays, which a data point has left and a status may
+// have left too. So this is repeated.
 void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
 {
     constexpr qint64 ticksBetweenTries = 10;
@@ -81,7 +81,8 @@ void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
     waveform.LastLeaveTestTime = pass.status.test_time;
 }
 
-// On the last marker, with its procedure back on the board, which knows no such step.
+// Whether the channel stands on the last marker with its procedure back on the board, which knows no such
+// step.
 bool standsBehindWaveform(const Pass &pass)
 {
     const auto &rows = base::procRows(pass.channel).legacy;
@@ -120,7 +121,8 @@ void trackWaveformStep(Pass &pass)
     pass.status.Step = pass.position.WFReturnStep;
 }
 
-// By its last record a channel that has left a waveform would still stand in front of it.
+// Waits until the channel is heard: by its last record, one that has left a waveform would still stand in
+// front of it.
 bool startWaveformIfDue(Pass &pass)
 {
     bool &isStartDue = waveFormData(pass.channel).isStartDue;
@@ -135,7 +137,7 @@ bool startWaveformIfDue(Pass &pass)
     return true;
 }
 
-// The wait lets the last data points arrive.
+// Waits some passes, so that the last data points can arrive.
 void endWaveformWhenSettled(Pass &pass)
 {
     constexpr int passesToWait = 4, highPowerPassesToWait = 16, highestCount = 1000;
@@ -164,7 +166,7 @@ void endWaveformWhenSettled(Pass &pass)
     waveform.LastLeaveTestTime = 0;
 }
 
-// Stored while the channel stands, so that a later run of the program can resume it there.
+// The time is stored while the channel stands, so that a later run of the program can resume it there.
 void notePlayedTime(const Pass &pass, WaveFormData &waveform)
 {
     const auto stepTime = qint64(pass.status.step_time);
@@ -180,7 +182,7 @@ void notePlayedTime(const Pass &pass, WaveFormData &waveform)
         base::storeRunningStep(pass.channel);
 }
 
-// From there a resume goes on.
+// A resume goes on from this place.
 void notePlaceInRing(const Pass &pass, WaveFormData &waveform)
 {
     notePlayedTime(pass, waveform);
@@ -228,8 +230,8 @@ void sumWaveformCounters(Pass &pass)
 {
     WaveFormData &waveform = waveFormData(pass.channel);
     const ChargeAndEnergy now = start::countersOf(pass.status);
-    // Without the zero point they are from before the start, or the board was reset and the resume will give
-    // it its counters back.
+    // Counters without the zero point are from before the start, or the board was reset and the resume will
+    // give it its counters back.
     if (!hasZeroPoint(now))
         return start::showSums(pass.status, waveform.Chg, waveform.Dis);
     notePlaceInRing(pass, waveform);
@@ -240,7 +242,8 @@ void sumWaveformCounters(Pass &pass)
     start::showSums(pass.status, waveform.Chg, waveform.Dis);
 }
 
-// A board that was out of reach for a moment may have missed the way out, or the program ended before it.
+// Sends the channel on from the end of a waveform, if its board has missed the way out while it was out of
+// reach, or the program ended before it.
 void leaveWaveformIfDue(Pass &pass)
 {
     if (!standsBehindWaveform(pass) || pass.mode == link::Mode::EndOfProcedure || isStopped(pass))

@@ -59,7 +59,8 @@ QString regimeFile(const QString &name)
     return base::systemFile(u"Active\\RegimeFiles\\") + name;
 }
 
-// The last step's note can say "[REGIME GOTO n]" or "[REGIME TERMINATE]". Nothing when the regime is to end.
+// The last step's note can say "[REGIME GOTO n]" or "[REGIME TERMINATE]". Returns nothing when the regime is
+// to end.
 std::optional<int> nextLineNumber(int channel)
 {
     if (isLineDue(shared().positions[channel])) // since before the program ended
@@ -75,7 +76,8 @@ std::optional<int> nextLineNumber(int channel)
     return shared().positions[channel].RegimePos + 1;
 }
 
-// Nothing when the regime is to end. Fails when its list can't be read, which says nothing of its lines.
+// Returns nothing when the regime is to end. Fails when its list can't be read, which says nothing of its
+// lines.
 Result<std::optional<NextLine>> findNextLine(int channel)
 {
     const std::optional<int> number = nextLineNumber(channel);
@@ -134,7 +136,8 @@ Result<void> freeName(const QString &archive, const QString &name, const QString
     return outcome;
 }
 
-// Not stored: if the program ends before the next line is prepared, its next run prepares it anew.
+// The selection isn't stored: if the program ends before the next line is prepared, its next run prepares it
+// anew.
 void selectChannel(int channel, int line)
 {
     VBPositionData &position = shared().positions[channel];

@@ -42,7 +42,7 @@ void waitForResume(int channel, const QString &remedy)
                               .arg(QString::number(base::shownNumber(channel)), remedy));
 }
 
-// Without the section for its next procedure in the data file the test would be over.
+// The data file needs room for another section: without that for its next procedure the test would be over.
 bool hasRoomForProcedure(int channel)
 {
     constexpr quint64 leastBytes = 5000 * 1024; // the front end stops all tests there, some seconds later
@@ -111,7 +111,7 @@ struct Caller {
     bool isStored = false; // in the data file, as newer programs write it
 };
 
-// From the header before the current one.
+// Reads who has called the running procedure, from the header before the current one.
 Caller callerOf(int channel)
 {
     const auto file = base::openActiveDataFile(channel);
@@ -159,7 +159,7 @@ void returnFromSubroutine(int channel)
     const auto [name, isStored] = callerOf(channel);
     suspend(channel, onExit, [](Mode mode) { return mode >= Mode::Suspended; });
     position.StSubFlag = quint8(records::SubroutineMove::Return);
-    // After a wait for the caller or the disk the second of them tells it.
+    // When this runs once more, behind a wait for the caller or the disk, only the second flag tells it.
     const bool wasWaveform = position.Flags & (records::waveformRunsFlag | records::waveformReturnFlag);
     position.Flags &= quint8(~(records::waveformRunsFlag | records::waveformReturnFlag));
     if (wasWaveform)

@@ -5,7 +5,7 @@
 // file is missing the channel stays suspended until the operator resumes it.
 namespace engine::link {
 
-// Of the channel's current step: a procedure, or a waveform that is run as one.
+// Calls what the channel's current step names: a procedure, or a waveform that is run as one.
 void callSubroutine(int channel);
 void returnFromSubroutine(int channel);
 

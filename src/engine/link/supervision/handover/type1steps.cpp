@@ -58,15 +58,16 @@ bool isOlder(const VBchInfoType &record, const VBchInfoType &other)
     return record.test_time < other.test_time || record.Rec_Number < other.Rec_Number;
 }
 
-// Without a test. It has its raw readings in place of the test time.
+// A channel that is driven by hand has no test. It tells its raw readings in place of the test time.
 bool isDrivenByHand(int channel)
 {
     return base::isUnderMaintenance(channel) || base::stateOf(channel) == ChannelState::RemoteMaintenance;
 }
 
-// A late reply can pass for the answer to a new poll, and the channel would get its last step again. What
-// sets it back, or asks for a step that it was given, counts when the board says it once more.
-bool isDoubtful(int channel, const VBchInfoType &record)
+// A late reply can pass for the answer to a new poll, and the channel would get its last step again. So a
+// status that sets the channel back, or asks for a step that it was given, is held back until the board says
+// it once more. Returns whether this one is.
+bool holdBackIfDoubtful(int channel, const VBchInfoType &record)
 {
     const VBchInfoType &known = shared().status[channel];
     const auto doubted = doubtfulStatuses->extract(channel);
@@ -79,8 +80,8 @@ bool isDoubtful(int channel, const VBchInfoType &record)
     return true;
 }
 
-// The last run of the program may have given it the next step, and ended before the board told of it. Behind
-// a reset the board stands with that step.
+// The last run of the program may have given the channel its next step, and ended before the board told of
+// it. Behind a reset the board stands with that step.
 void takeUpStep(int channel, const VBchInfoType &record)
 {
     const VBchInfoType &known = shared().status[channel];
@@ -110,7 +111,8 @@ void writePoint(int channel)
 {
     records::VBPositionData &position = shared().positions[channel];
     const VBchInfoType &status = shared().status[channel];
-    // The stop for a jump: the record that ends the step was written when the jump was asked for.
+    // At the stop for a jump nothing is recorded: the record that ends the step was written when the jump was
+    // asked for.
     const bool hasJumped = takeRecordedJump(channel);
     if (status.RF2 != Stopped || !hasJumped)
         recordWithSections(channel, status);
@@ -147,7 +149,7 @@ void giveNextStep(int channel, VBchInfoType record, bool isPoint)
         return;
     const bool jumps = !wasPulse || resistanceMeetsEnd(channel, step, PulseResistance(record, channel));
     base::arrays().singleSteps[channel] = {};
-    // A board that didn't take the step goes on asking for it. A start would repeat the last one.
+    // There is no start without the step, or it would repeat the last one. The board goes on asking for it.
     if (neighbours::start().ForceChannelToStep(channel, jumps ? record.GOTO_byte1 - 1 : step + 1,
                                                ForceMode::StepChange))
         ChStartDLL(channel);
@@ -160,7 +162,7 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
     if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
         ChTerminateDLL(channel, 0, records::wordTrue);
         pauseBoard(boardNumberOf(channel), 0.01);
-        // Before the start, whose first data point may come in its answer's company.
+        // The jump is forgotten before the start, whose first data point may come in its answer's company.
         const int step = std::exchange(jump, {}).ToStep;
         if (isPoint) // else the stop's own data point is still to come
             takeRecordedJump(channel);
@@ -177,8 +179,8 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
     }
 }
 
-// The last run of the program has ended in the middle of a jump, or the board has fallen silent there. By its
-// state the test would run for ever.
+// The last run of the program may have ended in the middle of a jump, or the board have fallen silent there.
+// By its state the test would run for ever.
 void suspendIfHalted(int channel)
 {
     if (modeOf(shared().status[channel]) != Mode::Idle || wasOrderedToRun(channel)
@@ -186,7 +188,7 @@ void suspendIfHalted(int channel)
         || !base::hasActiveDataFile(channel) || *shared().downloadBoard == boardNumberOf(channel))
         return;
     keepStanding(channel);
-    switchOutputsOff(channel); // which a jump leaves on
+    switchOutputsOff(channel); // a jump leaves them on
     base::publishState(channel, ChannelState::Suspended);
     base::ShowSafeMessage(
         QString("Channel %1 was interrupted on its way to another step. Its test stands: resume the channel.")
@@ -223,7 +225,8 @@ Unit &type1StepsUnit()
 
 void StoreType1Status(int channel, VBchInfoType record, Outcome kind)
 {
-    if (boardOf(channel).ACimpInProgress != 0 || (kind == Outcome::Status && isDoubtful(channel, record)))
+    if (boardOf(channel).ACimpInProgress != 0
+        || (kind == Outcome::Status && holdBackIfDoubtful(channel, record)))
         return;
     if (asksForStep(record) && isDrivenByHand(channel)) // a late reply, of a test that has ended
         return;

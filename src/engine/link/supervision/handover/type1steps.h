@@ -12,10 +12,12 @@ Unit &type1StepsUnit();
 // Takes the place of storing a status or a data point of such a board.
 void StoreType1Status(int channel, records::VBchInfoType record, Outcome kind);
 
-// Until its board has told that it stopped for the jump, what is known of the channel is older.
+// Whether the channel is to jump and its board has yet to tell that it stopped for that. Until then what is
+// known of the channel is older.
 bool isAboutToJump(int channel);
 
-// In ohms, from the voltage samples and the current that the record of a pulse carries in aux_data.
+// The resistance in ohms, from the voltage samples and the current that the record of a pulse carries in
+// aux_data.
 float PulseResistance(const records::VBchInfoType &record, int channel);
 
 } // namespace engine::link

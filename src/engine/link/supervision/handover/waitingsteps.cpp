@@ -47,18 +47,18 @@ constexpr double secondsPerDay = 86400;
 constexpr DateTime defaultInterval = 30 / secondsPerDay;
 constexpr quint8 chamberReportReason = 200; // in RF2
 
-// Of a report. Its board may have taken them, and only its answers be lost.
+// The clocks of a report. The board may have taken them, and only its answer be lost.
 struct SentClocks {
     records::VBchInfoType clocks;
     DateTime time = 0;
     bool forChamber = false;
 };
 
-// By channel.
+// Each by channel.
 struct State {
     std::map<int, SentClocks> unanswered;
-    std::set<int> firstReports;   // that are due at once
-    std::map<int, int> leftSteps; // from where the board has been told to go on
+    std::set<int> firstReports;   // due at once
+    std::map<int, int> leftSteps; // from which the board has been told
 };
 constinit UnitOf<State> state;
 
@@ -83,7 +83,7 @@ bool areInOneStep(const records::VBchInfoType &status, const records::VBchInfoTy
     return modeOf(status) == modeOf(other) && status.Step == other.Step;
 }
 
-// Returns whether the board has taken it. One that doesn't answer is reported by the polling.
+// Returns whether the board has taken the status. One that doesn't answer is reported by the polling.
 bool sendStatusToBoard(int channel)
 {
     records::VBchInfoType &status = shared().status[channel];
@@ -163,7 +163,7 @@ bool isReportDue(int channel)
 {
     const records::VBPositionDataExt &reports = shared().positionExts[channel];
     const bool forChamber = waitsForChamber(channel);
-    // What a chamber that isn't on its way has yet to report is counted then.
+    // Until the chamber is on its way there are no data points. The first one then counts the time before.
     return takesClocks(channel) && !(forChamber && isReleased(channel))
            && (reports.EV_FRA_ReportType == ClocksOnly
                || (reports.EV_FRA_ReportType == DataPoints && (!forChamber || chamberIsOnItsWay(channel))))
@@ -171,7 +171,8 @@ bool isReportDue(int channel)
                || base::steadyTime() - reports.EV_FRA_LastReport >= reports.EV_FRA_ReportInterval);
 }
 
-// Of the last report, if its answer was lost. False when that can't be known now.
+// Finds out whether the board has taken the last report, if its answer was lost. Returns false when that
+// can't be known now.
 bool settleReport(int channel)
 {
     const auto sent = state->unanswered.find(channel);
@@ -200,7 +201,8 @@ void reportIfDue(int channel)
     if (!isReportDue(channel))
         return;
     waitForTurn(boardNumberOf(channel), Request::Command);
-    if (!isReportDue(channel) || !settleReport(channel) || !isReportDue(channel)) // any more
+    if (!isReportDue(channel) || !settleReport(channel)
+        || !isReportDue(channel)) // the wait and the polls may have ended it
         return;
 
     records::VBchInfoType &status = shared().status[channel];
@@ -208,7 +210,8 @@ void reportIfDue(int channel)
     const DateTime now = base::steadyTime();
     countWait(channel, now);
     ++status.Rec_Number;
-    // Noted first, since the channel may go on while its board rests, and tell of that.
+    // The report is noted before it is sent, since the channel may go on while its board rests, and tell of
+    // that.
     const SentClocks report{.clocks = status, .time = now, .forChamber = waitsForChamber(channel)};
     state->unanswered[channel] = report;
     // Without the clocks the board's next data point would bear the same number, and an earlier time. So the
@@ -249,7 +252,7 @@ void beginWaiting(int channel, ChannelState waiting)
 {
     state->unanswered.erase(channel);
     state->leftSteps.erase(channel);
-    if (!isReleased(channel)) // from the same wait, before an outage
+    if (!isReleased(channel)) // or else the wait began before an outage
         shared().status[channel].step_time = 0;
     sendStatusToBoard(channel);
     setUpReports(channel, waiting == ChannelState::EDA);

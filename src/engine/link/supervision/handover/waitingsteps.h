@@ -17,11 +17,12 @@ formats::StepParamStr currentStepRow(int channel);
 // Puts the channel into `state`, Waiting or EDA, with its step time at 0 and its first report due at once.
 void beginWaiting(int channel, records::ChannelState state);
 
-// For every waiting channel whose report interval has passed.
+// Writes a report for every waiting channel whose interval has passed.
 void writeWaitingReports();
 // To be called before a channel is told to go on. Its board gets the time since the last report.
 void countRestOfWait(int channel);
-// From the step that it is shown in. Its status may be older than that, until it is seen to run.
+// Whether the channel was told to leave the step that it is shown in. Its status may be older than that,
+// until it is seen to run.
 bool isToldToGoOn(int channel);
 void noteHasGoneOn(int channel);
 // The number of the channel's next data point tells whether its board has taken a report that it didn't
