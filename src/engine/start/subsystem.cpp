@@ -43,9 +43,9 @@ Subsystem subsystem()
                 calls.SendCal = SendCal;
                 calls.CheckCal = CheckCal;
                 calls.StartTestOnChannels = StartTestOnChannels;
-                calls.canCall = canCall;
+                calls.prepareCall = prepareCall;
                 calls.keepsCalledFile = keepsCalledFile;
-                calls.pathInTest = pathInTest;
+                calls.keepInTest = keepInTest;
                 calls.ArchiveChannelFiles = ArchiveChannelFiles;
                 calls.ClearChannelPosition = ClearChannelPosition;
                 calls.isResumeDue = isResumeDue;

@@ -23,12 +23,13 @@ struct Start {
     // begins that load anew.
     bool (*isBeingPrepared)(int channel) = [](int) { return false; };
     StartResult (*StartTestOnChannels)(StartRequest) = [](StartRequest) { return StartResult::NoChannels; };
-    // Whether the channel can run the procedure that its test is about to call; tells why not.
-    bool (*canCall)(int channel, const QString &name) = [](int, const QString &) { return true; };
+    // Readies the procedure that the channel's test is about to call. Returns whether the channel can run it;
+    // tells why not.
+    bool (*prepareCall)(int channel, const QString &name) = [](int, const QString &) { return true; };
     // Whether its test has a copy of that procedure or waveform, from when it was started.
     bool (*keepsCalledFile)(int channel, const QString &name) = [](int, const QString &) { return false; };
     // Where that copy lies of a file in the installation that a step names, if it can be used.
-    QString (*pathInTest)(int channel, const QString &path,
+    QString (*keepInTest)(int channel, const QString &path,
                           const std::function<bool(const QString &path)> &isUsable) =
         [](int, const QString &path, const std::function<bool(const QString &)> &) { return path; };
     // False when a data file stays behind in the active folder.

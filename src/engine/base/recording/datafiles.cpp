@@ -238,7 +238,7 @@ void giveNameBack(const Slot &slot)
     }
 }
 
-QString pathForPoint(int channel, Slot &slot)
+QString preparePathForPoint(int channel, Slot &slot)
 {
     if (!slot.held.isEmpty())
         return slot.held.filePath();
@@ -376,7 +376,7 @@ qint64 write(int channel, std::span<const records::dtType> points, const DataExt
     // An open file can be archived or deleted, and the points would follow it there.
     std::optional<qint64> size = slot.Handle ? slot.Handle->sizeIfStillAtPath() : std::nullopt;
     if (!size) {
-        slot.FilePath = pathForPoint(channel, slot);
+        slot.FilePath = preparePathForPoint(channel, slot);
         slot.Handle.reset();
         if (slot.FilePath.isEmpty()) {
             reportMissingFile(channel);

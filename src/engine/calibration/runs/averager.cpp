@@ -27,7 +27,7 @@ quint16 averageOf(const std::vector<RawWords> &readings, quint16 RawWords::*word
 
 } // namespace
 
-bool runsThrough(int place, const std::function<void()> &work)
+bool runReported(int place, const std::function<void()> &work)
 {
     constexpr int runtimeError = 101;
     try {
@@ -43,7 +43,7 @@ bool runsThrough(int place, const std::function<void()> &work)
 Averager::Averager(int channel) : m_channel(channel)
 {
     m_timer.setTimerType(Qt::PreciseTimer);
-    m_timer.callOnTimeout([this] { runsThrough(Place::ReadingsTick, [this] { tick(); }); });
+    m_timer.callOnTimeout([this] { runReported(Place::ReadingsTick, [this] { tick(); }); });
 }
 
 void Averager::start()

@@ -7,7 +7,7 @@
 namespace engine::calibration {
 
 // Reports system event 101 when `work` throws; whether it did not.
-bool runsThrough(int place, const std::function<void()> &work);
+bool runReported(int place, const std::function<void()> &work);
 
 struct Average {
     RawWords raw;    // whole-number averages

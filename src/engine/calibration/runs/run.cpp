@@ -25,7 +25,7 @@ Run::~Run()
 void Run::then(std::function<void()> step)
 {
     m_steps.then([this, step = std::move(step)] {
-        if (!runsThrough(Place::RunStep, step))
+        if (!runReported(Place::RunStep, step))
             abort("The event log tells of the error.");
     });
 }
@@ -43,7 +43,7 @@ void Run::until(std::function<bool()> condition)
         else if (const Result<void> driven = m_isDriving ? checkStillDriven(channel()) : Result<void>();
                  !driven)
             abort(driven.error());
-        else if (!runsThrough(Place::RunStep, [&] { isMet = condition(); }))
+        else if (!runReported(Place::RunStep, [&] { isMet = condition(); }))
             abort("The event log tells of the error.");
         return isMet;
     });
@@ -152,7 +152,7 @@ void Run::end(const QString &text)
     if (m_station.meter.isConnecting())
         m_station.meter.close();
     if (m_holdsChannel) {
-        runsThrough(Place::RunStep, [this] { windUp(); });
+        runReported(Place::RunStep, [this] { windUp(); });
         haltChannel(channel());
     }
     m_steps.until([this] { return !isBeingHalted(channel()); }).then([text] {

@@ -98,7 +98,7 @@ bool CanGateways::sendDatagram(const TCANPosData &position, QByteArrayView bytes
 }
 
 // A ping that we may not send says nothing against the gateway.
-bool CanGateways::answersPing(const TCANPosData &position)
+bool CanGateways::ping(const TCANPosData &position)
 {
     const Result<bool> answered = platform::echo(position.address, pingWait);
     if (!answered && !m_hasToldOfPings.exchange(true))
@@ -171,14 +171,13 @@ void CanGateways::keepWriteConnection(TCANPosData &position)
         return;
     position.TCPWriteSocket = std::shared_ptr<Socket>();
     auto socket = Socket::open(Socket::Kind::Tcp);
-    if (socket && answersPing(position)
-        && socket->connect({position.address, framePort}, gatewayConnectLimit))
+    if (socket && ping(position) && socket->connect({position.address, framePort}, gatewayConnectLimit))
         position.TCPWriteSocket = std::make_shared<Socket>(std::move(*socket));
 }
 
 void CanGateways::PingCANAddr(TCANPosData &position)
 {
-    position.PingStatus = answersPing(position);
+    position.PingStatus = ping(position);
     position.OfflineWait = position.PingStatus ? 0 : std::min(position.OfflineWait, missedPingsAllowed) + 1;
     // It may have restarted between two pings, and lost its bit rate. For a silent bus once is enough.
     const auto silence = quint64(m_timing.silence.count());
@@ -221,7 +220,7 @@ void CanGateways::setUpWhenAsked(const std::stop_token &stop)
             continue;
         for (const TCANPosData &position : m_positions) {
             if (position.settings.CAN_Type == CanSettings::Tcp && !position.Configured
-                && !stop.stop_requested() && answersPing(position))
+                && !stop.stop_requested() && ping(position))
                 setUpTcpGateway(position.settings, m_timing.tick, stop);
         }
         m_isSetUpDue = false;

@@ -72,7 +72,7 @@ private:
 
     const TCANPosData &at(int position) const { return m_positions.at(std::size_t(position)); }
     bool sendDatagram(const TCANPosData &position, QByteArrayView bytes);
-    bool answersPing(const TCANPosData &position);
+    bool ping(const TCANPosData &position);
 
     void CANDataProcess(const std::stop_token &stop);
     void takeDatagram(quint32 sender, QByteArrayView bytes);

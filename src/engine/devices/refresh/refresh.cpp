@@ -98,7 +98,7 @@ void StartRefresh(int channel)
     refresh.sequence.start(battery, now);
 }
 
-bool mustWait(int channel, TRefresh &refresh)
+bool prepareRefresh(int channel, TRefresh &refresh)
 {
     const ChannelState stat = shared().positions[channel].Stat;
     refresh.Restart = stat == Starting;
@@ -281,7 +281,7 @@ bool DelayResume(int channel)
     if (position.Stat == SMBRefresh) {
         if (PerfCounterMs() >= refresh.EndTime_ms)
             base::publishState(channel, Suspended, base::Stored::Later);
-    } else if (mustWait(channel, refresh)) {
+    } else if (prepareRefresh(channel, refresh)) {
         StartRefresh(channel);
         base::publishState(channel, SMBRefresh, base::Stored::Later);
     }

@@ -202,9 +202,9 @@ bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
     return !end.slowStartVLim;
 }
 
-// By a reading of the past, a step is ended only if its board is known to be in it yet. A pulse is left
-// wherever the board is, so it waits until that tells of itself.
-bool mayEndStep(Pass &pass, const formats::Expression *formula = nullptr)
+// By a reading of the past, a step is ended only if its board is known to be in it yet, which this asks the
+// board. A pulse is left wherever the board is, so it waits until that tells of itself.
+bool askWhetherStepMayEnd(Pass &pass, const formats::Expression *formula = nullptr)
 {
     if (!link::isOfThePast(pass.channel))
         return true;
@@ -236,7 +236,7 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
     }
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
-    if (isMet && !mayEndStep(pass))
+    if (isMet && !askWhetherStepMayEnd(pass))
         return false;
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
@@ -276,7 +276,7 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
         return stopInStep(pass, StepEvent::ProcedureErrorState, formula.ParseSecond(items), entry,
                           ProblemBit::ProcedureErrorState);
     }
-    if (!*isMet || !mayEndStep(pass, &formula))
+    if (!*isMet || !askWhetherStepMayEnd(pass, &formula))
         return false;
     ForceStepOnEnd(pass, end);
     return true;

@@ -64,7 +64,7 @@ int channelAt(int board, int position)
     return shared().channelMap.has(place) ? shared().channelMap[place] : records::noChannel;
 }
 
-bool commandedBoard(int channel)
+bool runPass(int channel)
 {
     rounds->channel = channel;
     const base::ProfileBracket bracket(ChannelSlot);
@@ -119,7 +119,7 @@ void superviseBoard(int number)
 
     for (; position < positionsPerBoard(); ++position) {
         const int channel = channelAt(number, position);
-        if (channel >= base::channelCount() || !commandedBoard(channel))
+        if (channel >= base::channelCount() || !runPass(channel))
             continue;
         board.LastERsetPos = quint16(position);
         board.LastERsetTime = platform::tick32();

@@ -60,7 +60,7 @@ QString parameterOf(const QJsonObject &reply, const char *name)
     return value.isUndefined() ? noVersion : value.toVariant().toString();
 }
 
-bool answersPing(const TClient &client)
+bool ping(const TClient &client)
 {
     return net::PingHost(platform::addressText(addressOf(client)));
 }
@@ -149,7 +149,7 @@ int IpLink::FirstArduinoMuxAddr()
 {
     std::set<int> reachable;
     for (const TClient &each : clients()) {
-        if (platform::isOneOf(each.ClientType, ClientKind::Mux8, ClientKind::Mux32) && answersPing(each))
+        if (platform::isOneOf(each.ClientType, ClientKind::Mux8, ClientKind::Mux32) && ping(each))
             reachable.insert(each.ClientMACAddr.back());
     }
     return reachable.empty() ? -1 : *reachable.begin();
@@ -158,7 +158,7 @@ int IpLink::FirstArduinoMuxAddr()
 QString IpLink::FirstPrologixMAC()
 {
     for (const TClient &each : clients()) {
-        if (each.ClientType == ClientKind::GpibConverter && answersPing(each))
+        if (each.ClientType == ClientKind::GpibConverter && ping(each))
             return macText(each.ClientMACAddr);
     }
     return {};

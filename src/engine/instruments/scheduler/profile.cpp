@@ -60,7 +60,7 @@ Profile profileNamed(int channel, const QString &name, FraType type)
         return {};
     const QString setUpPath =
         base::shared().paths.TrevikPath + "\\FRA\\" + name + formats::fraExtension(type);
-    const QString path = neighbours::start().pathInTest(
+    const QString path = neighbours::start().keepInTest(
         channel, setUpPath, [&](const QString &file) { return isUsable(file, type); });
     if (type == FraType::ModuLab) {
         const auto file = platform::readFile(path).and_then(formats::parseFraFile);

@@ -30,7 +30,7 @@ constexpr QLatin1String addCaption("Add TvkNet user");
 
 constinit UnitOf<WindowSlot> slot;
 
-bool tellsNoFailure(const Result<void> &outcome)
+bool tellIfFailed(const Result<void> &outcome)
 {
     if (!outcome)
         platform::notify({.text = outcome.error()});
@@ -80,7 +80,7 @@ public:
             return;
         setLogging(m_log->isChecked());
         remoteUsers().TvkNetAuthenticationTimeOut = m_timeOut->value() / minutesPerDay;
-        tellsNoFailure(base::StoreRemoteUsers());
+        tellIfFailed(base::StoreRemoteUsers());
         Dialog::done(result);
     }
 
@@ -181,7 +181,7 @@ private:
     {
         // The settings file keeps no blanks around it.
         const QString user = platform::askText(addCaption, "Enter user ID").value_or(QString()).trimmed();
-        if (!tellsNoFailure(checkUserId(user)) || !tellsNoFailure(addUser(user, askNewPassword())))
+        if (!tellIfFailed(checkUserId(user)) || !tellIfFailed(addUser(user, askNewPassword())))
             return;
         m_hasChangedUsers = true;
         m_users->addItem(user);
@@ -203,7 +203,7 @@ private:
     void askPassword()
     {
         if (base::RemoteUser *user = selectedUser())
-            m_hasChangedUsers |= tellsNoFailure(changePassword(*user, askNewPassword()));
+            m_hasChangedUsers |= tellIfFailed(changePassword(*user, askNewPassword()));
     }
 
     void setChannels()

@@ -189,7 +189,7 @@ bool keepsCalledFile(int channel, const QString &fileName)
     return !keptPath(channel, fileName).isEmpty();
 }
 
-QString pathInTest(int channel, const QString &path, const std::function<bool(const QString &path)> &isUsable)
+QString keepInTest(int channel, const QString &path, const std::function<bool(const QString &path)> &isUsable)
 {
     const QString fileName = platform::fileNameOf(path);
     if (const QString kept = keptPath(channel, fileName); !kept.isEmpty() && isUsable(kept))

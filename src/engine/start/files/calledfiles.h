@@ -47,7 +47,7 @@ bool keepsCalledFile(int channel, const QString &fileName);
 
 // The copy of the file at `path` in the installation. Where it is missing or can't be used, the file is
 // copied again: somebody may have corrected it since. `path` when that can't be used either.
-QString pathInTest(int channel, const QString &path,
+QString keepInTest(int channel, const QString &path,
                    const std::function<bool(const QString &path)> &isUsable);
 
 // As the channel's test has it, or without a channel as it is in the installation now. Nothing when it is

@@ -276,7 +276,7 @@ void renewSetPoint(int channel, const ProcedureFile &procedure, int step)
 
 Refusable<chInfoType> writeTestFile(int channel, const ProcedureFile &procedure, const WaveformRates &rates)
 {
-    Refusable<chInfoType> status = orEvent(startingStatus(channel, procedure.steps()), NoTestFile);
+    Refusable<chInfoType> status = orEvent(prepareStartingStatus(channel, procedure.steps()), NoTestFile);
     if (!status)
         return status;
     const Refusable<CompiledProcedure> compiled = compile(channel, procedure, rates);
@@ -400,7 +400,7 @@ void tell(const QString &text)
         base::ShowSafeMessage(text);
 }
 
-bool canCall(int channel, const QString &procedure)
+bool prepareCall(int channel, const QString &procedure)
 {
     return base::guarded(Place::LoadAndDownloadProcedure, false, [&] {
         if (keepsCalledFile(channel, procedure) && tryCall(channel, procedure, channel))

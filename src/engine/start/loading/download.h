@@ -24,8 +24,9 @@ private:
     link::BoardWork m_work;
 };
 
-// A running test would be over if the procedure that it calls could not be loaded. Tells why it can't.
-bool canCall(int channel, const QString &procedure);
+// Readies a procedure that a running test calls. Without it the test would be over, so this returns whether
+// the channel can run it, and tells why not.
+bool prepareCall(int channel, const QString &procedure);
 
 // The operator, why a start failed.
 void tell(const QString &text);

@@ -211,7 +211,7 @@ Result<chInfoType> CarryRegimeStatus(int channel, chInfoType block)
 
 } // namespace
 
-Result<chInfoType> startingStatus(int channel, std::span<const StepParam> steps)
+Result<chInfoType> prepareStartingStatus(int channel, std::span<const StepParam> steps)
 {
     // A call, a return or a jump goes on from the running test, which has carried the regime's counts
     // already.

@@ -50,7 +50,7 @@ QString description(const neighbours::ChannelStartData &data)
     return data.Comment.isEmpty() ? text : text + QString(", \"%1\"").arg(data.Comment);
 }
 
-bool areMeant(const std::vector<neighbours::ChannelStartData> &left)
+bool askWhetherMeant(const std::vector<neighbours::ChannelStartData> &left)
 {
     constexpr std::size_t mostNamed = 10;
     QStringList lines;
@@ -70,10 +70,10 @@ bool areStartsConfirmed()
     return link::isOneOf(base::settings().Initialization_Screen, 1, 6);
 }
 
-std::vector<neighbours::ChannelStartData> clientsDataFor(const std::vector<int> &channels)
+std::vector<neighbours::ChannelStartData> confirmClientsData(const std::vector<int> &channels)
 {
     std::vector<neighbours::ChannelStartData> left = neighbours::remote().startDataFor(channels);
-    if (left.empty() || neighbours::remote().isServingRequest() || areMeant(left))
+    if (left.empty() || neighbours::remote().isServingRequest() || askWhetherMeant(left))
         return left;
     return {};
 }

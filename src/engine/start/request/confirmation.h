@@ -10,7 +10,7 @@ bool areStartsConfirmed();
 
 // What remote clients have left for the start of these channels. An operator who starts them is asked whether
 // it is meant. That may take a while, so it is for the time before they are prepared.
-std::vector<neighbours::ChannelStartData> clientsDataFor(const std::vector<int> &channels);
+std::vector<neighbours::ChannelStartData> confirmClientsData(const std::vector<int> &channels);
 
 // Lets the prepared channels be loaded, unless the operator has to enter their initial data first.
 // `asItStands`: he has nothing to add to this start.

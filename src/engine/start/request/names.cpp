@@ -29,7 +29,7 @@ Checked checkName(const QString &name, QLatin1String extension, const char *what
     return {};
 }
 
-bool holdsFileNamed(const QString &folder, const QString &name)
+bool findFileNamed(const QString &folder, const QString &name)
 {
     return !findFilesPolling(folder, name + ".*").isEmpty();
 }
@@ -132,9 +132,9 @@ Checked checkNameIsUnique(const QString &name)
 {
     const QString advice =
         R"(Enter another max. 25 character data file identifier. Use "Random" if you do not care.)";
-    if (holdsFileNamed(archiveFolder(), name))
+    if (findFileNamed(archiveFolder(), name))
         return objection(StartResult::NameInArchive, name + " is not a unique filename. " + advice);
-    if (holdsFileNamed(archivedProceduresFolder(), name))
+    if (findFileNamed(archivedProceduresFolder(), name))
         return objection(StartResult::NameInTestPro,
                          name + " is not a unique filename. Look in TestPro. " + advice);
     return {};

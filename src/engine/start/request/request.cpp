@@ -81,7 +81,7 @@ bool hasSomethingToRun(const StartRequest &request)
            || movesBetweenLevels(request);
 }
 
-StartResult nothingToRun(const StartRequest &request)
+StartResult refuseWithoutProcedure(const StartRequest &request)
 {
     const int screen = base::settings().Initialization_Screen;
     if (screen == 9 || screen > 11)
@@ -172,7 +172,7 @@ StartResult StartTestOnChannels(StartRequest request)
         !checked)
         return ReportStartError(request, checked.error());
     if (!hasSomethingToRun(request))
-        return nothingToRun(request);
+        return refuseWithoutProcedure(request);
     if (request.kind == StartKind::Preset)
         return startPresetChannels(request);
     if (!advanced.AdvStart && request.kind != StartKind::SuspendModifyResume && !movesBetweenLevels(request))
@@ -181,7 +181,7 @@ StartResult StartTestOnChannels(StartRequest request)
     // A test that goes on keeps its mass. The channel is checked as it is behind the question.
     if (advanced.AdvStart && !advanced.JumpStart && !advanced.AppendToArchive
         && isSelected(advanced.AdvChannel)) {
-        const tl::expected<float, Objection> mass = massFor(request, advanced.AdvChannel);
+        const tl::expected<float, Objection> mass = askMass(request, advanced.AdvChannel);
         if (!mass)
             return ReportStartError(request, mass.error());
         request.Mass = *mass;

@@ -210,7 +210,7 @@ struct Masses {
 
 // All before any channel is prepared: a test that calls a subroutine while the operator types has every
 // prepared channel started.
-Masses massesFor(const StartRequest &request, const std::vector<int> &channels)
+Masses askMasses(const StartRequest &request, const std::vector<int> &channels)
 {
     Masses masses;
     for (const int channel : channels) {
@@ -219,7 +219,7 @@ Masses massesFor(const StartRequest &request, const std::vector<int> &channels)
         if (shared().positions[channel].ID != 0)
             masses.checked = objection(StartResult::ChannelInUse,
                                        QString("Channel %1 is in use.").arg(base::shownNumber(channel)));
-        else if (const tl::expected<float, Objection> mass = massFor(request, channel))
+        else if (const tl::expected<float, Objection> mass = askMass(request, channel))
             masses.entered.emplace_back(channel, *mass);
         else
             masses.checked = tl::unexpected(mass.error());
@@ -242,7 +242,7 @@ void setRelays(const std::vector<int> &channels)
 
 } // namespace
 
-tl::expected<float, Objection> massFor(const StartRequest &request, int channel)
+tl::expected<float, Objection> askMass(const StartRequest &request, int channel)
 {
     if (!request.RegimeProcName.isEmpty() || (request.UseSpecCap && request.silent))
         return 0;
@@ -268,11 +268,11 @@ StartResult startSelectedChannels(const StartRequest &request)
     // While the operator is being asked, a remote client may select channels for a start of its own.
     const std::vector<int> concerned = concernedChannels(request);
     const std::vector<neighbours::ChannelStartData> clientsData =
-        test.needsNoOperator ? std::vector<neighbours::ChannelStartData>() : clientsDataFor(concerned);
+        test.needsNoOperator ? std::vector<neighbours::ChannelStartData>() : confirmClientsData(concerned);
     takeFiles(request, test);
     test.description = formats::ReadProcDescFast(test.sourcePath);
 
-    const Masses masses = massesFor(request, concerned);
+    const Masses masses = askMasses(request, concerned);
     std::vector<int> prepared;
     const auto atEnd = qScopeGuard([&] { setRelays(prepared); });
     for (const auto &[channel, mass] : masses.entered) {

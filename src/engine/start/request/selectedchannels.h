@@ -9,7 +9,7 @@ namespace engine::start {
 StartResult startSelectedChannels(const StartRequest &request);
 
 // In grams, for a new test. The operator may call the start off instead.
-tl::expected<float, Objection> massFor(const StartRequest &request, int channel);
+tl::expected<float, Objection> askMass(const StartRequest &request, int channel);
 
 // For the customer's test screen, which brings its own data.
 StartResult startPresetChannels(const StartRequest &request);

@@ -53,7 +53,7 @@ protected:
     {
         position.SMRFlag = u8(SMRFlag);
         position.StSubFlag = u8(StSubFlag);
-        return must(startingStatus(1, rowsOf(steps)));
+        return must(prepareStartingStatus(1, rowsOf(steps)));
     }
 
     ProcedureFile procedure(const QString &name, const std::vector<Step> &steps)

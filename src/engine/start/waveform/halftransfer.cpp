@@ -73,7 +73,7 @@ private:
     void stamp(quint32 block);
     void sendFast() const;
     void sendInSegments(float pauseSeconds);
-    bool isHeld(bool log);
+    bool verify(bool log);
     int VerifyWaveformHalf(bool log) const;
     template<typename Record>
     bool compare(QByteArrayView sent, QByteArrayView held, bool log) const;
@@ -98,14 +98,14 @@ Delivery HalfTransfer::run()
     m_fast ? sendFast() : sendInSegments(firstPause);
 
     const base::ProfileBracket bracket(VerifySlot);
-    if (isHeld(true))
+    if (verify(true))
         return Delivery::Held;
     note(NotVerified, m_finding, int(m_sums));
 
     const auto resend = [&](bool log) {
         link::waitForBoardOf(m_channel, beforeResend);
         sendInSegments(resendPause);
-        return isHeld(log);
+        return verify(log);
     };
     if (resend(true)) {
         note(ResendVerified);
@@ -119,7 +119,7 @@ Delivery HalfTransfer::run()
     return wasAnswered ? Delivery::Differs : Delivery::Unanswered;
 }
 
-bool HalfTransfer::isHeld(bool log)
+bool HalfTransfer::verify(bool log)
 {
     m_finding = VerifyWaveformHalf(log);
     m_sums = m_finding == AsSent ? verifyChecksums() : ChecksumResult::Equal;

@@ -51,7 +51,7 @@ MarkerRecords markerRecords(int channel)
 }
 
 template<typename Table>
-bool boardHolds(int channel, quint16 address, const Table &table, int round)
+bool verifyOnBoard(int channel, quint16 address, const Table &table, int round)
 {
     const auto bytes = TransferBoardSegment(channel, address, sizeof table);
     if (!bytes)
@@ -147,8 +147,8 @@ bool PrepareWaveformMarkers(int channel)
         if (!boardsAreVerified())
             continue;
         letBoardSettle(channel);
-        stepsHeld = boardHolds(channel, stepsAddress, markerSteps, round);
-        endsHeld = boardHolds(channel, recordsAddress, ends, round);
+        stepsHeld = verifyOnBoard(channel, stepsAddress, markerSteps, round);
+        endsHeld = verifyOnBoard(channel, recordsAddress, ends, round);
         link::waitForBoardOf(channel, pauseSeconds);
     }
     link::waitForBoardOf(channel, pauseSeconds);

@@ -30,7 +30,7 @@ bool configurePlugin(Place place, const QString &path, const QString &comments)
     return true;
 }
 
-bool savesAfterUnload(QWidget *window)
+bool askToSaveAfterUnload(QWidget *window)
 {
     if (Verify_Unload()) {
         const widgets::RepeatedAnswer answer = widgets::askRepeatedQuestion(
@@ -121,7 +121,7 @@ void TSetupSMB4Form::disablePlugin(Place place)
     }
     if (!wasLoaded)
         return;
-    const bool isSettled = !savesAfterUnload(this) || warnIfFailed(SavePos(place, emptied));
+    const bool isSettled = !askToSaveAfterUnload(this) || warnIfFailed(SavePos(place, emptied));
     if (isSettled && place == m_place)
         noteSaved();
 }

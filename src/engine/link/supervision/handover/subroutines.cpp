@@ -139,7 +139,7 @@ void callSubroutine(int channel)
         return waitForResume(channel, restore("subroutine procedure", name));
     if (!hasRoomForProcedure(channel))
         return waitForResume(channel, freeTheDisk);
-    if (isProcedure && !neighbours::start().canCall(channel, name))
+    if (isProcedure && !neighbours::start().prepareCall(channel, name))
         return waitForResume(channel, QString("The channel cannot run %1. Correct it").arg(name));
 
     records::VBPositionData &position = shared().positions[channel];

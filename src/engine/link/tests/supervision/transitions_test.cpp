@@ -41,7 +41,7 @@ struct Transitions : testing::Test {
             platform::setField(started.ProcName, request.RegimeProcName);
             return StartResult::Accepted;
         };
-        neighbours::start().canCall = [](int, const QString &) { return true; };
+        neighbours::start().prepareCall = [](int, const QString &) { return true; };
         neighbours::start().ArchiveChannelFiles = [](int) { return true; };
         neighbours::start().ClearChannelPosition = [](int channel) {
             base::shared().positions[channel] = {};
@@ -179,7 +179,7 @@ TEST_F(Transitions, CallsOfManyChannelsTakeSeveralPasses)
 {
     constexpr int channels = 8;
     putProcedure("Pulse.000");
-    neighbours::start().canCall = [](int, const QString &) {
+    neighbours::start().prepareCall = [](int, const QString &) {
         platform::sleepMs(100);
         return true;
     };
@@ -203,7 +203,7 @@ TEST_F(Transitions, CallsOfManyChannelsTakeSeveralPasses)
 TEST_F(Transitions, WhatWaitsForTheCallsOfOthersIsStoppedByAnAlarm)
 {
     putProcedure("Pulse.000");
-    neighbours::start().canCall = [](int, const QString &) {
+    neighbours::start().prepareCall = [](int, const QString &) {
         platform::sleepMs(400);
         return true;
     };

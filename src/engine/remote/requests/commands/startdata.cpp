@@ -70,7 +70,7 @@ StartDataResult store(const TUDPData &request)
                : NameExists;
 }
 
-bool isAnyArchived(const std::vector<TestName> &names)
+bool findAnyArchived(const std::vector<TestName> &names)
 {
     QSet<QString> wanted;
     for (const TestName &name : names)
@@ -123,7 +123,7 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
         base::publishState(name.Chan, Selected);
         choose(name.Chan);
     }
-    return isAnyArchived(names);
+    return findAnyArchived(names);
 }
 
 std::vector<neighbours::ChannelStartData> startDataFor(const std::vector<int> &channels)
