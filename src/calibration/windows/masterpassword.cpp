@@ -5,7 +5,7 @@
 
 namespace calibration {
 
-bool givesMasterPassword(const Tester &tester)
+bool askMasterPassword(const Tester &tester)
 {
     const QString typed = platform::askSecret("Enter Password", "Enter master password.").value_or(QString());
     if (typed.isEmpty())

@@ -5,6 +5,6 @@
 namespace calibration {
 
 // Asks for it, and tells when it is wrong.
-bool givesMasterPassword(const Tester &tester);
+bool askMasterPassword(const Tester &tester);
 
 } // namespace calibration

@@ -111,7 +111,7 @@ formats::TSystemLayout readLayout(const TShellSettings &settings, const Show &sh
 }
 
 // False when the layout is replaced, and the program has to start anew.
-bool isSound(const formats::TSystemLayout &layout, const TShellSettings &settings, const Show &show)
+bool keepOrReplace(const formats::TSystemLayout &layout, const TShellSettings &settings, const Show &show)
 {
     const int faults = formats::CheckSystemLayout(layout, settings.SystemPath, formats::LayoutCheck::Stored);
     if (faults == 0)
@@ -141,7 +141,7 @@ std::optional<ShellStart> prepareShell(const formats::RootConfig &installation, 
         return std::nullopt;
     }
     const formats::TSystemLayout layout = readLayout(*settings, show);
-    if (!isSound(layout, *settings, show))
+    if (!keepOrReplace(layout, *settings, show))
         return std::nullopt;
     if (const int highest = highestChannel(layout); highest > settings->MaxChannels) {
         show(QString(

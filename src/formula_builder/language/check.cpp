@@ -114,7 +114,7 @@ Result<void> runTrials(const formats::Expression &expression, const std::functio
     return {};
 }
 
-bool isOverruled(const QString &problem)
+bool askToOverrule(const QString &problem)
 {
     return platform::confirmCarefully(
         problem
@@ -150,7 +150,7 @@ bool CheckFunction(const QString &formula, const FormulaRequest &request,
     QStringList problems = doubtsAbout(formula, request);
     if (!passed)
         problems.prepend(passed.error());
-    return problems.isEmpty() || isOverruled(problems.join("\r\n"));
+    return problems.isEmpty() || askToOverrule(problems.join("\r\n"));
 }
 
 } // namespace formulas

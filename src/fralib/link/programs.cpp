@@ -13,7 +13,7 @@ public:
     {}
 
     bool hasMaster() const { return platform::fileExists(m_master); }
-    bool isCurrent() const { return equalsMaster(m_name, secondMs); }
+    bool askWhetherCurrent() const { return compareWithMaster(m_name, secondMs); }
     void restart() { (m_link.*m_restart)(m_unit); }
 
     // The old program stays until a whole copy lies beside it.
@@ -21,7 +21,7 @@ public:
     {
         const QString copy = m_name + ".tmp";
         if (m_link.DownloadFile(m_unit, m_master, copy, executable) != Reply::Done
-            || !equalsMaster(copy, secondMs - 1))
+            || !compareWithMaster(copy, secondMs - 1))
             return false;
         m_link.FileRename(m_unit, copy, m_name);
         restart();
@@ -31,7 +31,7 @@ public:
 private:
     static constexpr int secondMs = 1000;
 
-    bool equalsMaster(const QString &name, int toleranceMs) const
+    bool compareWithMaster(const QString &name, int toleranceMs) const
     {
         constexpr double msPerDay = 86'400'000;
         platform::DateTime date = 0;
@@ -55,10 +55,10 @@ Upkeep update(Program &experiment, Program &commands, bool restartBoth)
 {
     if (!experiment.hasMaster())
         return Upkeep::Abandoned;
-    const bool replacesExperiment = !experiment.isCurrent();
+    const bool replacesExperiment = !experiment.askWhetherCurrent();
     if ((replacesExperiment && !experiment.replace()) || !commands.hasMaster())
         return Upkeep::Abandoned;
-    const bool replacesCommands = !commands.isCurrent();
+    const bool replacesCommands = !commands.askWhetherCurrent();
     if (replacesCommands && !commands.replace())
         return Upkeep::CommandsFailed;
 

@@ -19,7 +19,7 @@ struct WaveformDescription {
     float frequency, interval;
 };
 
-bool wantsFCalStored()
+bool askToStoreFCal()
 {
     using platform::Button;
     return platform::ask({.text = "Do you want to store the F Cal?",
@@ -126,7 +126,7 @@ void TFRAEngine::Supervise(int FRANum)
 
 void TFRAEngine::finishMeasurement(int FRANum)
 {
-    if (FRAStat[FRANum].FRA01_Recv.Testermode == FraMode::FCalibration && wantsFCalStored()) {
+    if (FRAStat[FRANum].FRA01_Recv.Testermode == FraMode::FCalibration && askToStoreFCal()) {
         FRAStat[FRANum].FRA01_Recv.Testermode = FraMode::Measurement;
         m_link.TestMode(0, storeFCalTest);
     }

@@ -92,7 +92,7 @@ TesterProgram::~TesterProgram()
 
 bool TesterProgram::startUp()
 {
-    if (!loadEngine() || !isOnlyInstance() || !loadConfiguration() || !connectEngine())
+    if (!loadEngine() || !claimInstance() || !loadConfiguration() || !connectEngine())
         return false;
     restoreChannels();
     openMainWindow();
@@ -131,7 +131,7 @@ bool TesterProgram::lockSystem()
                 QString("system folder \"%1\"").arg(root->systemFolder()));
 }
 
-bool TesterProgram::isOnlyInstance()
+bool TesterProgram::claimInstance()
 {
     const auto lock = InstanceLock::tryAcquire("TvkTest32");
     if (!platform::succeeded(lock))

@@ -29,7 +29,7 @@ public:
 private:
     bool loadEngine();
     bool lockSystem();
-    bool isOnlyInstance();
+    bool claimInstance();
     bool loadConfiguration();
     bool connectEngine();
     void restoreChannels();

@@ -48,7 +48,7 @@ QString changeSince(const Aim &aim, Needed needed)
     return {};
 }
 
-bool stillHolds(const Aim &aim, Needed needed)
+bool requireUnchanged(const Aim &aim, Needed needed)
 {
     const QString change = changeSince(aim, needed);
     if (!change.isEmpty())

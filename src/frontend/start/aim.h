@@ -39,7 +39,7 @@ enum class Needed { SameTest, NotStopped, SameStep };
 // The sentence that tells what has changed; empty if all that is needed is as it was.
 QString changeSince(const Aim &aim, Needed needed);
 // Tells the operator that the command wasn't carried out for that. Whether it may be.
-bool stillHolds(const Aim &aim, Needed needed);
+bool requireUnchanged(const Aim &aim, Needed needed);
 
 // Asks where `channels` would start in place of those that "Start test" was chosen for. `offersSuspended`: he
 // can tick "Start suspended channel" instead.

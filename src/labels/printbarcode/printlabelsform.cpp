@@ -84,7 +84,7 @@ QWidget *TPrintLabelsForm::printButtons()
         std::function<std::optional<QStringList>()> labels;
     };
     const Button location{LocationLabels, "PrintTPosBtn", "Print Location labels",
-                          [this] { return chosenLocations(); }};
+                          [this] { return askLocations(); }};
     const Button lot{LotLabels, "PrintLotBtn", "Print Lot labels", [] {
                          return askForLabels("Production Lot Number", "Enter Lot numbers separated by \";\"",
                                              lotEnding);
@@ -95,7 +95,7 @@ QWidget *TPrintLabelsForm::printButtons()
              return isZelmo ? groupLabels(m_settings.MaxChans)
                             : channelLabels(m_settings.ChannelNumberOffset, m_settings.MaxChans);
          }},
-        {ProcedureLabels, "PrintProcBtn", "Print Procedure labels", [this] { return chosenProcedures(); }},
+        {ProcedureLabels, "PrintProcBtn", "Print Procedure labels", [this] { return chooseProcedures(); }},
         m_settings.ShellR290A ? lot : location,
         {OperatorLabels, "PrintOperBtn", "Print Operator labels",
          [] {
@@ -147,7 +147,7 @@ void TPrintLabelsForm::print(const QStringList &texts)
         PrintBarcodeLabels(texts, m_sheet->sheet(), this);
 }
 
-std::optional<QStringList> TPrintLabelsForm::chosenLocations() const
+std::optional<QStringList> TPrintLabelsForm::askLocations() const
 {
     if (m_shell == Shell::Limnar)
         return letteredLocationLabels(m_settings.MaxTrays);
@@ -161,7 +161,7 @@ std::optional<QStringList> TPrintLabelsForm::chosenLocations() const
     return locationLabels(*selection, m_settings.MaxTrays);
 }
 
-std::optional<QStringList> TPrintLabelsForm::chosenProcedures()
+std::optional<QStringList> TPrintLabelsForm::chooseProcedures()
 {
     const QStringList names = datawindows::TProcPickForm(proceduresOf(m_settings), this).pickSeveral();
     return names.isEmpty() ? std::nullopt : std::optional(names);

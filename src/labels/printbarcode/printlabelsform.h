@@ -25,8 +25,8 @@ private:
     void print(const QStringList &texts);
 
     // Nothing when the operator cancels.
-    std::optional<QStringList> chosenLocations() const;
-    std::optional<QStringList> chosenProcedures();
+    std::optional<QStringList> askLocations() const;
+    std::optional<QStringList> chooseProcedures();
     std::optional<QStringList> customLabels();
 
     const Shell m_shell;

@@ -68,7 +68,7 @@ bool mayReplaceChanged(const QString &stem, KnownFiles &known)
 }
 
 // What is asked here is no error of the check: stored procedures may have it on purpose.
-bool endsAreMeant(const Procedure &procedure)
+bool confirmEnds(const Procedure &procedure)
 {
     const QStringList doubtful = unreachedEnds(procedure.StepInfo) + newDrivingEnds(procedure);
     return doubtful.isEmpty() || confirmCarefully(doubtful.join(u'\n') + "\n\nSave the procedure so?");
@@ -119,7 +119,7 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
         std::swap(path, superseded);
         listErrors();
         inform("Errors Found.  File will be saved with .999 extension");
-    } else if (!endsAreMeant(procedure)) {
+    } else if (!confirmEnds(procedure)) {
         return false;
     }
     if (!mayReplaceChanged(stem, known))

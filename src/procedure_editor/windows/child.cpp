@@ -132,7 +132,7 @@ void TChild::CopyGrid()
 void TChild::PasteGrid()
 {
     const QRect block = m_grid->selectedBlock();
-    if (block.isEmpty() || !m_copied.canBePasted() || !meansTheCopiedCells())
+    if (block.isEmpty() || !m_copied.canBePasted() || !confirmCopiedCells())
         return;
     m_grid->markOnly(block.topLeft());
     changeActiveStep([this](CellPlace cell) {
@@ -147,7 +147,7 @@ void TChild::PasteGrid()
 }
 
 // Whoever has copied something else since may want that.
-bool TChild::meansTheCopiedCells()
+bool TChild::confirmCopiedCells()
 {
     const auto withoutBlanks = [](QString text) {
         return text.removeIf([](QChar each) { return each.isSpace(); });

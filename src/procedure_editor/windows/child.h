@@ -55,7 +55,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    bool meansTheCopiedCells();
+    bool confirmCopiedCells();
     void makePopup();
     void showPopup(const QPoint &place);
     void toggleChannelSafety();

@@ -60,7 +60,7 @@ private:
     void checkLimit(QLineEdit &field, const char *name);
 
     // Empty when the operator cancels.
-    QString selectedInputs() const;
+    QString askForInputs() const;
     void btnSaveAiCalClick();
     void btnCalAiClick();
     void TestAuxLogButtonClick();
@@ -354,7 +354,7 @@ void AuxiliaryTab::btnCopyAuxClick()
     LoadAiGrids();
 }
 
-QString AuxiliaryTab::selectedInputs() const
+QString AuxiliaryTab::askForInputs() const
 {
     switch (m_toCalibrate->current()) {
     case Single:
@@ -368,7 +368,7 @@ QString AuxiliaryTab::selectedInputs() const
 
 void AuxiliaryTab::btnSaveAiCalClick()
 {
-    if (const QString list = selectedInputs(); !list.isEmpty())
+    if (const QString list = askForInputs(); !list.isEmpty())
         SaveAuxPositions(list);
 }
 
@@ -376,7 +376,7 @@ void AuxiliaryTab::btnCalAiClick()
 {
     if (m_run.isRunning())
         return session().run.stop();
-    const QString list = selectedInputs();
+    const QString list = askForInputs();
     if (list.isEmpty())
         return;
     const auto started = m_run.start({.place = m_place,
@@ -441,7 +441,7 @@ bool AuxiliaryTab::ConfirmSaveAuxChanges()
 
 void AuxiliaryTab::openDevelopment()
 {
-    if (!givesMasterPassword(tester()))
+    if (!askMasterPassword(tester()))
         return;
     m_development.open(
         [this] {

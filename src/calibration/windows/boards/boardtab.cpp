@@ -40,7 +40,7 @@ private:
     BoardSettings chosenSettings() const;
 
     void SaveBoardBtnClick();
-    bool agreesToStates(int board, bool isSilent) const;
+    bool confirmStates(int board, bool isSilent) const;
     void save(int board);
     void refuse(const boards::TimingRefusal &refusal);
     void sendTo(int board, const BoardChange &change);
@@ -166,12 +166,12 @@ void BoardTab::SaveBoardBtnClick()
     m_content->setEnabled(false);
     session().commands.poll(board, [this, board](const Answer &answer) {
         m_content->setEnabled(true);
-        if (agreesToStates(board, !answer.hasCome()))
+        if (confirmStates(board, !answer.hasCome()))
             save(board);
     });
 }
 
-bool BoardTab::agreesToStates(int board, bool isSilent) const
+bool BoardTab::confirmStates(int board, bool isSilent) const
 {
     if (session().AdminPrivileges && isServiceInstallation(tester().paths().SystemPath))
         return true;

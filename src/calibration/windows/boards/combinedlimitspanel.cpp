@@ -58,7 +58,7 @@ void CombinedLimitsPanel::LoadCmbAllowedSettings()
 
 void CombinedLimitsPanel::EnterPasswordClick()
 {
-    if (!givesMasterPassword(m_session.tester))
+    if (!askMasterPassword(m_session.tester))
         return;
     ShowCombined(true);
     if (!m_PswdTimer.isActive())

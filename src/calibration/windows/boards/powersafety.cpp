@@ -10,7 +10,7 @@
 namespace calibration {
 namespace {
 
-bool insists(const QString &warning)
+bool askToInsist(const QString &warning)
 {
     widgets::Dialog dialog("TWarnForm", "WARNING!");
     auto *text = dialog.add(
@@ -26,7 +26,7 @@ bool insists(const QString &warning)
     return widgets::runModal(dialog);
 }
 
-bool knowsPassword(const Tester &tester)
+bool askPassword(const Tester &tester)
 {
     const auto typed = platform::askSecret("Override Board Settings Safety", "Please enter password.");
     const auto matches = passwords::matchesSetting(tester.paths().inSystem("System.ini"),
@@ -52,7 +52,7 @@ bool CheckBoardPowerSafety(const Tester &tester, int channel, int brdType)
     if (!doubt)
         return false;
     if (doubt->isDangerous)
-        return !insists(doubt->warning) || !knowsPassword(tester);
+        return !askToInsist(doubt->warning) || !askPassword(tester);
     return !platform::confirmCarefully(doubt->warning);
 }
 

@@ -84,8 +84,8 @@ private:
     // A chamber that stays away is looked for every second, but told of once: false when it was before.
     bool tellOnce(int chamber, const QString &line);
 
-    bool isReady(int chamber);
-    bool answersPings(int chamber);
+    bool makeReady(int chamber);
+    bool pingChamber(int chamber);
     bool checkVersion(int chamber, const QString &text);
     bool download(int chamber);
     int askMajorVersion(int chamber);
@@ -190,13 +190,13 @@ bool Type50::tellOnce(int chamber, const QString &line)
 void Type50::attend(int chamber)
 {
     Unit &unit = m_units.at(chamber);
-    if (Clock::now() < unit.nextCheck || !isReady(chamber))
+    if (Clock::now() < unit.nextCheck || !makeReady(chamber))
         return;
     unit.told.clear();
     renew(unit);
 }
 
-bool Type50::answersPings(int chamber)
+bool Type50::pingChamber(int chamber)
 {
     constexpr int pings = 3;
     const Unit &unit = m_units.at(chamber);
@@ -210,9 +210,9 @@ bool Type50::answersPings(int chamber)
     return true;
 }
 
-bool Type50::isReady(int chamber)
+bool Type50::makeReady(int chamber)
 {
-    if (!answersPings(chamber))
+    if (!pingChamber(chamber))
         return false;
     const bool isFirst = tellOnce(chamber, ". Checking firmware.");
     const auto begun = Clock::now();

@@ -62,7 +62,7 @@ private:
     Result<void> tell(Unit &unit, const QString &command);
     Result<void> sendGradients(Unit &unit, const Air &wanted);
     QString commandFor(const Unit &unit, const Air &wanted, bool stops) const;
-    bool isDenied(int chamber, const QString &question);
+    bool askWhetherDenied(int chamber, const QString &question);
     void store(int chamber, const QString &key, const QString &value) const;
 
     const Dialect &m_dialect;
@@ -111,7 +111,7 @@ void TelnetChambers::readUnit(TypeSettings &settings, int chamber)
     unit.asksForValues = unit.hasHumidity && unit.setValues < valuesWithHumidity;
 }
 
-bool TelnetChambers::isDenied(int chamber, const QString &question)
+bool TelnetChambers::askWhetherDenied(int chamber, const QString &question)
 {
     const QString title = QString("Chamber %1").arg(chamber);
     const auto answer = host().ask(title + question, [title, question] {
@@ -137,12 +137,13 @@ void TelnetChambers::attend(int chamber)
 {
     Unit &unit = m_units.at(chamber);
     if (unit.asksForOutputs
-        && isDenied(chamber, "Are you sure the Digital IO string is not at least 22 bits?")) {
+        && askWhetherDenied(chamber, "Are you sure the Digital IO string is not at least 22 bits?")) {
         unit.asksForOutputs = false;
         unit.digitalOutputs = "010000000000000000000";
         store(chamber, "DigIOstring", unit.digitalOutputs);
     }
-    if (unit.asksForValues && isDenied(chamber, "Are you sure there are not at least 3 Set Values?")) {
+    if (unit.asksForValues
+        && askWhetherDenied(chamber, "Are you sure there are not at least 3 Set Values?")) {
         unit.asksForValues = false;
         unit.setValues = valuesWithHumidity;
         store(chamber, "NumOfSetValues", QString::number(unit.setValues));

@@ -31,7 +31,8 @@ private:
 
     Result<QByteArray> say(int chamber, const QString &line);
     Result<float> ask(int chamber, const QString &question);
-    Result<bool> differs(int chamber, const QString &question, const std::optional<float> &wanted);
+    Result<bool> askWhetherDifferent(int chamber, const QString &question,
+                                     const std::optional<float> &wanted);
 
     LogFile m_log;
     std::shared_ptr<Halted> m_halted;
@@ -86,7 +87,8 @@ Result<Reading> Type28::read(int chamber)
         chamber, [&] { return ask(chamber, "PVAR1?"); }, [&] { return ask(chamber, "PVAR2?"); });
 }
 
-Result<bool> Type28::differs(int chamber, const QString &question, const std::optional<float> &wanted)
+Result<bool> Type28::askWhetherDifferent(int chamber, const QString &question,
+                                         const std::optional<float> &wanted)
 {
     constexpr float tolerance = 0.2f;
     if (!wanted)
@@ -96,10 +98,10 @@ Result<bool> Type28::differs(int chamber, const QString &question, const std::op
 
 Result<void> Type28::set(int chamber, const SetPoint &wanted)
 {
-    const auto newCelsius = differs(chamber, "SETP1?", wanted.celsius);
+    const auto newCelsius = askWhetherDifferent(chamber, "SETP1?", wanted.celsius);
     if (!newCelsius)
         return failure(newCelsius.error());
-    const auto newHumidity = differs(chamber, "SETP2?", wanted.humidity);
+    const auto newHumidity = askWhetherDifferent(chamber, "SETP2?", wanted.humidity);
     if (!newHumidity)
         return failure(newHumidity.error());
 

@@ -232,7 +232,7 @@ void TTvkCANEditForm::importDBC()
 void TTvkCANEditForm::save()
 {
     const std::optional<size_t> leftOut = firstLeftOutRow(m_rows);
-    if (!passesTest() || !mayLeaveOut(leftOut))
+    if (!runTest() || !mayLeaveOut(leftOut))
         return;
     const auto path = widgets::chooseFileToSave(this, {.title = "Save",
                                                        .start = m_rootFolder + "\\CAN\\" + m_name->text(),
@@ -249,7 +249,7 @@ void TTvkCANEditForm::save()
     tellLostSigns(m_rows);
 }
 
-bool TTvkCANEditForm::passesTest()
+bool TTvkCANEditForm::runTest()
 {
     bool goesOn = true;
     std::optional<Fault> fault;

@@ -33,7 +33,7 @@ private:
     void save();
     void ReadProfile(const QString &path);
     bool mayLose(const QString &whenDoing) const;
-    bool passesTest();
+    bool runTest();
     bool mayLeaveOut(std::optional<size_t> row) const;
 
     void insertRow(size_t row);

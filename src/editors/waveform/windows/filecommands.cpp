@@ -21,12 +21,12 @@ using platform::Button;
 
 const QStringList waveformFilters = {"Trevik Waveform (*.QWF)", "All files (*.*)"};
 
-bool confirmsSaving(const QString &question)
+bool confirmSaving(const QString &question)
 {
     return platform::confirmCarefully(question, platform::Severity::Warning, Button::Cancel);
 }
 
-bool convertsReports()
+bool askToConvertReports()
 {
     return platform::ask({.text = "Report type \"Y\" Not Valid for Next Gen Systems\r\n"
                                   "Convert all \"Y\" Reports to \"N\"?",
@@ -127,7 +127,7 @@ void TMainForm::tellProblems()
 void TMainForm::ConvertNGReports()
 {
     const auto isExtended = [](const TQWFStep &level) { return level.Report == 'Y'; };
-    if (!isVeruZuv() || std::ranges::none_of(m_loaded, isExtended) || !convertsReports())
+    if (!isVeruZuv() || std::ranges::none_of(m_loaded, isExtended) || !askToConvertReports())
         return;
     change([&](Levels &levels) -> Result<void> {
         for (TQWFStep &level : levels)
@@ -169,18 +169,18 @@ void TMainForm::save()
 {
     if (m_processed.levels.empty())
         return platform::tell("No file is loaded.");
-    if (!widgets::mayLose(m_editPanel->unapplied(), "Save", widgets::Keeping::Applied) || !isReadyToSave())
+    if (!widgets::mayLose(m_editPanel->unapplied(), "Save", widgets::Keeping::Applied) || !prepareSaving())
         return;
     if (const std::optional<QString> path = chooseTarget())
         write(*path);
 }
 
-bool TMainForm::confirmsSpec()
+bool TMainForm::confirmSpec()
 {
     const bool isLoaded = !m_specTexts.rangeCell(Range::Full, SpecTexts::Discharge).isEmpty();
     if (isLoaded || m_specPanel->ignoresSpecOnSave())
         return true;
-    if (!confirmsSaving("Do you want to ignore the channel specs when checking the waveform?")) {
+    if (!confirmSaving("Do you want to ignore the channel specs when checking the waveform?")) {
         platform::tell("Save Cancelled");
         return false;
     }
@@ -188,7 +188,7 @@ bool TMainForm::confirmsSpec()
     return true;
 }
 
-bool TMainForm::isReadyToSave()
+bool TMainForm::prepareSaving()
 {
     const Levels &levels = m_processed.levels;
     for (std::size_t index = 0; index < levels.size(); ++index) {
@@ -201,7 +201,7 @@ bool TMainForm::isReadyToSave()
             return false;
         }
     }
-    if (!confirmsSpec())
+    if (!confirmSpec())
         return false;
     if (!m_specPanel->ignoresSpecOnSave()) {
         if (const auto index = findTooHighCurrent(levels, m_spec)) {
@@ -212,7 +212,7 @@ bool TMainForm::isReadyToSave()
         }
     }
     if (m_specPanel->merging() == Merging::None
-        && !confirmsSaving("Are you sure you want to save the waveform without compression?")) {
+        && !confirmSaving("Are you sure you want to save the waveform without compression?")) {
         m_specPanel->focusMerging();
         platform::tell("File did not save.");
         return false;

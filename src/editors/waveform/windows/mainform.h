@@ -60,8 +60,8 @@ private:
     void startAnew();
     void takeLevels(Levels levels, const QString &path, Merging merging);
     void ConvertNGReports();
-    bool isReadyToSave();
-    bool confirmsSpec();
+    bool prepareSaving();
+    bool confirmSpec();
     std::optional<QString> chooseTarget();
     void write(const QString &path);
     void showName(const QString &name); // empty: of no file

@@ -45,7 +45,7 @@ Result<void> store(int input, const records::VBAiParam &calibrated)
     });
 }
 
-bool wantsToSave()
+bool askToSave()
 {
     return platform::ask({.text = "Do you want to save new calibration values?",
                           .severity = platform::Severity::Question,
@@ -65,7 +65,7 @@ void finish(int input, ReferencePoint high, ReferencePoint low)
     if (!base::warnIfFailed(calibrated))
         return;
     const bool isThermistor = place.panelParameters().Kind == records::PanelKind::Thermistor;
-    if (!isThermistor && !wantsToSave())
+    if (!isThermistor && !askToSave())
         return base::inform("Calibration cancelled.");
     if (base::warnIfFailed(store(input, *calibrated)))
         base::inform(isThermistor ? "Calibration complete. Remember to verify."

@@ -35,7 +35,7 @@ std::optional<float> checked(QLineEdit &field, const Result<float> &value)
     return std::nullopt;
 }
 
-bool agrees(const QString &question, Button yes, Button no)
+bool askOperator(const QString &question, Button yes, Button no)
 {
     return platform::ask({.text = question, .severity = platform::Severity::Question, .buttons = {yes, no}})
            == yes;
@@ -210,7 +210,7 @@ void TFiringControlForm::startCalibration(Quantity quantity)
             ? "Calibrate firing voltage.\r\nPlease connect I+ to S+ and I- to S- and click OK."
             : "Calibrate firing current.\r\nPlease short I+ and I- and click OK.";
     setCalibrating(true);
-    const bool agreed = agrees(question, Button::Ok, Button::Cancel);
+    const bool agreed = askOperator(question, Button::Ok, Button::Cancel);
     if (!isOpen(window))
         return;
     const SupplyKind *supply = chosenSupply();
@@ -240,7 +240,7 @@ void TFiringControlForm::offerCalibration(const SupplyKind &supply, Quantity qua
     lines << "Do you want to save?";
 
     const QPointer window(this);
-    const bool isToBeSaved = agrees(lines.join("\r\n"), Button::Yes, Button::No);
+    const bool isToBeSaved = askOperator(lines.join("\r\n"), Button::Yes, Button::No);
     if (!isOpen(window))
         return isToBeSaved ? ShowSafeMessage("The calibration was aborted. Nothing was saved.") : void();
     if (isToBeSaved) {

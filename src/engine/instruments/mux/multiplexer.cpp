@@ -39,7 +39,7 @@ public:
     bool select(int MuxChan, std::chrono::milliseconds timeOut)
     {
         const int target = m_first + MuxChan / m_width, position = MuxChan % m_width;
-        if (!othersOff(target, &Controllers::off) || !hasRoom(target, timeOut))
+        if (!switchOthersOff(target, &Controllers::off) || !makeRoom(target, timeOut))
             return false;
         m_link.mayBeConnected.insert(target);
         if (m_isWide)
@@ -48,7 +48,7 @@ public:
         const auto bit = quint16(1 << position);
         if (base::HexStrToIntDef(m_link.PingIP(target, MuxCommand::BitMap, bit).value_or(""), 0) == bit)
             return true;
-        return othersOff(target, &Controllers::offByPosition)
+        return switchOthersOff(target, &Controllers::offByPosition)
                && platform::parseInt(
                       m_link.PingIP(target, MuxCommand::Position, quint16(position)).value_or(""))
                       == bit;
@@ -100,14 +100,14 @@ private:
     }
 
     // One of 32 may keep the channel that it had before; one of eight is told of all its relays.
-    bool hasRoom(int target, std::chrono::milliseconds timeOut)
+    bool makeRoom(int target, std::chrono::milliseconds timeOut)
     {
         const bool isOff = m_link.hasBeenOff.contains(target) && !m_link.mayBeConnected.contains(target);
         return !m_isWide || isOff || noteOff(target, askWide(target, 0, timeOut));
     }
 
     // False while one of them may still have a cell, which the target would join to its own.
-    bool othersOff(int target, bool (Controllers::*switchOff)(int))
+    bool switchOthersOff(int target, bool (Controllers::*switchOff)(int))
     {
         bool areOff = true;
         for (int board = m_first; board < m_end; ++board) {

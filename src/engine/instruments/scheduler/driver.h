@@ -45,10 +45,10 @@ public:
     // Then none begins on any unit.
     virtual bool holdsBackAllUnits() const { return false; }
 
-    // Begins to connect the cell. muxResult() is asked until it has one; after false the driver is left to
-    // switch its multiplexer off.
+    // Begins to connect the cell. pollMux() is called until it has a result; after false the driver is left
+    // to switch its multiplexer off.
     virtual void SetMux(const Measurement &measurement) = 0;
-    virtual std::optional<bool> muxResult() = 0;
+    virtual std::optional<bool> pollMux() = 0;
     virtual SweepOutcome whyNotSwitched() const
     {
         return {SweepOutcome::Failed, FraProblem::MuxNotWorking, FraEvent::MuxNotWorking};

@@ -244,7 +244,7 @@ void FraUnit::switchMux(TFRAQueue &entry)
     });
     m_relays.until([this, &entry] {
         std::optional<bool> isSwitched = false;
-        attempt([&] { isSwitched = m_driver->muxResult(); });
+        attempt([&] { isSwitched = m_driver->pollMux(); });
         if (isSwitched == true) {
             entry.Status = Running;
             if (std::exchange(entry.mayLackStepRecord, false))

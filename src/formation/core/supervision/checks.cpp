@@ -47,7 +47,7 @@ bool wasSuspendedForFault(const Cell &cell)
 }
 
 // The program judges most ends, and has suspended the cell by then. The code stays until its next step.
-bool endsByFault(Cell &cell, quint8 GOTO_byte1)
+bool takeFaultEnd(Cell &cell, quint8 GOTO_byte1)
 {
     if (cell.state != ChannelState::Active && cell.state != ChannelState::Suspended)
         return false;
@@ -97,7 +97,7 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
     // A channel that had lost its power or its board is watched again as soon as it charges on.
     if (cell.state == ChannelState::Active)
         cell.CellState &= quint8(~ChannelProblem);
-    if (endsByFault(cell, info.GOTO_byte1)) {
+    if (takeFaultEnd(cell, info.GOTO_byte1)) {
         cell.CellState |= FaultEnd;
         return {.needsAction = true, .hasEndedByFault = true};
     }

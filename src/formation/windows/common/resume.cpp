@@ -46,7 +46,7 @@ QString questionFor(Shell &shell, const Target &target)
 
 void ResumeFormation(Shell &shell, const Target &target, std::optional<int> suspendsBefore)
 {
-    if (!shell.isTesterThere())
+    if (!shell.requireTester())
         return;
     const int suspends = suspendsBefore.value_or(shell.system().suspends());
     const QString question = target.kind == Target::OneChannel ? QString() : questionFor(shell, target);

@@ -67,7 +67,7 @@ void Shell::StartProgram(const QString &name, const QStringList &arguments)
         platform::notify({.text = started.error(), .severity = platform::Severity::Warning});
 }
 
-bool Shell::isTesterThere() const
+bool Shell::requireTester() const
 {
     const bool isThere = platform::InstanceLock::isHeld("TvkTest32");
     if (!isThere)

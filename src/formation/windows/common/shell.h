@@ -31,7 +31,7 @@ public:
     void StartProgram(const QString &name, const QStringList &arguments = {});
     void StartTester() { StartProgram("TvkTest32"); }
     // Whatever is asked of one that is closed would begin when somebody starts it. Tells the operator then.
-    bool isTesterThere() const;
+    bool requireTester() const;
 
     // By another window than the main one: the next scanned command is for this tray.
     void chooseTray(TrayPlace place) { Q_EMIT trayChosen(place); }

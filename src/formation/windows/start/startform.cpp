@@ -54,7 +54,7 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
                       widgets::group("Start information (optional)", makeInformation())}),
         1);
     addButton("StartBtn", "Start", [this] { // not by Enter, which also ends a typed label
-        if (checkInput() && isMeant())
+        if (checkInput() && confirmStart())
             accept();
     });
     QPushButton *cancel = addButton(
@@ -231,7 +231,7 @@ bool TStartForm::checkInput()
                                                          .info = info(),
                                                          .TrayPosNo = m_position.TrayPosNo});
     if (!refusal) {
-        const bool isCurrent = isTrayAsScanned();
+        const bool isCurrent = askWhetherTrayIsAsScanned();
         if (!isCurrent)
             platform::warn("The data of this TRAY have been changed. Scan it again.");
         return isCurrent;
@@ -243,7 +243,7 @@ bool TStartForm::checkInput()
 }
 
 // What the operator may have overlooked.
-bool TStartForm::isMeant() const
+bool TStartForm::confirmStart() const
 {
     if (m_shell.settings().BarcodeType != 4)
         return true;
@@ -266,7 +266,7 @@ bool TStartForm::isMeant() const
 }
 
 // Without an answer from the server the tray starts with what was scanned.
-bool TStartForm::isTrayAsScanned() const
+bool TStartForm::askWhetherTrayIsAsScanned() const
 {
     const TShellSettings &settings = m_shell.settings();
     if (m_tray.loadFile.isEmpty() || !askTrayServers(settings))

@@ -37,7 +37,7 @@ private:
     TrayStart trayStart() const;
     void showInfo(const StartInfo &info);
     bool checkInput();
-    bool isMeant() const;
+    bool confirmStart() const;
 
     void showDefaultProcedure();
     void setProcedure(const QString &name); // by the operator, whichever tray is scanned next
@@ -55,8 +55,8 @@ private:
     void takeLocation(const QString &label);
     void forgetTray();
     void takeTray(const QString &scanned);
-    bool isTrayMeant(const QString &name) const;
-    bool isTrayAsScanned() const;
+    bool confirmTray(const QString &name) const;
+    bool askWhetherTrayIsAsScanned() const;
     void takeCarrier(const QString &carrier);
 
     QLineEdit *edit(QString StartInfo::*value) const;

@@ -145,7 +145,7 @@ void TStartForm::forgetTray()
 }
 
 // One that has ended may have been moved before its last location was cleared.
-bool TStartForm::isTrayMeant(const QString &name) const
+bool TStartForm::confirmTray(const QString &name) const
 {
     const Tray *other = m_shell.state().trayLabelled(name + trayEnding);
     return !other
@@ -166,7 +166,7 @@ void TStartForm::takeTray(const QString &code)
     // Whoever suspends now means the tray that he has before him.
     if (const Tray *running = m_shell.state().trayLabelled(code))
         m_shell.chooseTray(*m_shell.state().GetTrayPos(running->place.StartChannel));
-    if (!hasRegimes && !isTrayMeant(name))
+    if (!hasRegimes && !confirmTray(name))
         return;
     if (!hasRegimes)
         m_shell.chooseTray(m_place);

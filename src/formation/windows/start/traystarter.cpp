@@ -33,7 +33,7 @@ TrayStarter::TrayStarter(Shell &shell, QWidget *parent) : QObject(parent), m_she
 
 bool TrayStarter::mayStart(TrayPlace place) const
 {
-    if (!m_shell.isTesterThere())
+    if (!m_shell.requireTester())
         return false;
     if (m_shell.settings().SafetySettings.CheckNumOfFiles) {
         const auto archived = platform::findFiles(m_shell.settings().SystemPath + "\\Archive", "*.*");
@@ -90,7 +90,7 @@ void TrayStarter::askOperator(TrayPlace place)
 void TrayStarter::run(TrayPlace place, const TrayStart &start)
 {
     m_shell.chooseTray(place);
-    if (!m_shell.isTesterThere())
+    if (!m_shell.requireTester())
         return;
     m_shell.system().StartFormation(place, start, [name = start.run.TestName](const StartOutcome &outcome) {
         switch (outcome.result) {

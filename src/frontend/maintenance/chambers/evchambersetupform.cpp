@@ -42,7 +42,7 @@ Result<void> putOut(int chamber, quint16 word)
     });
 }
 
-std::optional<double> voltsReadAt(int chamber, quint16 word)
+std::optional<double> askVoltsAt(int chamber, quint16 word)
 {
     if (!putOut(chamber, word))
         return std::nullopt;
@@ -199,8 +199,8 @@ Result<void> EVChamberSetupForm::calibrate(int chamber, Span volts)
     alert(QString("Connect your voltmeter to pin 2 and 8 on position %1 on board %2")
               .arg((chamber - 1) % chambersPerBoard + 1)
               .arg(settings().Type18BrdNum + (chamber - 1) / chambersPerBoard));
-    const std::optional<double> low = voltsReadAt(chamber, lowTestWord);
-    const std::optional<double> high = low ? voltsReadAt(chamber, highTestWord) : low;
+    const std::optional<double> low = askVoltsAt(chamber, lowTestWord);
+    const std::optional<double> high = low ? askVoltsAt(chamber, highTestWord) : low;
     if (const Result<void> restored = putOut(chamber, before); !restored || !high)
         return restored;
     const std::optional<OutputCalibration> fitted =

@@ -44,13 +44,13 @@ private:
     void procedureChanged(const QString &name);
 
     void start();
-    bool showsWhatStarts();
+    bool requireShownSteps();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
-    bool confirmsSetUp(const StartEntries &entries) const;
-    bool confirmsChamber(const StartEntries &entries) const;
-    bool confirmsStep(const StartEntries &entries) const;
-    bool admitsChannels(const StartEntries &entries);
+    bool confirmSetUp(const StartEntries &entries) const;
+    bool confirmChamber(const StartEntries &entries) const;
+    bool confirmStep(const StartEntries &entries) const;
+    bool admitChannels(const StartEntries &entries);
     Result<void> checkRights(const std::set<int> &channels);
     void refuse(const Refusal &refusal);
     bool pause(std::chrono::milliseconds time);

@@ -57,14 +57,14 @@ void Initialize2::start()
         dll::FiringStartEnded(records::wordBool(requested));
     });
 
-    if (!showsWhatStarts())
+    if (!requireShownSteps())
         return;
     const StartEntries entered = entries();
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)
         return refuse(procedure.error());
-    if (!confirmsSetUp(entered) || !confirmsChamber(entered) || !confirmsStep(entered)
-        || !admitsChannels(entered))
+    if (!confirmSetUp(entered) || !confirmChamber(entered) || !confirmStep(entered)
+        || !admitChannels(entered))
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.
     const Result<void> stepAllowed =
@@ -73,7 +73,7 @@ void Initialize2::start()
                             .beyondCancel = [this] { m_phase = Phase::BeyondCancel; }};
     // A jump shows no voltage, so it leaves the supply as somebody has set it.
     const auto isPrepared = [&] { return m_jump || prepareFiring(m_general->firingVoltage(), waits); };
-    if (stepAllowed && !(isPrepared() && admitsChannels(entered)))
+    if (stepAllowed && !(isPrepared() && admitChannels(entered)))
         return;
 
     storeAndHide();
@@ -92,7 +92,7 @@ void Initialize2::start()
 }
 
 // A plain start runs the newest file, but an advanced one begins in a step that was chosen among those shown.
-bool Initialize2::showsWhatStarts()
+bool Initialize2::requireShownSteps()
 {
     const QString shown = m_procedures->chosen();
     if (!m_procedures->takeTypedName())
@@ -151,7 +151,7 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
         });
 }
 
-bool Initialize2::confirmsSetUp(const StartEntries &entries) const
+bool Initialize2::confirmSetUp(const StartEntries &entries) const
 {
     if (lacksCanProfile(entries)
         && !platform::confirmCarefully(questionWithoutCan(isGeneralScreen(entries.screen))))
@@ -164,7 +164,7 @@ bool Initialize2::confirmsSetUp(const StartEntries &entries) const
 }
 
 // A chamber heats whatever lies in it, as far as it can.
-bool Initialize2::confirmsChamber(const StartEntries &entries) const
+bool Initialize2::confirmChamber(const StartEntries &entries) const
 {
     constexpr double hardlyAnyCellStandsMore = 85;
     const int before = m_archive->chamberBefore(), now = entries.page.chamber.value;
@@ -182,7 +182,7 @@ bool Initialize2::confirmsChamber(const StartEntries &entries) const
 }
 
 // For a jump without a chosen step the dialog shows the one that the test was in when it opened.
-bool Initialize2::confirmsStep(const StartEntries &entries) const
+bool Initialize2::confirmStep(const StartEntries &entries) const
 {
     QString change, question = " Start nevertheless?";
     if (entries.options.suspendedChannel) {
@@ -196,7 +196,7 @@ bool Initialize2::confirmsStep(const StartEntries &entries) const
 
 // Channels can be selected while the dialog is open or waits for the supplies, and a suspended one opens it
 // without a check. During a login or a question, too.
-bool Initialize2::admitsChannels(const StartEntries &entries)
+bool Initialize2::admitChannels(const StartEntries &entries)
 {
     for (;;) {
         const std::set<int> channels = channelsStartedBy(entries);

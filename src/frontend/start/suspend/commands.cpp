@@ -285,7 +285,8 @@ std::optional<ChannelRange> suspendedRange()
 void resumeSelected(const Aim &aim)
 {
     const int channel = aim.channel;
-    if (!IsAllowed(right, channel) || stateOf(channel) == SMBRefresh || !stillHolds(aim, Needed::NotStopped))
+    if (!IsAllowed(right, channel) || stateOf(channel) == SMBRefresh
+        || !requireUnchanged(aim, Needed::NotStopped))
         return;
     stoppedWithRange.erase(channel);
     ResumeChannel(channel);
@@ -344,7 +345,7 @@ void resumeAfterPowerFailure(const Aim &aim)
                      + advice);
     }
     if (confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
-        && stateOf(aim.channel) == PowerFail && stillHolds(aim, Needed::NotStopped))
+        && stateOf(aim.channel) == PowerFail && requireUnchanged(aim, Needed::NotStopped))
         ResumeChannel(aim.channel);
 }
 

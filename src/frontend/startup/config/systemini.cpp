@@ -279,7 +279,7 @@ tl::unexpected<QString> faultInSystemIni(const QString &detail)
                    + detail);
 }
 
-bool wantsNotifier()
+bool askForNotifier()
 {
     using platform::Button;
     constexpr std::chrono::seconds patience(15); // boards that run on by themselves wait to be polled
@@ -318,7 +318,7 @@ Result<void> LoadSystemSettings()
     if (ini->toBytes() != before)
         logIfFailed(ini->save(systemIniPath()));
     if (to.USE_TvkNotify)
-        to.USE_TvkNotify = wordBool(wantsNotifier());
+        to.USE_TvkNotify = wordBool(askForNotifier());
     return {};
 }
 

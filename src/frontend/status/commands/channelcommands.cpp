@@ -92,14 +92,14 @@ bool suspendScanned(int channel)
 void resumeCommand(const Aim &aim)
 {
     if (IsAllowed(Right::SuspendResumeReset, aim.channel) && stateOf(aim.channel) != SMBRefresh
-        && stillHolds(aim, Needed::NotStopped))
+        && requireUnchanged(aim, Needed::NotStopped))
         ResumeChannel(aim.channel);
 }
 
 void clearChannel(const Aim &aim)
 {
     const int channel = aim.channel;
-    if (!IsAllowed(Right::ArchiveTests, channel) || !stillHolds(aim, Needed::SameTest))
+    if (!IsAllowed(Right::ArchiveTests, channel) || !requireUnchanged(aim, Needed::SameTest))
         return;
     if (stateOf(channel) != Completed)
         alert(QString("Channel: %1 can not be cleared - not in complete state!").arg(shownNumber(channel)));
@@ -140,7 +140,7 @@ void stopAndReset(const Aim &aim)
     if (dll::MsgBoxWithBarcodeShowModal(platform::toAnsi(resetQuestion(channel)).constData(), "Confirm")
         != okResult)
         return;
-    if (stillHolds(aim, Needed::SameTest))
+    if (requireUnchanged(aim, Needed::SameTest))
         dll::ResetChan(channel);
 }
 
@@ -168,7 +168,7 @@ void ForceStep::toNextStep(const Aim &aim)
     constexpr quint64 leastGapMs = 1000;
     const int channel = aim.channel;
     if (dll::T5STFLAG(channel) != 0 || !IsAllowed(Right::ForceStep, channel)
-        || !stillHolds(aim, Needed::SameStep))
+        || !requireUnchanged(aim, Needed::SameStep))
         return;
     if (m_lastTick != 0 && platform::tick64() - m_lastTick < leastGapMs)
         return alert("Wait a second....  Force step not yet issued.");
@@ -184,7 +184,7 @@ void ForceStep::toChosenStep(const Aim &aim)
     const int step = platform::roundTo<int>(leadingNumber(answer.value_or(""))).value_or(0);
     if (step < 1 || step >= endOfProcedure)
         return;
-    if (stillHolds(aim, Needed::NotStopped))
+    if (requireUnchanged(aim, Needed::NotStopped))
         dll::ChForceStepFromToDLL(aim.channel, status.Step + 1, step, forcedByOperator, 0);
 }
 

@@ -134,7 +134,7 @@ void jumpCommand(QWidget &mainWindow, const Aim &aim)
 {
     const int channel = aim.channel;
     if (!IsAllowed(Right::StartTests, channel) || dll::T5STFLAG(channel) != 0
-        || !isOneOf(stateOf(channel), Active, Suspended) || !stillHolds(aim, Needed::NotStopped))
+        || !isOneOf(stateOf(channel), Active, Suspended) || !requireUnchanged(aim, Needed::NotStopped))
         return;
     const StartOpening opening{.aim = aim, .jump = true, .admitted = {channel}};
     openOrAlert(

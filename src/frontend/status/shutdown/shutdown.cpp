@@ -87,15 +87,17 @@ void Shutdown::shutDownUnattended()
 
 void Shutdown::run()
 {
-    bool goesOn = agrees(confirmEndOfTests, "Shutdown will suspend all active tests and stop program.");
+    bool goesOn =
+        askUnlessUnattended(confirmEndOfTests, "Shutdown will suspend all active tests and stop program.");
     if (goesOn) {
         stopTests();
         const QString running = stillRunning();
         if (!running.isEmpty())
             qWarning().noquote() << running; // an unattended shutdown has nobody to tell
         mainWindow().showStatus(running.isEmpty() ? "Shutdown Complete" : running);
-        goesOn = agrees(confirmCommand, (running.isEmpty() ? "All active positions SHUTDOWN." : running)
-                                            + unwrittenPoints() + " Stop Program ?")
+        goesOn = askUnlessUnattended(confirmCommand,
+                                     (running.isEmpty() ? "All active positions SHUTDOWN." : running)
+                                         + unwrittenPoints() + " Stop Program ?")
                  && settlePowerFailures();
     }
     if (m_phase == Phase::Ended) // an unattended shutdown came while a question was open
@@ -110,7 +112,7 @@ void Shutdown::run()
     closeDown();
 }
 
-bool Shutdown::agrees(bool (*confirm)(const QString &), const QString &question)
+bool Shutdown::askUnlessUnattended(bool (*confirm)(const QString &), const QString &question)
 {
     if (m_unattended)
         return true;
@@ -195,7 +197,7 @@ bool Shutdown::settlePowerFailures()
     const auto hasFailed = [](const records::VBPositionData &position) { return position.Stat == PowerFail; };
     if (m_unattended || std::ranges::none_of(state().positions, hasFailed))
         return true;
-    if (!agrees(confirmCommand, "OK - All POWER FAIL Channels will be changed to SHUTDOWN"))
+    if (!askUnlessUnattended(confirmCommand, "OK - All POWER FAIL Channels will be changed to SHUTDOWN"))
         return false;
     guarded(shutdownPlace, [] {
         for (int channel = 0; channel < channelCount(); ++channel) {

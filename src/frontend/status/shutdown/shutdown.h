@@ -33,7 +33,7 @@ private:
     enum class Phase { None, Asking, Stopping, Ended };
 
     void run();
-    bool agrees(bool (*confirm)(const QString &), const QString &question);
+    bool askUnlessUnattended(bool (*confirm)(const QString &), const QString &question);
     void holdStarts(bool held);
     void stopTests();
     void waitForBoards();

@@ -138,7 +138,7 @@ bool CellLoading::LoadTray(const QString &name)
     // Else the data that it may have there would be replaced unseen.
     if (!platform::folderExists(m_settings.ServerPath))
         return refuse("The server folder " + m_settings.ServerPath + " does not exist. No tray is loaded.");
-    if (!leavesTray("loading the new tray"))
+    if (!leaveTray("loading the new tray"))
         return false;
     ClearTray();
     if (!platform::isMissing(fileOf(name)) && !takeStoredTray(name))
@@ -249,7 +249,7 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
 }
 
 // The shell goes on with a tray's regime, whatever cells are in it.
-bool CellLoading::knowsItsCells()
+bool CellLoading::askAboutChangedCells()
 {
     const auto isGone = [&](const QString &barcode) {
         return std::ranges::find(m_places.cells, barcode, &CellData::CellName) == m_places.cells.end();
@@ -284,7 +284,7 @@ bool CellLoading::SaveTray()
     // The server folder may be a share that isn't mounted: only what lies in it is made.
     if (!platform::folderExists(m_settings.ServerPath))
         return refuse("The server folder " + m_settings.ServerPath + " does not exist. Data not saved.");
-    if (!knowsItsCells())
+    if (!askAboutChangedCells())
         return false;
     const auto saved = platform::makeFolders(folder()).and_then(
         [&] { return formats::saveTrayLoadFile(fileOf(m_trayName), fileToStore(*regime)); });
@@ -328,7 +328,7 @@ void CellLoading::ClearTray()
 }
 
 // False when the tray should be saved first and can't be, or when the operator closes the question.
-bool CellLoading::leavesTray(const char *occasion)
+bool CellLoading::leaveTray(const char *occasion)
 {
     if (m_traySaved)
         return true;
@@ -342,13 +342,13 @@ bool CellLoading::leavesTray(const char *occasion)
 
 void CellLoading::Clear()
 {
-    if (leavesTray("clearing"))
+    if (leaveTray("clearing"))
         ClearTray();
 }
 
 bool CellLoading::mayClose()
 {
-    return leavesTray("closing this form");
+    return leaveTray("closing this form");
 }
 
 } // namespace trayloader

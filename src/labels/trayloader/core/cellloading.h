@@ -37,10 +37,10 @@ private:
     bool deleteStartNotes();
     bool readStoredTray(const QString &name);
     Result<Regime> regimeToStore();
-    bool knowsItsCells();
+    bool askAboutChangedCells();
     formats::TrayLoadFile fileToStore(const Regime &regime) const;
     void ClearTray();
-    bool leavesTray(const char *occasion);
+    bool leaveTray(const char *occasion);
     QString folder() const;
     QString fileOf(const QString &name) const;
 

@@ -48,7 +48,7 @@ std::optional<formats::Installation> find(formats::Tester tester)
 }
 
 // The tester that runs decides; the user does when it is neither or both.
-bool prefersNG()
+bool chooseNG()
 {
     const bool ngRuns = formats::isRunning(formats::Tester::NG);
     if (ngRuns != formats::isRunning(formats::Tester::TG))
@@ -152,7 +152,7 @@ Result<Installation> ChooseConfiguration()
                        "Exiting Procedure Workbench...");
     }
     const auto NG = find(formats::Tester::NG), TG = find(formats::Tester::TG);
-    if (TG && !TG->programFolder.isEmpty() && !(NG && prefersNG())) {
+    if (TG && !TG->programFolder.isEmpty() && !(NG && chooseNG())) {
         take(*TG);
         for (const QString &folder : {TG->userFolder, TG->systemFolder, TG->procedureFolder})
             std::ignore = platform::makeFolders(folder);

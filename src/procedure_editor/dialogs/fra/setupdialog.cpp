@@ -153,7 +153,7 @@ private:
         m_setup.moduLab.isAdvanced = usesAdvancedSettings(m_setup.moduLab);
         showSetup();
         noteSaved();
-        if (m_setup.imported && stepsFindFile())
+        if (m_setup.imported && requireFraFolder())
             accept();
     }
 
@@ -165,7 +165,7 @@ private:
 
     bool hasChanged() const { return contentOf(m_setup) != m_savedContent; }
 
-    bool stepsFindFile()
+    bool requireFraFolder()
     {
         const Result<void> found = checkIsInFraFolder(FRAProcName);
         if (!found)
@@ -176,7 +176,7 @@ private:
     void insertFile()
     {
         const bool exists = platform::fileExists(FRAProcName);
-        if (exists && !stepsFindFile())
+        if (exists && !requireFraFolder())
             return;
         const QString file = platform::fileNameOf(FRAProcName);
         const QString deed = file.isEmpty() ? "Close"

@@ -46,7 +46,7 @@ private:
     void whenChosen(QComboBox *list, std::function<void(int)> take);
     void showTable();
     void UpdateChart();
-    bool isIdenQuestionSettled();
+    bool settleIdenQuestion();
     void finish();
 
     PulseTable &m_table;
@@ -192,7 +192,7 @@ void TMultiPulseFrm::UpdateChart()
     m_chart->setAxisRange(Chart::Left, {}, highest > 0 ? std::optional(highest * headroom) : std::nullopt);
 }
 
-bool TMultiPulseFrm::isIdenQuestionSettled()
+bool TMultiPulseFrm::settleIdenQuestion()
 {
     if (m_table.HighSpeedPulse || m_table.reportInterval != u"1" || m_table.stepDuration != u"2")
         return true;
@@ -215,7 +215,7 @@ void TMultiPulseFrm::finish()
     if (m_boardSpeed->isModified())
         m_table.typeBoardSpeed(m_boardSpeed->text());
     m_levels->commit();
-    if (!isIdenQuestionSettled())
+    if (!settleIdenQuestion())
         return;
     if (const Result<void> stored = m_store(); !stored) {
         platform::ask({.text = stored.error()});

@@ -28,7 +28,7 @@ constexpr int scanQuietMs = 500;
 constexpr quint32 ownKeyMs = 450; // an Enter this long behind a code is the operator's
 constexpr char longestPrompt[] = "Scan or select Test Script #";
 
-bool agreesToNoPart()
+bool confirmNoPart()
 {
     return platform::ask({.text = "Are you sure you want to begin with no Part #?",
                           .severity = platform::Severity::Warning,
@@ -186,7 +186,7 @@ void TVESKStartLOTForm::StartBtnClick()
     m_burst.finish();
     Result<void> outcome = checkProcedure();
     if (outcome && platform::trim(m_part->text()).isEmpty()) {
-        if (!agreesToNoPart())
+        if (!confirmNoPart())
             return;
         m_part->setText("NoPart#");
     }

@@ -16,7 +16,7 @@ public:
     bool isSilent() const override;
     bool holdsBackAllUnits() const override { return m_board.Resetting(); }
     void SetMux(const Measurement &measurement) override;
-    std::optional<bool> muxResult() override { return true; }
+    std::optional<bool> pollMux() override { return true; }
     std::optional<SweepOutcome> measure() override;
     void StopIT() override { m_board.ResetIT(); }
     void recover() override { m_board.ResetIT(); }

@@ -21,7 +21,7 @@ public:
     bool isReady() const override;
     bool isOutOfReach() const override;
     void SetMux(const Measurement &measurement) override;
-    std::optional<bool> muxResult() override { return m_isSwitched; }
+    std::optional<bool> pollMux() override { return m_isSwitched; }
     std::optional<SweepOutcome> measure() override;
     void StopIT() override { ResetIT(); }
     void recover() override { ResetIT(); }

@@ -149,7 +149,7 @@ void OutsideDriver::SetMux(const Measurement &measurement)
     });
 }
 
-std::optional<bool> OutsideDriver::muxResult()
+std::optional<bool> OutsideDriver::pollMux()
 {
     if (m_stage != Stage::MakingSafe)
         return m_isSwitched;

@@ -19,7 +19,7 @@ public:
     void Update() override;
     bool isReady() const override { return !isBusy() && !m_analyzer->thread.isRunning(); }
     void SetMux(const Measurement &measurement) override;
-    std::optional<bool> muxResult() override;
+    std::optional<bool> pollMux() override;
     SweepOutcome whyNotSwitched() const override
     {
         return m_openFailure.value_or(FraDriver::whyNotSwitched());

@@ -113,7 +113,7 @@ QString GpibLink::ReadCMD(const QString &CMD, milliseconds TimeOut)
     return {};
 }
 
-bool GpibLink::isHeard()
+bool GpibLink::askWhetherHeard()
 {
     return request("++spoll", 0ms) && m_line.gather([this] { return hasAnswerBegun(); }, usualTimeOut);
 }

@@ -29,7 +29,7 @@ public:
 
     QString ReadCMD(const QString &CMD, std::chrono::milliseconds TimeOut = usualTimeOut);
     // Whether the converter answers now, and so has taken the commands before.
-    bool isHeard();
+    bool askWhetherHeard();
     // The result of a measurement, if one is ready now.
     std::optional<QString> PollData();
     // Reads without asking whether there is anything.

@@ -245,7 +245,7 @@ Solartron::Progress TSolartronSocket::takeReading(std::complex<double> reading)
 bool TSolartronSocket::bringToRest()
 {
     m_gpib.reopenIfBroken();
-    const bool wasHeard = m_gpib.isHeard(); // or the first commands may be lost
+    const bool wasHeard = m_gpib.askWhetherHeard(); // or the first commands may be lost
     m_gpib.Set1287();
     Interface1287::switchOff(m_gpib);
     m_gpib.Set1260();
@@ -254,7 +254,7 @@ bool TSolartronSocket::bringToRest()
     m_gpib.SendCMD("OT1");
     m_gpib.Set1287();
     m_gpib.SendCMD("BY0");
-    return m_gpib.isHeard() && wasHeard;
+    return m_gpib.askWhetherHeard() && wasHeard;
 }
 
 } // namespace engine::instruments

@@ -286,7 +286,7 @@ bool TSolartron1470Socket::bringToRest()
     m_gpib.sendAll({"OP2,0", "VA0", "IA0"});
     m_gpib.SendCMD("BK", 220ms);
     m_gpib.SendCMD("TT2", 1s);
-    return hasStopped && m_gpib.isHeard();
+    return hasStopped && m_gpib.askWhetherHeard();
 }
 
 } // namespace engine::instruments

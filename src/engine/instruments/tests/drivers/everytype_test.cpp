@@ -282,7 +282,7 @@ TEST(OtherMakersAnalyzers, ACallThatNeverReturnsHoldsUpNeitherTheStopNorTheShutd
                                  Multiplexer(settings, 0, TMuxType::CH08MUX), std::chrono::milliseconds(100));
             ASSERT_TRUE(eventually([&] { return driver.isReady(); }));
             driver.SetMux({.FRANum = 0, .MuxChan = channel, .TestChan = channel});
-            ASSERT_TRUE(eventually([&] { return driver.muxResult() == true; }));
+            ASSERT_TRUE(eventually([&] { return driver.pollMux() == true; }));
             EXPECT_FALSE(driver.measure());
             if (isStopped)
                 driver.StopIT();

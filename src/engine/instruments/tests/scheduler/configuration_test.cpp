@@ -72,7 +72,7 @@ TEST(FraAssignment, AFileThatCannotBeReadAssignsNothing)
 struct FakeDriver : FraDriver {
     explicit FakeDriver(bool throwing) : throws(throwing) {}
     void SetMux(const Measurement &) override {}
-    std::optional<bool> muxResult() override { return true; }
+    std::optional<bool> pollMux() override { return true; }
     std::optional<SweepOutcome> measure() override
     {
         return throws ? throw std::runtime_error("broken") : SweepOutcome{};

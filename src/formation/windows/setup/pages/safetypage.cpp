@@ -346,7 +346,7 @@ void SafetyPage::load()
 }
 
 // A limit that no channel can measure switches its protection off, and one that is passed ends a formation.
-bool SafetyPage::areLimitsMeant(const TSafetySettings &changed) const
+bool SafetyPage::confirmLimits(const TSafetySettings &changed) const
 {
     const TSafetySettings &stored = m_shell.settings().SafetySettings;
     float lowest = 0, highest = 0;
@@ -394,7 +394,7 @@ void SafetyPage::store()
         (isServer ? ServerBtn : XMLServerBtn)->setFocus();
         return;
     }
-    if (!areLimitsMeant(changed.SafetySettings))
+    if (!confirmLimits(changed.SafetySettings))
         return;
     if (const auto stored = m_shell.system().SetIni(changed); !stored)
         return complain(stored.error());

@@ -55,7 +55,7 @@ private:
     void changeLevel(int index);
     void load();
     void store();
-    bool areLimitsMeant(const TSafetySettings &changed) const;
+    bool confirmLimits(const TSafetySettings &changed) const;
     void changed() { SafetyModified = true; }
 
     Shell &m_shell;

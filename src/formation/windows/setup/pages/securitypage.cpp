@@ -24,7 +24,7 @@ SecurityPage::SecurityPage(Shell &shell) : m_shell(shell)
     connect(ConfPWEdit, &QLineEdit::returnPressed, SetPWBtn, [this] { SetPWBtn->setFocus(); });
 }
 
-bool SecurityPage::isExistingRight()
+bool SecurityPage::requireExistingPassword()
 {
     const Result<bool> isRight = isShellPassword(m_shell.settings(), ExistPWEdit->text());
     if (!isRight)
@@ -39,7 +39,7 @@ void SecurityPage::checkExisting()
         return;
     ExistPWEdit->setModified(false); // one message for one text
     const bool isEntered = ExistPWEdit->hasFocus();
-    if (!isExistingRight())
+    if (!requireExistingPassword())
         inform("Wrong password");
     else if (isEntered)
         NewPWEdit->setFocus();
@@ -48,7 +48,7 @@ void SecurityPage::checkExisting()
 void SecurityPage::setPassword()
 {
     const QString password = NewPWEdit->text();
-    if (password.isEmpty() || password != ConfPWEdit->text() || !isExistingRight()) {
+    if (password.isEmpty() || password != ConfPWEdit->text() || !requireExistingPassword()) {
         inform("Password not changed. Wrong input");
         ExistPWEdit->setFocus();
     } else {

@@ -18,7 +18,7 @@ public:
     explicit SecurityPage(Shell &shell);
 
 private:
-    bool isExistingRight();
+    bool requireExistingPassword();
     void checkExisting();
     void setPassword();
 

@@ -233,7 +233,7 @@ void SystemLayoutPage::readCombined()
     }
 }
 
-bool SystemLayoutPage::isSound(const QString &consequence)
+bool SystemLayoutPage::requireSoundLayout(const QString &consequence)
 {
     const quint8 faults = formats::CheckSystemLayout(EditLayout, m_shell.settings().SystemPath);
     for (const QString &fault : layoutFaults(faults))
@@ -241,7 +241,7 @@ bool SystemLayoutPage::isSound(const QString &consequence)
     return faults == 0;
 }
 
-bool SystemLayoutPage::keepsTraysInUse(const QString &consequence)
+bool SystemLayoutPage::requireTraysInUse(const QString &consequence)
 {
     readCombined();
     const quint8 changes = CheckActiveTrayPos(m_shell.state(), EditLayout);
@@ -253,7 +253,7 @@ bool SystemLayoutPage::keepsTraysInUse(const QString &consequence)
 void SystemLayoutPage::save()
 {
     const QString consequence = " Cannot be saved!";
-    if (!isSound(consequence))
+    if (!requireSoundLayout(consequence))
         return;
     const auto path = chooseSystemLayoutToSave(this, m_shell.settings(), SysNameEdit->text());
     if (!path)
@@ -261,7 +261,7 @@ void SystemLayoutPage::save()
     const QString current =
         formats::systemLayoutPath(m_shell.settings().SystemPath, m_shell.state().layout.SystemLayoutName);
     if (isSamePath(*path, current)) {
-        if (keepsTraysInUse(consequence)
+        if (requireTraysInUse(consequence)
             && confirmCarefully(
                 "You are about to save the current system layout. Modifications will be applied "
                 "immediately. Do you want to save and set?")) {
@@ -279,13 +279,13 @@ void SystemLayoutPage::save()
 void SystemLayoutPage::setLayout()
 {
     const QString consequence = " Cannot be set!";
-    if (!isSound(consequence))
+    if (!requireSoundLayout(consequence))
         return;
     // The program starts from the file of that name in its own folder.
     const QString folder = formats::systemLayoutFolder(m_shell.settings().SystemPath);
     if (SystemModified || !isSamePath(platform::folderOf(m_path), folder))
         return inform("SystemLayout must be saved first.");
-    if (keepsTraysInUse(consequence) && confirmCarefully("Are you sure you want to set the system layout?"))
+    if (requireTraysInUse(consequence) && confirmCarefully("Are you sure you want to set the system layout?"))
         apply(FormationSystem::LayoutFile::IsStored);
 }
 

@@ -43,8 +43,8 @@ private:
     void noteFile(const QString &path);
     void readCombined();
     // False after a message for each thing that stands against it, with this at its end.
-    bool isSound(const QString &consequence);
-    bool keepsTraysInUse(const QString &consequence);
+    bool requireSoundLayout(const QString &consequence);
+    bool requireTraysInUse(const QString &consequence);
 
     Shell &m_shell;
     formats::TSystemLayout EditLayout;
