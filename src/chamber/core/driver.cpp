@@ -1,6 +1,7 @@
 #include "chamber/core/driver.h"
 
 #include "platform/time/ticker.h"
+#include "records/devices/chambertypes.h"
 
 namespace chamber {
 namespace {
@@ -29,6 +30,12 @@ QString Driver::lineOf(int chamber) const
         return link.address + u':' + QString::number(link.port);
     const bool isAddress = link.isComPortAddress && m_manners.mainLink.knowsComPortAsAddress;
     return "COM " + QString::number(isAddress ? chamber : link.comPort);
+}
+
+bool Driver::isOrder(const SetPoint &wanted) const
+{
+    return !wanted.isEmpty() || m_manners.takesOpenValues
+           || (wanted.namesOutputs() && records::chamberType(configuration().type).hasOutputs);
 }
 
 void Driver::leaveLine(const std::vector<int> &chambers)

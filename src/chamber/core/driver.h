@@ -31,8 +31,6 @@ public:
         bool endsWhenSilent = false;
         // Has a rule of its own for a set point whose values are open.
         bool takesOpenValues = false;
-        // Its chambers have outputs, which a set point without values may switch too.
-        bool switchesOutputs = false;
         // A set point of -99 is a stop.
         bool stopsAtMinus99 = false;
         // A set point of -999 is a stop, but only with "Debug.ini".
@@ -88,11 +86,7 @@ public:
 
     const Manners &manners() const { return m_manners; }
     // Whether there is something in it for such a chamber. Otherwise it stays as it is.
-    bool isOrder(const SetPoint &wanted) const
-    {
-        return !wanted.isEmpty() || m_manners.takesOpenValues
-               || (m_manners.switchesOutputs && wanted.namesOutputs());
-    }
+    bool isOrder(const SetPoint &wanted) const;
     bool readsInTurn() const { return m_manners.betweenTurns.count() > 0; }
     bool rereadsSettings() const { return m_manners.rereadsSettings.value_or(readsInTurn()); }
     ChamberRange range() const { return m_range; }

@@ -9,8 +9,7 @@ constexpr int relays = 12, inputs = 16;
 class Type27 final : public MainLinkDriver
 {
 public:
-    explicit Type27(const Setup &setup)
-        : MainLinkDriver(setup, {.switchesOutputs = true, .mainLink = {.knowsComPortAsAddress = true}})
+    explicit Type27(const Setup &setup) : MainLinkDriver(setup, {.mainLink = {.knowsComPortAsAddress = true}})
     {}
 
     Result<Reading> read(int chamber) override;
