@@ -282,10 +282,11 @@ void TStartForm::showDefaultProcedure()
     ProcEdit->setText(settings.SafetySettings.UseDefProc ? settings.CurrentProc : QString());
 }
 
-void TStartForm::setProcedure(const QString &name)
+void TStartForm::setProcedure(const QString &name, By way)
 {
     ProcEdit->setText(name);
     m_isProcedureChosen = true;
+    m_isProcedureScanned = way == By::Label;
     showRegime();
 }
 
@@ -293,7 +294,7 @@ void TStartForm::chooseProcedure()
 {
     const QString chosen = datawindows::TProcPickForm(m_procedures, this).pickOne();
     if (!chosen.isEmpty())
-        setProcedure(chosen);
+        setProcedure(chosen, By::Hand);
 }
 
 void TStartForm::autoName()
@@ -308,12 +309,13 @@ void TStartForm::showTray(const QString &barcode)
     m_settings->setRowVisible(TrayBarcodeEdit, true);
 }
 
-// Another procedure than that of its step runs without the tray's regime.
+// Another procedure than that of its step runs without the tray's regime, unless its label was scanned:
+// then it takes the place of that step.
 void TStartForm::showRegime()
 {
     const bool isItsProcedure = // which results name in capitals
         ProcEdit->text().compare(m_tray.procedure, Qt::CaseInsensitive) == 0;
-    const bool hasRegime = !m_tray.RegimeName.isEmpty() && isItsProcedure;
+    const bool hasRegime = !m_tray.RegimeName.isEmpty() && (isItsProcedure || m_isProcedureScanned);
     RegimeEdit->setText(hasRegime ? m_tray.RegimeName : QString());
     RegimeStepEdit->setText(hasRegime ? QString::number(m_tray.RegimeStep) : QString());
     for (QLineEdit *field : {RegimeEdit, RegimeStepEdit})

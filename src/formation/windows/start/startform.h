@@ -40,7 +40,8 @@ private:
     bool confirmStart() const;
 
     void showDefaultProcedure();
-    void setProcedure(const QString &name); // by the operator, whichever tray is scanned next
+    enum class By { Hand, Label };
+    void setProcedure(const QString &name, By way); // by the operator, whichever tray is scanned next
     void chooseProcedure();
     void autoName();
     void showTray(const QString &barcode);
@@ -70,6 +71,7 @@ private:
     QString m_otherLocation;
     ScannedTray m_tray;
     bool m_isProcedureChosen = false;
+    bool m_isProcedureScanned = false; // in place of that of the regime's step
     bool TrayScanned = false;
 
     widgets::Form *m_settings;

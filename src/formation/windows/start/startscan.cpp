@@ -85,7 +85,7 @@ void TStartForm::processBarcode(const QString &scanned)
         // A typed weight looks like one too. One that is missing keeps the tray from a start with another.
         const bool isNumber = widgets::typedNumber(code).has_value();
         if (!isNumber || platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + code))
-            setProcedure(code);
+            setProcedure(code, By::Label);
         return;
     }
     if (payloadOf(code, trayEnding))

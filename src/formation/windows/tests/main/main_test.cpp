@@ -168,11 +168,16 @@ TEST_F(MainStatus, GoesOnWithARegimeWhoseProcedureIsChosenAgain)
             test::click(dialog, "ProcButton");
             regimes << regime.text();
         }
+        test::processEventsFor(std::chrono::milliseconds(1100));
+        test::scan(dialog, "Other.000\r"); // for this step alone
+        EXPECT_TRUE(test::eventually(
+            [&] { return test::child<QLineEdit>(dialog, "ProcEdit").text() == u"Other.000"; }));
+        regimes << regime.text();
         test::click(dialog, "CancelBtn");
     });
     test::scan(*window, "2.TrayLoc\r");
-    EXPECT_TRUE(test::eventually([&] { return regimes.size() == 2; }));
-    EXPECT_THAT(regimes, ElementsAre("", "One.QRF"));
+    EXPECT_TRUE(test::eventually([&] { return regimes.size() == 3; }));
+    EXPECT_THAT(regimes, ElementsAre("", "One.QRF", "One.QRF"));
 }
 
 // Somebody has left the start dialog of location 1 open.
