@@ -19,6 +19,7 @@ namespace formation {
 namespace {
 
 constexpr char suspendLabel[] = "Suspend.CMD";
+constexpr char isNoCommand[] = " does nothing. Commands are written like Suspend.CMD.";
 
 bool isPrinted(const QString &command)
 {
@@ -178,10 +179,12 @@ void TMainForm::hearCodes()
                .isWhole = true,
                .scanned = [this](const QString &code, const QWidget *) { takeLostCode(code); },
                .typed = QRegularExpression(u'(' + commands + ")$", QRegularExpression::CaseInsensitiveOption),
-               // The next command isn't for the tray before it.
                .unread =
                    [this](const QString &text) {
-                       labels::isMeantAsCommand(text) ? takeLostCode(text) : m_grid->selectNone();
+                       if (labels::isMeantAsCommand(text)) // it may begin with a password
+                           m_shell.AddToLog(QString("An unknown command") + isNoCommand);
+                       else // the next command isn't for the tray before it
+                           m_grid->selectNone();
                    }});
     connect(&m_shell, &Shell::codePassedOn, this, &TMainForm::takeLostCode);
     connect(&m_shell, &Shell::trayChosen, m_grid, &TrayGrid::setCurrentPlace);
@@ -237,7 +240,7 @@ void TMainForm::chooseTray(const QString &label)
 void TMainForm::carryOut(const QString &label)
 {
     if (!isPrinted(label))
-        return m_shell.AddToLog(label + " does nothing. Commands are written like " + suspendLabel + '.');
+        return m_shell.AddToLog(label + isNoCommand);
     const Tray *tray = currentTray();
     if (!tray)
         return m_shell.AddToLog(label + " does nothing, since no tray is chosen. Scan its label first.");

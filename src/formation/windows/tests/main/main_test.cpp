@@ -541,6 +541,23 @@ TEST_F(MainStatus, SaysThatAMisspeltCommandDoesNothingAndKeepsItsTray)
     EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
+// It may have been typed before the command.
+TEST_F(MainStatus, WritesNoPasswordIntoItsLog)
+{
+    constexpr int humanMs = 150;
+    open();
+    test::click(*window, "ViewEventsItem");
+    QWidget *other = test::openWindow("EventViewForm");
+    ASSERT_TRUE(other);
+    test::child(*other, "EventsMemo").setFocus();
+    test::scan(*other, "secret\r", humanMs);
+    test::scan(*other, "Supsend.CMD\r", humanMs);
+    const auto &events = test::child<QListWidget>(*window, "LastEvents");
+    const auto last = [&] { return events.count() ? events.item(events.count() - 1)->text() : QString(); };
+    EXPECT_TRUE(test::eventually([&] { return last().contains("does nothing"); }));
+    EXPECT_FALSE(last().contains("secret")) << last().toStdString();
+}
+
 TEST_F(MainStatus, SuspendsAScannedTrayFromEachWindow)
 {
     open();
