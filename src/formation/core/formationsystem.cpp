@@ -238,7 +238,8 @@ int FormationSystem::runningBeyond(const TSafetySettings &limits) const
 {
     return int(std::ranges::count_if(state().channelsOf(Target::system()), [&](int channel) {
         Cell cell = state().cells[size_t(channel)];
-        const records::chInfoType info = channelInfo(channel);
+        records::chInfoType info = channelInfo(channel);
+        info.GOTO_byte1 = 0; // or a later record would have to confirm it
         const CellLimits counts = limitsOf(channelConfig(channel), limits);
         checkCell(cell, info, counts);
         return awaitsAction(cell, info, counts);

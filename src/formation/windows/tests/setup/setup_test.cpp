@@ -115,7 +115,8 @@ TEST_F(SetupWindows, AskBeforeALimitThatNoCellCanReach)
 // 3.4 for 4.3 V would end the formation of each.
 TEST_F(SetupWindows, AskBeforeALimitThatRunningCellsHavePassed)
 {
-    tester.publishAll(1, 8, ChannelState::Active);
+    tester.publishAll(1, 7, ChannelState::Active);
+    tester.publish(8, ChannelState::Active, 3.7, 1, 2); // its board still has the end of the step before
     ASSERT_TRUE(
         test::eventually([&] { return shell->state().cells[8].VSafeMaxCheckState == VoltageCheck::Armed; }));
     QWidget &window = open(0);
