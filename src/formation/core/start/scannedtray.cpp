@@ -90,9 +90,11 @@ Result<formats::TrayRegime> checkRegime(const TShellSettings &settings, const Sy
     if (isLoadedAnew && regime->RegimeName.compare(file.regimeName, Qt::CaseInsensitive) != 0)
         return {};
     // A start that was stopped at once has not reached all of its cells. Those of the step before count.
+    // Where its result is gone, that start has already asked about new ones, unless they were loaded since.
     const auto before = starts.find(regime->RegimeStep - 1);
     if (starts.rbegin()->first == regime->RegimeStep && before != starts.end()) {
-        if (const QStringList cells = cellsThatRan(settings, before->second, barcode); !cells.isEmpty())
+        if (const QStringList cells = cellsThatRan(settings, before->second, barcode);
+            !cells.isEmpty() || !isLoadedAnew)
             regime->cellBarcodes = cells;
     }
     return regime;

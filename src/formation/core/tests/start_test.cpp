@@ -305,6 +305,8 @@ TEST_F(Regime, AsksAboutNoCellThatAStoppedStartHasNotReached)
     EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), IsEmpty());
     putCells("A", 1, formed("B-1"));
     EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), ElementsAre("B-2"));
+    test::must(platform::removeFile("C:\\Push\\A.Tray.001.XML")); // the stopped start has asked by it
+    EXPECT_THAT(newCells(test::must(scan()), state, lab.layout.at(1, 1)), IsEmpty());
 }
 
 TEST_F(Regime, KeepsTheNamesOfItsProcedures)
