@@ -85,7 +85,7 @@ public:
 private:
     void tellWhatGoesOn()
     {
-        if (m_rights.isCancelled())
+        if (m_rights.isCancelled() && m_stopped.empty()) // and so is the command
             return;
         std::erase_if(m_refused, [](int channel) { return !goesOn(channel); });
         const QString channels = platform::namedByNumber("channel", shownNumbers(m_refused)) + '.';

@@ -563,8 +563,10 @@ TEST_F(SelectionByAnna, HerCellsStandBeforeSheIsAskedToLogInForOthers)
         stoppedBefore = stopped;
         test::click(form, "CancelBtn");
     });
+    state().positions[0].Stat = Active;
     suspend("AllAct");
     EXPECT_THAT(stoppedBefore, ElementsAre(2, 3, 4, 5));
+    EXPECT_THAT(told(), ElementsAre("Not suspended, since you lack the right: channel 1."));
 
     stopped.clear();
     willLogIn("OKBtn", "admin", "Secret");
