@@ -155,8 +155,14 @@ TEST_F(MessageBoxes, LockNothingWhileMinimised)
     QWidget mainWindow;
     mainWindow.show();
     onceShown<QMessageBox>([&](QMessageBox &box) {
-        box.showMinimized();
-        EXPECT_TRUE(test::eventually([&] { return !box.isMinimized(); }));
+        QDialog login(&box);
+        login.setModal(true);
+        for (QDialog *lock : {static_cast<QDialog *>(&box), &login}) {
+            lock->show();
+            lock->showMinimized();
+            EXPECT_TRUE(test::eventually([&] { return !lock->isMinimized(); }));
+        }
+        login.close();
         box.close();
     });
     tell("Channel 4 is suspended.");

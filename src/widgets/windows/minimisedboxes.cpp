@@ -18,6 +18,16 @@ bool isOnScreen(const QWidget *window)
     return window->isVisible() && !window->isMinimized();
 }
 
+// The window manager minimises a window together with its parents, and brings it back with them. A message
+// box has none, but may be the parent of a login.
+bool belongsToBox(const QWidget &modal)
+{
+    const QWindow *top = modal.windowHandle();
+    while (top->transientParent())
+        top = top->transientParent();
+    return top->modality() != Qt::NonModal;
+}
+
 class MinimisedBoxes final : public QObject
 {
 public:
@@ -37,11 +47,10 @@ public:
     }
 
 private:
-    // The window manager minimises a window together with its parent, and brings it back with that.
     void bringBack()
     {
         QWidget *box = QApplication::activeModalWidget();
-        if (box && box->isMinimized() && !box->windowHandle()->transientParent()
+        if (box && box->isMinimized() && belongsToBox(*box)
             && std::ranges::any_of(QApplication::topLevelWidgets(), isOnScreen))
             box->setWindowState(box->windowState() & ~Qt::WindowMinimized);
     }
