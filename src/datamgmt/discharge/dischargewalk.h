@@ -67,7 +67,6 @@ public:
     const std::optional<TData> &last() const { return m_last; }            // record under load
     bool isUnderLoad() const { return m_load.isUnderLoad(); }              // at the last record taken
     double loadTime() const { return m_loadTime; }
-    const Delivery &delivery() const { return m_delivery; }
 
 private:
     TData loaded(const formats::TTimeData &point) const;

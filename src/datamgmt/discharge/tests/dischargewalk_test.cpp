@@ -138,7 +138,6 @@ TEST(DischargeWalk, ASuspensionReachesNoEndVoltageAndAChargeAddsNothing)
                                         {1.8, 1.5});
     EXPECT_THAT(found(walk, &TData::LoadTime), near(40, 190));
     EXPECT_THAT(found(walk, &TData::TotCapacity), near(2. / 3, 2.5));
-    EXPECT_EQ(walk.delivery().sinceCharge().Capacity, 1);
 }
 
 TEST(Delivery, AReversePulseTakesFromTheDischargeAroundIt)
@@ -164,6 +163,9 @@ TEST(Delivery, AReversePulseTakesFromTheDischargeAroundIt)
         {waveform, 4, discharge, 0, 0, 0, 2.3}, // it is played again
         {waveform, 4, discharge, stepEnd, 60, -1, 3.3},
         {first, 5, charge, 0, 0, 0, 0},
+        {first, 5, charge, stepEnd, 90, 1.2, 0},
+        {first, 6, discharge, 0, 0, 0, 0},
+        {first, 6, discharge, testEnd, 100, 1, 1},
     };
     Delivery delivery;
     formats::TTimeData point;
