@@ -26,7 +26,12 @@ SpinEditX::SpinEditX(const QString &name, QWidget *parent)
     connect(m_buttons, &SpinButtonX::OnUpClick, this, [this] { spin(+1); });
     connect(m_buttons, &SpinButtonX::OnDownClick, this, [this] { spin(-1); });
     connect(this, &QLineEdit::textChanged, this, &SpinEditX::OnChange);
-    new InputRelay(this, {.click = [this] { Q_EMIT OnClick(); },
+    new InputRelay(this, {.click =
+                              [this] {
+                                  if (isName && !hasSelectedText())
+                                      selectAll();
+                                  Q_EMIT OnClick();
+                              },
                           .doubleClick = [this] { Q_EMIT OnDblClick(); },
                           .keyPress = [this](short &key) { screenKey(key); }});
 }

@@ -64,8 +64,9 @@ public:
     int Increment = 1;
     bool EditorEnabled = true;
     bool AutoSelect = true;
-    // A number that names something stays as typed, for a check to refuse. Any other is corrected when the
-    // box is left.
+    // A number that names something stays as typed, for a check to refuse, and each click marks it whole: 14
+    // typed behind 17 would be for 17, which is shown on the way. Any other is corrected when the box is
+    // left.
     bool isName = false;
 
 Q_SIGNALS:

@@ -59,8 +59,6 @@ DetailedView::DetailedView(ChannelModel &channels)
 
     showCurrentChannel();
     connect(m_channelEdit, &controls::SpinEditX::OnChange, this, &DetailedView::ChannelEdit_OnChange);
-    // Or a click and 14 behind 17 would be for 17, which is shown on the way.
-    connect(m_channelEdit, &controls::SpinEditX::OnClick, m_channelEdit, &QLineEdit::selectAll);
 }
 
 QLineEdit *DetailedView::textField(const QString &name, DetailedText text, Qt::Alignment alignment)
