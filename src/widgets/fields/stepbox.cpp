@@ -91,6 +91,13 @@ bool StepBox::isTyped() const
     return lineEdit()->text() != textFromValue(value());
 }
 
+void StepBox::forget()
+{
+    setValue(value());
+    if (hasFocus()) // or the next number would be typed behind this one
+        selectAll();
+}
+
 // False if the command has to be given again: the number isn't there, the window stays with the old one, or
 // somebody had to answer a question first.
 bool StepBox::take()
@@ -149,22 +156,33 @@ void StepBox::focusInEvent(QFocusEvent *event)
         selectAll();
 }
 
-void StepBox::focusOutEvent(QFocusEvent *event)
+// Qt takes what is typed with some events, and shows the old number if it can't.
+void StepBox::keepTyped(const std::function<void()> &handleEvent)
 {
     const QString typed = lineEdit()->text();
     {
         const QScopedValueRollback waiting(m_waits, true);
-        QSpinBox::focusOutEvent(event);
+        handleEvent();
     }
     if (lineEdit()->text() != typed) {
         const QSignalBlocker unnoticed(lineEdit());
         lineEdit()->setText(typed);
     }
+}
+
+void StepBox::focusOutEvent(QFocusEvent *event)
+{
+    keepTyped([&] { QSpinBox::focusOutEvent(event); });
     // Behind a click what is pressed decides: see eventFilter().
     const bool mayGoOn = platform::isOneOf(event->reason(), Qt::PopupFocusReason, Qt::MenuBarFocusReason,
                                            Qt::ActiveWindowFocusReason, Qt::MouseFocusReason);
     if (!mayGoOn || !isTyped())
         take();
+}
+
+void StepBox::showEvent(QShowEvent *event)
+{
+    keepTyped([&] { QSpinBox::showEvent(event); });
 }
 
 void StepBox::hideEvent(QHideEvent *event)
@@ -173,7 +191,7 @@ void StepBox::hideEvent(QHideEvent *event)
         forget();
     else if (!event->spontaneous())
         take();
-    QSpinBox::hideEvent(event);
+    keepTyped([&] { QSpinBox::hideEvent(event); }); // the window may only be minimised
 }
 
 bool StepBox::eventFilter(QObject *receiver, QEvent *event)
@@ -185,15 +203,17 @@ bool StepBox::eventFilter(QObject *receiver, QEvent *event)
     }
     if (m_waits || !isCommand(*receiver, *event))
         return false;
-    if (!isTyped()) {
-        qApp->removeEventFilter(this);
-        return false;
-    }
-    if (actsAnyway(receiver)) {
+    if (isTyped() && actsAnyway(receiver)) {
         forget();
         return false;
     }
+    const QPointer stillThere(this);
     const bool acts = take();
+    if (acts && stillThere) {
+        qApp->removeEventFilter(this);
+        if (hasFocus()) // as behind a shortcut
+            selectAll();
+    }
     event->setAccepted(acts);
     return !acts;
 }

@@ -2,6 +2,7 @@
 
 #include <QSpinBox>
 
+#include <functional>
 #include <optional>
 
 namespace widgets {
@@ -32,6 +33,7 @@ protected:
     bool focusNextPrevChild(bool next) override;
     void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
+    void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
     bool eventFilter(QObject *receiver, QEvent *event) override; // of all events, while a number is typed
 
@@ -39,7 +41,8 @@ private:
     std::optional<int> numberIn(const QString &text) const;
     bool isTyped() const; // and not yet taken
     bool take();
-    void forget() { setValue(value()); }
+    void keepTyped(const std::function<void()> &handleEvent);
+    void forget();
     bool isCommand(const QObject &receiver, const QEvent &event) const;
 
     int m_beyond = 0; // how far steps go beyond either end

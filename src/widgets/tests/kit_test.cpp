@@ -620,6 +620,13 @@ TEST(StepBox, TakesAWholeNumberBeforeACommandActs)
         EXPECT_THAT(std::exchange(window.driven, {}), ElementsAre(14));
     }
     EXPECT_EQ(user.seen(), QStringList(3, "There is no 40. Enter a number from 1 to 16. It stays at 3."));
+    window.typeOver("1");
+    for (const Qt::Key next : {Qt::Key_5, Qt::Key_6}) {
+        QTest::keyClick(&window, Qt::Key_F2);
+        QTest::keyClick(window.channel, next); // in place of the one before it
+    }
+    EXPECT_THAT(std::exchange(window.driven, {}), ElementsAre(1, 5));
+    window.channel->setValue(14);
 
     for (const auto &stop : {std::function([&] { test::click(window, "StopBtn"); }),
                              std::function([&] { chooseInMenu(Qt::Key_T); })}) {
@@ -643,6 +650,16 @@ TEST(StepBox, KeepsTheKeyboardBehindANumberThatIsNotThere)
     }
     EXPECT_EQ(user.seen().size(), 3);
     window.typeOver("1");
+    { // The window is minimised, and comes back.
+        QHideEvent hide;
+        QShowEvent show;
+        for (QEvent *event : {static_cast<QEvent *>(&hide), static_cast<QEvent *>(&show)}) {
+            QSpontaneKeyEvent::setSpontaneous(event);
+            qApp->notify(window.channel, event);
+        }
+        EXPECT_EQ(window.channel->value(), 3);
+        EXPECT_EQ(window.channel->text(), "1");
+    }
     { // An alarm comes up in the middle of a number.
         QFocusEvent out(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
         QApplication::sendEvent(window.channel, &out);
