@@ -175,7 +175,7 @@ void TMainForm::hearCodes()
     ScanInput::guardAllWindows();
     const QString commands = labels::commandLabels(false).join(u'|').replace(u'.', "\\.");
     ScanInput::takeEverywhere(
-        this, {.ending = QRegularExpression(R"(^.*(ayLoc|\.TRAY|(?i:\.CMD))$)"), // maybe only a label's end
+        this, {.ending = QRegularExpression(R"(^.*(\.TRAY|(?i:ayLoc|\.CMD))$)"), // maybe only a label's end
                .isWhole = true,
                .scanned = [this](const QString &code, const QWidget *) { takeLostCode(code); },
                .typed = QRegularExpression(u'(' + commands + ")$", QRegularExpression::CaseInsensitiveOption),

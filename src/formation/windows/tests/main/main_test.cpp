@@ -596,10 +596,13 @@ TEST_F(MainStatus, SuspendsAScannedTrayFromEachWindow)
         EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
     }
     test::child(*settings, "SetSafeBtn").setFocus();
-    test::scan(*settings, "002.TrayLo\r");
-    test::scan(*settings, "Suspend.CMD\r"); // not for the tray before it
-    test::processEventsFor(std::chrono::milliseconds(300));
-    EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
+    for (const auto &[slip, gapMs] : {std::pair("002.TrayLo\r", 0), {"002.trayloc\r", 150}}) {
+        test::child<TrayGrid>(*window, "TrayStringGrid").setCurrentPlace({1, 1});
+        test::scan(*settings, slip, gapMs);
+        test::scan(*settings, "Suspend.CMD\r", gapMs); // not for the tray before it
+        test::processEventsFor(std::chrono::milliseconds(300));
+        EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty()) << slip;
+    }
     EXPECT_EQ(tray(1).GenStatus, TrayStatus::Active);
     EXPECT_EQ(test::child<QLineEdit>(*settings, "VSHiEdit").text(), "4.5000");
 }
