@@ -74,7 +74,7 @@ void waitForWork(QEventLoop &loop);
 
 // Whether it went well. Tells why, when it has not.
 template<typename T>
-bool succeeded(const Result<T> &outcome)
+bool complainIfFailed(const Result<T> &outcome)
 {
     if (!outcome)
         complain(outcome.error());

@@ -93,7 +93,7 @@ void ImpedanceWindow::ViewImpedanceData1Click()
     if (!file)
         return;
     const Result<QString> path = locateFile(*file);
-    if (!succeeded(path))
+    if (!complainIfFailed(path))
         return;
     FileSpectraReader reader(*path);
     const auto isRead = widgets::runLongWork(this, "Reading " + platform::fileNameOf(*path),
@@ -103,7 +103,7 @@ void ImpedanceWindow::ViewImpedanceData1Click()
                                                      return !progress.cancelled;
                                                  });
                                              });
-    if (!isRead || !succeeded(*isRead))
+    if (!isRead || !complainIfFailed(*isRead))
         return;
     QStringList lines;
     for (const formats::TImpedData &spectrum : reader.spectra())

@@ -113,7 +113,7 @@ void TesterProgram::run()
 bool TesterProgram::loadEngine()
 {
     progress(5, "5% Starting");
-    if (!platform::succeeded(dll::attach()))
+    if (!platform::complainIfFailed(dll::attach()))
         return false;
     RegisterEngineCallbacks();
     progress(10, "10% Windows verified");
@@ -134,7 +134,7 @@ bool TesterProgram::lockSystem()
 bool TesterProgram::claimInstance()
 {
     const auto lock = InstanceLock::tryAcquire("TvkTest32");
-    if (!platform::succeeded(lock))
+    if (!platform::complainIfFailed(lock))
         return false;
     m_instance = *lock;
     if (!m_instance || !lockSystem()) {
@@ -163,7 +163,7 @@ bool TesterProgram::loadConfiguration()
     platform::processPendingEvents();
     initializing(23);
 
-    if (!platform::succeeded(InitSystemSetup()))
+    if (!platform::complainIfFailed(InitSystemSetup()))
         return false;
     OpenShellMem(channelCount());
     RaiseShellAlarm(ShellAlarm::Started);

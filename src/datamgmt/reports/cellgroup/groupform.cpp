@@ -297,7 +297,7 @@ bool TKVELReport009::openSettings()
     if (!path)
         return false;
     const Result<QStringList> lines = platform::readLines(*path);
-    if (!succeeded(lines))
+    if (!complainIfFailed(lines))
         return false;
     takeEntries();
     Settings opened = m_settings;

@@ -153,7 +153,8 @@ QStringList infoList(const QString &fileName, const QString &section)
         lines, [&](const QString &line) { return line.trimmed().compare(header, Qt::CaseInsensitive) == 0; });
     if (found == lines.end()) {
         lines << header;
-        succeeded(platform::replaceFile(path, platform::encodeLines(lines, platform::encodingOf(known))));
+        complainIfFailed(
+            platform::replaceFile(path, platform::encodeLines(lines, platform::encodingOf(known))));
         return {};
     }
     QStringList entries;

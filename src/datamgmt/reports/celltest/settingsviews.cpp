@@ -122,7 +122,7 @@ void SettingsFile::save(QWidget *parent, const QString &name, const QStringList 
 {
     const std::optional<QString> path = chooseNameToSave(parent, requestFor(*this, "Save", folder + name));
     if (path)
-        succeeded(saveLines(*path, lines));
+        complainIfFailed(saveLines(*path, lines));
 }
 
 } // namespace datamgmt

@@ -28,7 +28,7 @@ public:
             return {};
         };
         if (printReport(job, write))
-            succeeded(writeTextOutput(*data));
+            complainIfFailed(writeTextOutput(*data));
     }
 };
 

@@ -65,7 +65,7 @@ void StatisticsWindow::Saveastext1Click()
         });
     });
     if (saved)
-        succeeded(*saved);
+        complainIfFailed(*saved);
 }
 
 // Several selected rows, or else all.

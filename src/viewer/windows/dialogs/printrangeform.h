@@ -31,7 +31,7 @@ public:
 private:
     void OkBtnClick()
     {
-        if (succeeded(formats::checkTypedList(PrintRangeEdit->text(), formats::Listed::Records)))
+        if (complainIfFailed(formats::checkTypedList(PrintRangeEdit->text(), formats::Listed::Records)))
             accept();
     }
 

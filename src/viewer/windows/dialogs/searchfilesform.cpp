@@ -107,7 +107,7 @@ void TSearchFilesForm::Openfilelocation1Click()
 {
     const QString folder = platform::folderOf(selected().cells[survey::FilePath]);
     if (platform::folderExists(folder))
-        succeeded(platform::showInFileManager(folder));
+        complainIfFailed(platform::showInFileManager(folder));
     else
         tell("Path does not exist, please check.");
 }
