@@ -257,7 +257,7 @@ std::chrono::seconds Supervisor::timeToMove() const
 void Supervisor::waitForContacts(size_t index)
 {
     if (m_state.layout.TraySwitch != formats::TraySwitchType::Delayed32To256)
-        return contactsAreReady(index);
+        return actOnReadyContacts(index);
     m_work[index].contactsReady = m_now + timeToMove();
     m_ports.contactsMove(m_state.places[index], m_settings.StartDelay);
 }
@@ -268,7 +268,7 @@ bool Supervisor::awaitsContacts(size_t index) const
     return !m_work[index].opens && !m_tester.hasTakenOutput(outputsOf(m_state.trays[index]).board());
 }
 
-void Supervisor::contactsAreReady(size_t index)
+void Supervisor::actOnReadyContacts(size_t index)
 {
     TrayWork &work = m_work[index];
     work.contactsReady.reset();

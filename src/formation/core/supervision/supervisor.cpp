@@ -103,7 +103,7 @@ void Supervisor::tick(Clock::time_point now)
         if (m_work[tray].closesBy)
             closeContacts(tray);
         if (m_work[tray].contactsReady && (now >= *m_work[tray].contactsReady || awaitsContacts(tray)))
-            contactsAreReady(tray);
+            actOnReadyContacts(tray);
     }
     copyStopped();
     if (now < m_nextPass)

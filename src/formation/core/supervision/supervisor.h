@@ -125,7 +125,7 @@ private:
     bool isResuming(size_t tray);
     bool mustStayClosed(size_t tray);
     bool hasCell(size_t tray, ChannelState state) const;
-    void contactsAreReady(size_t tray);
+    void actOnReadyContacts(size_t tray);
     void run(size_t tray);
     void startCells(size_t tray);
     void started(TrayPlace place, TrayRun run, std::vector<CellStart> cells);

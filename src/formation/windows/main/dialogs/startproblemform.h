@@ -16,7 +16,7 @@ class TStartProblemForm : public widgets::Dialog
 public:
     TStartProblemForm(std::vector<StartProblem> problems, QWidget *parent);
 
-    bool isIgnored() { return widgets::runModal(*this); }
+    bool askWhetherIgnored() { return widgets::runModal(*this); }
 
 private:
     const std::vector<StartProblem> m_problems;
