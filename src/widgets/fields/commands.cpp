@@ -11,7 +11,7 @@ bool actsAnyway(const QObject *command)
 {
     const QString caption = command->property("text").toString().remove(u'&');
     return platform::isOneOf(caption.section(u' ', 0, 0), "Cancel", "Close", "Exit", "Suspend", "Stop",
-                             "Abort");
+                             "Abort", "Off");
 }
 
 bool mayAct(QObject &command)
