@@ -31,9 +31,10 @@ struct Devices {
     int (*BoardsOnChan)(int channel) = [](int) { return 0; };     // cell balancer boards
     void (*loadRefreshSettings)(int channel) = [](int) {};        // from the channel's data file
     void (*stopRefresh)(int channel) = [](int) {};
-    // As a data file keeps them; zeros for channel -1.
+    // The settings as a data file keeps them; zeros for channel -1.
     QByteArray (*refreshSettingsForFile)(int channel) = [](int) { return QByteArray(133, 0); };
-    // From the CAN folder; with a channel that is not negative from its data file, into its own position.
+    // Loads a profile from the CAN folder; with a channel that is not negative from its data file, into its
+    // own position.
     void (*LoadCANProfile)(int position, int channel, const QString &name) = [](int, int, const QString &) {};
     // The record that a CAN chamber shares with its controller: a test takes it, a resume lifts its shutdown.
     void (*claimCANChamber)(int chamber) = [](int) {};

@@ -44,7 +44,7 @@ struct Exec {
     };
     // False when the channel plays none. What its status shows as the step is the whole waveform.
     bool (*leaveWaveform)(int channel, int code) = [](int, int) { return false; };
-    // Those of the CAN bus, before a waveform is sent that goes on.
+    // Takes the limits from the CAN bus, before a waveform is sent that goes on.
     void (*refreshWaveformLimits)(int channel) = [](int) {};
     void (*MarkSmbDataReady)(int smbBoard, int position) = [](int, int) {};
     // Whether the channel has what a formula names, be it silent for now, and all that set points depend on.

@@ -11,13 +11,13 @@ enum class ForceMode { StepChange = 0, AfterReload = 1, NextStepAfterReload };
 
 struct StoppedTest;
 
-// Of a test whose board was reset.
+// What came of the reload of a test whose board was reset.
 enum class ReloadOutcome { Failed, Done, WasInterrupted };
 
 // What lower rooms ask of the start of tests.
 struct Start {
-    // Of a channel whose test is to go on otherwise, and whose new procedure has not been prepared. If the
-    // program ends now, nothing has changed.
+    // The test as it was, of a channel that is to go on otherwise and whose new procedure has not been
+    // prepared. If the program ends now, nothing has changed.
     const StoppedTest *(*testBeforeChange)(int channel) = [](int) -> const StoppedTest * { return nullptr; };
     // The channel's next procedure has yet to reach the data file. If the program ends now, its next run
     // begins that load anew.

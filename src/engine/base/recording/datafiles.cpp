@@ -180,13 +180,15 @@ void reportSpread(Outage outage, qint64 now)
          .WinErrorStr = "Nor are the data points written of channel " + channels.join(", ") + u'.'});
 }
 
-// One that is out of reach with its whole folder, as on a disk that was unplugged, comes back.
+// A file that is out of reach with its whole folder, as on a disk that was unplugged, is not gone: it comes
+// back.
 bool isGone(const QString &path)
 {
     return platform::isMissing(path) && platform::folderExists(platform::folderOf(path));
 }
 
-// Where it was last, if it is still there; a folder search for each point would be slow.
+// Finds the channel's file. It is sought only when it has left its last place: a folder search for each point
+// would be slow.
 bool locate(int channel, Slot &slot)
 {
     if (slot.FilePath.isEmpty() || isGone(slot.FilePath))
@@ -200,13 +202,13 @@ QString pathOfTest(int channel)
     return name.isEmpty() ? QString() : activeDataFolder(channel) + u'\\' + name;
 }
 
-// A regime archives its last line there.
+// Between two lines, a regime archives the data file of the last one.
 bool isBetweenLines(int channel)
 {
     return shared().positions[channel].PendingFlags & records::lineIsDueFlag;
 }
 
-// Somebody may have dragged it away, and will put it back.
+// Also of a file that is missing: somebody may have dragged it away, and will put it back.
 bool belongsToTest(int channel, const QString &path)
 {
     const records::VBPositionData &position = shared().positions[channel];
@@ -214,8 +216,8 @@ bool belongsToTest(int channel, const QString &path)
            && path == pathOfTest(channel);
 }
 
-// Empty behind an archiving. With its disk out of reach, a file that was closed meanwhile is known by its
-// name alone.
+// The path of a file that is missing and will come back; empty behind an archiving. With its disk out of
+// reach, a file that was closed meanwhile is known by its name alone.
 QString awaitedPath(int channel)
 {
     const QString path = pathOfTest(channel);
@@ -223,11 +225,11 @@ QString awaitedPath(int channel)
     return isAwaited ? path : QString();
 }
 
-// Somebody may have renamed the file.
+// Finds a file that somebody has renamed, and gives it its name again.
 void giveNameBack(const Slot &slot)
 {
     const QString folder = platform::folderOf(slot.writtenPath);
-    // Once it was closed, a new file of another channel could pass for it.
+    // Once the file was closed, a new one of another channel could pass for it.
     const QString mask = slot.Handle ? "*" : "*" + platform::extensionOf(slot.writtenPath);
     for (const QString &name : platform::findFiles(folder, mask)) {
         const QString path = folder + u'\\' + name;
@@ -292,7 +294,7 @@ void hold(Slot &slot, QByteArrayView records, std::size_t points, bool replacesL
     }
 }
 
-// One event for all channels, when the last of them has caught up.
+// Reports the end once for all channels, when the last of them has caught up.
 void reportEndOfOutage()
 {
     const qint64 lost = std::exchange(state->lostPoints, 0);
@@ -326,7 +328,8 @@ void giveUp(HeldPoints &points)
     settle(bytes);
 }
 
-// Into the file that they were meant for and no other: the channel may have another test by now.
+// Writes the points that were held into the file that they were meant for and no other: the channel may have
+// another test by now.
 Result<void> catchUp(int channel)
 {
     Slot &slot = state->table[channel];
@@ -449,7 +452,7 @@ void checkFinishedSyncs()
     }
 }
 
-// Whether the channel's file needed it.
+// Mends a write to the channel's file that was cut short. Returns whether there was one.
 Result<bool> mendFileOf(int channel)
 {
     const QString path = findActiveDataFile(channel);
@@ -485,7 +488,8 @@ void InitDataFileSlots()
     state->table.assign(std::size_t(channelCount()), {});
 }
 
-// One event for all: a power cut can hit every channel. A file out of reach is reported with its next point.
+// Reports all mended files in one event: a power cut can hit every channel. A file out of reach is reported
+// with its next point.
 void mendInterruptedWrites()
 {
     QStringList mended;

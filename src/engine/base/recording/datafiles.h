@@ -26,8 +26,8 @@ qint64 WriteStatusDataRecord(int channel, const records::VBchInfoType &status,
                              platform::DateTime time = platform::now(), const DataExtension &extension = {},
                              bool ReplaceLast = false) noexcept;
 
-// Before a header goes into the channel's file, and before the file is cut or moved: the points that are held
-// for it belong there first. Fails while the disk doesn't take them.
+// To be called before a header goes into the channel's file, and before the file is cut or moved: the points
+// that are held for it belong there first. Fails while the disk doesn't take them.
 Result<void> writeHeldPoints(int channel);
 
 bool holdsDataPoints(int channel);

@@ -47,7 +47,7 @@ struct Section {
     }
 };
 
-// By their dates. A section has so many in a row nowhere.
+// Tells data points by their dates. A section has so many in a row nowhere.
 bool endsInPoints(const platform::File &file, qint64 end)
 {
     std::array<dtType, 8> last{};

@@ -122,7 +122,7 @@ void takeExtension(int channel, const PositionDataExt &stored)
     }
 }
 
-// Records from before the long texts existed have only the short ones. Whether it had to.
+// Records from before the long texts existed have only the short ones. Returns whether this was one.
 bool rebuildLongTexts(int channel)
 {
     VBPositionData &position = shared().positions[channel];
@@ -196,7 +196,7 @@ bool forgetTicksOfEarlierBoot()
     const quint32 now = platform::tick32();
     bool any = false;
     for (VBPositionDataExt &extension : shared().positionExts) {
-        // One that is still to come shows a boot that a clock which was set back hides.
+        // A tick that is still to come shows that the PC was started anew, also where its clock was set back.
         if (!isStoredSince || extension.ParallelR_LastT > now)
             any |= std::exchange(extension.ParallelR_LastT, 0) != 0;
     }

@@ -143,7 +143,7 @@ private:
         }
     }
 
-    // One that has never answered is no good battery.
+    // A battery that has never answered is no good one.
     void leaveBattery()
     {
         auto &battery = m_data.SMB;
@@ -215,7 +215,8 @@ TPelmarData withPointsIn(const QString &path, TPelmarData data, quint32 before, 
     return data;
 }
 
-// Those that an earlier run of the program has followed. The battery's own readings are not judged again.
+// Follows the points that an earlier run of the program has followed already. The battery's own readings are
+// not judged again.
 void followRecordedPoints(int channel, quint32 before)
 {
     state->recorded[channel].before = before;

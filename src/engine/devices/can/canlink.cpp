@@ -120,7 +120,8 @@ QString missingSignalOf(int channel)
     return unheard.isEmpty() ? ceasedSignalAmong(used, position, state->timing.silence) : unheard;
 }
 
-// For the next run of the program, which hears only what still comes. Those that the step goes by come first.
+// Keeps the signals that come steadily for the next run of the program, which hears only what still comes.
+// Those that the step goes by come first.
 void keepSteadySignals(int channel)
 {
     const int position = shared().positions[channel].CANpos - 1;
@@ -133,7 +134,7 @@ void keepSteadySignals(int channel)
         if (!interval || count == std::size(kept))
             continue;
         const auto known = std::ranges::find(before, identifier, &records::SteadySignal::identifier);
-        // It is never quite the same.
+        // The interval of a signal is never quite the same.
         const bool isNews = known == before.end() || *interval > 2 * quint64(known->interval)
                             || 2 * *interval < known->interval;
         kept[count++] = {identifier, isNews ? quint32(std::max<quint64>(*interval, 1)) : known->interval};

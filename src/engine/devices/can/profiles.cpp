@@ -68,7 +68,7 @@ Result<void> loadFromFolder(int position, const QString &name)
     });
 }
 
-// Where it lies in the file; without one the size is 0.
+// Where the profile lies in the file; without one the size is 0.
 Result<formats::CanProfilePlace> placeOfProfile(const start::DataFile &file)
 {
     const Result<start::FileSection> first = file.sectionAt(start::firstHeader),

@@ -167,7 +167,7 @@ void watchControllers()
         const auto kept = stopWaits ? keepControllerRunning() : Result<void>();
         const auto outcome = kept.and_then([&] { return startLostControllers(needed); });
         const QString problem = outcome ? QString() : outcome.error();
-        // It may last, and an event for each look would end all tests.
+        // A problem may last, and an event for each look would end all tests.
         const bool isKnown = std::exchange(state->watchProblem, problem) == problem;
         return isKnown ? Result<void>() : outcome;
     });
@@ -268,7 +268,8 @@ void holdAtPowerFailTemperature(const ChamberShare &share, int number)
     chamber.ChamberSetTime = base::steadyTime();
 }
 
-// Nobody resumes them by itself in a new run of the program.
+// Whether tests in the chamber stand since a power failure. A new run of the program doesn't resume them by
+// itself.
 bool standsSincePowerFailure(int number)
 {
     const auto hasLostPower = [&](const VBPositionData &position) {

@@ -34,7 +34,7 @@ base::TAuxAssignment ordered(const std::vector<int> &inputs)
     return assignment;
 }
 
-// Its calibration would leave the test's cell unwatched meanwhile.
+// Whether a test's limits need the input. Its calibration would leave the cell unwatched meanwhile.
 bool isNeededByLimits(int input)
 {
     for (int channel = 0; channel < base::channelCount(); ++channel) {

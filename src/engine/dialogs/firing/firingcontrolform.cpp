@@ -41,7 +41,7 @@ bool askOperator(const QString &question, Button yes, Button no)
            == yes;
 }
 
-// Behind a question. A closed window lives on for a moment, but what it works on may be gone.
+// To be asked behind each question: a closed window lives on for a moment, but what it works on may be gone.
 bool isOpen(const QPointer<TFiringControlForm> &window)
 {
     return window && window->isVisible();

@@ -141,8 +141,8 @@ Needs needsOf(const QString &procedure)
     return needs;
 }
 
-// Without them a test waits for its chamber for ever, and passes over its spectra. A list may name the same
-// procedure for hundreds of channels.
+// Without a chamber a test waits for it for ever, and without an analyzer it passes over its spectra. A list
+// may name the same procedure for hundreds of channels.
 std::optional<RowRefusal> checkDevices(int index, const StartRow &row, std::map<QString, Needs> &known)
 {
     const std::optional<int> channel = channelOf(row);

@@ -27,7 +27,7 @@ public:
           m_end(first + (MUXChans + m_width - 1) / m_width)
     {}
 
-    // All, or those that have missed it: another may since have got a cell by hand.
+    // Switches off all controllers, or those that have missed it: another may since have got a cell by hand.
     bool allOff(bool onlyMissed)
     {
         bool allAnswered = true;
@@ -77,7 +77,8 @@ private:
         return answered;
     }
 
-    // By the relays that it tells of: the answer may belong to a request before, or be none.
+    // Whether a controller is off shows in the relays that it tells of: an answer may belong to a request
+    // before, or be none.
     bool offByPosition(int board)
     {
         const auto relays =

@@ -47,7 +47,8 @@ public:
     quint32 lastControllerAddress = 0; // of PingIP32Mux
     // The multiplexer controllers that were given a channel and have not answered an "off" since.
     std::set<int> mayBeConnected;
-    // Those that have answered their last one. The program's last run may have left the others connected.
+    // The controllers that have answered their last "off". The program's last run may have left the others
+    // connected.
     std::set<int> hasBeenOff;
 
 private:

@@ -34,15 +34,16 @@ class FraDriver
 public:
     virtual ~FraDriver() = default;
 
-    // Once a second, before anything else is asked.
+    // Called once a second, before anything else is asked.
     virtual void Update() {}
     // Whether a measurement may begin.
     virtual bool isReady() const { return true; }
-    // As far as that is known without a measurement.
+    // Whether the analyzer is out of reach, as far as that is known without a measurement.
     virtual bool isOutOfReach() const { return false; }
-    // Not while it is getting its programs, which may take minutes.
+    // Whether it doesn't answer, though it should: not while it is getting its programs, which may take
+    // minutes.
     virtual bool isSilent() const { return isOutOfReach(); }
-    // Then none begins on any unit.
+    // Whether no measurement may begin on any unit.
     virtual bool holdsBackAllUnits() const { return false; }
 
     // Begins to connect the cell. pollMux() is called until it has a result; after false the driver is left
@@ -54,22 +55,23 @@ public:
         return {SweepOutcome::Failed, FraProblem::MuxNotWorking, FraEvent::MuxNotWorking};
     }
 
-    // Once a second from the end of the settling time, until there is an outcome: opens, loads, starts and
-    // follows the sweep. By then it has closed the analyzer and switched the multiplexer off, or isBusy()
+    // Called once a second from the end of the settling time, until there is an outcome: opens, loads, starts
+    // and follows the sweep. By then it has closed the analyzer and switched the multiplexer off, or isBusy()
     // doing so; only a failure may leave the cell connected until StopIT() or recover().
     virtual std::optional<SweepOutcome> measure() = 0;
 
-    // At any moment, also in the middle of an exchange or after a failure. No point is stored after it.
+    // May be called at any moment, also in the middle of an exchange or after a failure. No point is stored
+    // after it.
     virtual void StopIT() = 0;
-    // When a failed measurement is resumed.
+    // Called when a failed measurement is resumed.
     virtual void recover() {}
     // A channel of the unit was found at an FRA step: the last program may have died with its cell connected.
     virtual void afterRestart(int /*MuxChan*/) {}
-    // Still letting go of the cell; its channel's relay is closed only afterwards.
+    // Whether it is still letting go of the cell; the channel's relay is closed only afterwards.
     virtual bool isBusy() const = 0;
 
     virtual void Show() = 0;
-    // At the shutdown, before it is destroyed. This one may wait.
+    // Called at the shutdown, before the driver is destroyed. This one may wait.
     virtual void CloseIt() {}
 };
 

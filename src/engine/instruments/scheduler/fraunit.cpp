@@ -27,7 +27,8 @@ bool connectChannel(const TFRAQueue &entry, bool connected)
     return link::switchIsoRelay(entry.TestChan, connected);
 }
 
-// Not while its board is out of reach: that could neither open the relay nor tell of the cell.
+// A channel whose board is out of reach has another state: the board could neither open the relay nor tell of
+// the cell.
 bool awaitsAnalyzer(int channel)
 {
     return base::stateOf(channel) == records::ChannelState::EDA;
@@ -155,7 +156,7 @@ void FraUnit::ResumeFRA(int MuxChan, const QString &name)
     AddToQueue(MuxChan, name);
 }
 
-// Never both at once on the cell: the analyzer lets go before the channel gets it back.
+// Channel and analyzer are never both on the cell: the analyzer lets go before the channel gets it back.
 void FraUnit::release(std::function<void()> afterwards)
 {
     StartProgress = Progress::Releasing;
@@ -207,7 +208,7 @@ TFRAQueue *FraUnit::nextEntry()
     return isDue(entry) && entry.RequestTime.hasRun(restAfterQueueing) ? &entry : nullptr;
 }
 
-// It is measured as soon as that is mended.
+// The cell stays in the queue, and is measured as soon as the problem is mended.
 void FraUnit::tellInQueue(TFRAQueue &entry, FraProblem problem, FraEvent event)
 {
     if (std::exchange(entry.Problem, problem) != problem)
@@ -233,7 +234,8 @@ void FraUnit::start(TFRAQueue &entry)
         switchMux(entry);
 }
 
-// Not before the relay is known to be open: the channel and the analyzer would both be on the cell.
+// The analyzer is switched to the cell only when the relay is known to be open, or the channel would be on it
+// too.
 void FraUnit::switchMux(TFRAQueue &entry)
 {
     if (!connectChannel(entry, false))

@@ -45,13 +45,13 @@ Value parsed(const QByteArray &arrival)
     return Value::parse(text).value_or(Value());
 }
 
-// Also the zero at the end of a C string.
+// The zero at the end of a C string counts as a blank too.
 bool isBlank(char each)
 {
     return quint8(each) <= ' ';
 }
 
-// Of the one at the front, with the blanks around it. 0 where none is whole.
+// The length of the call at the front, with the blanks around it; 0 where none is whole.
 qsizetype lengthOfFirstCall(QByteArrayView text)
 {
     const auto begin = std::ranges::find_if_not(text, isBlank);

@@ -101,7 +101,7 @@ void sendOnConnection(StreamPort &port, int descriptor, const Client &client, co
         std::ignore = port.socket->SendData(bytes, descriptor);
 }
 
-// Behind the requests that the client has sent before it left.
+// Done behind the requests that the client has sent before it left.
 void forget(const Client &client)
 {
     server->turns.add({client, [client](Treatment) {

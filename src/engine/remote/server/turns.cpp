@@ -28,8 +28,8 @@ int channelMeantBy(const Order &order)
                                                          : order.channel;
 }
 
-// Of another client too: a script that has waited for its start in vain stops the channel over a new
-// connection.
+// A stop calls off another client's start too: a script that has waited for its start in vain stops the
+// channel over a new connection.
 bool callsOff(const Turns::Turn &stop, const Turns::Turn &earlier)
 {
     const int channel = stop.order.channel;
@@ -67,7 +67,7 @@ void Turns::add(Turn turn)
     m_waiting.insert(last.base(), std::move(turn));
 }
 
-// One for each round of the event loop, so that the main timer has its turn too.
+// Serves one request for each round of the event loop, so that the main timer has its turn too.
 void Turns::serveWhatMay()
 {
     if (m_isServing)
@@ -82,7 +82,7 @@ void Turns::serveWhatMay()
             return;
         m_isServing = false;
     }
-    // As soon as a poll ends: later, the next one may have begun.
+    // The next one is tried as soon as a poll ends: later, another poll may have begun.
     if (!m_waiting.empty() && !m_retry.isActive())
         m_retry.start(turn || link::isPolling() ? 0ms : 5ms);
 }

@@ -53,8 +53,8 @@ Result<void> refreshEngineState(int channel, const StoredProcedure &procedure)
         });
 }
 
-// A board that has only been stopped behind a return from a subroutine keeps its own. One that has lost the
-// test may have been idle since its reset.
+// A board that has only been stopped behind a return from a subroutine keeps its status. One that has lost
+// the test may have been idle since its reset.
 bool needsStatus(int channel, const chInfoType &present, BoardMemory memory)
 {
     const VBPositionData &position = shared().positions[channel];
@@ -80,7 +80,7 @@ void makeStand(chInfoType &point, BoardMemory memory)
 link::BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, chInfoType present,
                                        BoardMemory memory)
 {
-    // Before the first pause, in which the board may add records.
+    // The last record is read before the first pause, in which the board may add others.
     const Result<PlacedRecord> last = DataFile::ofChannel(channel).and_then(&DataFile::lastRecord);
     if (!last)
         co_return failure(last.error());
@@ -99,7 +99,8 @@ link::BoardWork downloadWholeProcedure(int channel, StoredProcedure procedure, c
     loaded = co_await downloadStatusPoint(channel, *point);
     if (loaded) {
         link::clearParallelRSums(channel);
-        // By an older status it would seem to have begun when the next one comes.
+        // With the number of an older record, the channel would seem to have begun when the next status
+        // comes.
         shared().status[channel].Rec_Number = point->Rec_Number;
     }
     co_return loaded;
@@ -127,7 +128,7 @@ Result<void> downloadPresentStep(int channel, const chInfoType &present, BoardMe
         noteEndsOnBoard(channel);
         return {};
     }
-    // What a new section begins with counts, whatever the board said last.
+    // At a start the status counts with which the new section begins, whatever the board said last.
     const bool isStarting = shared().positions[channel].Stat == ChannelState::Starting;
     const bool knowsStatus = (present.RF1 & modeAndPowerFailBits) != 0 && !isStarting;
     Result<chInfoType> point = knowsStatus ? present : ReadLastDataRecord(channel);

@@ -66,7 +66,8 @@ Result<void> goBackToFirstLevel(int channel, PlacedRecord &last)
     });
 }
 
-// A later status than the record's has gone on with the clock, also where it was sent to a reset board.
+// The time since `point`. If that is a later status than the record, its clock has gone on, also where it was
+// sent to a reset board.
 quint32 msSince(int channel, const chInfoType &point, DateTime recorded, u64 recordedTime)
 {
     const double secondsLater = double(point.test_time - recordedTime) * link::ChannelTickSeconds(channel);
@@ -119,7 +120,8 @@ void enterWaveform(int channel, chInfoType &point)
     point.Step = u8(waveform.LastStep);
 }
 
-// The program ended between the last level of a waveform and the step behind it, or before the first level.
+// For a channel that stands between the last level of a waveform and the step behind it, or before the first
+// level, since the program ended there.
 Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedStep, const chInfoType &present)
 {
     const auto &rows = base::procRows(channel).legacy;

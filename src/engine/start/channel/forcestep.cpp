@@ -88,7 +88,7 @@ Result<void> writeStatus(int channel, const chInfoType &status)
     });
 }
 
-// Notes which of them the program leaves to the board.
+// Notes which of the step's ends the program leaves to the board.
 SingleStepEnds chooseEnds(int channel, int step, const dlAlgParam &compiled)
 {
     const int kind = compiled.SType & modeCodeMask;
@@ -154,7 +154,7 @@ Result<bool> endTest(int channel, int step, chInfoType status)
     return writeBoardMemory(channel, link::statusPointAddress, bytesOf(status)).map([] { return false; });
 }
 
-// Of the procedure that the channel runs. The deepest calls share the last place.
+// The loops that were counted in the procedure that the channel runs. The deepest calls share the last place.
 CountedLoops &countedLoops(int channel)
 {
     auto &levels = base::runningStep(channel).procedure.countedLoops;
@@ -172,7 +172,7 @@ int walk(int channel, const std::vector<dlAlgParam> &steps, int step, chInfoType
 
 Result<bool> force(int channel, int step, ForceMode mode)
 {
-    // A copy, since the polls in the pauses write to the front end's.
+    // Works on a copy, since the polls in the pauses write to the front end's status.
     chInfoType status{};
     records::PackStatusRecord(shared().status[channel], status);
     status.cycle &= link::cycleMask;
@@ -210,7 +210,7 @@ Result<bool> force(int channel, int step, ForceMode mode)
             status.Step = u8(step);
             link::enterStatus(channel, status);
             countedLoops(channel) = counted;
-            // Where the number is the PC's, no board can tell it to the next run of the program.
+            // Where only the PC knows the step's number, no board can tell it to the next run of the program.
             if (base::settings().SystemType == 1 && (mode != ForceMode::AfterReload || step != asked)) {
                 RunningStep &known = base::runningStep(channel);
                 known.givenStep = u8(step + 1);

@@ -72,7 +72,7 @@ void enterLoopCounts(records::VBchInfoType &status, const records::RunningStep::
     }
 }
 
-// The record tells what the step before it has counted.
+// The last record tells what the step before this one has counted.
 void beginCounters(int channel, records::VBchInfoType &status, int step)
 {
     const auto &rows = base::procRows(channel).legacy;
@@ -105,7 +105,7 @@ void takeUpStep(int channel)
         enterLook(status, known);
         enterLoopCounts(status, known.visit);
     }
-    // In front of a waveform's first level, or behind its last one.
+    // The channel is in front of a waveform's first level, or behind its last one.
     if (status.Step == MarkerStep::Finished - 1
         && !base::procRows(channel).legacy.has(MarkerStep::Finished)) {
         status.Step = quint8(base::shared().positions[channel].WFReturnStep);
@@ -113,7 +113,7 @@ void takeUpStep(int channel)
     }
 }
 
-// The last run of the program gave it to the board, and ended before it looked at it.
+// For a step that the last run of the program gave to the board, and did not look at any more.
 void takeUpGivenStep(int channel)
 {
     const int step = base::runningStep(channel).givenStep - 1;
@@ -130,7 +130,7 @@ void takeUpGivenStep(int channel)
     beginCounters(channel, status, step);
 }
 
-// Only then it matters which of them has moved the charge.
+// Only with several full scales does it matter in which of them the last charge was counted.
 bool hasSeveralScales(int channel)
 {
     const records::TVBChParm &limits = base::shared().chParms[channel];
@@ -138,7 +138,7 @@ bool hasSeveralScales(int channel)
     return limits.chg.Imax != limits.dis.Imax || external.ECCmax != 0 || external.ELCmax != 0;
 }
 
-// Its client and the watchdog have gone with the last run of the program.
+// A channel in direct mode has lost its client and its watchdog with the last run of the program.
 void stopDirectMode(int channel)
 {
     if (!(base::shared().positions[channel].PendingFlags & records::directModeFlag)
@@ -150,7 +150,7 @@ void stopDirectMode(int channel)
                               .arg(base::shownNumber(channel)));
 }
 
-// The last run of the program ended in the middle of it, and the board may still have the test.
+// If the last run of the program ended in the middle of a reset, the board may still have the test.
 void finishReset(int channel)
 {
     if (base::shared().positions[channel].Stat != records::ChannelState::Reset)
@@ -159,7 +159,7 @@ void finishReset(int channel)
     ChTerminateDLL(channel, records::wordTrue, 0);
 }
 
-// Else it has been loaded at most. A running one may have recorded nothing yet.
+// A channel that has not begun its step has been loaded at most. A running one may have recorded nothing yet.
 bool hasBegunStep(int channel, const DataFile &file)
 {
     using enum records::ChannelState;
@@ -169,7 +169,7 @@ bool hasBegunStep(int channel, const DataFile &file)
     return !known.hasYetToBegin && (isUnderWay || known.test_time > 0 || file.hasRecordOfProcedure());
 }
 
-// Nothing when the step has recorded nothing since that look.
+// The last record of the step that was looked at; nothing when it has recorded nothing since.
 std::optional<records::chInfoType> lastRecordOf(const records::RunningStep &look, const DataFile &file)
 {
     const Result<FileSection> section = file.currentSection();
@@ -185,7 +185,7 @@ std::optional<records::chInfoType> lastRecordOf(const records::RunningStep &look
     return std::nullopt;
 }
 
-// The step is to be left by its own values.
+// Shows step execution the values of that look: by them the step is to be left.
 void noteLook(int channel, const records::RunningStep &look, const DataFile &file)
 {
     records::VBchInfoType &status = base::shared().status[channel];

@@ -116,8 +116,8 @@ bool isStopped(int channel)
                    ChannelState::PowerFail);
 }
 
-// Its test has got a start command, and by its last record would run as soon as it is loaded. That record may
-// be from before a stop, as after a power cut, or from before the start.
+// Whether the test has got a start command, and by its last record would run as soon as it is loaded. That
+// record may be from before a stop, as after a power cut, or from before the start.
 bool wasCutShort(int channel, Mode recorded)
 {
     const ChannelState state = shared().positions[channel].Stat;

@@ -105,8 +105,9 @@ void stopTest(int channel)
     neighbours::exec().noteChannelReset(channel);
     waitForStop(channel);
 
-    // Only now, and stored together: the last points belong to the waveform or subroutine too, and a test
-    // that the program's end leaves here must be whole, or else the next run completes its reset.
+    // The position is changed only now, since the last points belong to the waveform or subroutine too, and
+    // is stored as a whole: a test that the program's end leaves here is either intact, or the next run
+    // completes its reset.
     VBPositionData &position = shared().positions[channel];
     neighbours::devices().ReleaseEVChamber(channel);
     position.EVchamber = position.SubLvl = position.StSubFlag = 0;

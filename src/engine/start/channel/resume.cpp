@@ -75,7 +75,8 @@ void resumeMeasurement(int channel)
     neighbours::instruments().ResumeFRA(channel);
 }
 
-// From where the state machine takes it on.
+// Makes the channel active again. The state machine then does what follows the end of its procedure, or its
+// call.
 void goOnBehindProcedure(int channel)
 {
     link::letRun(channel);
@@ -86,7 +87,8 @@ void goOnBehindProcedure(int channel)
     reportResume(channel, shared().status[channel]);
 }
 
-// Of a regime. Its file was missing, or the data of the line before could not be archived.
+// The regime's next line was not loaded: its file was missing, or the data of the line before could not be
+// archived.
 bool hasMissedNextLine(int channel, ChannelState state)
 {
     const VBPositionData &position = shared().positions[channel];
@@ -96,19 +98,19 @@ bool hasMissedNextLine(int channel, ChannelState state)
            && (isLineDue(position) || link::modeOf(shared().status[channel]) == link::Mode::EndOfProcedure);
 }
 
-// Or may have, while its data file is away. A new start would then play its waveform from the beginning.
+// While the data file is away it counts as begun: a new start would play its waveform from the beginning.
 bool hasBegunProcedure(int channel)
 {
     return DataFile::ofChannel(channel).map(&DataFile::hasRecordOfProcedure).value_or(true);
 }
 
-// Or its board has lost the test.
+// An idle board has no test, or has lost it in a reset.
 bool isIdle(int channel)
 {
     return link::modeOf(shared().status[channel]) == link::Mode::Idle;
 }
 
-// It then gives no reason for its standstill.
+// A board that was reset gives no reason for the channel's standstill.
 bool standsAfterReset(int channel)
 {
     const VBchInfoType &status = shared().status[channel];
@@ -149,7 +151,8 @@ void goOnWithStart(int channel, ChannelState state)
     *shared().startPending = wordTrue;
 }
 
-// Its board may come back at any moment, and the load would set a test back that has gone on there.
+// A board that is out of reach may be back at any moment, and the load would set a test back that has gone on
+// there.
 bool runsOutOfReach(int channel)
 {
     const int board = link::boardNumberOf(channel);
@@ -176,7 +179,7 @@ void resume(int channel, bool withOthers)
     }
 }
 
-// But no client, who may ask again each second.
+// Only an operator is told: a client may ask again each second.
 void tellOfReset(int channel)
 {
     if (!neighbours::remote().isServingRequest())

@@ -11,7 +11,7 @@ namespace engine::start {
 
 Unit &resumesUnit();
 
-// In the next calls of NewSentStartMsg, unless the channel is stopped or reset before.
+// Resumes the channel in the next calls of NewSentStartMsg, unless it is stopped or reset before.
 void resumeWithOthers(int channel);
 // For a test that its board has got back behind a reset. It goes on as soon as it has its other boards too.
 void restartWithOtherBoards(int channel);

@@ -32,7 +32,7 @@ struct CompiledProcedure {
     bool playsWaveform = false;
     QByteArray endArea;
     std::array<int, 4> IalcSteps{}; // the steps that increment the additional loop counter; 0 is free
-    // Of all that the procedure calls too, so the caller enters them.
+    // The rates are those of all that the procedure calls too, so the caller enters them.
     float MaxStepsPerSec = 0;
     float MaxDataRate = 0; // records a second
 };

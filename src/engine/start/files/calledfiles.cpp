@@ -127,12 +127,12 @@ Result<void> keepCalledFiles(int channel, CalledFiles files)
         return {};
     const auto isWaveform = [](const auto &file) { return file.first.endsWith(waveformExtension); };
     Result<void> kept = platform::makeFolders(activeProceduresFolder());
-    // Not synced: all boards of a start would wait for the disk, once for each channel.
+    // These files are not synced: all boards of a start would wait for the disk, once for each channel.
     for (const auto &file : files) {
         if (kept && !isWaveform(file))
             kept = platform::replaceFileUnsynced(copyPath(channel, file.first), file.second);
     }
-    // These may be long, and a test that plays one for weeks needs it after a power cut too.
+    // Waveforms may be long, and a test that plays one for weeks needs it after a power cut too.
     for (const auto &file : files) {
         if (!kept || !isWaveform(file))
             continue;

@@ -149,7 +149,7 @@ void keepProcedureCopy(int channel, const QByteArray &content)
 {
     if (content.isEmpty())
         return;
-    // Not synced: every board would wait for the disk, once for each channel of a start.
+    // The copy is not synced: every board would wait for the disk, once for each channel of a start.
     const Result<void> kept = platform::makeFolders(activeProceduresFolder()).and_then([&] {
         return platform::replaceFileUnsynced(procedureCopyPath(channel), content);
     });

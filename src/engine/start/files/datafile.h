@@ -49,10 +49,10 @@ public:
 
     // The last record that is no extension chunk.
     Result<PlacedRecord> lastRecord() const;
-    // The same among the records from `first` up to `end`, both offsets.
+    // The last such record among those from `first` up to `end`, both offsets.
     Result<PlacedRecord> lastRecordBetween(qint64 first, qint64 end) const;
 
-    // That of the caller, from where the procedure of this section was called.
+    // The status of the caller, from where the procedure of this section was called.
     Result<records::chInfoType> statusAtCall(const FileSection &called) const;
 
     // A load that was broken off leaves such a file, or an empty one, and its test has not begun.

@@ -40,7 +40,8 @@ Result<void> copyEntry(const QString &name, const QString &target)
     return platform::copyFile(inProcedureFolder(name), target);
 }
 
-// What only the start can enter. Without it the regime would stand before that line, perhaps days later.
+// Checks the values that only the start can enter. Without them the regime would stand before that line,
+// perhaps days later.
 Result<void> checkEntered(int channel, const ProcedureFile &procedure)
 {
     const Refusable<void> checked =
@@ -85,7 +86,7 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
         if (outcome)
             outcome = checked;
     }
-    // Once for all lines: many may play the same long waveform.
+    // The called files are kept once for all lines: many may play the same long waveform.
     const Result<void> kept = keepCalledFiles(channel, pendingStart(channel).calledFiles);
     return outcome ? kept : outcome;
 }

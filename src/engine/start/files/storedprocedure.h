@@ -11,7 +11,7 @@ inline constexpr int stepTablePrefix = 4;
 
 // On system types 1 and 2 the engine keeps the procedure and sends it step by step.
 bool boardsHoldOneStep();
-// Of RF1. None is set while such a board has told nothing of a channel.
+// Bits of RF1. None is set while such a board has told nothing of a channel.
 inline constexpr quint8 modeAndPowerFailBits = 0x3F;
 
 // What the current section of a channel's data file holds for its board.
@@ -24,7 +24,7 @@ struct StoredProcedure {
 
 Result<StoredProcedure> readSectionProcedure(const DataFile &file, const FileSection &section);
 
-// With what formulas have set for its steps since.
+// The channel's procedure, with what formulas have set for its steps since.
 Result<StoredProcedure> readStoredProcedure(int channel);
 
 // Makes it the channel's procedure in the engine's store.

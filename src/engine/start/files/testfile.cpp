@@ -44,7 +44,7 @@ public:
     {
         Result<DataFile> opened = platform::makeFolders(base::activeDataFolder(m_channel)).and_then([&] {
             FlushCloseDataFile(qint16(m_channel), base::closeDataFile);
-            // That of a running test may have been dragged away, and is to come back.
+            // The file of a running test may have been dragged away, and is to come back.
             const auto mode = startFlagOf(m_position) == StartFlag::Restart ? DataFile::Mode::Update
                                                                             : DataFile::Mode::UpdateOrCreate;
             return DataFile::open(dataFilePath(m_channel), mode, m_position.HdrPtr);
@@ -80,8 +80,8 @@ public:
     }
 
 private:
-    // The program ended in the middle of a load, whose section the stored position doesn't know yet. A return
-    // would lead there in place of the caller.
+    // Drops the section of a load in whose middle the program ended, and which the stored position doesn't
+    // know yet. A return would lead there in place of the caller.
     Result<void> dropUnstartedSection()
     {
         const Result<FileSection> current = m_file.currentSection();

@@ -104,8 +104,8 @@ Result<ProcedureFile> readCaller(int channel)
     });
 }
 
-// What was asked for, whoever edits its file meanwhile; the copies also serve a start that outlives the
-// program.
+// The procedure as it was when the start was asked for, whoever edits its file meanwhile. The copies also
+// serve a start that outlives the program.
 QByteArray contentAsked(int channel, const QString &fileName)
 {
     if (const std::optional<QByteArray> &asked = pendingStart(channel).procedure)
@@ -115,7 +115,7 @@ QByteArray contentAsked(int channel, const QString &fileName)
     return procedureCopyOf(channel);
 }
 
-// Read once, so that what is compiled is what the data file keeps. A waveform has no rows.
+// The file is read once, so that what is compiled is what the data file keeps. A waveform has no rows.
 Refusable<ProcedureFile> readProcedure(int channel)
 {
     if (subroutineMoveOf(shared().positions[channel]) == SubroutineMove::Return) {
@@ -179,7 +179,7 @@ Refusable<void> checkActiveFile(int channel)
         return {};
     if (hasItsName && DataFile::ofChannel(channel).map(&DataFile::holdsNoTest).value_or(false))
         return orEvent(platform::removeFile(dataFilePath(channel)), NoTestFile);
-    // Of a regime's former line, which went on without it: somebody has put it back since.
+    // The file is that of a regime's former line, which went on without it: somebody has put it back since.
     if (isLineDue(position))
         return orEvent(archiveDataFiles(channel), NoTestFile);
     return tl::unexpected(Refusal{.events = {TestStillActive}, .name = active});
@@ -212,8 +212,8 @@ Refusable<void> checkCellAsBoardTells(int channel)
     return fits;
 }
 
-// Before the procedure is looked at: behind a divider the channel may have the voltage and power of a whole
-// pack.
+// Done before the procedure's steps are checked and compiled: behind a divider the channel may have the
+// voltage and power of a whole pack.
 Refusable<void> scaleForDivider(int channel)
 {
     const bool isNew = startFlagOf(shared().positions[channel]) != StartFlag::Restart;
@@ -318,7 +318,7 @@ bool canRunProcedure(int channel)
     });
 }
 
-// The line was refused, and somebody has seen to the cause.
+// For a regime's line that was refused, when somebody has seen to the cause in the installation's file.
 void takeCorrectedLine(int channel)
 {
     const QString name = platform::trimmedText(shared().positions[channel].ProcName);
@@ -347,7 +347,8 @@ Refusable<chInfoType> prepareTest(int channel)
     });
 }
 
-// What the next run of the program needs to leave it, if this one ends before it looks at the subroutine.
+// What the next run of the program needs to leave the calling step, if this one ends before it looks at the
+// subroutine.
 CallingStep callingStep(int channel, FilePointer header)
 {
     const RunningStep &last = base::runningStep(channel);
@@ -405,7 +406,7 @@ bool prepareCall(int channel, const QString &procedure)
     return base::guarded(Place::LoadAndDownloadProcedure, false, [&] {
         if (keepsCalledFile(channel, procedure) && tryCall(channel, procedure, channel))
             return true;
-        // Somebody may have corrected it since.
+        // The installation's file may have been corrected since the test's copy was made.
         const Refusable<void> present =
             tryCall(channel, procedure, std::nullopt).and_then([&](const QByteArray &content) {
                 return orEvent(keepCalledFiles(channel, {{procedure, content}}), NoTestFile);

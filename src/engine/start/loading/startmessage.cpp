@@ -89,7 +89,8 @@ struct State {
 
 constinit UnitOf<State> state;
 
-// Not while its board has time to show whether it has begun.
+// A start command that was answered is due again only when the board has had time to show whether its channel
+// runs.
 bool isAnyStartDue()
 {
     const quint64 now = base::GetTickCount64ms();
@@ -110,7 +111,7 @@ bool continuesRunningTest(int channel)
     return startFlagOf(position) == StartFlag::Restart || isLineDue(position);
 }
 
-// Or else the archive would hold a test of that name, and refuse the next one.
+// If the data file of a test that never began were archived, the next start under its name would be refused.
 void removeFilesOfTestThatHasNotBegun(int channel)
 {
     const bool isNew = startFlagOf(shared().positions[channel]) == StartFlag::NewTest;
@@ -121,7 +122,7 @@ void removeFilesOfTestThatHasNotBegun(int channel)
         DeleteActiveProcedureCopies(channel);
 }
 
-// Or else the next run of the program would wait for the data file, if this one ends when that is gone.
+// If HdrPtr stayed and this run ended while the data file is gone, the next one would wait for that file.
 void storeWithoutTest(int channel)
 {
     if (std::exchange(shared().positions[channel].HdrPtr, 0) != 0)
@@ -183,7 +184,7 @@ void abandonStart(int failedChannel, bool isOfClient)
         tellOfCalledOffStarts(failedChannel, calledOff, isOfClient);
 }
 
-// Its other lines are worth another try.
+// A regime whose line can't be loaded is kept for a resume, since its other lines may be sound.
 void suspendRegime(int channel)
 {
     link::keepStanding(channel);
@@ -195,7 +196,7 @@ void suspendRegime(int channel)
             .arg(base::shownNumber(channel)));
 }
 
-// Neither its board nor its data file knows of the change.
+// For a change of a running test that failed before its board or its data file knew of it.
 void goBack(int channel, const StoppedTest &test)
 {
     dropPendingStart(channel);
@@ -206,7 +207,7 @@ void goBack(int channel, const StoppedTest &test)
     base::publishState(channel, ChannelState::Suspended);
 }
 
-// Its test has lost nothing, and its board stands.
+// For a running test whose next procedure could not be prepared: it has lost nothing, and its board stands.
 void prepareAgainLater(int channel, const StoppedTest &test)
 {
     const bool wasStopped = link::mustStand(channel); // meanwhile
@@ -262,7 +263,7 @@ std::vector<int> waitingChannels()
     return channels;
 }
 
-// Or else channels that call a subroutine again and again would hold up all behind them.
+// In any other order, channels that call a subroutine again and again would hold up all behind them.
 std::vector<int> longestWaitingFirst(std::vector<int> waiting)
 {
     ++state->round;
@@ -278,7 +279,7 @@ bool isBeingLoaded(int channel)
     return std::ranges::any_of(state->loads, [=](const auto &each) { return each.first == channel; });
 }
 
-// Beside those that are being loaded.
+// The channels whose loads can begin beside those that are under way.
 std::vector<int> nextToLoad(const std::vector<int> &waiting)
 {
     std::vector<int> next;
@@ -290,7 +291,7 @@ std::vector<int> nextToLoad(const std::vector<int> &waiting)
     return next;
 }
 
-// Once for all of its channels.
+// The operator hears of a silent board once, not for each of its channels.
 void tellOfSilentBoard(int board)
 {
     if (state->silentBoards.insert(board).second)
@@ -299,7 +300,7 @@ void tellOfSilentBoard(int board)
                "board.");
 }
 
-// Each reason once: they may take turns for a whole night.
+// The operator hears each reason once: two of them may take turns for a whole night.
 void tellOfRepeatedLoad(int channel, DueStart &start, const QString &failure)
 {
     if (start.failures.contains(failure))
@@ -347,7 +348,8 @@ bool beginLoad(int channel)
     });
 }
 
-// By its last status the new test would be over already, or would call once more.
+// Waits until the board tells of the new procedure: by the status before it, the test would be over already
+// or would call once more.
 void publishLoaded(int channel)
 {
     constexpr int startCaller = 4;
@@ -384,8 +386,8 @@ bool isWanted(int channel)
     return state->dueStarts.contains(channel);
 }
 
-// Since the last call it may have been reset or changed, or its board be about to get its tests back. What
-// must still be loaded then is loaded anew.
+// Since the last call a channel may have been reset or changed in the midst of its load, or its board be
+// about to get its tests back. What must still be loaded then is loaded anew.
 void dropOutdatedLoads()
 {
     std::erase_if(state->loads, [](const auto &each) {
@@ -399,8 +401,9 @@ void dropOutdatedLoads()
     });
 }
 
-// Up to the first rest of its board. From then on the position of a running test tells that its board must be
-// loaded, so nothing is lost if the program ends, or if somebody stops it, between two calls.
+// Loads the channel up to the first rest of its board. From then on the position of a running test tells that
+// its board must be loaded, so nothing is lost if the program ends, or if somebody stops it, between two
+// calls.
 void prepare(int channel)
 {
     auto load = std::make_unique<ChannelDownload>(channel);
@@ -413,7 +416,7 @@ void prepare(int channel)
 void beginLoads(const std::vector<int> &channels)
 {
     for (const int channel : channels) {
-        // Since the one before it is being loaded, or has failed.
+        // All this may have changed since the channel before this one began its load, or failed.
         if (!isFree(channel) || !isWaiting(channel) || (continuesRunningTest(channel) && isTimeToPause()))
             continue;
         if (!beginLoad(channel)) {
@@ -443,7 +446,7 @@ void goOnWithLoads()
 void loadNextChannels()
 {
     const std::vector<int> waiting = waitingChannels();
-    // Before any wait: a start that is confirmed during one must not be forgotten.
+    // Written before any wait: a start that is confirmed during one must not be forgotten.
     *shared().startPending = wordBool(!waiting.empty() || isAnyStartDue() || isAnyResumeDue());
     for (const int channel : waiting) {
         const int board = link::boardNumberOf(channel);
@@ -454,15 +457,15 @@ void loadNextChannels()
     goOnWithLoads();
 }
 
-// The answer may have been a late reply to an earlier request.
+// Asked in spite of an answer to the start command: that may have been a late reply to an earlier request.
 bool hasBegun(int channel, const DueStart &start)
 {
     const VBchInfoType &status = shared().status[channel];
     return start.standsAt && (link::runs(link::modeOf(status)) || status.Rec_Number > *start.standsAt);
 }
 
-// Stored, or the next run of the program could take the end of a regime's line for the one before, and as
-// dealt with.
+// The change is stored, or the next run of the program could take the end of a regime's line for the one
+// before, and as dealt with.
 void expectNewEnd(int channel)
 {
     VBPositionData &position = shared().positions[channel];
@@ -506,7 +509,8 @@ bool canRepeat(int channel, const DueStart &start)
            && !link::isAnotherConnecting(channel);
 }
 
-// Meanwhile an operator may have stopped it, and the loss of its board have taken that state away.
+// An operator may have stopped the channel since its last load, and the loss of its board have taken that
+// state away.
 void loadAgain(int channel, DueStart start)
 {
     VBPositionData &position = shared().positions[channel];

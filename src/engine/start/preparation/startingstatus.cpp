@@ -29,7 +29,8 @@ namespace {
 using namespace records;
 using base::shared;
 
-// A board that has cleared its counters meanwhile must not take the test's with it.
+// The later of the last status and the last record: if the board has cleared its counters meanwhile, the test
+// keeps its own.
 chInfoType presentStatus(int channel)
 {
     chInfoType status{};
@@ -89,13 +90,13 @@ Result<chInfoType> returnFromCall(int channel, const StepImage &steps)
     extension.ParallelR_LastT = 0;
     extension.ParallelR_LastV = 0;
 
-    // The download sends it again, and verifies it.
+    // The outcome doesn't matter: the download sends the status again, and verifies it.
     static_cast<void>(
         link::SendChannelDataSegments(channel, platform::bytesOf(block), link::statusPointAddress, 0.02f));
     return block;
 }
 
-// Of the board that made the last record; that of the present one when the file doesn't tell.
+// The tick length of the board that made the last record; that of the present one when the file doesn't tell.
 float recordedTickLength(const DataFile &file, CompileTarget target)
 {
     const auto bytes = file.lastSection().and_then(

@@ -40,7 +40,7 @@ void moveTo(chInfoType &block, const TAdvancedStartData &start)
         block.loopcount[loop] = i16(start.Loops[loop + 1]);
 }
 
-// Mode::Charge or Mode::Discharge. A scan may go either way.
+// The direction of such a step's current; Idle without one, or for a scan, which may go either way.
 Mode directionOf(int kind)
 {
     using namespace StepKind;
@@ -87,7 +87,7 @@ double wattHoursOf(const CompileTarget &recorder, ChargeAndEnergy counters, doub
     return RetWattHr2(&energy, &extension, &one, &fullScale, &span, &tick, &one);
 }
 
-// Of a half-cycle that went in the direction of `mode`.
+// Converts the counters of a half-cycle that went in the direction of `mode`.
 ChargeAndEnergy inUnitsOf(const CompileTarget &target, const CompileTarget &recorder,
                           ChargeAndEnergy counters, int range, Mode mode)
 {
@@ -198,7 +198,7 @@ chInfoType BuildAdvancedStartBlock(const CompileTarget &target, const TAdvancedS
 void carryHalfCycles(chInfoType &block, const chInfoType &record, const CompileTarget &recorder,
                      const CompileTarget &target, Mode lastFlow)
 {
-    // In their place a waveform has all that it has charged and discharged.
+    // Where the half-cycles would stand, a waveform has all that it has charged and discharged.
     if (formats::hasZeroPoint(countersOf(record)))
         return;
     const auto timeOf = [&](u64 ticks) {

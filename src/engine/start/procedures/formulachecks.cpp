@@ -28,7 +28,8 @@ tl::unexpected<Refusal> refusalOfStep(int step, QString sentence)
         Refusal{.events = {CompileEvent::CouldNotCompile}, .step = step, .sentence = std::move(sentence)});
 }
 
-// Also in what the procedure calls. `complaintAbout` says what is wrong with a formula, or nothing.
+// Checks the formulas of the procedure and of all that it calls. `complaintAbout` says what is wrong with a
+// formula, or nothing.
 Refusable<void> checkTree(const ProcedureFile &procedure, const auto &complaintAbout)
 {
     Refusable<void> checked;

@@ -66,7 +66,7 @@ qint32 askTree(const char *const *name, const RowVisitor &visit, bool TreeFindin
     });
 }
 
-// As the channel's test is going to play it.
+// Scans the waveform as the channel's test is going to play it.
 Result<void> scanWaveform(const QString &name, int channel, WaveformRates &rates)
 {
     const QString path = waveformPath(name);

@@ -82,7 +82,7 @@ void assignChamber(int channel, int number)
 
     neighbours::devices().claimCANChamber(number);
     position.CANpos = quint16(number);
-    // Only its own row: the others belong to running tests.
+    // Only the channel's own row is cleared: the others belong to running tests.
     canChamberRow(channel) = {.DataReq = std::vector<formats::TCANDataReq>(chamberDataRequests)};
     neighbours::devices().LoadCANProfile(position.CANpos, channel, {});
 }

@@ -73,7 +73,7 @@ Checked checkCANProfile(const QString &name, int position, bool goesOn)
                          QString("\"%1\" is not the name of a CAN profile.").arg(name));
     if (name.isEmpty() || goesOn || position < 0 || position >= base::settings().CAN_Channels)
         return {};
-    // Without it the test would run with the signals and limits of the position's last one.
+    // Without its profile the test would run with the signals and limits of the position's last one.
     if (platform::isMissing(inCANFolder(name)))
         return objection(StartResult::InvalidName,
                          QString("There is no CAN profile \"%1\" in the CAN folder.").arg(name));

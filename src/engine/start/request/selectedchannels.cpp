@@ -119,7 +119,8 @@ Checked checkTest(const StartRequest &request, const Test &test)
         .and_then([&] { return goesOn ? Checked() : checkIsThere(test); });
 }
 
-// Once for all channels: somebody may be editing them. A running regime has what it calls since it began.
+// The files are read once for all channels: somebody may be editing them. A running regime has what it calls
+// since it began.
 void takeFiles(const StartRequest &request, Test &test)
 {
     test.content = presentContent(test.sourcePath);
@@ -208,8 +209,8 @@ struct Masses {
     Checked checked;
 };
 
-// All before any channel is prepared: a test that calls a subroutine while the operator types has every
-// prepared channel started.
+// Asks for all masses before any channel is prepared: a test that calls a subroutine while the operator types
+// has every prepared channel started.
 Masses askMasses(const StartRequest &request, const std::vector<int> &channels)
 {
     Masses masses;

@@ -87,7 +87,7 @@ QString testNameOf(const StartRequest &request, const TAdvancedStartData &advanc
     return asksForRandomName(request.TName) ? MakeRandomTestName() : request.TName;
 }
 
-// Nothing while the position has none.
+// The profile of the channel's CAN position; null while that has none.
 const base::TCANSetStat *loadedCANProfile(int channel)
 {
     const int position = shared().positions[channel].CANpos - 1;

@@ -77,7 +77,7 @@ Progress progressOf(int channel)
     return {levels, levels, played};
 }
 
-// Or the level that has begun, if at least a second of it is left.
+// Finds the next level to play, or the one that has begun if at least a second of it is left.
 Result<ResumePoint> findLevelAfter(const QString &path, Progress progress, double seconds, double tick)
 {
     constexpr double leastRest = 1;
@@ -112,7 +112,7 @@ double secondsPlayed(int channel, const DataFile &file, const chInfoType &last)
     };
     if (!hasZeroPoint(countersOf(last)))
         return 0;
-    // One that was called like a subroutine has a section of its own.
+    // A waveform that was called like a subroutine has a section of its own.
     const Result<FileSection> section = file.currentSection();
     qint64 offset =
         std::max<qint64>(shared().positions[channel].WFStartPtr, section ? section->firstRecord() : 0);

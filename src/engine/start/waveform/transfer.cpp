@@ -29,7 +29,8 @@ enum ProfileSlot { LoadSlot = 58, CompileSlot = 90, SendSlot = 91 };
 
 constexpr int cannotPlayEvent = 154;
 
-// Its file may be back in a minute; the levels on the board would end it.
+// A waveform whose file can't be read is suspended: the levels on the board would run out and end it, and the
+// file may be back in a minute.
 void suspendUnreadable(int channel, const Refusal &refusal)
 {
     if (link::isStopPending(channel))

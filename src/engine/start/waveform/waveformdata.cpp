@@ -71,7 +71,7 @@ bool MarkStepVisited(int channel, int position)
     const bool isFirstBehindChange = level.noRecord != before.noRecord && !std::exchange(level.visited, true);
     const bool replacesLast =
         waveform.lastPointMayGo && (isFirstBehindChange ? before.noRecord : level.noRecord);
-    // That of a board's reset is to stay. Where it replaces another one it is written twice.
+    // The data point of a board's reset is to stay. Where it replaces another one it is written twice.
     const bool isOfReset = base::shared().status[channel].RF2 == records::StopReason::BoardReset;
     waveform.lastPointMayGo = level.noRecord && (replacesLast || !isOfReset);
     return replacesLast;

@@ -40,7 +40,8 @@ struct TCANandTvkNetWFLimit {
 
 // What the engine remembers of the level at one position of the ring.
 struct RingLevel {
-    // Before any live limit. Without a level the channel waits there too, or it would end its test.
+    // The level as it was compiled, before any live limit. Without a level the channel waits there too, or it
+    // would end its test.
     records::dlAlgParam step = markerStep;
     int range = 0;       // 1 to 4; 0 where no level stands
     qint64 duration = 0; // ticks
@@ -55,8 +56,8 @@ struct WaveFormData {
     // Where the next level begins, counted from the first level: the file's header may change meanwhile.
     qint64 ThisPtr = 0;
     bool usedUp = false; // the waveform's last level is on the board
-    // By the test time, and at the latest; unknown before the first refill. A board without markers then
-    // begins with old levels again.
+    // The latest test time at which the levels on the board are played out; unknown before the first refill.
+    // A board without markers then begins with old levels again.
     std::optional<qint64> levelsLastUntil;
     std::array<RingLevel, ringSize> ring;
     bool lastPointMayGo = false; // it is of a level without records, of which not every board tells

@@ -71,7 +71,8 @@ chInfoType markerStatusPoint(int channel, ChargeAndEnergy counters)
     return point;
 }
 
-// From there the board counts on. What a parallel resistor has taken so far is in the counters.
+// Sends the channel to the last marker step, from where the board counts on. What a parallel resistor has
+// taken so far is in the counters.
 Result<void> sendToMarker(int channel, ChargeAndEnergy counters)
 {
     const chInfoType point = markerStatusPoint(channel, counters);
@@ -102,7 +103,7 @@ void enterWaveform(int channel, const QString &name, qint64 dataFileSize)
     position.WFStartPtr = qint32(std::min<qint64>(dataFileSize, std::numeric_limits<qint32>::max()));
     setNewestBlock(channel, 0);
     position.Flags |= waveformRunsFlag;
-    // What follows the last dot would be taken for an extension.
+    // A name with a dot gets the extension, or else what follows the dot would be taken for one.
     SetChannelProcName(channel, platform::extensionOf(name).isEmpty() ? name : name + waveformExtension);
     base::storePosition(channel);
 }
@@ -168,7 +169,7 @@ void DownloadWaveformFromFile(int channel)
 
 void beginFirstLevel(int channel)
 {
-    // Where its memory can't be read, only the board's last data point has the number and time to go on from.
+    // Where the board's memory can't be read, only its last data point has the number and time to go on from.
     if (!boardsAreVerified())
         link::fetchDuringSteps(channel);
     VBchInfoType &status = shared().status[channel];
@@ -195,15 +196,17 @@ void DownloadWaveformStep(int channel)
         return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);
     }
 
-    // Without it the waveform isn't over: the board may still hold levels, and its reset may be lost like the
-    // transfer. The next status from behind the last level brings the channel here again.
+    // Without its procedure the channel isn't through with the waveform: the board may still hold levels, and
+    // its reset may be lost like the transfer. The next status from behind the last level brings the channel
+    // here again.
     if (!restoreProcedure(channel, *procedure)) {
         reportChannelEvent(channel, fatalEndEvent);
         StorePosXX(channel);
         ResetBoard(link::boardNumberOf(channel));
         return;
     }
-    // Stored before the channel goes on, which it may do only once, in whatever run of the program.
+    // The end of the waveform is stored before the channel goes on, which it may do only once, in whatever
+    // run of the program.
     SetChannelProcName(channel, *name);
     position.Flags &= u8(~waveformRunsFlag);
     waveFormData(channel).BlockNum = 0;

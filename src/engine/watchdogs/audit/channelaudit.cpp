@@ -29,7 +29,7 @@ using base::stateOf;
 using link::isOneOf;
 using enum records::ChannelState;
 
-// Of the type Audit
+// All are of the type Audit.
 enum Event {
     FalseAvailableEvent = 1,
     FalseAvailableResetEvent = 2,
@@ -50,7 +50,7 @@ constexpr quint64 settledAfterMs = 60'000;
 constexpr int pollsBeforeReset = 101;
 constexpr qint16 pollCaller = 2;
 
-// The only problem that passes by itself.
+// A lost current control is the only problem that passes by itself.
 bool hasLostCurrentControl(int channel)
 {
     return stateOf(channel) == Problem
@@ -59,8 +59,8 @@ bool hasLostCurrentControl(int channel)
            && !base::ActiveDataFileMask(channel).isEmpty();
 }
 
-// One of the cell or of its profile waits for the operator. While the analyzer is out of reach the channel
-// goes on telling of it: in the queue it would look well.
+// A problem of the cell or of its profile waits for the operator. While the analyzer is out of reach the
+// channel goes on telling of it: in the queue it would look well.
 bool waitsAfterAnalyzerProblem(int channel)
 {
     constexpr int waiting = 5;

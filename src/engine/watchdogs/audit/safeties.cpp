@@ -61,8 +61,8 @@ struct Safeties {
 
 constinit UnitOf<Safeties> state;
 
-// Whatever state the channel shows. A follower counts with its master, and of a channel out of reach only an
-// old status is known.
+// A driven cell is watched whatever state its channel shows. A follower counts with its master, and of a
+// channel out of reach only an old status is known.
 bool isWatched(int channel)
 {
     using enum records::ChannelState;
@@ -73,7 +73,7 @@ bool isWatched(int channel)
            && !link::isOneOf(shown, Blocked, NoController, NotApplicable) && !link::hasBeenStopped(channel);
 }
 
-// Of such a channel, only its temperature is known: what a silent board last told counts for nothing, and the
+// Of these channels only the temperature is known: what a silent board last told counts for nothing, and the
 // cell may be switched to an analyzer.
 bool isTemperatureWatched(int channel)
 {
@@ -131,7 +131,7 @@ private:
         return m_charging ? shared().chParms[channel].chg : shared().chParms[channel].dis;
     }
 
-    // Of the range in use.
+    // The full scale of the range in use.
     double fullScaleOf(int channel) const
     {
         return sideOf(channel).Imax / link::StatusRangeScale(channel, shared().status[channel]);
@@ -196,7 +196,8 @@ private:
                m_charging ? ProblemBit::ChargePower : ProblemBit::DischargePower);
     }
 
-    // What the power modules turn into heat. A combined channel's reading includes its followers' currents.
+    // Watches what the power modules turn into heat. A combined channel's reading includes its followers'
+    // currents.
     void checkBricks(double volts)
     {
         const auto isWatched = [&](int channel) {
@@ -243,7 +244,7 @@ private:
             stop(ProblemBit::OverTemperature);
     }
 
-    // Once for each test: the sensor may come and go.
+    // Tells it once for each test: the sensor may come and go.
     void tellOfSensor(int input, const char *fault) const
     {
         const QString test = platform::trimmedText(shared().positions[m_channel].DataFileName);
@@ -284,7 +285,8 @@ bool ProcessSafeties(int channel)
     for (int each = std::max(channel, 0); each < end; ++each) {
         if (each == *shared().auditSkipChannel)
             continue;
-        // Each by itself: one channel's wrong configuration must not leave the others unwatched.
+        // Each channel is checked by itself: one with a wrong configuration must not leave the others
+        // unwatched.
         stopped |= base::guarded(safetiesPlace, false, [&] {
             return isWatched(each)              ? ChannelCheck(each).run()
                    : isTemperatureWatched(each) ? ChannelCheck(each).runTemperature()

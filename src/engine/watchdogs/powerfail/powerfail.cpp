@@ -204,7 +204,7 @@ void whileRestored()
         state->view.offersExit = false;
         return;
     }
-    // On every tick: only now can the chambers take their set point.
+    // Done on every tick: only now can the chambers take their set point.
     shutDown();
     describeShutDown();
 }
@@ -265,7 +265,8 @@ void CheckPowerFailFlag(int channel)
         state->suspension.takeOverStopped();
         if (state->DelayCD == 0)
             SuspendAllChannels();
-        // Not here: the first window of a program takes a while, and this is the middle of a poll.
+        // The window is shown later: the first one of a program takes a while, and this is the middle of a
+        // poll.
         *shared().windowRequest = hideMainWindows;
         QTimer::singleShot(0, &state->timer, showWindow);
     });

@@ -55,7 +55,8 @@ void suspend(int channel)
         reportSuspended(channel);
     else
         base::publishState(channel, Active, base::Stored::Later); // the next sweep tries again
-    // Its state keeps it standing, and somebody else may stop it for longer, also in the polls of this stop.
+    // The state PowerFail keeps the channel standing, and no wish is needed. But somebody else may stop it
+    // for longer, also in the polls of this stop.
     if (!hadToStand && link::standstillWishes(channel) == wishesWithThisStop)
         link::letRun(channel);
 }
@@ -75,8 +76,8 @@ void stopIfDrivenRemotely(int channel)
     }
 }
 
-// It waits for its chamber or an analyzer, or is out of reach. It needs a resume only when its board has lost
-// its memory.
+// A channel that waits for its chamber or an analyzer, or is out of reach, isn't stopped. It needs a resume
+// only when its board has lost its memory.
 bool isLeftRunning(int channel)
 {
     return link::isOneOf(shared().positions[channel].Stat, Waiting, EDA) || link::mayRunOutOfReach(channel);
@@ -90,8 +91,8 @@ bool wasReset(int channel)
                             records::StopReason::BoardReset);
 }
 
-// Its board has stopped it by itself, as for its voltage, before the program did or without hearing of that.
-// What an outage brings along is over with it.
+// Whether the board has stopped the channel by itself, as for its voltage, before the program did or without
+// hearing of that. A problem that an outage brings along is over with it.
 bool hasOwnProblem(int channel)
 {
     constexpr int noHeartbeat = 195, bufferFull = 255;

@@ -8,7 +8,8 @@
 
 namespace engine::watchdogs {
 
-// By the latest status of the boards that sense it; one that has fallen silent since still counts.
+// Goes by the latest status of the boards that sense the mains; one that has fallen silent since still
+// counts.
 bool hasPowerFailed();
 
 // The tests that a power failure has suspended or met while they waited, until each is running again or has
@@ -16,8 +17,8 @@ bool hasPowerFailed();
 class Suspension
 {
 public:
-    // Every running channel: those that charge first, and across the boards before along them.
-    // Whether there was any.
+    // Suspends every running channel: those that charge first, and across the boards before along them.
+    // Returns whether there was any.
     bool suspendRunning(bool markForResume);
     void suspendTest(int channel, bool markForResume);
     // The tests that have just lost another board that they need, before the failure was noticed.
@@ -29,7 +30,7 @@ public:
     void beginResume();
     // Resumes a few of the channels whose boards are back. Whether some are still to come.
     bool resumeSome();
-    // Those that could not be resumed, or whose boards have not come back in time. Each is named once.
+    // The channels that could not be resumed, or whose boards have not come back in time. Each is named once.
     std::set<int> takeLeftBehind() { return std::exchange(m_leftBehind, {}); }
 
 private:

@@ -256,7 +256,8 @@ bool SpecsPanel::check(const LimitField &entry)
 
 bool SpecsPanel::checkTypedLimits()
 {
-    // Also one that was never typed: a test behind a voltage divider may have ended since it was shown.
+    // A limit that was never typed is checked too: a test behind a voltage divider may have ended since it
+    // was shown.
     return std::ranges::all_of(m_limits, [this](const LimitField &entry) {
         return entry.field->text() == specText(entry.limit.of(shared().chParms[m_channel])) || check(entry);
     });

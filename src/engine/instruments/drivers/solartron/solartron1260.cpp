@@ -148,7 +148,7 @@ void TSolartronSocket::startPoint()
     m_gpib.SendCMD("SI", 10ms);
 }
 
-// In seconds, and so in steps. It integrates over whole periods, and may wait for the next one to begin.
+// In seconds. The analyzer integrates over whole periods, and may wait for the next one to begin.
 double TSolartronSocket::longestMeasurement() const
 {
     return integrationTimeOf(m_file) + 2 / Freq;

@@ -126,7 +126,7 @@ void setVariable(Exchange &exchange)
     StorePosXX(exchange.channel());
 }
 
-// Written so that what is not a number fails.
+// The comparisons are written so that what is not a number fails.
 bool fitsChannel(const TSafetySpec &limits, const records::TVBChParm &channel)
 {
     const auto fitsSide = [&](float current, float power, float largestCurrent) {
@@ -139,7 +139,7 @@ bool fitsChannel(const TSafetySpec &limits, const records::TVBChParm &channel)
            && fitsSide(limits.ISafeDis, limits.PBatSafeDis, channel.dis.Imax);
 }
 
-// Gives those that hold afterwards.
+// Returns the limits that hold afterwards.
 TSafetySpec changeSafetyLimits(int channel, const TSafetySpec &limits)
 {
     records::TVBChParm &parameters = shared().chParms[channel];
