@@ -4,7 +4,7 @@
 #include "records/positionflags.h"
 #include "records/vocabulary.h"
 
-// What the engine and the front end judge alike when a channel is suspended or resumed.
+// What is judged alike wherever a channel is suspended or resumed, in the engine and the front end.
 namespace records {
 
 // The channel that drives the cell of this one: the first where several are joined. The others are Blocked.

@@ -31,7 +31,7 @@ struct State {
     ~State()
     {
         for (const int channel : base::arrays().underMaintenance)
-            ChStopDLL(channel, 0, 0);
+            link::stopChannel(channel, link::Until::NextStart);
     }
 
     std::map<int, Hold> holds; // an entry outlives its use, which ends inside its own sequence
@@ -46,7 +46,7 @@ tl::unexpected<QString> refusal(const char *sentence, int channel)
 void restAndTerminate(platform::Sequence &steps, int channel)
 {
     steps.then([channel] { link::SendMaintRest(channel); }).pause(500ms);
-    steps.then([channel] { ChTerminateDLL(channel, records::wordTrue, 0); });
+    steps.then([channel] { link::terminateTest(channel, link::Afterwards::Available); });
     awaitIdle(steps, channel);
 }
 
@@ -97,7 +97,7 @@ void haltChannel(int channel)
 {
     if (!base::isUnderMaintenance(channel) || isBeingHalted(channel))
         return;
-    ChStopDLL(channel, 0, 0);
+    link::stopChannel(channel, link::Until::NextStart);
     Sequence &steps = state->holds[channel].halting;
     restAndTerminate(steps.pause(1s), channel);
     steps.then([channel] { releaseChannel(channel); });

@@ -76,9 +76,9 @@ void bringToRest(Sequence &steps, int channel)
 {
     steps.then([channel] { SendCal(channel); }).pause(20ms);
     steps.then([channel] { link::SendMaintRest(channel); }).pause(10ms);
-    steps.then([channel] { ChStopDLL(channel, records::wordTrue, 0); }).pause(10ms);
+    steps.then([channel] { link::stopChannel(channel, link::Until::Resumed); }).pause(10ms);
     steps.then([channel] { link::SendMaintRest(channel); }).pause(10ms);
-    steps.then([channel] { ChTerminateDLL(channel, records::wordTrue, 0); }).pause(10ms);
+    steps.then([channel] { link::terminateTest(channel, link::Afterwards::Available); }).pause(10ms);
     steps.then([channel] {
         driveChannel(channel, metrology::fullRange, Direction::Charge, Control::ConstantOutput, 0);
         haltChannel(channel);

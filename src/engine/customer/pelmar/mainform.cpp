@@ -1,6 +1,5 @@
 #include "engine/customer/pelmar/mainform.h"
 
-#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
@@ -11,6 +10,7 @@
 #include "engine/customer/pelmar/startform.h"
 #include "engine/customer/pelmar/verdict.h"
 #include "engine/customer/places.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/start/channel/underway.h"
 #include "engine/watchdogs/events.h"
@@ -86,7 +86,7 @@ Tile tileOf(int channel)
 
 void suspend(int channel)
 {
-    ChStopDLL(channel, records::wordTrue, 0);
+    link::stopChannel(channel, link::Until::Resumed);
     link::noteSuspendedAlone(channel);
     watchdogs::reportSuspended(channel);
 }

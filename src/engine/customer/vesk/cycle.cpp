@@ -1,6 +1,5 @@
 #include "engine/customer/vesk/cycle.h"
 
-#include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
@@ -9,6 +8,7 @@
 #include "engine/customer/vesk/stores.h"
 #include "engine/customer/vesk/testconfig.h"
 #include "engine/dialogs/starts/channelstart.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/start/channel/reset.h"
 #include "engine/start/channel/underway.h"
@@ -119,7 +119,7 @@ void stopRunningChannels()
 {
     for (int channel = 0; channel < channelCount; ++channel) {
         if (!isOneOf(stateOf(channel), Available, Suspended, Completed, Problem, Blocked, NotApplicable))
-            ChStopDLL(channel, 0, 0);
+            link::stopChannel(channel, link::Until::NextStart);
     }
 }
 

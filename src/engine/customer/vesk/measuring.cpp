@@ -7,6 +7,7 @@
 #include "engine/base/stores/procstore.h"
 #include "engine/customer/vesk/calcnote.h"
 #include "engine/customer/vesk/outputs.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
@@ -197,7 +198,7 @@ void measureFinishedStep(int channel, TVESKTestData &cell, const VBchInfoType &n
         || !StepMeasurement(channel, cell, *note).run(next))
         return;
     if (note->stops)
-        ChStopDLL(channel, records::wordTrue, 0);
+        link::stopChannel(channel, link::Until::Resumed);
     else if (note->jumpStep)
         ChForceStepFromToDLL(channel, next.Step + 1, *note->jumpStep, link::operatorForcedStep, 0);
 }

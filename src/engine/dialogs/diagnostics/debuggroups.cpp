@@ -140,8 +140,9 @@ QWidget *autoReset()
 
 QWidget *blankRF1()
 {
-    return channelCommand("Blank RF1", "Blank", "Reset Channel in FW",
-                          [](int channel) { mayReset(channel) ? ChTerminateDLL(channel, 0, 0) : void(); });
+    return channelCommand("Blank RF1", "Blank", "Reset Channel in FW", [](int channel) {
+        mayReset(channel) ? link::terminateTest(channel, link::Afterwards::Unchanged) : void();
+    });
 }
 
 QWidget *sendBin()

@@ -7,6 +7,7 @@
 #include "engine/dialogs/diagnostics/t4details.h"
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/wire/boardtable.h"
@@ -109,7 +110,7 @@ private:
     QProgressBar *CapVoltProgressBar = bar("CapVoltProgressBar");
     QProgressBar *StartProgressBar = bar("StartProgressBar", startProgressEnd);
     QPushButton *AbortBtn = button("AbortBtn", "Abort start", [this] {
-        ChStopDLL(ChanSE->channel(), 0, 0);
+        link::stopChannel(ChanSE->channel(), link::Until::NextStart);
         link::keepStanding(ChanSE->channel());
     });
     FieldGrid ReadingsGrid{"ReadingsGrid", "Field", auxBlockFields()};

@@ -277,7 +277,7 @@ void followFormula(Pass &pass, ChannelItems &items)
         break;
     case Verdict::Suspend:
         pass.stepIsOver = pass.EndFired = true;
-        ChStopDLL(pass.channel, records::wordTrue, false);
+        link::stopChannel(pass.channel, link::Until::Resumed);
         reportOperation(pass, ChannelSuspended);
         break;
     }

@@ -1,5 +1,4 @@
 #include "engine/api/instruments.h"
-#include "engine/api/link.h"
 #include "engine/base/state/availability.h"
 #include "records/channelstate.h"
 #include "records/system.h"
@@ -8,6 +7,7 @@
 #include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/shared.h"
 #include "engine/instruments/scheduler/scheduler.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/start/preparation/analyzersteps.h"
 #include "platform/texts/text.h"
@@ -143,7 +143,7 @@ extern "C" void SuspendFRAStep(qint32 Chan)
         // The channel's state shows the step for a moment after its end.
         if (base::shared().status.has(Chan)
             && records::modeOf(base::shared().status[Chan]) != records::Mode::NeedsPc)
-            ChStopDLL(Chan, records::wordTrue, 0);
+            link::stopChannel(Chan, link::Until::Resumed);
     });
 }
 

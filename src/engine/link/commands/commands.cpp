@@ -96,8 +96,10 @@ void raiseSuspendEvent(int channel, SuspendSource source)
 // can't tell.
 void takeFromAnalyzer(int channel)
 {
-    if (neighbours::instruments().analyzerHasCell(channel))
-        neighbours::instruments().stopFRA(channel);
+    base::guarded(StopPlace, [&] { // the stop itself has yet to follow
+        if (neighbours::instruments().analyzerHasCell(channel))
+            neighbours::instruments().stopFRA(channel);
+    });
 }
 
 bool pollUntil(int board, Outcome wanted)
@@ -202,20 +204,36 @@ bool startChannel(int channel)
     return false;
 }
 
-bool stopChannel(int channel, bool userEvent, bool keepOutputs)
+bool stopChannel(int channel, Until until, Outputs outputs) noexcept
 {
-    const bool takesStop = !cannotBeStopped(channel);
-    takeFromAnalyzer(channel);
-    if (takesStop) {
-        sendStop(channel, StopKind::Stop);
-        if (!keepOutputs)
-            switchOutputsOff(channel);
-    }
-    if (userEvent) {
-        keepStanding(channel);
-        raiseSuspendEvent(channel, OrdinaryStop);
-    }
-    return takesStop;
+    bool isStopped = false;
+    base::guarded(StopPlace, [&] {
+        const bool takesStop = !cannotBeStopped(channel);
+        takeFromAnalyzer(channel);
+        if (takesStop) {
+            sendStop(channel, StopKind::Stop);
+            isStopped = true;
+            if (outputs == Outputs::Off)
+                switchOutputsOff(channel);
+        }
+        if (until == Until::Resumed) {
+            keepStanding(channel);
+            raiseSuspendEvent(channel, OrdinaryStop);
+        }
+    });
+    return isStopped;
+}
+
+void terminateTest(int channel, Afterwards state, Outputs outputs) noexcept
+{
+    base::guarded(TerminatePlace, [&] {
+        sendStop(channel, StopKind::Terminate);
+        stopChannel(channel, Until::NextStart, outputs);
+        if (state == Afterwards::Available)
+            base::publishState(channel, ChannelState::Available);
+        else
+            base::frontEnd().UpdateMsGrd(channel);
+    });
 }
 
 bool hasBeenStopped(int channel)
@@ -245,7 +263,8 @@ extern "C" void ChStartDLL(qint32 channel)
 
 extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
 {
-    base::guarded(StopPlace, [&] { stopChannel(wordOf(channel), wordOf(userEvent), wordOf(keepOutputs)); });
+    stopChannel(wordOf(channel), wordOf(userEvent) ? Until::Resumed : Until::NextStart,
+                wordOf(keepOutputs) ? Outputs::Stay : Outputs::Off);
 }
 
 extern "C" void SafetyChStopDLL(qint32 channelArgument, qint32 safetyCode)
@@ -269,16 +288,10 @@ void stopForSafety(int channel, ProblemBit reason)
     SafetyChStopDLL(channel, qint32(base::arrays().safety[channel].ProblemBM |= reason));
 }
 
-extern "C" void ChTerminateDLL(qint32 channelArgument, qint32 complete, qint32 keepOutputs)
+extern "C" void ChTerminateDLL(qint32 channel, qint32 complete, qint32 keepOutputs)
 {
-    base::guarded(TerminatePlace, [&, channel = wordOf(channelArgument)] {
-        sendStop(channel, StopKind::Terminate);
-        ChStopDLL(channel, 0, keepOutputs);
-        if (wordOf(complete))
-            base::publishState(channel, ChannelState::Available);
-        else
-            base::frontEnd().UpdateMsGrd(channel);
-    });
+    terminateTest(wordOf(channel), wordOf(complete) ? Afterwards::Available : Afterwards::Unchanged,
+                  wordOf(keepOutputs) ? Outputs::Stay : Outputs::Off);
 }
 
 void SendMaintRest(int channel)

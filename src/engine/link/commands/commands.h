@@ -4,8 +4,9 @@
 #include "engine/link/wire/frame.h"
 
 // Single orders to a channel. ChStartDLL, ChStopDLL, SafetyChStopDLL, ChTerminateDLL, ChMaint_GO, SetIsoRelay
-// and ResetBoard are exports. Whether an order took effect shows in the channel's next status; the
-// operator is told of a start that got no answer, and stops are repeated (pendingstops.h).
+// and ResetBoard are exports; the engine itself stops channels by the functions below, which name what is to
+// follow. Whether an order took effect shows in the channel's next status; the operator is told of a start
+// that got no answer, and stops are repeated (pendingstops.h).
 namespace engine::link {
 
 // The bits of TSafetyStatus::ProblemBM.
@@ -39,9 +40,23 @@ enum ProblemBit : quint64 {
 
 // ChStartDLL with its outcome: whether the board answered. A channel that must stand is not started.
 bool startChannel(int channel);
-// ChStopDLL with its outcome: false when the channel is in a state in which it takes no stop. A stop with the
-// user event is somebody's wish: the channel must stand, and gets the stop as soon as it takes one.
-bool stopChannel(int channel, bool userEvent, bool keepOutputs);
+
+// How long a stopped channel stands.
+enum class Until {
+    // Until somebody resumes, starts or clears it (standstill.h). Its user library hears of the stop.
+    Resumed,
+    // The engine may start it by itself, unless it must stand for another reason.
+    NextStart,
+};
+enum class Outputs { Off, Stay }; // the channel's digital ones
+
+// False when the channel takes no stop for now. One that is to stand until it is resumed gets its stop as
+// soon as it does. Never throws: a failure here keeps no other channel from its stop.
+bool stopChannel(int channel, Until until, Outputs outputs = Outputs::Off) noexcept;
+
+enum class Afterwards { Unchanged, Available }; // the channel's state
+// Stops the channel too. Its board forgets the test.
+void terminateTest(int channel, Afterwards state, Outputs outputs = Outputs::Off) noexcept;
 
 // Whether the channel stands, or its stop is repeated until it does. One that takes no stop yet may still
 // need one for safety.

@@ -10,6 +10,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
@@ -205,7 +206,7 @@ void restartAtNextStep(int channel)
     if (!canMoveOn(channel) || shared().positions[channel].Stat == records::ChannelState::NoController
         || !awaitPresentReadings(channel))
         return;
-    ChStopDLL(channel, 0, records::wordTrue);
+    stopChannel(channel, Until::NextStart, Outputs::Stay);
     pauseBoard(boardNumberOf(channel), usualPause);
     // The new step goes on from the status in which the channel has stopped.
     awaitMode(channel, [](Mode mode) { return !runs(mode); });
@@ -242,7 +243,7 @@ void beginJumpOnPc(int channel, int to, quint8 reason)
     base::storePosition(channel); // the stop's own record may come in the next run of the program
     // The jump is noted before the stop: a status that comes meanwhile would take the record's number back.
     jump = {.ToStep = to - 1, .SetTime = platform::tick32()};
-    ChStopDLL(channel, 0, records::wordTrue);
+    stopChannel(channel, Until::NextStart, Outputs::Stay);
 }
 
 } // namespace

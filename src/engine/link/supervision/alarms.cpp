@@ -100,7 +100,7 @@ bool suspendForAlarm(int channel)
     }
     if (!goesOnUnlessStopped(channel))
         return false;
-    stopChannel(channel, true, false);
+    stopChannel(channel, Until::Resumed);
     base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                           .SysEventID = channelSuspendedEvent,
                           .Brd = boardNumberOf(channel),

@@ -224,7 +224,7 @@ void followEndOfProcedure(int channel, int RF2)
 void stopIfNotDone(int channel)
 {
     if (mustStand(channel) && !isStopPending(channel))
-        stopChannel(channel, false, false);
+        stopChannel(channel, Until::NextStart);
 }
 
 void followIdle(int channel, ChannelState state)

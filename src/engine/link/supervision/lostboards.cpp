@@ -97,7 +97,7 @@ void suspendCellsOnContactsOf(int board)
         if (boardNumberOf(channel) == board || contactBoardOf(channel) != board
             || !(runsOrWillRun(channel) || mayRunOutOfReach(channel)))
             continue;
-        stopChannel(channel, true, false);
+        stopChannel(channel, Until::Resumed);
         pollDueBoards();
         if (std::exchange(isFirst, false))
             base::ShowSafeMessage(

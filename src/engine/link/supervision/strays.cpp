@@ -1,6 +1,5 @@
 #include "engine/link/supervision/strays.h"
 
-#include "engine/api/link.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/arrays.h"
@@ -47,10 +46,10 @@ void stopStray(int channel, Mode mode)
     if (!runs(mode) || isOutOfReach(state) || wasOrderedToRun(channel) || isStopPending(channel))
         return;
     if (state == PowerFail) {
-        stopChannel(channel, false, false);
+        stopChannel(channel, Until::NextStart);
         tell(channel, "Channel %1 went on through a power failure. It is being stopped.");
     } else if (base::shared().positions[channel].HdrPtr == 0 && !needsNoTest(channel)) {
-        ChTerminateDLL(channel, 0, 0);
+        terminateTest(channel, Afterwards::Unchanged);
         tell(channel, "Channel %1 was being driven without a test. It is being stopped.");
     }
 }

@@ -272,7 +272,7 @@ void CheckDirectModeWatchdog(quint64 nowMs)
         const bool wasActive = std::exchange(data.Active, false);
         if (!wasActive && !link::runsOrWillRun(channel))
             continue;
-        ChStopDLL(channel, records::wordTrue, 0);
+        link::stopChannel(channel, link::Until::Resumed);
         reportStop(channel);
         if (!wasActive)
             base::ShowSafeMessage(

@@ -1,4 +1,3 @@
-#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
@@ -144,7 +143,7 @@ void stopDirectMode(int channel)
     if (!(base::shared().positions[channel].PendingFlags & records::directModeFlag)
         || !link::runsOrWillRun(channel))
         return;
-    link::stopChannel(channel, true, false);
+    link::stopChannel(channel, link::Until::Resumed);
     base::ShowSafeMessage(QString("Channel %1 was in direct mode when the program ended without a shutdown. "
                                   "It is being stopped.")
                               .arg(base::shownNumber(channel)));
@@ -156,7 +155,7 @@ void finishReset(int channel)
     if (base::shared().positions[channel].Stat != records::ChannelState::Reset)
         return;
     putTestAway(channel, {.keepsPolling = false}); // the tests aren't taken up yet
-    ChTerminateDLL(channel, records::wordTrue, 0);
+    link::terminateTest(channel, link::Afterwards::Available);
 }
 
 // A channel that has not begun its step has been loaded at most. A running one may have recorded nothing yet.

@@ -101,7 +101,7 @@ void stopTest(int channel)
     base::arrays().safety[channel].ProblemBM = 0;
     link::keepStanding(channel); // also if the program ends before the test is put away
     link::finishSetUp(link::boardNumberOf(channel));
-    ChStopDLL(channel, 0, 0);
+    link::stopChannel(channel, link::Until::NextStart);
     neighbours::exec().noteChannelReset(channel);
     waitForStop(channel);
 
@@ -119,7 +119,7 @@ void freeBoardChannel(int channel)
 {
     base::publishState(channel, ChannelState::Reset);
     link::WaitWithDoEvents(0.01);
-    ChTerminateDLL(channel, wordTrue, 0);
+    link::terminateTest(channel, link::Afterwards::Available);
     link::WaitPolling(0.011);
     link::SendRelayDefault(channel);
     // The next status may take a while, and by the last one the channel would be suspended or completed

@@ -211,7 +211,7 @@ Result<dlAlgParam> storedStep(int channel, int step)
 
 link::BoardWork reloadStopped(int channel)
 {
-    ChStopDLL(channel, 0, 0);
+    link::stopChannel(channel, link::Until::NextStart);
     link::fetchDataPoints(channel);
     const Result<void> loaded = co_await ReloadChannelProcedure(channel);
     if (!loaded) {

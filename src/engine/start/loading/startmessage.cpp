@@ -133,7 +133,7 @@ void storeWithoutTest(int channel)
 void giveUp(int channel)
 {
     if (continuesRunningTest(channel))
-        ChTerminateDLL(channel, wordTrue, 0);
+        link::terminateTest(channel, link::Afterwards::Available);
     else
         storeWithoutTest(channel);
     neighbours::devices().ReleaseEVChamber(channel);
@@ -336,7 +336,7 @@ bool beginLoad(int channel)
             return false;
         }
         base::publishState(channel, ChannelState::Starting, base::Stored::Later);
-        ChStopDLL(channel, 0, wordTrue);
+        link::stopChannel(channel, link::Until::NextStart, link::Outputs::Stay);
         // What the board still holds belongs before the new section of the data file. Behind it, the channel
         // would begin its next procedure in the step of the last one.
         const bool hasToldAll = link::fetchDataPoints(channel) && link::hasAnsweredStop(channel);

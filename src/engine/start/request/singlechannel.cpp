@@ -213,7 +213,7 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     if (position.Stat == ChannelState::EDA) {
         neighbours::instruments().SuspendFRAStep(channel);
     } else {
-        ChStopDLL(channel, 0, 0);
+        link::stopChannel(channel, link::Until::NextStart);
         link::WaitPolling(0.013);
         link::SendRelayDefault(channel);
     }

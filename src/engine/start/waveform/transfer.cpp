@@ -1,6 +1,5 @@
 #include "engine/start/waveform/transfer.h"
 
-#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/channelnumbers.h"
@@ -135,7 +134,7 @@ void reportRefusedLevel(int channel, const Refusal &refusal)
 
 void suspendWaveform(int channel, const Refusal &refusal)
 {
-    ChStopDLL(channel, 0, 0);
+    link::stopChannel(channel, link::Until::NextStart);
     link::keepStanding(channel);
     reportRefusedLevel(channel, refusal);
 }

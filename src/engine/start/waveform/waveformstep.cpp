@@ -191,7 +191,7 @@ void DownloadWaveformStep(int channel)
     const Result<StoredProcedure> procedure =
         name.and_then([&](const QString &) { return readStoredProcedure(channel); });
     if (!procedure) {
-        ChStopDLL(channel, 0, 0);
+        link::stopChannel(channel, link::Until::NextStart);
         link::keepStanding(channel);
         return base::reportFailure(Place::DownloadWaveformStep, procedure.error(), channel);
     }

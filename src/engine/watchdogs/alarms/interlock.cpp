@@ -42,7 +42,7 @@ void shutDown(int channel)
     } else if (stat == Active || link::runsOrWillRun(channel) || link::isDrivenRemotely(channel)) {
         if (link::isOneOf(stat, Active, Waiting)) // the others have yet to be loaded
             base::publishState(channel, ShutDown, base::Stored::Later);
-        link::stopChannel(channel, true, false);
+        link::stopChannel(channel, link::Until::Resumed);
         reportSuspended(channel);
         link::WaitWithDoEvents(pauseBetweenStops);
         base::publishPosition(channel);

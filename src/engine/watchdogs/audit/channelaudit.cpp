@@ -135,7 +135,7 @@ void ChannelAudit::stopSomeIdleChannels()
         // A test may have begun there since; a resumed one shows as free for a moment.
         if (std::exchange(m_channels[channel].isStopDue, false) && stateOf(channel) == Available
             && shared().positions[channel].HdrPtr == 0 && !base::isUnderMaintenance(channel)) {
-            ChStopDLL(channel, 0, 0);
+            link::stopChannel(channel, link::Until::NextStart);
             ++stops;
         }
     }
@@ -232,7 +232,7 @@ void CheckProblemSuspendsAll()
     bool stoppedAny = false;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (link::runsOrWillRun(channel)) {
-            link::stopChannel(channel, true, false);
+            link::stopChannel(channel, link::Until::Resumed);
             reportSuspended(channel);
             stoppedAny = true;
         }

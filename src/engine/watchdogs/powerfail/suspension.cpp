@@ -51,7 +51,7 @@ void suspend(int channel)
     const bool hadToStand = link::mustStand(channel);
     const int wishesWithThisStop = link::standstillWishes(channel) + 1;
     base::publishState(channel, PowerFail, base::Stored::Later);
-    if (link::stopChannel(channel, true, false))
+    if (link::stopChannel(channel, link::Until::Resumed))
         reportSuspended(channel);
     else
         base::publishState(channel, Active, base::Stored::Later); // the next sweep tries again
@@ -67,11 +67,11 @@ bool isBoardBack(int channel)
            && *shared().downloadBoard != link::boardNumberOf(channel);
 }
 
-// Its partner program has to drive it anew.
+// No resume follows for such a channel: its partner program has to drive it anew.
 void stopIfDrivenRemotely(int channel)
 {
     if (link::isDrivenRemotely(channel) && !link::hasBeenStopped(channel)) {
-        link::stopChannel(channel, true, false);
+        link::stopChannel(channel, link::Until::Resumed);
         reportSuspended(channel);
     }
 }
@@ -117,7 +117,7 @@ bool resume(int channel)
     base::publishState(channel, Starting, base::Stored::Later); // from where it follows its board again
     const records::VBchInfoType standing = shared().status[channel];
     if (!link::startChannel(channel)) {
-        link::stopChannel(channel, false, false); // the command may have arrived all the same
+        link::stopChannel(channel, link::Until::NextStart); // the command may have arrived all the same
         base::publishState(channel, PowerFail, base::Stored::Later);
         return false;
     }

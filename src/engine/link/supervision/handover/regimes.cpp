@@ -1,6 +1,5 @@
 #include "engine/link/supervision/handover/regimes.h"
 
-#include "engine/api/link.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
@@ -11,6 +10,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/longwork.h"
 #include "engine/link/supervision/chambers.h"
@@ -111,7 +111,7 @@ void waitForList(int channel, const QString &reason)
 bool archiveOldTest(int channel)
 {
     neighbours::devices().ReleaseEVChamber(channel);
-    ChStopDLL(channel, 0, 0);
+    stopChannel(channel, Until::NextStart);
     if (!base::hasActiveDataFile(channel)) // done before the program ended
         return true;
     const bool archived = neighbours::start().ArchiveChannelFiles(channel);
@@ -217,7 +217,7 @@ bool prepare(int channel, const NextLine &next)
         shared().chambers[old.EVchamber].ChamberSetTime = 0;
     }
     base::publishPosition(channel);
-    ChTerminateDLL(channel, 0, 0);
+    terminateTest(channel, Afterwards::Unchanged);
     return true;
 }
 

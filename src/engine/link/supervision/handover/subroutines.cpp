@@ -1,6 +1,5 @@
 #include "engine/link/supervision/handover/subroutines.h"
 
-#include "engine/api/link.h"
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/start.h"
@@ -10,6 +9,7 @@
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/handover/waitingsteps.h"
@@ -75,7 +75,7 @@ void verify(int channel, int caller, int unverifiedEvent, Mode assumed, bool (*i
 
 void suspend(int channel, const Transition &transition, bool (*hasStopped)(Mode))
 {
-    ChStopDLL(channel, 0, records::wordTrue);
+    stopChannel(channel, Until::NextStart, Outputs::Stay);
     base::publishState(channel, ChannelState::Suspended, base::Stored::Later);
     setMode(channel, Mode::Idle);
     verify(channel, transition.suspendCaller, transition.unverifiedEvent, Mode::Suspended, hasStopped);
@@ -84,7 +84,7 @@ void suspend(int channel, const Transition &transition, bool (*hasStopped)(Mode)
 
 void terminate(int channel, const Transition &transition)
 {
-    ChTerminateDLL(channel, 0, records::wordTrue);
+    terminateTest(channel, Afterwards::Unchanged, Outputs::Stay);
     setMode(channel, Mode::EndOfProcedure);
     verify(channel, transition.terminateCaller, transition.unverifiedEvent, Mode::Idle,
            [](Mode mode) { return mode == Mode::Idle; });

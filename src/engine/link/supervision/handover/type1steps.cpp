@@ -10,6 +10,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
@@ -160,7 +161,7 @@ void followJump(int channel, const VBchInfoType &record, bool isPoint)
 {
     base::TSetSingleStepBuffer &jump = base::arrays().singleSteps[channel];
     if (modeOf(record) == Mode::Suspended && record.RF2 == Stopped) {
-        ChTerminateDLL(channel, 0, records::wordTrue);
+        terminateTest(channel, Afterwards::Unchanged, Outputs::Stay);
         pauseBoard(boardNumberOf(channel), 0.01);
         // The jump is forgotten before the start, whose first data point may come in its answer's company.
         const int step = std::exchange(jump, {}).ToStep;
@@ -208,7 +209,7 @@ void store(int channel, const VBchInfoType &record, bool isPoint)
     if (position.Flags & records::powerFailurePendingFlag) {
         const bool hadToStand = mustStand(channel);
         base::publishState(channel, ChannelState::PowerFail, base::Stored::Later);
-        ChStopDLL(channel, records::wordTrue, 0);
+        stopChannel(channel, Until::Resumed);
         if (!hadToStand)
             letRun(channel);
         position.Flags &= quint8(~records::powerFailurePendingFlag);

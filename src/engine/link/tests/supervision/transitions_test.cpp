@@ -1,4 +1,5 @@
 #include "engine/base/neighbours/exec.h"
+#include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/start.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
@@ -11,6 +12,8 @@
 #include "platform/time/clock.h"
 #include "records/channel.h"
 #include "records/dataheader.h"
+
+#include <QScopedValueRollback>
 
 using namespace engine;
 using platform::trimmedText;
@@ -110,6 +113,17 @@ TEST_F(Transitions, AStopThatHadToWaitForAPulseReachesAChannelAtItsChamber)
     bench.reports(0, Active, 22);
     bench.follow(0);
     EXPECT_TRUE(link::isStopPending(0));
+}
+
+TEST_F(Transitions, AnAnalyzerThatFailsKeepsNoCellFromItsStop)
+{
+    const QScopedValueRollback failing(
+        neighbours::instruments().analyzerHasCell,
+        +[](int) -> bool { throw std::runtime_error("The analyzer is gone."); });
+    ChStopDLL(0, records::wordTrue, 0);
+    SafetyChStopDLL(1, 4);
+    for (const int channel : {0, 1})
+        EXPECT_TRUE(link::isStopPending(channel) && link::mustStand(channel)) << channel;
 }
 
 TEST_F(Transitions, AMissingSubroutineIsToldOnceAndCalledAfterTheResume)

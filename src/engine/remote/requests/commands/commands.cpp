@@ -1,6 +1,5 @@
 #include "records/remote/commands.h"
 
-#include "engine/api/link.h"
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
 #include "engine/base/neighbours/instruments.h"
@@ -13,6 +12,7 @@
 #include "engine/base/stores/runningsteps.h"
 #include "engine/exec/supervision/limits/canlimits.h"
 #include "engine/exec/supervision/procdata.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/vocabulary.h"
@@ -84,7 +84,7 @@ void suspend(Exchange &exchange)
     if (stateOf(channel) == EDA)
         neighbours::instruments().SuspendFRAStep(channel);
     else
-        ChStopDLL(channel, records::wordTrue, 0);
+        link::stopChannel(channel, link::Until::Resumed);
     link::noteSuspendedAlone(channel);
     reportStop(channel);
 }
