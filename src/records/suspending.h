@@ -32,12 +32,30 @@ constexpr bool allowsResume(const VBchInfoType &status, int systemType)
     }
 }
 
+// By the reason in its status, RF2: its board was reset, which has interrupted the test.
+constexpr bool isBoardReset(int reason)
+{
+    return reason == StopReason::BoardResetRecorded || reason == StopReason::BoardReset;
+}
+
+// The data file holds the test's next procedure, and the board may not.
+constexpr bool mustLoad(const VBPositionData &position)
+{
+    return position.PendingFlags & mustLoadFlag;
+}
+
+// The next line of the regime has yet to be loaded.
+constexpr bool isLineDue(const VBPositionData &position)
+{
+    return position.PendingFlags & lineIsDueFlag;
+}
+
 // Its board has stopped the test for good. One that is out of reach may go on.
 constexpr bool needsReset(const VBPositionData &position, const VBchInfoType &status, int systemType)
 {
     return position.Stat == ChannelState::Problem && modeOf(status) == Mode::Problem
-           && !allowsResume(status, systemType)
-           && !(position.PendingFlags & (mustLoadFlag | lineIsDueFlag)); // or else the next procedure begins
+           && !allowsResume(status, systemType) && !mustLoad(position)
+           && !isLineDue(position); // or else the next procedure begins
 }
 
 } // namespace records

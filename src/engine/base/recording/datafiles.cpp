@@ -23,6 +23,7 @@
 #include "records/layouts.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/suspending.h"
 
 namespace engine::base {
 namespace {
@@ -202,17 +203,12 @@ QString pathOfTest(int channel)
     return name.isEmpty() ? QString() : activeDataFolder(channel) + u'\\' + name;
 }
 
-// Between two lines, a regime archives the data file of the last one.
-bool isBetweenLines(int channel)
-{
-    return shared().positions[channel].PendingFlags & records::lineIsDueFlag;
-}
-
-// Also of a file that is missing: somebody may have dragged it away, and will put it back.
+// Also of a file that is missing: somebody may have dragged it away, and will put it back. A regime archives
+// that of its last line before the next one is loaded.
 bool belongsToTest(int channel, const QString &path)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    return position.HdrPtr != 0 && position.Stat != records::ChannelState::Reset && !isBetweenLines(channel)
+    return position.HdrPtr != 0 && position.Stat != records::ChannelState::Reset && !isLineDue(position)
            && path == pathOfTest(channel);
 }
 
@@ -341,7 +337,7 @@ Result<void> catchUp(int channel)
         slot.LastWriteStamp = platform::counter();
     } else {
         slot.lastPointIsLost = true;
-        if (isBetweenLines(channel))
+        if (isLineDue(shared().positions[channel]))
             slot.formerLines.push_back(std::exchange(slot.held, {}));
         else
             giveUp(slot.held);

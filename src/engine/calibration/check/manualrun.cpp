@@ -123,14 +123,14 @@ Result<void> drive(const ManualSetting &setting, const SetValue &value)
                          .arg(base::shownNumber(setting.channel)));
 }
 
-bool isAvailable(int channel)
+bool mayBeDriven(int channel)
 {
     return base::stateOf(channel) == records::ChannelState::Available || base::isUnderMaintenance(channel);
 }
 
 int searchUpwards(int channel)
 {
-    while (channel < base::channelCount() - 1 && !isAvailable(channel))
+    while (channel < base::channelCount() - 1 && !mayBeDriven(channel))
         ++channel;
     return channel;
 }
@@ -206,12 +206,12 @@ Result<void> startManualRun(const ManualSetting &setting, const SetValue &value)
 int chooseChannel(int previous, int wanted)
 {
     const int count = base::channelCount();
-    if (wanted >= count || (wanted == count - 1 && wanted > previous && !isAvailable(wanted)))
+    if (wanted >= count || (wanted == count - 1 && wanted > previous && !mayBeDriven(wanted)))
         return searchUpwards(0);
     if (wanted > previous)
         return searchUpwards(wanted);
     for (int visited = 0; visited < count; ++visited) {
-        if (const int channel = (wanted - visited + count) % count; isAvailable(channel))
+        if (const int channel = (wanted - visited + count) % count; mayBeDriven(channel))
             return channel;
     }
     return previous;

@@ -78,7 +78,7 @@ bool anyChannelOn(int position, bool (*matches)(int channel))
     return false;
 }
 
-bool isRunning(int channel)
+bool isActive(int channel)
 {
     return shared().positions[channel].Stat == ChannelState::Active;
 }
@@ -180,9 +180,9 @@ void supervise()
         return;
     state->gateways->AllBoardsLost = AllBoardsLost();
     for (int position = 0; position < state->gateways->count(); ++position)
-        canFramesOf(position)->setHasTest(anyChannelOn(position, isRunning));
+        canFramesOf(position)->setHasTest(anyChannelOn(position, isActive));
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (isRunning(channel) && canFramesOf(shared().positions[channel].CANpos - 1))
+        if (isActive(channel) && canFramesOf(shared().positions[channel].CANpos - 1))
             keepSteadySignals(channel);
     }
 }
@@ -241,7 +241,7 @@ void forgetSleepingPack(int channel)
     const int position = shared().positions[channel].CANpos - 1;
     FrameTable *frames = canFramesOf(position);
     if (frames && state->gateways && !state->gateways->IsActive(position)
-        && !anyChannelOn(position, isRunning))
+        && !anyChannelOn(position, isActive))
         frames->forgetUntilHeard(platform::tick64());
 }
 
@@ -251,7 +251,7 @@ void CheckCanPositions()
         return;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         const int CANpos = shared().positions[channel].CANpos;
-        if (!isRunning(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel)) {
+        if (!isActive(channel) || !canFramesOf(CANpos - 1) || link::hasBeenStopped(channel)) {
             state->signalUses.erase(channel);
             continue;
         }

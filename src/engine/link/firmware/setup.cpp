@@ -33,6 +33,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/suspending.h"
 
 namespace engine::link {
 namespace {

@@ -36,6 +36,7 @@
 #include "records/position.h"
 #include "records/positionext.h"
 #include "records/positionflags.h"
+#include "records/suspending.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
 
@@ -358,8 +359,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
             callSubroutine(channel);
         return;
     case Mode::Problem: {
-        const bool isBehindReset =
-            isOneOf(RF2, records::StopReason::BoardResetRecorded, records::StopReason::BoardReset);
+        const bool isBehindReset = records::isBoardReset(RF2);
         if (hasYetToBegin && isBehindReset)
             return;
         if (state != Problem && !hasYetToBegin && !isBehindReset
@@ -397,16 +397,6 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
 }
 
 } // namespace
-
-bool mustLoad(const records::VBPositionData &position)
-{
-    return position.PendingFlags & records::mustLoadFlag;
-}
-
-bool isLineDue(const records::VBPositionData &position)
-{
-    return position.PendingFlags & records::lineIsDueFlag;
-}
 
 bool isEndDealtWith(const records::VBPositionData &position)
 {

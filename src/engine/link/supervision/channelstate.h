@@ -12,8 +12,6 @@ namespace engine::link {
 
 Unit &channelStateUnit();
 
-bool mustLoad(const records::VBPositionData &position);
-bool isLineDue(const records::VBPositionData &position);
 // Whether what follows the end of its last procedure has been done or begun. The board goes on telling of
 // that end until the next start.
 bool isEndDealtWith(const records::VBPositionData &position);

@@ -22,6 +22,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "records/position.h"
+#include "records/suspending.h"
 
 namespace engine::link {
 namespace {

@@ -16,6 +16,7 @@
 #include "engine/start/events.h"
 #include "engine/start/files/storedprocedure.h"
 #include "records/position.h"
+#include "records/suspending.h"
 
 namespace engine::start {
 namespace {
@@ -39,7 +40,7 @@ constinit UnitOf<LateTests> state;
 bool lacksFile(int channel)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    return position.HdrPtr != 0 && !link::isLineDue(position)
+    return position.HdrPtr != 0 && !isLineDue(position)
            && !link::isOneOf(position.Stat, Available, Selected, Completed, Reset)
            && base::ActiveDataFileMask(channel).isEmpty();
 }

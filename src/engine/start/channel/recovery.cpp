@@ -25,6 +25,7 @@
 #include "engine/start/waveform/waveformdata.h"
 #include "records/layouts.h"
 #include "records/position.h"
+#include "records/suspending.h"
 #include "records/vocabulary.h"
 
 // A test whose board has lost its memory.
@@ -143,9 +144,7 @@ void keepStanding(int channel)
 {
     using enum ChannelState;
     const ChannelState state = shared().positions[channel].Stat;
-    const bool hasOwnProblem =
-        state == Problem
-        && !isOneOf(shared().status[channel].RF2, StopReason::BoardResetRecorded, StopReason::BoardReset);
+    const bool hasOwnProblem = state == Problem && !isBoardReset(shared().status[channel].RF2);
     if ((isOneOf(state, Suspended, ShutDown) || hasOwnProblem) && !isResumeDue(channel))
         link::keepStanding(channel);
 }

@@ -3,13 +3,13 @@
 #include "engine/link/supervision/channelstate.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/suspending.h"
 
 // How a channel's position record tells the download what kind of start it waits for.
 namespace engine::start {
 
+using records::isLineDue, records::mustLoad;
 using records::StartFlag, records::SubroutineMove;
-
-using link::isLineDue, link::mustLoad;
 
 constexpr StartFlag startFlagOf(const records::VBPositionData &position)
 {

@@ -130,7 +130,7 @@ void auditTick()
 
 bool isResumeDueAfterProblem(int channel)
 {
-    return state->channels.isResumeDue(channel);
+    return state->channels.willResume(channel);
 }
 
 void AuditRaiseFalseDataCount(int channel)

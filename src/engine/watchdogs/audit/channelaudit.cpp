@@ -161,7 +161,7 @@ void ChannelAudit::AutoResumeChannels()
     }
 }
 
-bool ChannelAudit::isResumeDue(int channel) const
+bool ChannelAudit::willResume(int channel) const
 {
     return m_channels.has(channel) && m_channels[channel].resumeCount < mostResumes
            && hasLostCurrentControl(channel) && base::arePlacesKnown();

@@ -20,7 +20,7 @@ public:
     void stopSomeIdleChannels();
 
     void AutoResumeChannels();
-    bool isResumeDue(int channel) const;
+    bool willResume(int channel) const;
 
     // System type 5: an idle channel whose relays stay switched.
     void CheckStuckR950Ports(int board);

@@ -20,6 +20,7 @@
 #include "platform/files/inifile.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/suspending.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
 
@@ -67,9 +68,7 @@ bool resumesByItself()
 
 bool wasInterrupted(int channel)
 {
-    return !link::mustStand(channel)
-           && link::isOneOf(shared().status[channel].RF2, records::StopReason::BoardResetRecorded,
-                            records::StopReason::BoardReset);
+    return !link::mustStand(channel) && records::isBoardReset(shared().status[channel].RF2);
 }
 
 void finish()

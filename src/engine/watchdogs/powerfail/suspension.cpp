@@ -19,6 +19,7 @@
 #include "records/channel.h"
 #include "records/position.h"
 #include "records/positionflags.h"
+#include "records/suspending.h"
 #include "records/system.h"
 
 #include <QScopedValueRollback>
@@ -86,9 +87,7 @@ bool isLeftRunning(int channel)
 bool wasReset(int channel)
 {
     const records::VBchInfoType &status = shared().status[channel];
-    return link::modeOf(status) == link::Mode::Problem
-           && link::isOneOf(status.RF2, records::StopReason::BoardResetRecorded,
-                            records::StopReason::BoardReset);
+    return link::modeOf(status) == link::Mode::Problem && records::isBoardReset(status.RF2);
 }
 
 // Whether the board has stopped the channel by itself, as for its voltage, before the program did or without

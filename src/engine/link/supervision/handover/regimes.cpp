@@ -28,6 +28,7 @@
 #include "records/positionflags.h"
 #include "records/startkind.h"
 #include "records/starttest.h"
+#include "records/suspending.h"
 
 namespace engine::link {
 namespace {
