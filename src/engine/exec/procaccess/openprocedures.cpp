@@ -76,7 +76,7 @@ Result<TReadProcFile> lastProcedureOf(int channel, const start::DataFile &file)
             const qint32 xml = qint32(header.XMLProcPtr);
             if (qint32(header.WBProcPtr) < xml && header.XMLProcSize > 0 && xml < qint32(header.dataPtr))
                 return file.read(header.XMLProcPtr, header.XMLProcSize);
-            // As older programs wrote it: the rows have only the beginning of a long text.
+            // In a header that older programs wrote, the rows have only the beginning of a long text.
             if (QByteArray copy = start::procedureCopyOf(channel); header.WBProcSteps > 0 && !copy.isEmpty())
                 return copy;
             return file.read(header.WBProcPtr, header.WBProcSteps * qint64(sizeof(StepParam)));

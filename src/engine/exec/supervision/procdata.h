@@ -112,7 +112,8 @@ struct TT5CurrentAdjust {
     qint32 LastIadjust = 0;
 };
 
-// Its board begins a function with the step's initial set point, or in a loop with the last one.
+// How far a function has come. The board begins it with the step's initial set point, or in a loop with the
+// last one.
 enum class FirstSetPoint {
     Given, // or the step has no function, or that has none to give
     Due,
@@ -180,9 +181,9 @@ THandleProcData &procData(int channel);
 void InitProcDataArray();
 // Makes the next pass load the channel's step anew.
 void ClearProcData(int channel);
-// Its board begins the loaded step, or begins it again.
+// To be called when the board begins the loaded step, or begins it again.
 void awaitFirstSetPoint(THandleProcData &data);
-// Its board has the procedure anew, and no longer what was set since.
+// To be called when the board has the procedure anew, and no longer what was set since.
 void noteChannelReloaded(int channel);
 // A user library hears of no step start or end in the seconds after this.
 void noteChannelReset(int channel);

@@ -14,8 +14,8 @@ Unit &downloadUnit();
 // Channel boards of system type 7 get their image from their processor boards, the EDA board from its own
 // link.
 bool needsImageFromHere(int board);
-// Another download, an image that is missing, or processor boards that are to be programmed first. Returns
-// whether there is anything; the operator is told once of what needs his help.
+// Returns whether another download, a missing image, or processor boards that are to be programmed first
+// prevent this one. The operator is told once of what needs his help.
 bool tellWhatPreventsDownload(int board);
 
 // Begins a board's download. There is one at a time: its board stands in the front end's `downloadBoard`

@@ -6,7 +6,7 @@
 // and the program goes on in between.
 namespace engine::link {
 
-// Also notes the board's image, once it has everything.
+// Also notes which image the board has, once it has everything.
 BoardWork setUpBoard(int board);
 // A channel board's part: its configuration, its calibrations and its tests, which takes many seconds on a
 // wide one. So no test goes on before the board is polled again, and its channels are watched. One that falls

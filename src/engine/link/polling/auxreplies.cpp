@@ -59,7 +59,7 @@ void smooth(int auxBoard, Readings readings)
     }
 }
 
-// In hundredths of a degree Celsius, by the beta equation.
+// The temperature in hundredths of a degree Celsius, by the beta equation.
 u16 thermistorTemperature(const VBAiParam &sensor, u16 reading)
 {
     constexpr double zeroCelsius = 27315;

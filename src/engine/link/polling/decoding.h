@@ -12,7 +12,7 @@ namespace engine::link {
 
 Unit &decodingUnit();
 
-// Of one call of PollTester.
+// Counted over one call of PollTester.
 struct ReplyCounts {
     int statusReplies = 0;
     int dataPoints = 0;

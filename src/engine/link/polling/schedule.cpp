@@ -48,8 +48,8 @@ bool takeTurn(base::TBoardComms &board, qint64 now)
         board.NextPing = std::max(board.NextPing, now + base::settings().MinTxTime_us * microsecond);
         return true;
     }
-    // From the due time, so that the pauses between the front end's ticks don't add up to a lower rate.
-    // Boards that were due together stay so, and can be asked together.
+    // The next poll is due by the time at which this one was, so that the pauses between the front end's
+    // ticks don't add up to a lower rate. Boards that were due together stay so, and can be asked together.
     board.NextPing += board.NextPingIncr;
     if (board.NextPing < state->passBegan + board.NextPingIncr / 2)
         board.NextPing = state->passBegan + board.NextPingIncr;
@@ -118,7 +118,7 @@ std::vector<int> boardsDueBehind(int board)
 
 qint64 nextDueMoment()
 {
-    // For boards that fall due together: a pass for each would cost more than all the polling.
+    // Boards that fall due together share a pass: one for each would cost more than all the polling.
     constexpr qint64 millisecond = platform::counterFrequency / 1000;
     qint64 moment = std::numeric_limits<qint64>::max();
     for (int board = 0; board < boardCount(); ++board) {

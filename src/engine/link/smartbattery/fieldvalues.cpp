@@ -60,7 +60,7 @@ struct ReadField {
     const records::TSMBhdr &raw;
 };
 
-// Nothing when the channel has no such field, or it could not be read.
+// Returns nothing when the channel has no such field, or it could not be read.
 std::optional<ReadField> readFieldOf(int channel, int device, int registerNumber)
 {
     const int smbBoard = base::shared().positions[channel].SMBbrd - 1;

@@ -12,7 +12,7 @@ QByteArrayView scannedBytes(int smbBoard, int position);
 bool isSmbFieldRead(int smbBoard, int position, int field);
 // The value by the field's ValueType.
 double SmbFieldValue(int smbBoard, int position, int field);
-// 0 when the channel has no such field, or it could not be read.
+// Returns 0 when the channel has no such field, or it could not be read.
 double ChannelSmbValue(int channel, int device, int registerNumber);
 // The field's first one or two bytes; nothing in those cases.
 std::optional<quint16> channelSmbWord(int channel, int device, int registerNumber);

@@ -20,8 +20,8 @@ std::optional<int> otherStepSetBy(const THandleProcData &data)
     return isOther ? std::optional(step) : std::nullopt;
 }
 
-// Its reports follow the record that ends the list. The board takes the range from the first record that it
-// finds.
+// A step's reports follow the record that closes the list of its ends. The board takes the range from the
+// first record that it finds.
 void leaveOutEnds(const Pass &pass, dlAlgParam &step)
 {
     const int count = base::GetEndCondCount(pass.channel, pass.data.Step);
