@@ -148,7 +148,8 @@ void TSolartronSocket::startPoint()
     m_gpib.SendCMD("SI", 10ms);
 }
 
-// In seconds. The analyzer integrates over whole periods, and may wait for the next one to begin.
+// In seconds, of which each is a step. The analyzer integrates over whole periods, and may wait for the next
+// one to begin.
 double TSolartronSocket::longestMeasurement() const
 {
     return integrationTimeOf(m_file) + 2 / Freq;
