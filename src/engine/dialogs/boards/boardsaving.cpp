@@ -69,7 +69,7 @@ void updateChannelStates(int board)
     }
 }
 
-bool askAboutDoubt(const boards::PowerDoubt &doubt)
+bool confirmInSpiteOf(const boards::PowerDoubt &doubt)
 {
     const Severity severity = doubt.isDangerous ? Severity::Warning : Severity::Question;
     if (!platform::confirmCarefully(doubt.warning, severity))
@@ -158,7 +158,7 @@ bool QuitBdPwrSelection(int Chan, int BrdType)
     const records::TVBChParm &channel = shared().chParms[Chan];
     const auto doubt =
         boards::powerDoubt(base::settings().SystemType, BrdType, channel.chg.Plim, channel.dis.Plim);
-    return doubt && !askAboutDoubt(*doubt);
+    return doubt && !confirmInSpiteOf(*doubt);
 }
 
 } // namespace engine::dialogs

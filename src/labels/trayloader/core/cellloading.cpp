@@ -249,7 +249,7 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
 }
 
 // The shell goes on with a tray's regime, whatever cells are in it.
-bool CellLoading::askAboutChangedCells()
+bool CellLoading::confirmChangedCells()
 {
     const auto isGone = [&](const QString &barcode) {
         return std::ranges::find(m_places.cells, barcode, &CellData::CellName) == m_places.cells.end();
@@ -284,7 +284,7 @@ bool CellLoading::SaveTray()
     // The server folder may be a share that isn't mounted: only what lies in it is made.
     if (!platform::folderExists(m_settings.ServerPath))
         return refuse("The server folder " + m_settings.ServerPath + " does not exist. Data not saved.");
-    if (!askAboutChangedCells())
+    if (!confirmChangedCells())
         return false;
     const auto saved = platform::makeFolders(folder()).and_then(
         [&] { return formats::saveTrayLoadFile(fileOf(m_trayName), fileToStore(*regime)); });

@@ -37,7 +37,7 @@ private:
     bool deleteStartNotes();
     bool readStoredTray(const QString &name);
     Result<Regime> regimeToStore();
-    bool askAboutChangedCells();
+    bool confirmChangedCells();
     formats::TrayLoadFile fileToStore(const Regime &regime) const;
     void ClearTray();
     bool leaveTray(const char *occasion);

@@ -241,7 +241,7 @@ bool SystemLayoutPage::requireSoundLayout(const QString &consequence)
     return faults == 0;
 }
 
-bool SystemLayoutPage::requireTraysInUse(const QString &consequence)
+bool SystemLayoutPage::requireUntouchedTrays(const QString &consequence)
 {
     readCombined();
     const quint8 changes = CheckActiveTrayPos(m_shell.state(), EditLayout);
@@ -261,7 +261,7 @@ void SystemLayoutPage::save()
     const QString current =
         formats::systemLayoutPath(m_shell.settings().SystemPath, m_shell.state().layout.SystemLayoutName);
     if (isSamePath(*path, current)) {
-        if (requireTraysInUse(consequence)
+        if (requireUntouchedTrays(consequence)
             && confirmCarefully(
                 "You are about to save the current system layout. Modifications will be applied "
                 "immediately. Do you want to save and set?")) {
@@ -285,7 +285,7 @@ void SystemLayoutPage::setLayout()
     const QString folder = formats::systemLayoutFolder(m_shell.settings().SystemPath);
     if (SystemModified || !isSamePath(platform::folderOf(m_path), folder))
         return inform("SystemLayout must be saved first.");
-    if (requireTraysInUse(consequence) && confirmCarefully("Are you sure you want to set the system layout?"))
+    if (requireUntouchedTrays(consequence) && confirmCarefully("Are you sure you want to set the system layout?"))
         apply(FormationSystem::LayoutFile::IsStored);
 }
 

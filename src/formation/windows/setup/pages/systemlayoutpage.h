@@ -44,7 +44,7 @@ private:
     void readCombined();
     // False after a message for each thing that stands against it, with this at its end.
     bool requireSoundLayout(const QString &consequence);
-    bool requireTraysInUse(const QString &consequence);
+    bool requireUntouchedTrays(const QString &consequence);
 
     Shell &m_shell;
     formats::TSystemLayout EditLayout;
