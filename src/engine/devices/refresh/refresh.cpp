@@ -98,6 +98,7 @@ void StartRefresh(int channel)
     refresh.sequence.start(battery, now);
 }
 
+// Returns whether the channel's battery is to be woken up before the channel goes on.
 bool prepareRefresh(int channel, TRefresh &refresh)
 {
     const ChannelState stat = shared().positions[channel].Stat;

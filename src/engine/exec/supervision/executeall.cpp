@@ -64,6 +64,7 @@ int channelAt(int board, int position)
     return shared().channelMap.has(place) ? shared().channelMap[place] : records::noChannel;
 }
 
+// Returns whether the board was commanded, which ends its turn.
 bool runPass(int channel)
 {
     rounds->channel = channel;

@@ -66,8 +66,7 @@ void assign(Pass &pass, const TActiveRep &entry, int number, ChannelItems &items
     const Result<bool> made = SetVar(*entry.assignment, items);
     if (!made)
         stopForFormula(pass, failureEvent, entry.assignment->text, number);
-    else if (!*made && !runsAlong(entry)
-             && late.size() < mostLateOnes) // one that runs along has its next turn soon
+    else if (!*made && !runsAlong(entry) && late.size() < mostLateOnes) // running ones get another turn soon
         late.push_back({*entry.assignment, failureEvent, number, items.status()});
 }
 

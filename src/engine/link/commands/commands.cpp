@@ -188,7 +188,7 @@ bool startChannel(int channel)
     if (!runs(modeOf(base::shared().status[channel])))
         noteStart(channel);
     if (wasAnswered(send(channel, ChannelCommand::Start))) {
-        if (isHighPowerSystem()) // or the channel would seem to stand until
+        if (isHighPowerSystem()) // or the channel would seem to stand until its board tells of it
             base::arrays().auxBlocks[channel].AsSettings.STFLAG = relayCheck;
         switchOutputsOfGivenStep(channel);
         return true;

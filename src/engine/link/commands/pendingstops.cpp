@@ -152,7 +152,8 @@ void sendStop(int channel, StopKind kind)
     PendingStop *const stop = pendingStop(channel);
     if (!stop)
         return;
-    if (isNew || stop->answered) // or whoever orders the stop again and again
+    // Whoever orders the stop again and again must not put its repetition off for ever.
+    if (isNew || stop->answered)
         stop->lastSent = base::GetTickCount64ms();
     stop->answered = answered && (isNew || stop->answered);
     // Channels that stand still are stopped too, as a precaution; nobody needs to hear of those.

@@ -295,7 +295,7 @@ void resetForDownload(int board)
 
 void resetWhenInReach(int board)
 {
-    if (!awaitsSetUp(board)) // or a reset would only take away what the board is
+    if (!awaitsSetUp(board)) // or a reset would only take away what the board is getting
         state->dueResets.insert(board);
 }
 

@@ -50,7 +50,7 @@ constexpr double settleSeconds = 0.1;
 
 struct InterruptedTest {
     int channel;
-    int wishesToStand; // as its board had the test back
+    int wishesToStand; // counted when its board had the test back
 };
 
 const base::TBoardComms &commsOf(int board)

@@ -128,8 +128,7 @@ std::optional<Outcome> BoardPoll::handle(Outcome outcome)
         handleTimeOut();
     } else if (outcome == WantsFirmware && m_kind == ChannelBoard) {
         noteSetUp(m_board);
-    } else if (outcome == WantsFirmware
-               && isSmartBatteryBoard(m_board)) { // it reads no battery until it has that
+    } else if (outcome == WantsFirmware && isSmartBatteryBoard(m_board)) { // it reads no battery until then
         HandleSmbScanReply(m_board, true);
     } else if (outcome == TransmitFailed) {
         ShowStatusText(QString("Transmit to board#: %1 failed.").arg(m_board + 1));

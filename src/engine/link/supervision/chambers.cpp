@@ -65,9 +65,10 @@ constinit UnitOf<State> state;
 struct Occupants {
     std::vector<int> waiting;
     std::vector<qint64> busy; // with another step, as the operator knows them
-    bool areAny = false;      // also channels whose test is over, which
-    bool anyIsLost =
-        false; // with its board, or has yet to tell where it is behind that: it may wait all the same
+    bool areAny = false;      // also channels whose test is over, which wide boards leave in their chamber
+    // A channel is lost with its board, and until it has told where it is behind that: it may wait all the
+    // same.
+    bool anyIsLost = false;
     bool anyHasGoneOn = false;
     bool stepConflict = false;
     bool subLevelConflict = false;
@@ -373,9 +374,8 @@ bool isReleased(int channel)
 {
     const records::VBchInfoType &status = shared().status[channel];
     const records::VBPositionDataExt &extension = shared().positionExts[channel];
-    return extension.EV_ReleasedStep == status.Step + 1
-           && status.test_time - status.step_time
-                  <= extension.EV_ReleaseTime; // or the channel has come there again
+    const bool hasComeBackSince = status.test_time - status.step_time > extension.EV_ReleaseTime;
+    return extension.EV_ReleasedStep == status.Step + 1 && !hasComeBackSince;
 }
 
 void endRelease(int channel)

@@ -58,7 +58,7 @@ struct SentClocks {
 struct State {
     std::map<int, SentClocks> unanswered;
     std::set<int> firstReports;   // due at once
-    std::map<int, int> leftSteps; // from which the board has been told
+    std::map<int, int> leftSteps; // from which the board has been told to go on
 };
 constinit UnitOf<State> state;
 
@@ -201,8 +201,8 @@ void reportIfDue(int channel)
     if (!isReportDue(channel))
         return;
     waitForTurn(boardNumberOf(channel), Request::Command);
-    if (!isReportDue(channel) || !settleReport(channel)
-        || !isReportDue(channel)) // the wait and the polls may have ended it
+    // The wait and the polls may have ended that.
+    if (!isReportDue(channel) || !settleReport(channel) || !isReportDue(channel))
         return;
 
     records::VBchInfoType &status = shared().status[channel];
