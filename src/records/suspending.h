@@ -32,25 +32,25 @@ constexpr bool allowsResume(const VBchInfoType &status, int systemType)
     }
 }
 
-// By the reason in its status, RF2: its board was reset, which has interrupted the test.
+// Whether a channel with this reason (RF2) stands because its board was reset.
 constexpr bool isBoardReset(int reason)
 {
     return reason == StopReason::BoardResetRecorded || reason == StopReason::BoardReset;
 }
 
-// The data file holds the test's next procedure, and the board may not.
+// Whether the data file holds the test's next procedure, which the board may lack.
 constexpr bool mustLoad(const VBPositionData &position)
 {
     return position.PendingFlags & mustLoadFlag;
 }
 
-// The next line of the regime has yet to be loaded.
+// Whether the regime's next line has yet to be loaded.
 constexpr bool isLineDue(const VBPositionData &position)
 {
     return position.PendingFlags & lineIsDueFlag;
 }
 
-// Its board has stopped the test for good. One that is out of reach may go on.
+// Whether the board has stopped the test for good. A test that is out of reach may go on.
 constexpr bool needsReset(const VBPositionData &position, const VBchInfoType &status, int systemType)
 {
     return position.Stat == ChannelState::Problem && modeOf(status) == Mode::Problem

@@ -203,8 +203,8 @@ QString pathOfTest(int channel)
     return name.isEmpty() ? QString() : activeDataFolder(channel) + u'\\' + name;
 }
 
-// Also of a file that is missing: somebody may have dragged it away, and will put it back. A regime archives
-// that of its last line before the next one is loaded.
+// A missing file still belongs to its test: somebody may have dragged it away, and will put it back. A regime
+// archives the file of its last line before the next one is loaded.
 bool belongsToTest(int channel, const QString &path)
 {
     const records::VBPositionData &position = shared().positions[channel];

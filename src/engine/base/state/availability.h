@@ -6,7 +6,7 @@ namespace engine::base {
 
 records::ChannelState stateOf(int channel);
 
-// It has no test, not even a selected or a finished one, and could take one.
+// Whether the channel has no test, not even a selected or a finished one, and could take one.
 bool isAvailable(int channel);
 
 } // namespace engine::base

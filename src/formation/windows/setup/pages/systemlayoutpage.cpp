@@ -285,7 +285,8 @@ void SystemLayoutPage::setLayout()
     const QString folder = formats::systemLayoutFolder(m_shell.settings().SystemPath);
     if (SystemModified || !isSamePath(platform::folderOf(m_path), folder))
         return inform("SystemLayout must be saved first.");
-    if (requireUntouchedTrays(consequence) && confirmCarefully("Are you sure you want to set the system layout?"))
+    if (requireUntouchedTrays(consequence)
+        && confirmCarefully("Are you sure you want to set the system layout?"))
         apply(FormationSystem::LayoutFile::IsStored);
 }
 
