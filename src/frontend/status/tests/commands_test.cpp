@@ -415,9 +415,11 @@ TEST_F(Commands, ADigitTooManyNamesNoChannel)
     EXPECT_THAT(channelsIn(Selected), IsEmpty());
 
     click(desk->window, "ChannelEdit"); // which marks it whole
-    QTest::keyClicks(&child(desk->window, "ChannelEdit"), "103");
-    click(desk->window, "mnuToggleSelect");
-    EXPECT_THAT(channelsIn(Selected), ElementsAre(2));
+    for (const char *next : {"103", "104"}) { // in place of the one before it
+        QTest::keyClicks(&child(desk->window, "ChannelEdit"), next);
+        click(desk->window, "mnuToggleSelect");
+    }
+    EXPECT_THAT(channelsIn(Selected), ElementsAre(2, 3));
 }
 
 TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)

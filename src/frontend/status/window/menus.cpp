@@ -1,5 +1,6 @@
 #include "frontend/status/window/mainstatus.h"
 
+#include "controls/spinedit.h"
 #include "frontend/maintenance/users/rights.h"
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/engine/dll.h"
@@ -40,6 +41,14 @@ std::function<void(const std::optional<Aim> &)> launching(void (*program)(std::o
     };
 }
 
+// What is typed behind a command is another channel: 5 behind 1 would be 15.
+void markNumberOfChannel(QWidget *focus)
+{
+    auto *box = qobject_cast<controls::SpinEditX *>(focus);
+    if (box && box->isName)
+        box->selectAll();
+}
+
 bool mayClearAll()
 {
     return loadSystemIni().value_or(platform::IniFile()).readInt(miscOptions, u"No_Clear_All", 0) != 1;
@@ -63,6 +72,7 @@ QString systemCaption()
 QAction *MainStatus::add(QMenu *menu, const ActionLook &look, const AimedCommand &command, bool shown)
 {
     QAction *added = widgets::action(menu, look, [this, command] {
+        markNumberOfChannel(focusWidget());
         outsideTimer([command, aim = m_menuAim ? m_menuAim : presentAim()] { command(aim); });
     });
     added->setVisible(shown);
