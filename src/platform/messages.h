@@ -72,9 +72,9 @@ void waitForOperator(QEventLoop &loop);
 // in the middle of a command.
 void waitForWork(QEventLoop &loop);
 
-// Whether it went well. Tells why, when it has not.
+// Returns whether it went well, or else tells why not: if (!orComplain(save(path))) return;
 template<typename T>
-bool complainIfFailed(const Result<T> &outcome)
+bool orComplain(const Result<T> &outcome)
 {
     if (!outcome)
         complain(outcome.error());

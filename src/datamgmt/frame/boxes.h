@@ -5,9 +5,9 @@
 // Message boxes for which the caller waits.
 namespace datamgmt {
 
-using platform::complainIfFailed;
 using platform::confirm;
 using platform::confirmCarefully; // before something is lost
+using platform::orComplain;
 using platform::tell;
 
 // Each once, and no more than fit into a box.

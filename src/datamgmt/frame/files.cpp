@@ -113,8 +113,8 @@ void ChildWindow::DataScopefromFile1Click()
     const std::optional<int> file = pickFile("Select a data file");
     if (!file)
         return;
-    if (const Result<QString> path = locateFile(*file); complainIfFailed(path))
-        complainIfFailed(platform::startProgram("DataScope2", {*path}));
+    if (const Result<QString> path = locateFile(*file); orComplain(path))
+        orComplain(platform::startProgram("DataScope2", {*path}));
 }
 
 void ChildWindow::ShowTestProcedure1Click()
@@ -122,7 +122,7 @@ void ChildWindow::ShowTestProcedure1Click()
     const std::optional<int> file = pickFile("Select a test procedure");
     if (!file)
         return;
-    if (const Result<QString> path = locateFile(*file); complainIfFailed(path))
+    if (const Result<QString> path = locateFile(*file); orComplain(path))
         showProcedures(*path);
 }
 

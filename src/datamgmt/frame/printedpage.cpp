@@ -12,7 +12,7 @@ bool printPage(const DrawPage &draw)
 {
     printing::TPrinter &printer = printing::Printer();
     const Result<bool> begun = printer.BeginDoc();
-    if (!complainIfFailed(begun) || !*begun)
+    if (!orComplain(begun) || !*begun)
         return false;
     // The canvas draws later than we hand it the page, when the windows may have changed.
     QPicture picture;
@@ -21,7 +21,7 @@ bool printPage(const DrawPage &draw)
         draw(painter, {printer.PageWidth(), printer.PageHeight()});
     }
     printer.Canvas().paint([picture](QPainter &painter) { playPicture(painter, picture); });
-    return complainIfFailed(printer.EndDoc());
+    return orComplain(printer.EndDoc());
 }
 
 void playPicture(QPainter &painter, const QPicture &picture)

@@ -85,7 +85,7 @@ void ChildWindow::tellWhatATemplateKeeps() const
 
 bool ChildWindow::saveTo(const QString &path, SaveMode mode)
 {
-    if (!complainIfFailed(writeChartFile(path, mode, {section(mode, 1)})))
+    if (!orComplain(writeChartFile(path, mode, {section(mode, 1)})))
         return false;
     showFileName(path);
     if (mode == SaveMode::Template)

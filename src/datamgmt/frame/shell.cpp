@@ -10,7 +10,7 @@ namespace datamgmt {
 
 void Shell::storeSettings()
 {
-    complainIfFailed(SetIni(GeneralSettings));
+    orComplain(SetIni(GeneralSettings));
 }
 
 printing::TPrinter &Shell::printer()
@@ -65,8 +65,7 @@ std::optional<QString> Shell::askDefaultTemplate()
     if (platform::fileExists(path) && !platform::confirmCarefully("Default.QCT already exists. Overwrite?"))
         return std::nullopt;
     // A new tester has no folder for charts yet.
-    return complainIfFailed(platform::makeFolders(GeneralSettings.ChartsPath)) ? std::optional(path)
-                                                                               : std::nullopt;
+    return orComplain(platform::makeFolders(GeneralSettings.ChartsPath)) ? std::optional(path) : std::nullopt;
 }
 
 } // namespace datamgmt

@@ -93,7 +93,7 @@ void ImpedanceWindow::ViewImpedanceData1Click()
     if (!file)
         return;
     const Result<QString> path = locateFile(*file);
-    if (!complainIfFailed(path))
+    if (!orComplain(path))
         return;
     FileSpectraReader reader(*path);
     const auto isRead = widgets::runLongWork(this, "Reading " + platform::fileNameOf(*path),
@@ -103,7 +103,7 @@ void ImpedanceWindow::ViewImpedanceData1Click()
                                                      return !progress.cancelled;
                                                  });
                                              });
-    if (!isRead || !complainIfFailed(*isRead))
+    if (!isRead || !orComplain(*isRead))
         return;
     QStringList lines;
     for (const formats::TImpedData &spectrum : reader.spectra())

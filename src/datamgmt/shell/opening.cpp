@@ -84,7 +84,7 @@ std::optional<OpeningReport> TMainForm::openSections(const QString &path, SaveMo
                                                      const QStringList &dataFiles, bool inPlaceOfAll)
 {
     const Result<ChartFile> charts = readChartFile(path, mode);
-    if (!complainIfFailed(charts))
+    if (!orComplain(charts))
         return std::nullopt;
     if (inPlaceOfAll) {
         closeChildWindows();

@@ -12,7 +12,7 @@ bool TMainForm::saveAllTo(const QString &path, SaveMode mode)
     std::ranges::reverse(children); // the front window stands first
     for (const ChildWindow *child : std::as_const(children))
         sections.push_back(child->section(mode, int(sections.size() + 1)));
-    if (!complainIfFailed(writeChartFile(path, mode, sections)))
+    if (!orComplain(writeChartFile(path, mode, sections)))
         return false;
     for (ChildWindow *child : std::as_const(children)) {
         child->showFileName(path);
@@ -53,8 +53,8 @@ void TMainForm::RestoreDefaultTemplate1Click()
         return;
     const std::unique_ptr<ChildWindow> child(standardKind().make(*this));
     child->addStandardFile();
-    if (!platform::fileExists(*path) || complainIfFailed(platform::makeWritable(*path)))
-        complainIfFailed(writeChartFile(*path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));
+    if (!platform::fileExists(*path) || orComplain(platform::makeWritable(*path)))
+        orComplain(writeChartFile(*path, SaveMode::Template, {child->section(SaveMode::Template, 1)}));
 }
 
 } // namespace datamgmt

@@ -14,7 +14,7 @@ constexpr std::chrono::milliseconds heartbeat{100};
 constexpr int afterQueueingMs = 100, beforeArchivingMs = 20;
 constexpr QStringView fCalName = u"$FCAL$";
 
-bool tellIfFailed(const Result<void> &outcome, const QString &sentence)
+bool orTell(const Result<void> &outcome, const QString &sentence)
 {
     if (!outcome) {
         qWarning().noquote() << outcome.error();
@@ -49,8 +49,8 @@ TFRAEngine::TFRAEngine(TSystemSettings &settings, TUDPForm &link, StationDisplay
 
 bool TFRAEngine::LoadSystem()
 {
-    if (!tellIfFailed(GetSysDirs(m_settings), "Could not get system directories")
-        || !tellIfFailed(GetSysConfig(), "Could not get system configuration."))
+    if (!orTell(GetSysDirs(m_settings), "Could not get system directories")
+        || !orTell(GetSysConfig(), "Could not get system configuration."))
         return false;
     report(SetSysConfig());
     report(copyChartTemplate(m_settings, m_settings.KVELTemplatePath));
@@ -114,7 +114,7 @@ void TFRAEngine::StartTest(const QString &TestFileName, const QString &ProcName,
         setText(slot.ProcName, ProcName);
         setText(slot.TestName, name);
         setText(slot.Comment, Comment);
-        if (!tellIfFailed(filesOf(FRANum, number).CreateDataFile(now()), "Could not create the data file."))
+        if (!orTell(filesOf(FRANum, number).CreateDataFile(now()), "Could not create the data file."))
             slot = freeSlot();
         workChanged(FRANum);
         platform::sleepMs(afterQueueingMs);

@@ -113,7 +113,7 @@ void TesterProgram::run()
 bool TesterProgram::loadEngine()
 {
     progress(5, "5% Starting");
-    if (!platform::complainIfFailed(dll::attach()))
+    if (!platform::orComplain(dll::attach()))
         return false;
     RegisterEngineCallbacks();
     progress(10, "10% Windows verified");
@@ -134,7 +134,7 @@ bool TesterProgram::lockSystem()
 bool TesterProgram::claimInstance()
 {
     const auto lock = InstanceLock::tryAcquire("TvkTest32");
-    if (!platform::complainIfFailed(lock))
+    if (!platform::orComplain(lock))
         return false;
     m_instance = *lock;
     if (!m_instance || !lockSystem()) {
@@ -163,7 +163,7 @@ bool TesterProgram::loadConfiguration()
     platform::processPendingEvents();
     initializing(23);
 
-    if (!platform::complainIfFailed(InitSystemSetup()))
+    if (!platform::orComplain(InitSystemSetup()))
         return false;
     OpenShellMem(channelCount());
     RaiseShellAlarm(ShellAlarm::Started);

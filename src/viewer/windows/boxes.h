@@ -5,8 +5,8 @@
 // Message boxes with an OK button, for which the caller waits.
 namespace viewer {
 
-using platform::complainIfFailed;
 using platform::inform;
+using platform::orComplain;
 using platform::tell;
 
 } // namespace viewer

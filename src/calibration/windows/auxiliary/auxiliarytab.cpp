@@ -434,7 +434,7 @@ bool AuxiliaryTab::ConfirmSaveAuxChanges()
         m_inputs.discard();
         LoadAiGrids(); // the program may go on
     } else if (answer == Button::YesToAll) {
-        platform::complainIfFailed(m_inputs.saveAll());
+        platform::orComplain(m_inputs.saveAll());
     }
     return answer != Button::Cancel;
 }

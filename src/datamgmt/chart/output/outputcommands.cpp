@@ -32,7 +32,7 @@ void saveAsPicture(ChartWindow &window)
         return;
     window.whenComplete("The picture", [&window, path = *path, kind] {
         const auto draw = [&](QPainter &painter, QSize size) { window.paint(painter, {{}, size}, size); };
-        complainIfFailed(savePicture(path, kind, draw, window.size()));
+        orComplain(savePicture(path, kind, draw, window.size()));
     });
 }
 

@@ -126,7 +126,7 @@ std::optional<QString> TDataScopeC::askName(const QString &ending)
 void TDataScopeC::SaveAsZPlot()
 {
     if (const std::optional<QString> path = askName(".Z.txt"))
-        complainIfFailed(saveAsZPlot(m_table, m_rows, *path));
+        orComplain(saveAsZPlot(m_table, m_rows, *path));
 }
 
 void TDataScopeC::SaveAsText()
@@ -141,7 +141,7 @@ void TDataScopeC::SaveAsText()
         });
     });
     if (saved)
-        complainIfFailed(*saved);
+        orComplain(*saved);
 }
 
 void TDataScopeC::CopyToClipboard()
@@ -168,7 +168,7 @@ void TDataScopeC::Print()
     constexpr size_t rowsOfHundredPages = 7000;
     if (m_rows.size() <= rowsOfHundredPages
         || confirm("This print job will exceed 100 pages. Are you sure you want to proceed?"))
-        complainIfFailed(printTable(m_table, m_rows));
+        orComplain(printTable(m_table, m_rows));
 }
 
 void TDataScopeC::DeletePartlyEmptyRows()

@@ -297,7 +297,7 @@ bool TKVELReport009::openSettings()
     if (!path)
         return false;
     const Result<QStringList> lines = platform::readLines(*path);
-    if (!complainIfFailed(lines))
+    if (!orComplain(lines))
         return false;
     takeEntries();
     Settings opened = m_settings;

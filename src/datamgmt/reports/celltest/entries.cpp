@@ -153,8 +153,7 @@ QStringList infoList(const QString &fileName, const QString &section)
         lines, [&](const QString &line) { return line.trimmed().compare(header, Qt::CaseInsensitive) == 0; });
     if (found == lines.end()) {
         lines << header;
-        complainIfFailed(
-            platform::replaceFile(path, platform::encodeLines(lines, platform::encodingOf(known))));
+        orComplain(platform::replaceFile(path, platform::encodeLines(lines, platform::encodingOf(known))));
         return {};
     }
     QStringList entries;

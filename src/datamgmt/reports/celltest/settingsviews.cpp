@@ -122,7 +122,7 @@ void SettingsFile::save(QWidget *parent, const QString &name, const QStringList 
 {
     const std::optional<QString> path = chooseNameToSave(parent, requestFor(*this, "Save", folder + name));
     if (path)
-        complainIfFailed(saveLines(*path, lines));
+        orComplain(saveLines(*path, lines));
 }
 
 } // namespace datamgmt

@@ -182,7 +182,7 @@ public:
         if (!page)
             return;
         if (m_createsText->isChecked())
-            complainIfFailed(writeTextOutput(*page, asFolder(shell().GeneralSettings.ChartsPath)));
+            orComplain(writeTextOutput(*page, asFolder(shell().GeneralSettings.ChartsPath)));
         printReport({.title = reportName, .preview = preview, .parent = parent},
                     [&](printing::TMWPrintObject &Prn) { return printSummaryPage(*page, Prn); });
     }

@@ -28,7 +28,7 @@ public:
             return {};
         };
         if (printReport(job, write))
-            complainIfFailed(writeTextOutput(*data));
+            orComplain(writeTextOutput(*data));
     }
 };
 

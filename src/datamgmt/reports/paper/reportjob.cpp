@@ -21,7 +21,7 @@ bool printReport(const ReportJob &job,
         Prn.Quit();
     else
         Prn.Abort();
-    return complainIfFailed(written);
+    return orComplain(written);
 }
 
 } // namespace datamgmt

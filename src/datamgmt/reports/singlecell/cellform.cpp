@@ -131,7 +131,7 @@ void TKVELReport010::OpenBtnClick()
     if (!path)
         return;
     const Result<QStringList> lines = platform::readLines(*path);
-    if (!complainIfFailed(lines))
+    if (!orComplain(lines))
         return;
     takeEntries();
     CellSettings opened = m_settings;

@@ -37,7 +37,7 @@ QWidget *TSearchPathForm::pathRow(QLineEdit *field, const QString &title)
 bool TSearchPathForm::check()
 {
     for (QLineEdit *field : {m_dataPath, m_chartsPath}) {
-        if (complainIfFailed(platform::makeFolders(field->text())))
+        if (orComplain(platform::makeFolders(field->text())))
             continue;
         field->setFocus();
         return false;

@@ -34,7 +34,7 @@ std::vector<FlagOption> CyclesPart::lastFlags()
 
 bool CyclesPart::check()
 {
-    const bool isClear = complainIfFailed(formats::checkTypedList(m_range->text(), formats::Listed::Cycles));
+    const bool isClear = orComplain(formats::checkTypedList(m_range->text(), formats::Listed::Cycles));
     if (!isClear)
         m_range->setFocus();
     return isClear;

@@ -65,7 +65,7 @@ void StatisticsWindow::Saveastext1Click()
         });
     });
     if (saved)
-        complainIfFailed(*saved);
+        orComplain(*saved);
 }
 
 // Several selected rows, or else all.

@@ -16,9 +16,9 @@ inline void warn(const QString &text)
     platform::notify({.text = text, .severity = platform::Severity::Warning});
 }
 
-// Whether it went well.
+// Returns whether it went well, or else tells why not.
 template<typename T>
-bool warnIfFailed(const Result<T> &outcome)
+bool orWarn(const Result<T> &outcome)
 {
     if (!outcome)
         warn(outcome.error());

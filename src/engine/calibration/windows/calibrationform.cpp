@@ -94,7 +94,7 @@ void TZiraziVuzForm::start()
         m_shunt->setFocus();
         return platform::notify({"Illegal shunt value."});
     }
-    if (!base::warnIfFailed(checkCanTake(m_sheet.channel)))
+    if (!base::orWarn(checkCanTake(m_sheet.channel)))
         return;
     if (mode() < CalMode::dsPIC)
         return begin(std::make_unique<TwoPointRun>(m_station, m_sheet, m_processor, request(shuntOhms)));
@@ -114,7 +114,7 @@ void TZiraziVuzForm::start()
 void TZiraziVuzForm::calibrateDac()
 {
     m_constantCurrent->setChecked(false);
-    if (base::warnIfFailed(checkCanTake(m_sheet.channel)))
+    if (base::orWarn(checkCanTake(m_sheet.channel)))
         begin(std::make_unique<DacRun>(m_station, m_sheet, request(1)));
 }
 
@@ -135,17 +135,17 @@ bool TZiraziVuzForm::save()
                && tellOfProcessor(m_processor.saveVsense(scalar, offset).map([this] { LoadCalGrid(); }));
     }
     const QPointer stillThere(this);
-    if (!mayStore() || !stillThere || !base::warnIfFailed(m_sheet.store(mode() == CalMode::Voltage)))
+    if (!mayStore() || !stillThere || !base::orWarn(m_sheet.store(mode() == CalMode::Voltage)))
         return false;
     LoadCalGrid();
-    base::warnIfFailed(sendToBoards({m_sheet.channel}));
+    base::orWarn(sendToBoards({m_sheet.channel}));
     return true;
 }
 
 bool TZiraziVuzForm::tellOfProcessor(const Result<void> &saved)
 {
     refresh();
-    if (!base::warnIfFailed(saved))
+    if (!base::orWarn(saved))
         return false;
     platform::notify({"Etherconfig saved"});
     return true;

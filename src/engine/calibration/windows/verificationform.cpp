@@ -222,7 +222,7 @@ void TSimpleVerForm::start()
             return;
         request.percents[index] = *percent;
     }
-    if (base::warnIfFailed(checkCanTake(m_station.channel)))
+    if (base::orWarn(checkCanTake(m_station.channel)))
         begin(std::make_unique<VerificationRun>(m_station, m_acal, m_results, std::move(request)));
 }
 

@@ -16,7 +16,7 @@ namespace {
 widgets::FileRequest smbFileRequest()
 {
     const QString folder = base::shared().paths.TrevikPath + "\\SMB";
-    warnIfFailed(platform::makeFolders(folder));
+    orWarn(platform::makeFolders(folder));
     return {.start = folder, .filters = {"SMB files (*.SMB)", "All files (*.*)"}, .defaultSuffix = "SMB"};
 }
 
@@ -33,7 +33,7 @@ void SetupWindow::saveAssignment()
 void SetupWindow::importSetup()
 {
     if (const std::optional<QString> path = widgets::chooseFileToOpen(this, smbFileRequest())) {
-        warnIfFailed(platform::IniFile::load(*path).map([this](const platform::IniFile &file) {
+        orWarn(platform::IniFile::load(*path).map([this](const platform::IniFile &file) {
             PositionDraft imported = draft();
             readSmbFile(file, imported);
             showDraft(imported);
@@ -44,7 +44,7 @@ void SetupWindow::importSetup()
 void SetupWindow::exportSetup()
 {
     if (const std::optional<QString> path = widgets::chooseFileToSave(this, smbFileRequest()))
-        warnIfFailed(smbFileOf(draft(), m_mostExported).and_then([&](const platform::IniFile &file) {
+        orWarn(smbFileOf(draft(), m_mostExported).and_then([&](const platform::IniFile &file) {
             return file.save(*path);
         }));
 }

@@ -11,8 +11,8 @@ class QTabWidget;
 
 namespace engine::devices::smb {
 
+using base::orWarn;
 using base::warn;
-using base::warnIfFailed;
 
 // What the setup windows of all generations have: which channel reads which battery, and what each position
 // reads. Nothing counts until it is saved. A derived window arranges the pieces, then calls showFirstRow().

@@ -140,7 +140,7 @@ void TAuxAssignForm::done(int result)
 {
     m_calibration->stop();
     ChannelSE->setFocus(); // ends a description that is being typed
-    base::warnIfFailed(storeAuxDescriptions(m_inputs->descriptions()));
+    base::orWarn(storeAuxDescriptions(m_inputs->descriptions()));
     Dialog::done(result);
 }
 
@@ -199,7 +199,7 @@ void TAuxAssignForm::RemoveBtnClick()
 
 void TAuxAssignForm::assign(const std::vector<int> &inputs)
 {
-    base::warnIfFailed(AssignAuxInputs(ChannelSE->channel(), inputs));
+    base::orWarn(AssignAuxInputs(ChannelSE->channel(), inputs));
     m_inputs->ShowInUse();
     ShowChannelAux();
 }

@@ -62,12 +62,12 @@ void finish(int input, ReferencePoint high, ReferencePoint low)
         !doubt.isEmpty() && !platform::confirmCarefully(doubt + " Calibrate with it all the same?"))
         return base::inform("Calibration cancelled.");
     const auto calibrated = fitted(place.panelParameters(), place.parameters(), high, low);
-    if (!base::warnIfFailed(calibrated))
+    if (!base::orWarn(calibrated))
         return;
     const bool isThermistor = place.panelParameters().Kind == records::PanelKind::Thermistor;
     if (!isThermistor && !askToSave())
         return base::inform("Calibration cancelled.");
-    if (base::warnIfFailed(store(input, *calibrated)))
+    if (base::orWarn(store(input, *calibrated)))
         base::inform(isThermistor ? "Calibration complete. Remember to verify."
                                   : "Calibration saved. Remember to verify.");
 }
@@ -87,7 +87,7 @@ CalibrationRun::CalibrationRun(QWidget &window)
 
 void CalibrationRun::StartAuxCalibration(int input)
 {
-    if (CalData.CalStep != Step::Idle || !base::warnIfFailed(checkIdle(input)))
+    if (CalData.CalStep != Step::Idle || !base::orWarn(checkIdle(input)))
         return;
     const records::VBRangeParam &range = Place(input).parameters().RGE;
     const auto at = [&](float share) { return ReferencePoint{range.low + (range.high - range.low) * share}; };

@@ -69,7 +69,7 @@ boards::BoardSettings BoardSettingsTab::chosenSettings() const
 void BoardSettingsTab::SaveBoardBtnClick()
 {
     const int board = m_form->board();
-    if (!base::warnIfFailed(checkBoardIsIdle(board)))
+    if (!base::orWarn(checkBoardIsIdle(board)))
         return;
     const boards::BoardSettings settings = chosenSettings();
     const std::vector<int> channels = link::channelsOf(board);
@@ -88,7 +88,7 @@ void BoardSettingsTab::SaveBoardBtnClick()
     if (!m_form->checkSpeed())
         return;
     const Result<bool> isConfigured = saveBoard(board, *changed);
-    if (!base::warnIfFailed(isConfigured))
+    if (!base::orWarn(isConfigured))
         return;
     ShowBoard();
     const QString toDo =

@@ -118,8 +118,7 @@ private:
 
     void CombinedRGClick(int index)
     {
-        if (prompts::requireRight(records::Right::Combine)
-            && base::warnIfFailed(combineBoard(board(), 1 << index)))
+        if (prompts::requireRight(records::Right::Combine) && base::orWarn(combineBoard(board(), 1 << index)))
             base::inform(base::combinationReminder);
         QMetaObject::invokeMethod(this, &CombineTab::ShowCombinedState, Qt::QueuedConnection);
     }

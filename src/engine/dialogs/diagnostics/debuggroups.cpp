@@ -83,7 +83,7 @@ bool mayReset(int channel)
 
 void sendHeld(const std::function<void()> &send)
 {
-    base::warnIfFailed(runHeld([&] {
+    base::orWarn(runHeld([&] {
         send();
         return Result<void>();
     }));
@@ -150,7 +150,7 @@ QWidget *sendBin()
     using enum link::Processor;
     auto *box = new Group("Send bin to PIC");
     const auto offer = [box](const QString &name, const QString &caption, link::Processor target) {
-        box->command(name, caption, [target] { base::warnIfFailed(sendProcessorImage(target)); });
+        box->command(name, caption, [target] { base::orWarn(sendProcessorImage(target)); });
     };
     offer("SendCom1Btn", "Send COM 1", Com1);
     offer("SendCom2Btn", "Send COM 2", Com2);
@@ -237,17 +237,16 @@ QWidget *uploadMemory(QPlainTextEdit &memo)
         return lines.map([](const QStringList &) {});
     };
     const auto upload = [=](ReadMethod method) {
-        base::warnIfFailed(runHeld([&] {
+        base::orWarn(runHeld([&] {
             return show(
                 dumpMemoryBlock(channel->channel(), quint16(offset->value()), bytes->value(), method));
         }));
     };
     box->command("OldMethodBtn", "Old method", [=] { upload(ReadMethod::Old); });
     box->command("NewMethodBtn", "New method", [=] { upload(ReadMethod::New); });
-    box->command("AllStepsBtn", "All steps",
-                 [=] { base::warnIfFailed(show(dumpAllSteps(channel->channel()))); });
+    box->command("AllStepsBtn", "All steps", [=] { base::orWarn(show(dumpAllSteps(channel->channel()))); });
     box->command("AllERsBtn", "All ERs",
-                 [=] { base::warnIfFailed(show(dumpAllEndsAndReports(channel->channel()))); });
+                 [=] { base::orWarn(show(dumpAllEndsAndReports(channel->channel()))); });
     return box;
 }
 
@@ -267,7 +266,7 @@ QWidget *readMemoryButton()
 {
     constexpr int length = 2048;
     return button("ReadMemoryBtn", "Read memory", [] {
-        base::warnIfFailed(start::UploadChannelMemory(0, start::MemoryArea::PulseSamples, 0, length));
+        base::orWarn(start::UploadChannelMemory(0, start::MemoryArea::PulseSamples, 0, length));
     });
 }
 
@@ -300,7 +299,7 @@ QWidget *fastSegment()
         const auto send = [&] {
             return sendTestSegment(channel->channel(), length->value(), address->text(), reply->isChecked());
         };
-        base::warnIfFailed(runHeld(send, {"Click OK to send the message", "Sent. Click OK to proceed"}));
+        base::orWarn(runHeld(send, {"Click OK to send the message", "Sent. Click OK to proceed"}));
     });
     return box;
 }

@@ -102,7 +102,7 @@ PinPage::PinPage(PinDirection direction)
 // Somebody frees a bit in that way, but a pin also loses its bit to another one when it gets a new channel.
 void PinPage::save()
 {
-    if (!base::warnIfFailed(m_pins.save()))
+    if (!base::orWarn(m_pins.save()))
         return;
     m_saved = m_pins;
     QStringList pins;

@@ -98,7 +98,7 @@ QWidget *TSetupSMBForm::modulePanel()
     ClientPingTimeSE->setEnabled(false);
     ClientPingTimeSE->setToolTip("Right-click the window to enter the password.");
     form->add({}, button("SaveModuleBtn", "Save", [this] {
-                  if (warnIfFailed(savePingPeriod(m_place.board, ClientPingTimeSE->value())))
+                  if (orWarn(savePingPeriod(m_place.board, ClientPingTimeSE->value())))
                       m_savedPing = ClientPingTimeSE->value();
               }));
     ServerSettingsGB = group("SB Module Settings", form);
@@ -207,7 +207,7 @@ void TSetupSMBForm::copyTo(const std::vector<int> &channels)
 bool TSetupSMBForm::save(const std::vector<SmbPlace> &places)
 {
     constexpr int stored = 60; // per cent
-    return warnIfFailed(saveSmbPositions(places, draft()).map([this] {
+    return orWarn(saveSmbPositions(places, draft()).map([this] {
         SaveProgress->setValue(stored);
         SaveProgress->show();
         m_progressTimer.start(progressPeriod);

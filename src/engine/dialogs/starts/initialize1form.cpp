@@ -90,11 +90,10 @@ TInitialize1Form::TInitialize1Form(StartSheet sheet)
     add(row({group("Values", makeValueBoxes()), group("Names of the selected rows", makeNameBoxes())}));
     // A copy: the tester goes on while the printer is asked, and may refill the window.
     addButton("PrintBtn", "&Print", [this, text = headingLabel->text()] {
-        base::warnIfFailed(printSheet(StartSheet(m_sheet), QString(text)));
+        base::orWarn(printSheet(StartSheet(m_sheet), QString(text)));
     });
-    addOkCancel([this] {
-        return base::warnIfFailed(checkBoxes().and_then([this] { return confirmStarts(m_sheet); }));
-    });
+    addOkCancel(
+        [this] { return base::orWarn(checkBoxes().and_then([this] { return confirmStarts(m_sheet); })); });
 
     m_grid->selectAll();
     m_grid->selectionModel()->setCurrentIndex(m_model->index(0, 0), QItemSelectionModel::NoUpdate);
@@ -238,7 +237,7 @@ void TInitialize1Form::setRows(int first, int count)
 void TInitialize1Form::enterNames()
 {
     if (std::exchange(InitScreen01Digits, m_digits->value()) != m_digits->value())
-        base::warnIfFailed(storeDigits(InitScreen01Digits));
+        base::orWarn(storeDigits(InitScreen01Digits));
     const QModelIndexList selected = m_grid->selectionModel()->selectedRows();
     if (selected.isEmpty())
         return;

@@ -50,7 +50,7 @@ public:
         editOnClick(*grid);
 
         const auto save = [this] {
-            if (base::warnIfFailed(checkChangedAreIdle(m_names).and_then(
+            if (base::orWarn(checkChangedAreIdle(m_names).and_then(
                     [this] { return link::StoreUserFunctions(m_names); })))
                 accept();
         };

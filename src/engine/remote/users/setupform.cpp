@@ -30,7 +30,7 @@ constexpr QLatin1String addCaption("Add TvkNet user");
 
 constinit UnitOf<WindowSlot> slot;
 
-bool tellIfFailed(const Result<void> &outcome)
+bool orTell(const Result<void> &outcome)
 {
     if (!outcome)
         platform::notify({.text = outcome.error()});
@@ -80,7 +80,7 @@ public:
             return;
         setLogging(m_log->isChecked());
         remoteUsers().TvkNetAuthenticationTimeOut = m_timeOut->value() / minutesPerDay;
-        tellIfFailed(base::StoreRemoteUsers());
+        orTell(base::StoreRemoteUsers());
         Dialog::done(result);
     }
 
@@ -181,7 +181,7 @@ private:
     {
         // The settings file keeps no blanks around it.
         const QString user = platform::askText(addCaption, "Enter user ID").value_or(QString()).trimmed();
-        if (!tellIfFailed(checkUserId(user)) || !tellIfFailed(addUser(user, askNewPassword())))
+        if (!orTell(checkUserId(user)) || !orTell(addUser(user, askNewPassword())))
             return;
         m_hasChangedUsers = true;
         m_users->addItem(user);
@@ -203,7 +203,7 @@ private:
     void askPassword()
     {
         if (base::RemoteUser *user = selectedUser())
-            m_hasChangedUsers |= tellIfFailed(changePassword(*user, askNewPassword()));
+            m_hasChangedUsers |= orTell(changePassword(*user, askNewPassword()));
     }
 
     void setChannels()

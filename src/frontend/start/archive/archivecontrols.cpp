@@ -29,9 +29,9 @@ bool loadRefreshSettings(int channel, const QString &path)
     return dll::LoadSettingsFromVB(qint16(channel), &characters);
 }
 
-// Tells a failure.
+// Returns whether it went well, or else tells why not.
 template<typename T>
-bool alertIfFailed(const Result<T> &result)
+bool orAlert(const Result<T> &result)
 {
     if (!result)
         alert(result.error());
@@ -121,7 +121,7 @@ void ArchiveControls::appendChanged(bool on)
 bool ArchiveControls::beginAppend()
 {
     m_fileName = selectArchivedTest(this);
-    if (m_fileName.isEmpty() || !alertIfFailed(GetDataFileProcName(inArchive(m_fileName))))
+    if (m_fileName.isEmpty() || !orAlert(GetDataFileProcName(inArchive(m_fileName))))
         return false;
     showButtons();
     m_page.setAppendedFile(m_fileName);
@@ -154,7 +154,7 @@ void ArchiveControls::takeProcedure()
 {
     const QString path = inArchive(m_fileName);
     const Result<QString> name = GetDataFileProcName(path);
-    if (!alertIfFailed(name))
+    if (!orAlert(name))
         return;
     if (m_procedures.choose(*name)) {
         alert(
@@ -178,7 +178,7 @@ void ArchiveControls::takeInitialData()
         return;
     const QString path = inArchive(m_fileName);
     const Result<QString> name = GetDataFileProcName(path);
-    if (!alertIfFailed(name))
+    if (!orAlert(name))
         return;
     if (!m_procedures.choose(*name))
         m_procedures.chooseNone();
@@ -194,7 +194,7 @@ void ArchiveControls::takeInitialData()
 void ArchiveControls::removeLastRecords()
 {
     const auto records = readLastRecords(inArchive(m_fileName), listedRecords);
-    if (!alertIfFailed(records))
+    if (!orAlert(records))
         return;
     DispRecordsForm form(*records, this);
     if (widgets::runModal(form) && form.SelectedRecord() > 0 && FillFromRestartPoint(form.SelectedRecord()))
@@ -204,7 +204,7 @@ void ArchiveControls::removeLastRecords()
 bool ArchiveControls::FillFromRestartPoint(int recordNumber)
 {
     const Result<RestartPoint> point = ReadRestartPoint(inArchive(m_fileName), recordNumber);
-    if (!alertIfFailed(point))
+    if (!orAlert(point))
         return false;
     m_point = *point;
     RestartRecordNumber = recordNumber;

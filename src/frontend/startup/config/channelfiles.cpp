@@ -145,8 +145,9 @@ void acknowledgeTimingData()
     });
 }
 
-// The start goes on, since nobody may be there after a power failure.
-bool tellIfFailed(const Result<void> &loaded, const QString &file, const QString &advice = {})
+// Returns whether it was loaded, or else tells why not. The start goes on, since nobody may be there after a
+// power failure.
+bool orTell(const Result<void> &loaded, const QString &file, const QString &advice = {})
 {
     if (loaded)
         return true;
@@ -228,18 +229,18 @@ bool LoadExtChannelParams()
                      "put back an older copy of the file and restarted the program.";
     if (!read)
         advice += " Until then, each test that a power failure has stopped waits for its resume.";
-    return tellIfFailed(read.and_then([&] { return mapped; }), "Ext.CFG", advice);
+    return orTell(read.and_then([&] { return mapped; }), "Ext.CFG", advice);
 }
 
 bool LoadBoardTypes()
 {
     const int count = std::max<int>(settings().Channel_Controller_Boards, 0);
     state().boards.assign(std::size_t(count), {});
-    return tellIfFailed(createIfMissing(boardFile, count, formats::defaultBoard)
-                            .and_then([&] { return readEach<BrdTypeStruct>(boardFile, count, takeBoard); })
-                            .and_then(noteFirstChannels)
-                            .map(acknowledgeTimingData),
-                        "BRD.CFG");
+    return orTell(createIfMissing(boardFile, count, formats::defaultBoard)
+                      .and_then([&] { return readEach<BrdTypeStruct>(boardFile, count, takeBoard); })
+                      .and_then(noteFirstChannels)
+                      .map(acknowledgeTimingData),
+                  "BRD.CFG");
 }
 
 Result<void> SaveChannelSpecRecords(int channel)

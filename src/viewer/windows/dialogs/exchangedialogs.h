@@ -10,7 +10,7 @@ namespace viewer {
 // files' extension.
 inline std::optional<QString> chooseImport(QWidget *parent, const QString &folder, const QString &kind)
 {
-    complainIfFailed(platform::makeFolders(folder));
+    orComplain(platform::makeFolders(folder));
     return widgets::chooseFileToOpen(
         parent, {.start = folder, .filters = {kind + " files (*." + kind + ")"}, .defaultSuffix = kind});
 }
@@ -18,7 +18,7 @@ inline std::optional<QString> chooseImport(QWidget *parent, const QString &folde
 inline std::optional<QString> chooseExport(QWidget *parent, const QString &folder, const QString &kind,
                                            const QStringList &moreFilters = {})
 {
-    complainIfFailed(platform::makeFolders(folder));
+    orComplain(platform::makeFolders(folder));
     return widgets::chooseFileToSave(parent,
                                      {.start = folder,
                                       .filters = QStringList(kind + " files (*." + kind + ")") + moreFilters,

@@ -157,7 +157,7 @@ void TFilterForm::ImportBtnClick()
     const std::optional<QString> path = chooseImport(this, m_folder, "Filter");
     if (!path)
         return;
-    if (const Result<TFilters> read = importFilter(*path); complainIfFailed(read)) {
+    if (const Result<TFilters> read = importFilter(*path); orComplain(read)) {
         display(withListedModes(*read));
         FilterFName = platform::baseNameOf(*path);
     }
@@ -168,7 +168,7 @@ void TFilterForm::ExportBtnClick()
     if (!checkTimes())
         return;
     const std::optional<QString> path = chooseExport(this, m_folder, "Filter");
-    if (path && complainIfFailed(exportFilter(*path, withListedModes(StoreFilters()))))
+    if (path && orComplain(exportFilter(*path, withListedModes(StoreFilters()))))
         FilterFName = platform::baseNameOf(*path);
 }
 

@@ -141,14 +141,14 @@ void TNewOptionsForm::ImportBtnClick()
     const std::optional<QString> path = chooseImport(this, m_folder, "Options");
     if (!path)
         return;
-    if (const Result<Entries> displayed = importOptions(*path, m_catalogue); complainIfFailed(displayed))
+    if (const Result<Entries> displayed = importOptions(*path, m_catalogue); orComplain(displayed))
         display(*displayed, formats::NGFile); // all entries, whatever the open file has
 }
 
 void TNewOptionsForm::ExportBtnClick()
 {
     if (const std::optional<QString> path = chooseExport(this, m_folder, "Options", {"All files (*)"}))
-        complainIfFailed(exportOptions(*path, m_catalogue, entriesOf(DisplayedListBox)));
+        orComplain(exportOptions(*path, m_catalogue, entriesOf(DisplayedListBox)));
 }
 
 bool TNewOptionsForm::OkBtnClick()

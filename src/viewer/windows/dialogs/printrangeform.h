@@ -31,7 +31,7 @@ public:
 private:
     void OkBtnClick()
     {
-        if (complainIfFailed(formats::checkTypedList(PrintRangeEdit->text(), formats::Listed::Records)))
+        if (orComplain(formats::checkTypedList(PrintRangeEdit->text(), formats::Listed::Records)))
             accept();
     }
 

@@ -107,7 +107,7 @@ void TSearchFilesForm::Openfilelocation1Click()
 {
     const QString folder = platform::folderOf(selected().cells[survey::FilePath]);
     if (platform::folderExists(folder))
-        complainIfFailed(platform::showInFileManager(folder));
+        orComplain(platform::showInFileManager(folder));
     else
         tell("Path does not exist, please check.");
 }

@@ -124,7 +124,7 @@ void TDataScope2Form::mnuEditMassAreaVolume1Click()
 void TDataScope2Form::pickProcedure(const QString &path)
 {
     formats::TReadDataFile reader(path);
-    if (complainIfFailed(healthOf(reader, path)))
+    if (orComplain(healthOf(reader, path)))
         datawindows::pickProcedure(reader, SelStep, m_system.ProcFolder, this);
 }
 
@@ -133,7 +133,7 @@ void TDataScope2Form::showProcedureOfRow()
     if (!LocateDataFile())
         return;
     formats::TReadDataFile reader(FileName);
-    if (!complainIfFailed(healthOf(reader, FileName)))
+    if (!orComplain(healthOf(reader, FileName)))
         return;
     const GridPtr grid = m_grid->grid();
     SelStep = 0;

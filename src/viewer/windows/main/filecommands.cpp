@@ -130,12 +130,12 @@ void TDataScope2Form::SaveAs1Click()
         chooseFileToSave(this, {.start = personalFolder() + '/' + fileNameOf(FileName) + ".txt",
                                 .filters = {"Text File (*.txt)"},
                                 .defaultSuffix = "txt"});
-    if (!path || !complainIfFailed(checkTextFilePlace(*path, FileName)))
+    if (!path || !orComplain(checkTextFilePlace(*path, FileName)))
         return;
     const QString asked = askPrintRange();
     const RecordRange range(asked);
     const GridPtr grid = catchUp({});
-    if (!grid || !complainIfFailed(checkTextFilePlace(*path, FileName))) // the file may have moved meanwhile
+    if (!grid || !orComplain(checkTextFilePlace(*path, FileName))) // the file may have moved meanwhile
         return;
     Result<void> saved;
     bool cancelled = false;

@@ -103,7 +103,7 @@ void TDataScope2Form::UpdateStatusBar()
 
 void TDataScope2Form::saveSettings()
 {
-    if (complainIfFailed(SetIni(m_system, m_settings, m_storedSettings)))
+    if (orComplain(SetIni(m_system, m_settings, m_storedSettings)))
         m_storedSettings = m_settings;
 }
 

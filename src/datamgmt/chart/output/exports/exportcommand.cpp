@@ -145,7 +145,7 @@ void exportShown(ChartWindow &window)
         return;
     const ExportFormat &format = exportFormats()[size_t(chosenFormat)];
     const sheets::Table table = tableOf(shown, window.view().titleOf(XAxis), *choice);
-    if (!complainIfFailed(checkSize(table, format)))
+    if (!orComplain(checkSize(table, format)))
         return;
     const auto saved = widgets::runLongWork(&window, "Exporting " + platform::fileNameOf(*path),
                                             [&](widgets::Progress &progress) {
@@ -159,7 +159,7 @@ void exportShown(ChartWindow &window)
     if (!*saved && format.ending == u".xlsx")
         return tell("Oops, Excel 2010+ is not installed, please use .csv or .xls. format.\n"
                     + saved->error());
-    if (complainIfFailed(*saved))
+    if (orComplain(*saved))
         platform::ask({.text = "Data has been exported.",
                        .title = "Export Message",
                        .severity = platform::Severity::Information});

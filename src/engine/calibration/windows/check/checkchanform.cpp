@@ -256,13 +256,13 @@ void TCheckChanForm::start()
     const bool calibrates = setting().mode == ControlMode::SimpleCal;
     const std::optional<SetValue> value = checkSetValue();
     if (!value && m_value->text().isEmpty()) {
-        if (base::warnIfFailed(checkStart(setting())))
+        if (base::orWarn(checkStart(setting())))
             base::warn("Invalid Value, please try again.");
         return;
     }
     if (!value || (calibrates && !prompts::requireRight(records::Right::Calibration)))
         return;
-    if (base::warnIfFailed(startManualRun(setting(), *value)) && calibrates)
+    if (base::orWarn(startManualRun(setting(), *value)) && calibrates)
         handOver();
 }
 
@@ -288,7 +288,7 @@ void TCheckChanForm::changeSpecs(const std::function<Result<void>()> &change)
     if (prompts::hasEditPermission() && shared().combinedChannels[m_channel].NumBlocked != 0)
         return platform::notify(
             {"This channel is combined with others. It must be uncombined to set the specs."});
-    base::warnIfFailed(change());
+    base::orWarn(change());
     ShowChannelSpecs();
 }
 
@@ -296,7 +296,7 @@ void TCheckChanForm::copyToThisBoard()
 {
     if (!prompts::requireRight(records::Right::EditChannelSpecs) || !mayDropSpecs())
         return;
-    base::warnIfFailed(copyToBoard(m_channel));
+    base::orWarn(copyToBoard(m_channel));
     ShowChannelSpecs();
 }
 

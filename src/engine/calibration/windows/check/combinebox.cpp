@@ -63,14 +63,14 @@ void CombineBox::choose(int followers)
     }
     const auto members =
         followers > 0 ? combineChannels(m_channel, followers) : UncombineChannels(m_channel, m_steps);
-    if (!base::warnIfFailed(members))
+    if (!base::orWarn(members))
         return FillCombineList(m_channel);
     m_hourglass.emplace();
     m_changed();
     m_steps.then([this, members = *members] {
         m_hourglass.reset();
         m_changed();
-        base::warnIfFailed(sendToBoards(members));
+        base::orWarn(sendToBoards(members));
         platform::notify({base::combinationReminder});
     });
 }

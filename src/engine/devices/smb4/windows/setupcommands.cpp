@@ -46,7 +46,7 @@ bool askToSaveAfterUnload(QWidget *window)
 
 bool TSetupSMB4Form::savePosition()
 {
-    return warnIfFailed(SavePos(m_place, draft()));
+    return orWarn(SavePos(m_place, draft()));
 }
 
 void TSetupSMB4Form::releasePlace(Place place)
@@ -86,7 +86,7 @@ void TSetupSMB4Form::copyToChannel(int channel, const PositionDraft &source, con
         plugin.QSCI_Configured ? old.QSCI_Loaded : old.QSCI_Configured)
         disablePlugin(target);
     if (!plugin.QSCI_Configured)
-        warnIfFailed(applyPosition(target, source));
+        orWarn(applyPosition(target, source));
     else if (configurePlugin(target, plugin.QSCI_DLL_Path, plugin.QSCI_Comments))
         QSCISetandLoadStartupTask({.place = target, .Chan = channel, .draft = source});
 }
@@ -121,7 +121,7 @@ void TSetupSMB4Form::disablePlugin(Place place)
     }
     if (!wasLoaded)
         return;
-    const bool isSettled = !askToSaveAfterUnload(this) || warnIfFailed(SavePos(place, emptied));
+    const bool isSettled = !askToSaveAfterUnload(this) || orWarn(SavePos(place, emptied));
     if (isSettled && place == m_place)
         noteSaved();
 }
