@@ -113,8 +113,8 @@ bool suspendForAlarm(int channel)
 // leaves the state as it is.
 bool isSuspended(int channel)
 {
-    const ChannelState state = shared().positions[channel].Stat;
-    return state == ChannelState::Suspended || (state != ChannelState::Completed && mustStand(channel));
+    const ChannelState now = shared().positions[channel].Stat;
+    return now == ChannelState::Suspended || (now != ChannelState::Completed && mustStand(channel));
 }
 
 QString textOfFailed(const std::set<qint64> &faulty, const std::set<qint64> &repaired)
