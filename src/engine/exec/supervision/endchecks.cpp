@@ -217,6 +217,22 @@ bool askWhetherStepMayEnd(Pass &pass, const formats::Expression *formula = nullp
     return CalcBoolExpression(*formula, items).value_or(false);
 }
 
+// Whether it looks at what another device tells, which is of now also while the board tells of the past.
+bool isLive(const TActiveEnd &end)
+{
+    return isOneOf(end.task, PcTask::CanSignal, PcTask::BatteryTemperature, PcTask::BatteryRegister,
+                   PcTask::AuxInput)
+           && isOneOf(end.EndOperator, Operator::Equal, Operator::AtLeast, Operator::AtMost);
+}
+
+// A cell that is too hot now leaves its step now, however often it may have come back to that: the boards
+// leave none but the one that the command names. On system type 1 the PC has to know where they are.
+bool mayEndAtOnce(Pass &pass, const TActiveEnd &end)
+{
+    return isLive(end) && link::isOfThePast(pass.channel) && base::settings().SystemType != 1
+           && !start::isPulse(pass.data.ActiveStep.StepType) && !std::exchange(pass.data.wasLeftSince, true);
+}
+
 // A live value can't tell how fast it changed in the past.
 bool lacksItsTime(const Pass &pass, const TActiveEnd &end)
 {
@@ -236,7 +252,7 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
     }
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
-    if (isMet && !askWhetherStepMayEnd(pass))
+    if (isMet && !mayEndAtOnce(pass, end) && !askWhetherStepMayEnd(pass))
         return false;
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
@@ -331,7 +347,8 @@ void checkEndConditions(Pass &pass, ChannelItems &items)
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;
-        if (end.goesByCurrent && awaitsCurrent(pass.data))
+        if ((end.goesByCurrent && awaitsCurrent(pass.data))
+            || (pass.data.firstSetPoint != FirstSetPoint::Given && !isLive(end)))
             continue;
         if (end.EndType == EndKind::UserDefined ? formulaEndsStep(pass, end, entry, items)
                                                 : valueEndsStep(pass, end, items.readings()))

@@ -150,7 +150,7 @@ void superviseIfDue(Pass &pass)
     checkSafety(pass, items.readings());
     // The current that flows until a function's first set point must not end the step.
     const FirstSetPoint before = data.firstSetPoint;
-    if (before == FirstSetPoint::Given)
+    if (before == FirstSetPoint::Given || link::isOfThePast(pass.channel))
         checkEndConditions(pass, items);
     keepEndHistories(pass);
     serveReportEntries(pass);

@@ -204,4 +204,43 @@ TEST_F(Restarts, AreNotNoticedByATest)
     EXPECT_NEAR(ampereSeconds(disturbed.waveformEnd), ampereSeconds(inPeace.waveformEnd), played);
 }
 
+class HotCells : public testing::TestWithParam<int>, protected Tester
+{
+protected:
+    HotCells() : Tester({.systemType = qint16(GetParam()), .auxBoards = 1}) {}
+};
+
+// They have become hot while the program was away.
+TEST_P(HotCells, LeaveTheirStepBeforeTheBoardHasToldAll)
+{
+    constexpr quint16 assignment[] = {channel, 1};
+    auxBoards[0].Panel[0].Kind = 2;
+    auxBoards[0].Panel[0].Input[0].Cal = {1, 0};
+    putFile(sysPath + "\\AuxAssignment.dat", platform::bytesOf(assignment).toByteArray());
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    simulator::SimulatedAuxBoard &aux = addAuxBoard();
+    aux.with([](simulator::AuxBoard &each) { each.inputs[0] = 25; });
+    switchOn();
+    ASSERT_TRUE(eventually([this] { return rawAuxReadings[0].Input[1] == 25; }));
+    const Step step = GetParam() == 3 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
+    start({Step(step).end("Themocpl", " >= ", "1/60", "002").report("StepTime", "0:0:0.04"),
+           timed(rest(), "9:0:0", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    aux.with([](simulator::AuxBoard &each) { each.inputs[0] = 70; });
+    board.with([](simulator::Board &each) {
+        for (int ticks = 0; ticks < 3000; ++ticks)
+            each.tick();
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = 3ms});
+    const int stored = board.status(channel).Rec_Number;
+    restart();
+    ASSERT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+    EXPECT_LT(status[channel].Rec_Number, stored);
+}
+
+INSTANTIATE_TEST_SUITE_P(, HotCells, testing::Values(3, 7)); // the second with a function
+
 } // namespace

@@ -33,10 +33,15 @@ double now()
 Board &noteStored(int number)
 {
     Board &board = (*boards)[number];
-    const double time = now();
-    if (!board.lastReading || time - *board.lastReading > longestSilence) {
-        for (const int channel : channelsOf(number))
-            board.ofThePast[channel].reset();
+    const double time = now(), silence = time - board.lastReading.value_or(0);
+    if (!board.lastReading || silence > longestSilence) {
+        for (const int channel : channelsOf(number)) {
+            std::optional<Moment> &since = board.ofThePast[channel];
+            if (!board.lastReading)
+                since.reset();
+            else if (since) // or many gaps in a row would keep a channel in the past for ever
+                since->time += silence - longestSilence;
+        }
     }
     board.lastReading = time;
     return board;
