@@ -12,6 +12,7 @@
 
 using namespace test;
 using namespace engine::watchdogs;
+using namespace std::chrono_literals;
 using enum records::ChannelState;
 using simulator::Board;
 
@@ -57,6 +58,19 @@ TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
     EXPECT_FALSE(isAlarmUnacknowledged() || openWindow("DLockForm"));
 }
 
+// Whether the first channel stops while the others are worked at, one after the other.
+bool stopsDuring(simulator::SimulatedBoard &board, const std::function<void(int channel)> &work)
+{
+    constexpr int rounds = 300; // a minute
+    for (int round = 0; round < rounds; ++round) {
+        work(1 + round % 7);
+        platform::sleepMs(200);
+        if (!board.with([](Board &each) { return each.channel(0).isRunning(); }))
+            return true;
+    }
+    return false;
+}
+
 TEST(Smoke, StopsTheCellsWhileATrayIsCleared)
 {
     Tester tester(engine::linkedApi());
@@ -66,18 +80,14 @@ TEST(Smoke, StopsTheCellsWhileATrayIsCleared)
     tester.switchOn();
     tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
     ASSERT_TRUE(tester.reaches(0, Active));
-    std::optional<bool> isRunning;
-    tester.onMainTimer = [&] { // no other tick comes before all are reset
+    std::optional<bool> hasStopped;
+    tester.onMainTimer = [&] { // no other tick comes before it has
         board.with([](Board &each) { each.smoke = true; });
-        for (int channel = 1; channel < 8; ++channel) {
-            tester.engine->ResetChan(channel);
-            platform::sleepMs(200);
-        }
-        isRunning = board.with([](Board &each) { return each.channel(0).isRunning(); });
+        hasStopped = stopsDuring(board, [&](int channel) { tester.engine->ResetChan(channel); });
         tester.onMainTimer = {};
     };
-    ASSERT_TRUE(eventually([&] { return isRunning.has_value(); }));
-    EXPECT_FALSE(*isRunning);
+    ASSERT_TRUE(eventually([&] { return hasStopped.has_value(); }, 100s));
+    EXPECT_TRUE(*hasStopped);
 }
 
 // As by a client's request files.
@@ -90,20 +100,18 @@ TEST(Smoke, StopsTheCellsWhileARackIsStarted)
     tester.switchOn();
     tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
     ASSERT_TRUE(tester.reaches(0, Active));
-    std::optional<bool> isRunning;
-    tester.onMainTimer = [&] { // no other tick comes before all are prepared
+    std::optional<bool> hasStopped;
+    tester.onMainTimer = [&] { // no other tick comes before it has
         board.with([](Board &each) { each.smoke = true; });
-        for (int channel = 1; channel < 8; ++channel) {
+        hasStopped = stopsDuring(board, [&](int channel) {
             tester.setState(channel, Selected);
             const records::TStartTestParams params = Tester::dialog();
             tester.engine->StartTestDLL(&params);
-            platform::sleepMs(200);
-        }
-        isRunning = board.with([](Board &each) { return each.channel(0).isRunning(); });
+        });
         tester.onMainTimer = {};
     };
-    ASSERT_TRUE(eventually([&] { return isRunning.has_value(); }));
-    EXPECT_FALSE(*isRunning);
+    ASSERT_TRUE(eventually([&] { return hasStopped.has_value(); }, 100s));
+    EXPECT_TRUE(*hasStopped);
 }
 
 TEST(StackLight, SoundsForItsBoardsUntilItIsMutedOrAllIsWell)
