@@ -210,7 +210,7 @@ bool askWhetherStepMayEnd(Pass &pass, const formats::Expression *formula = nullp
         return true;
     if (start::isPulse(pass.data.ActiveStep.StepType))
         return false;
-    const std::optional<records::VBchInfoType> present = presentStatusInVisit(pass);
+    const std::optional<records::VBchInfoType> present = askForStatusInVisit(pass);
     if (!present || !formula)
         return present.has_value();
     ChannelItems items(pass.channel, *present); // besides readings it may name values that are live

@@ -8,7 +8,7 @@
 
 namespace engine::exec {
 
-std::optional<records::VBchInfoType> presentStatusInVisit(Pass &pass)
+std::optional<records::VBchInfoType> askForStatusInVisit(Pass &pass)
 {
     constexpr quint64 leastGapMs = 1000; // each look takes the board's time from its data points
     THandleProcData &data = pass.data;

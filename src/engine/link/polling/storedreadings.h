@@ -13,12 +13,12 @@ Unit &storedReadingsUnit();
 // anything, and no stop is repeated.
 bool isOfThePast(int channel);
 
-// Both before anybody looks at the reading.
+// Both are called before anybody looks at the reading.
 void noteDataPoint(int channel, double testSeconds);
 void noteStatus(int channel);
-// From a standstill: what it tells from now on is from behind that.
+// The channel starts from a standstill: what its board tells from now on is from behind that.
 void noteStart(int channel);
-// Of a channel that sends them at the maximum rate, in place of data points.
+// For the samples that a channel sends at the maximum rate, in place of data points.
 void noteSamples(int board);
 // The board is being set up, and may have been reset.
 void noteSetUp(int board);
