@@ -47,6 +47,14 @@ protected:
             .arg(chosen, now, wayOut);
     }
 
+    QWidget &chooseProcedure()
+    {
+        click(desk->window, "mnuProced");
+        QWidget &dialog = child(desk->window, "Initialize2");
+        child<QTableView>(dialog, "ProcGrid").selectRow(0);
+        return dialog;
+    }
+
     void scan(const QString &code)
     {
         bool isTaken = false; // the line may soon tell of something else
@@ -293,10 +301,7 @@ TEST_F(Commands, SuspendIsForTheChannelThatWasStartedLastOrSaysThatNoneRuns)
     const StandIn start(dll::StartTestDLL, [](const auto *) {});
     setStates({{1, Selected}, {4, Completed}});
     desk->clickCell(4);
-    click(desk->window, "mnuProced");
-    QWidget &dialog = child(desk->window, "Initialize2");
-    child<QTableView>(dialog, "ProcGrid").selectRow(0);
-    click(dialog, "StartBtn");
+    click(chooseProcedure(), "StartBtn");
     click(desk->window, "mnuSusp");
     EXPECT_EQ(openWindow("selSuspend")->windowTitle(), "Channel:  102");
 
@@ -317,10 +322,7 @@ TEST_F(Commands, DetailedTurnsToTheChannelThatWasStartedThere)
     setStates({{1, Selected}, {4, Active}});
     desk->showDetails(105);
     lab.user->willAnswer(Button::Yes); // 102 would start
-    click(desk->window, "mnuProced");
-    QWidget &dialog = child(desk->window, "Initialize2");
-    child<QTableView>(dialog, "ProcGrid").selectRow(0);
-    click(dialog, "StartBtn");
+    click(chooseProcedure(), "StartBtn");
     click(desk->window, "mnuSusp");
     EXPECT_THAT(stopped, ElementsAre(1));
 }
@@ -334,9 +336,7 @@ TEST_F(Commands, AStartBehindALabelAddsNoQuestionToItsSuspend)
     const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
     const StandIn start(dll::StartTestDLL, [](const auto *) { setStates({{1, Active}}); });
     setStates({{1, Selected}, {4, Active}});
-    click(desk->window, "mnuProced");
-    QWidget &dialog = child(desk->window, "Initialize2");
-    child<QTableView>(dialog, "ProcGrid").selectRow(0);
+    QWidget &dialog = chooseProcedure();
     scan("00000105.CHANNEL\r");
     click(dialog, "StartBtn");
     EXPECT_EQ(state().CurrentChannel, 1);
