@@ -4,6 +4,7 @@
 
 #include <QEvent>
 #include <QPlainTextEdit>
+#include <QScreen>
 
 namespace engine::watchdogs {
 namespace {
@@ -26,6 +27,7 @@ TDLockForm::TDLockForm(std::function<void()> acknowledge, std::function<void()> 
     : Dialog("DLockForm", "DLockForm"), m_alarm(headline("Label1")), m_countdown(headline("Label2"))
 {
     makeAlarmWindow(*this);
+    resize(screen()->availableSize()); // or it would grow for its text, and no longer be maximised
     setWindowState(Qt::WindowMaximized);
     QWidget *answers = row({stretch, button("OKBtn", "OK", std::move(acknowledge)),
                             button("ShutDownBtn", "Shut down", std::move(shutDown)), stretch});

@@ -9,6 +9,7 @@
 #include "testing/windows/windows.h"
 
 #include <QPlainTextEdit>
+#include <QScreen>
 
 using namespace test;
 using namespace engine::watchdogs;
@@ -38,6 +39,8 @@ TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
     board.with([](Board &each) { each.interlockOpen = each.smoke = false; });
     ASSERT_TRUE(eventually([&] { return tester.status[0].cycle >> 24 == 3; }));
     QWidget &window = *openWindow("DLockForm");
+    EXPECT_EQ(window.normalGeometry().size(), window.screen()->availableSize())
+        << "if it had to grow for its text, it would no longer be maximised";
     window.setWindowState(window.windowState() | Qt::WindowMinimized);
     EXPECT_TRUE(eventually([&] { return !window.isMinimized(); })) << "nobody would see the next alarm";
     engine::link::DoorUnlockCountdown(0);
