@@ -116,15 +116,17 @@ DetailedTexts limitTexts(int channel, const VBchInfoType &status, float tickSeco
             {BoardSpeed, FormatReading({.milli = true, .suffix = true}, tickSeconds, 3) + u's'}};
 }
 
-DetailedTexts readingTexts(const ChannelMeasurements &values, Units as)
+DetailedTexts readingTexts(int channel, const VBchInfoType &status, const ChannelMeasurements &values, Units as)
 {
     using enum DetailedText;
+    // The measurements hold times as single numbers, which in a test's second year step by four seconds.
+    const double tick = link::exactTickSeconds(channel);
     return {{Voltage, as.volts(values.Voltage)},
             {Current, isPulsing(values) ? "Pulse" : as.amperes(values.Current)},
             {Power, as.watts(values.Voltage * values.Current)},
             {Resistance, values.Current > 0 ? as.ohms(values.Voltage / values.Current) : "-"},
-            {TestTime, durationText(values.TestTime)},
-            {StepTime, durationText(values.StepTime)},
+            {TestTime, durationText(double(status.test_time) * tick)},
+            {StepTime, durationText(double(status.step_time) * tick)},
             {Step, QString::number(values.Step + 1)},
             {Cycle, QString::number(values.Cycle)},
             {Capacity, as.ampHours(values.Capacity)},
@@ -214,7 +216,7 @@ extern "C" void GetDetailedScreenStrings(DetailedScreenRecord *screen)
     for (const DetailedTexts &group :
          {DetailedTexts{{DetailedText::State, look.name}},
           limitTexts(channel, status, values.TickSeconds, {*screen}), specialDeviceTexts(channel, status),
-          readingTexts(values, {*screen}), rangeAndLoopTexts(channel, status),
+          readingTexts(channel, status, values, {*screen}), rangeAndLoopTexts(channel, status),
           cellTexts(base::shared().positions[channel])}) {
         for (const auto &[place, text] : group)
             StoreFixedText(screen->Texts[size_t(place)], text);

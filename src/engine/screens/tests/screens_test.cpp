@@ -107,6 +107,15 @@ TEST_F(Screens, TheDetailedViewGetsItsTexts)
               "High speed switching|4.0000E+3 mV|Pulse|0.0000E+0 W|-");
 }
 
+TEST_F(Screens, ATestsClockTellsEachSecondAlsoInItsSecondYear)
+{
+    constexpr int testTime = 12, ticksPerSecond = 100;
+    for (const int second : {1, 2, 3}) {
+        status.test_time = (700 * 86400LL + second) * ticksPerSecond;
+        EXPECT_EQ(details({.Channel = 1})[testTime], QString("700d 00:00:0%1").arg(second));
+    }
+}
+
 TEST_F(Screens, AWaveformCountsFromTheMiddleOfItsCounters)
 {
     status.amp_ticks = (1LL << 62) - 1 - status.amp_ticks;
