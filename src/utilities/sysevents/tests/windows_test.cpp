@@ -2,6 +2,7 @@
 #include "utilities/sysevents/tests/logfile.h"
 #include "utilities/sysevents/windows/readsyseventsform.h"
 
+#include <QApplication>
 #include <QClipboard>
 #include <QComboBox>
 #include <QDateEdit>
@@ -57,6 +58,19 @@ TEST_F(EventViewer, FollowsTheLogAndSearchesIt)
     press(window, Qt::Key_F5);
     EXPECT_EQ(child<QTableView>(window, "StringGrid").model()->rowCount(), 42);
     EXPECT_EQ(row(), 31);
+}
+
+TEST_F(EventViewer, ShowsTheTimeWholeInALargeFont)
+{
+    const QFont usual = QApplication::font();
+    const auto restore = qScopeGuard([&] { QApplication::setFont(usual); });
+    QApplication::setFont(QFont(usual.family(), 14));
+    TReadSysEventsForm large;
+    large.start(eventLogPath);
+    auto &table = child<QTableView>(large, "StringGrid");
+    const int width = table.columnWidth(Time);
+    table.resizeColumnToContents(Time);
+    EXPECT_GE(width, table.columnWidth(Time));
 }
 
 TEST_F(EventViewer, CopiesTheTable)

@@ -48,7 +48,11 @@ public:
     }
     QVariant headerData(int section, Qt::Orientation orientation, int role) const override
     {
-        return role == Qt::DisplayRole && orientation == Qt::Horizontal ? titleOf(section) : QVariant();
+        if (orientation != Qt::Horizontal)
+            return {};
+        if (role == widgets::TableModel::WidestRole && section == Time)
+            return "00/00/0000  00:00:00.000  AM";
+        return role == Qt::DisplayRole ? titleOf(section) : QVariant();
     }
 
 private:
@@ -79,9 +83,9 @@ TReadSysEventsForm::TReadSysEventsForm() : m_model(new EventTableModel(m_log))
     m_table = widgets::tableView("StringGrid", m_model);
     m_table->setSelectionBehavior(QAbstractItemView::SelectRows);
     m_table->setSelectionMode(QAbstractItemView::SingleSelection);
-    constexpr int widths[] = {200, 60, 60, 80, 55, 50, 480, 150};
-    for (int column = 0; column < int(std::size(widths)); ++column)
-        m_table->setColumnWidth(column, widths[column]);
+    constexpr int leastWidths[] = {200, 60, 60, 80, 55, 50, 480, 150};
+    for (int column = 0; column < int(std::size(leastWidths)); ++column)
+        m_table->setColumnWidth(column, std::max(m_table->columnWidth(column), leastWidths[column]));
     m_table->horizontalHeader()->setSectionResizeMode(Event, QHeaderView::Stretch);
     connect(m_table, &QTableView::clicked, this,
             [this](const QModelIndex &index) { rowClicked(index.row()); });
