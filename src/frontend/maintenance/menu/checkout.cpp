@@ -18,9 +18,11 @@
 #include "records/position.h"
 #include "widgets/fields/controls.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QScrollArea>
 #include <QTimer>
 
 namespace frontend {
@@ -125,7 +127,21 @@ Checkout::Checkout(QWidget *parent) : QWidget(parent)
     }
     layout->addSpacing(fontMetrics().height() / 2);
     layout->addWidget(button("gosys", "&Return to Main Status", [this] { gosys_Click(); }));
-    (new QVBoxLayout(this))->addWidget(group(windowTitle(), buttons), 0, Qt::AlignCenter);
+    // In a large font it may be higher than a small screen, and the main window would grow with it.
+    auto *middle = new QWidget;
+    (new QVBoxLayout(middle))->addWidget(group(windowTitle(), buttons), 0, Qt::AlignCenter);
+    auto *room = new QScrollArea;
+    room->setFrameShape(QFrame::NoFrame);
+    room->setFocusPolicy(Qt::NoFocus);
+    room->setWidgetResizable(true);
+    room->setWidget(middle);
+    connect(qApp, &QApplication::focusChanged, room, [room](const QWidget *, QWidget *focused) {
+        if (focused && room->isAncestorOf(focused))
+            room->ensureWidgetVisible(focused);
+    });
+    auto *page = new QVBoxLayout(this);
+    page->setContentsMargins({});
+    page->addWidget(room);
     for (QPushButton *each : buttons->findChildren<QPushButton *>())
         each->setAutoDefault(true); // Enter presses the one in focus
     setFocusProxy(buttons->findChild<QPushButton *>("gosys"));

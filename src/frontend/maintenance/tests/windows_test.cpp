@@ -61,6 +61,16 @@ TEST(Maintenance, OffersWhatTheTesterHasAndStoresTheTablesOnLeaving)
     EXPECT_EQ(returns, 1);
 }
 
+TEST(Maintenance, FitsOnTheScreenInALargeFont)
+{
+    const QFont usual = QApplication::font();
+    const auto restore = qScopeGuard([&] { QApplication::setFont(usual); });
+    QApplication::setFont(QFont(usual.family(), 14));
+    Laboratory lab;
+    lab.bind();
+    EXPECT_LT(Checkout().minimumSizeHint().height(), 700) << "the main window would grow with its page";
+}
+
 TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
 {
     Laboratory lab({.channels = 32, .temperatures = false});
