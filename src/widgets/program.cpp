@@ -177,10 +177,11 @@ void processEvents(const std::function<void()> &afterEach)
 
 void showFirst(QWidget &window)
 {
-    if (platform::isStartedMinimised())
-        window.showMinimized();
-    else
-        window.show();
+    if (!platform::isStartedMinimised())
+        return window.show();
+    // Qt would enlarge a smaller one while it is shown, and with that it comes up.
+    window.resize(window.size().expandedTo(window.minimumSizeHint()));
+    window.showMinimized();
 }
 
 void applyLook()

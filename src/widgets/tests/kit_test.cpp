@@ -73,6 +73,20 @@ struct CellDialog : Dialog {
     QComboBox *chemistry = choice("ChemistryCB", {"Lithium iron phosphate", "Nickel metal hydride"});
 };
 
+TEST(Program, ThatStartsMinimisedNeedNotGrow)
+{
+    qputenv("TREVIK_MINIMISED", "1");
+    const auto restore = qScopeGuard([] { qunsetenv("TREVIK_MINIMISED"); });
+    QMainWindow window;
+    auto *content = new QWidget;
+    content->setMinimumSize(400, 300);
+    window.setCentralWidget(content);
+    window.resize(200, 100);
+    showFirst(window);
+    QApplication::processEvents();
+    EXPECT_EQ(window.size(), QSize(400, 300)) << "Qt would enlarge it, and the window manager bring it up";
+}
+
 TEST(LookAt, NamesWhatAnOperatorWouldStumbleOver)
 {
     struct Case {
@@ -749,6 +763,20 @@ TEST(Chart, FollowsItsPointsUntilItIsZoomed)
     QTest::mouseDClick(window, Qt::LeftButton, {}, {200, 100});
     EXPECT_EQ(chart.shownRange(Chart::Bottom).second, 300'000);
     EXPECT_EQ(textOver(chart), "");
+}
+
+// The last quarter of an hour of a test of 700 days
+TEST(Chart, ItsLabelsDifferAlsoFarFromZero)
+{
+    Dialog dialog("Chart", "Chart");
+    Chart &chart = *dialog.add(new Chart("chart"));
+    chart.setAxisTitle(Chart::Bottom, "Test Time(s)");
+    chart.append(chart.addCurve({}), std::vector<QPointF>{{60'480'000, 3}, {60'480'016, 4}});
+    test::lookAt(dialog, "ChartFarFromZero");
+    for (const QObject *part : chart.findChildren<QObject *>()) {
+        if (part->property("label") == "Test Time(s)")
+            EXPECT_GE(part->property("numberPrecision").toInt(), 8);
+    }
 }
 
 TEST(Chart, MakesRoomForWholeBars)

@@ -45,6 +45,17 @@ std::optional<QCPRange> extentOn(const QCPAxis &axis)
     return extent;
 }
 
+// Enough digits to tell the marks of an axis apart, also a year from its zero.
+int labelDigits(const QCPRange &range)
+{
+    constexpr int usual = 6, exact = 15; // a double holds no more
+    const double furthest = std::max(std::abs(range.lower), std::abs(range.upper));
+    const double finest = range.size() / 100; // a tenth of the way between two marks, which may lie at 2.5
+    if (!(furthest > 0 && finest > 0))
+        return usual;
+    return std::clamp(int(std::floor(std::log10(furthest)) - std::floor(std::log10(finest))) + 1, usual, exact);
+}
+
 // Whether the line goes up and down so often that it fills an area.
 bool isNoise(const QCPCurve &curve)
 {
@@ -291,15 +302,16 @@ void Chart::fitAxes()
     }
     for (const auto &[axis, min, max] : m_axes) {
         axis->setVisible(axis == m_plot->xAxis || axis == m_plot->yAxis || !axis->plottables().isEmpty());
-        if (m_zoomed)
-            continue;
-        const std::optional<QCPRange> extent = extentOn(*axis);
-        QCPRange range = extent.value_or(axis->range());
-        if (range.size() == 0)
-            range = {range.lower - 1, range.upper + 1};
-        else if (axis != m_plot->xAxis && extent) // a curve along the frame would not be seen
-            range = {range.lower - range.size() / 50, range.upper + range.size() / 50};
-        axis->setRange(min.value_or(range.lower), max.value_or(range.upper));
+        if (!m_zoomed) {
+            const std::optional<QCPRange> extent = extentOn(*axis);
+            QCPRange range = extent.value_or(axis->range());
+            if (range.size() == 0)
+                range = {range.lower - 1, range.upper + 1};
+            else if (axis != m_plot->xAxis && extent) // a curve along the frame would not be seen
+                range = {range.lower - range.size() / 50, range.upper + range.size() / 50};
+            axis->setRange(min.value_or(range.lower), max.value_or(range.upper));
+        }
+        axis->setNumberPrecision(labelDigits(axis->range()));
     }
 }
 
