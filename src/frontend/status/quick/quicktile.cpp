@@ -106,4 +106,16 @@ QString quickTabHint()
     return state().quickView.ValueMode == QuickCapacity ? byMassHint : QString();
 }
 
+QString quickColorNote()
+{
+    switch (state().quickView.BackColorMode) {
+    case StatusGround:
+        return {};
+    case VoltageBandGround:
+        return "These colors tell voltages.\nA right click on a tile offers others.";
+    default:
+        return "All tiles have one color.\nA right click on a tile offers others.";
+    }
+}
+
 } // namespace frontend

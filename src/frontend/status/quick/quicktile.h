@@ -32,5 +32,6 @@ QuickTile nextQuickTile(const ChannelModel &channels, int channel, const QuickTi
 
 QString quickTabCaption();
 QString quickTabHint(); // its tool tip
+QString quickColorNote(); // empty where the tiles have the colors of the legends
 
 } // namespace frontend

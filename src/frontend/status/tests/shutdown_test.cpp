@@ -5,6 +5,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/remote/maintenanceoutput.h"
 #include "frontend/status/shutdown/stopsweep.h"
+#include "frontend/status/window/infopanel.h"
 #include "platform/time/clock.h"
 #include "platform/time/sequence.h"
 #include "records/devices/auxiliary.h"
@@ -145,6 +146,20 @@ TEST_F(Shutdowns, NamesWhatStillRunsAndClosesTheFilesWhateverFails)
     EXPECT_EQ(closings, 1);
     EXPECT_EQ(lab.countEvents(1, 29), 1);
     EXPECT_TRUE(mainLoop().ended);
+}
+
+TEST(InfoPanel, FlashesWhileAShutdownWaits)
+{
+    InfoPanel panel(true);
+    panel.show();
+    const auto ground = [&] {
+        const QImage message = child(panel, "dn").grab().toImage();
+        return message.pixelColor(message.rect().center());
+    };
+    panel.showWaiting(0, 2);
+    EXPECT_EQ(ground(), QColor(Qt::red));
+    panel.endWaiting();
+    EXPECT_EQ(ground(), QColor(0xC0C0C0)) << "its black text would be lost on a dark desktop";
 }
 
 TEST_F(Shutdowns, DoNotWaitLongerForBoardsThatSlowThePollingDown)

@@ -1,6 +1,7 @@
 #include "frontend/status/tests/desk.h"
 
 #include "frontend/startup/engine/mainloop.h"
+#include "frontend/status/quick/quicktile.h"
 #include "frontend/status/window/splash.h"
 #include "platform/texts/text.h"
 
@@ -97,6 +98,25 @@ TEST(MainStatus, OffersWhatTheSettingsAndTheTabAllow)
     EXPECT_FALSE(item("mnuJump").isEnabled());
     desk.showDetails(4);
     EXPECT_TRUE(item("mnuJump").isEnabled() && item("mnuForceStep").isEnabled());
+}
+
+TEST(MainStatus, ExplainsColorsOnlyWhereTheyTellTheState)
+{
+    Laboratory lab;
+    lab.bind();
+    Desk desk;
+    const auto legendsShow = [&](MainStatus::Tab tab, int colors) {
+        state().quickView.BackColorMode = colors;
+        desk.window.selectTab(MainStatus::Normal);
+        desk.window.selectTab(tab);
+        return child(desk.window, "LegendItem0").isVisible();
+    };
+    EXPECT_TRUE(legendsShow(MainStatus::Normal, FixedGround));
+    EXPECT_FALSE(legendsShow(MainStatus::Quick, FixedGround));
+    EXPECT_FALSE(legendsShow(MainStatus::Quick, VoltageBandGround));
+    lookAt(desk.window, "QuickByVoltage");
+    EXPECT_TRUE(legendsShow(MainStatus::Quick, StatusGround));
+    EXPECT_TRUE(legendsShow(MainStatus::Chart, FixedGround));
 }
 
 TEST(MainStatus, ACloseRequestLeavesTheMaintenancePageAndThenAsks)

@@ -9,6 +9,7 @@
 #include <QGroupBox>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QStackedWidget>
 
 namespace frontend {
 namespace {
@@ -21,6 +22,13 @@ struct RateRow {
 };
 constexpr RateRow rateRows[] = {{"Status", 1500}, {"Data points", 1000}, {"Test steps", 50}};
 constexpr QRgb green = 0x00FF00, lightGrey = 0xC0C0C0;
+
+// The style sheet of the box around it keeps the viewport from following the field.
+void setGround(QPlainTextEdit &message, const QColor &ground)
+{
+    setColors(message, Qt::black, ground);
+    message.viewport()->setPalette(message.palette());
+}
 
 QWidget *box(const QString &name, const QString &caption, QWidget *content)
 {
@@ -78,13 +86,18 @@ View *lowView(const QString &name, const QString &accessibleName)
 
 } // namespace
 
-InfoPanel::InfoPanel(bool showsSteps)
+InfoPanel::InfoPanel(bool showsSteps) : m_legends(new QStackedWidget), m_colorNote(label("ColorNote"))
 {
     setObjectName("InfoPanel");
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins({});
-    layout->addWidget(box("Frame2", "Legends", legends()));
+    m_legends->addWidget(legends());
+    m_legends->addWidget(m_colorNote);
+    m_colorNote->setWordWrap(true);
+    m_colorNote->setAlignment(Qt::AlignCenter);
+    m_colorNote->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // the box keeps its size
+    layout->addWidget(box("Frame2", "Legends", m_legends));
     layout->addWidget(box("Frame1", "Communication status", communicationStatus(showsSteps)));
     layout->addWidget(box("Frame3", "System status", systemStatus()), 1);
 }
@@ -131,6 +144,12 @@ QWidget *InfoPanel::systemStatus()
     return all;
 }
 
+void InfoPanel::showColorNote(const QString &note)
+{
+    m_colorNote->setText(note);
+    m_legends->setCurrentIndex(note.isEmpty() ? 0 : 1);
+}
+
 void InfoPanel::showMessage(const QString &text)
 {
     if (text != message())
@@ -164,7 +183,7 @@ void InfoPanel::showFailedBoards(const std::vector<int> &boards)
 void InfoPanel::showWaiting(int pass, int passes)
 {
     constexpr int passesPerFlash = 25; // any faster is a flicker that nobody can read
-    setColors(*m_message, Qt::black, pass / passesPerFlash % 2 ? Qt::yellow : Qt::red);
+    setGround(*m_message, pass / passesPerFlash % 2 ? Qt::yellow : Qt::red);
     m_waiting->setRange(0, passes - 1);
     m_waiting->SetPosition(pass);
     m_waiting->show();
@@ -172,7 +191,7 @@ void InfoPanel::showWaiting(int pass, int passes)
 
 void InfoPanel::endWaiting()
 {
-    setColors(*m_message, Qt::black, lightGrey);
+    setGround(*m_message, lightGrey);
     m_waiting->hide();
 }
 

@@ -7,6 +7,7 @@
 class QLabel;
 class QListWidget;
 class QPlainTextEdit;
+class QStackedWidget;
 
 namespace controls {
 class ProgressBarX;
@@ -29,6 +30,8 @@ public:
 
     explicit InfoPanel(bool showsSteps);
 
+    // In place of the legends, where the colours in sight tell something else; empty brings them back.
+    void showColorNote(const QString &note);
     void showMessage(const QString &text);
     QString message() const;
     void showRates(const LinkRates &rates);
@@ -42,6 +45,8 @@ private:
     QWidget *communicationStatus(bool showsSteps);
     QWidget *systemStatus();
 
+    QStackedWidget *m_legends;
+    QLabel *m_colorNote;
     std::array<controls::ProgressBarX *, 3> m_rates{};
     QPlainTextEdit *m_message;
     controls::ProgressBarX *m_waiting;

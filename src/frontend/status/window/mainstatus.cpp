@@ -147,6 +147,7 @@ void MainStatus::refreshVisibleView()
 {
     if (m_pages->currentWidget() != m_statusPage)
         return;
+    m_infoPanel->showColorNote(tab() == Quick ? quickColorNote() : QString());
     if (tab() == Quick) {
         const Profiled profiled(ProfileSlot::QuickView);
         m_tabs->setTabText(Quick, m_quick->tabCaption());
