@@ -101,10 +101,10 @@ private:
     TMWPrintObject &Prn;
 };
 
-class LabelPart : public ReportPart
+class LabelPart : public FileListPart
 {
 public:
-    using ReportPart::ReportPart;
+    using FileListPart::FileListPart;
 
     // Each label is a job of its own. Once one is printed, the others follow without a question.
     void print(bool preview, QWidget *parent) override

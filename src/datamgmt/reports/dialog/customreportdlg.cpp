@@ -4,13 +4,16 @@
 #include "widgets/fields/controls.h"
 #include "widgets/windows/filedialogs.h"
 
-#include <QVBoxLayout>
+#include <QGridLayout>
 
 namespace datamgmt {
 namespace {
 
 // Enough for most, so that the window doesn't grow out of the screen once a report is chosen.
-constexpr QSize roomOfParts(760, 440);
+QSpacerItem *roomOfMostParts()
+{
+    return new QSpacerItem(760, 440, QSizePolicy::Minimum, QSizePolicy::Minimum);
+}
 
 } // namespace
 
@@ -29,9 +32,9 @@ TCustomReportDlg::TCustomReportDlg(Shell &shell, std::vector<ReportKind> kinds, 
     caption->setBuddy(m_reports);
     add(widgets::row({caption, m_reports, m_selectFiles, m_addSelection, m_preview, widgets::stretch}));
 
-    m_room = add(new QWidget, 1);
-    m_room->setMinimumSize(roomOfParts);
-    (new QVBoxLayout(m_room))->setContentsMargins({});
+    m_room = new QGridLayout(add(new QWidget, 1));
+    m_room->setContentsMargins({});
+    m_room->addItem(roomOfMostParts(), 0, 0); // beneath the part, which may need more
 
     m_print = addButton(
         "PrintBtn", "Print", [this] { PrintBtnClick(); }, QDialogButtonBox::AcceptRole);
@@ -54,7 +57,7 @@ void TCustomReportDlg::ReportComboBoxChange()
     delete m_part;
     m_part = kind ? kind->makePart(m_shell) : nullptr;
     if (m_part) {
-        m_room->layout()->addWidget(m_part);
+        m_room->addWidget(m_part, 0, 0);
         m_part->show(); // the layout would show it only with the next turn of the event loop
     }
     m_selectFiles->setEnabled(kind);

@@ -5,6 +5,7 @@
 
 class QCheckBox;
 class QComboBox;
+class QGridLayout;
 class QPushButton;
 
 namespace datamgmt {
@@ -31,7 +32,7 @@ private:
     QComboBox *m_reports;
     QPushButton *m_selectFiles, *m_addSelection, *m_print;
     QCheckBox *m_preview;
-    QWidget *m_room;              // of the parts
+    QGridLayout *m_room;          // of the parts
     ReportPart *m_part = nullptr; // of the chosen report
 };
 

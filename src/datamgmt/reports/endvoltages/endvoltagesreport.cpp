@@ -10,10 +10,10 @@ namespace {
 constexpr char reportName[] = "KVEL Report 011";
 constexpr int mostFiles = 8;
 
-class EndVoltagesPart : public ReportPart
+class EndVoltagesPart : public FileListPart
 {
 public:
-    using ReportPart::ReportPart;
+    using FileListPart::FileListPart;
 
     // At once, and without a preview.
     void print(bool, QWidget *parent) override

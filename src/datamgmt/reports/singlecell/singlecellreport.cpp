@@ -5,10 +5,10 @@
 namespace datamgmt {
 namespace {
 
-class SingleCellPart : public ReportPart
+class SingleCellPart : public FileListPart
 {
 public:
-    using ReportPart::ReportPart;
+    using FileListPart::FileListPart;
 
     void print(bool, QWidget *parent) override
     {

@@ -1,6 +1,12 @@
+#include "datamgmt/reports/batteries/batteryreports.h"
+#include "datamgmt/reports/catalogue/customreports.h"
 #include "datamgmt/reports/core/reportfile.h"
 #include "datamgmt/reports/dialog/customreportdlg.h"
+#include "datamgmt/reports/endvoltages/endvoltagesreport.h"
+#include "datamgmt/reports/singlecell/singlecellreport.h"
 #include "datamgmt/reports/tests/reportsclient.h"
+
+#include <QListWidget>
 
 using namespace datamgmt;
 using namespace test;
@@ -74,6 +80,17 @@ TEST_F(CustomReport, PrintsTheSelectionOfAnotherWindow)
     EXPECT_THAT(user.seen().last().toStdString(), HasSubstr("Gone.001"));
 }
 
+TEST_F(CustomReport, HasRoomForItsRowsInALargeFont)
+{
+    const QFont usual = QApplication::font();
+    const auto restore = qScopeGuard([&] { QApplication::setFont(usual); });
+    QApplication::setFont(QFont(usual.family(), 14));
+    TCustomReportDlg dialog(*window, reportKinds(), &*window);
+    dialog.show();
+    child<QComboBox>(dialog, "ReportComboBox").setCurrentIndex(0);
+    EXPECT_EQ(stumblesIn(dialog), QStringList());
+}
+
 TEST_F(CustomReport, PrintsNothingWhenItBreaksOff)
 {
     const QString cell = putDischarge("Lot7.001");
@@ -82,6 +99,17 @@ TEST_F(CustomReport, PrintsNothingWhenItBreaksOff)
     EXPECT_FALSE(platform::fileExists(outputPath));
     EXPECT_TRUE(printSelection({cell, cell}));
     EXPECT_EQ(Pdf(outputPath).text(1), "13 13");
+}
+
+TEST_F(CustomReport, ShowsTheChosenFileWhereTheReportShowsNothingElse)
+{
+    const QString cell = putDischarge("Lot7.001");
+    for (const ReportKind &kind : {labelReport(), singleCellReport(), endVoltagesReport()}) {
+        const std::unique_ptr<ReportPart> part(kind.makePart(*window));
+        part->takeFiles({cell});
+        const auto *list = part->findChild<QListWidget *>("FileList");
+        EXPECT_TRUE(list && list->count() == 1) << kind.name.toStdString();
+    }
 }
 
 TEST_F(CustomReport, TakesAllFilesOfABaseName)
