@@ -3,6 +3,7 @@
 #include "datamgmt/core/files/savedlines.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
+#include "datastore/locate.h"
 #include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
@@ -21,12 +22,37 @@ widgets::FileRequest requestFor(const SettingsFile &file, const QString &title, 
             .defaultSuffix = file.extension};
 }
 
-QStringList namesOf(const QStringList &files)
+// A lot that runs on two testers has files of the same names on both.
+bool isSameTest(const QString &file, const QString &other)
 {
-    QStringList names;
+    if (file.compare(other, Qt::CaseInsensitive) == 0)
+        return true;
+    const auto start = datastore::FileStartDate(file), otherStart = datastore::FileStartDate(other);
+    return !start || !otherStart || *start == *otherStart;
+}
+
+// How the question names a file.
+struct NamedFile {
+    QString name;
+    bool isOnBothSides = false;
+};
+
+std::vector<NamedFile> namedFiles(const QStringList &files)
+{
+    std::vector<NamedFile> named;
     for (const QString &file : files)
-        names << platform::fileNameOf(file);
-    return names;
+        named.push_back({platform::fileNameOf(file)});
+    return named;
+}
+
+// What tells the sides apart comes first: a long list is cut off.
+QString listedFiles(std::vector<NamedFile> files)
+{
+    std::ranges::stable_partition(files, std::logical_not(), &NamedFile::isOnBothSides);
+    QStringList names;
+    for (const NamedFile &file : files)
+        names << file.name;
+    return listed(names);
 }
 
 } // namespace
@@ -91,22 +117,29 @@ platform::Button chooseFilesOfSettings(const QStringList &saved, const QStringLi
                                        const QString &kept)
 {
     using enum platform::Button;
-    QStringList savedNames = namesOf(saved), chosenNames = namesOf(chosen);
-    const auto isMissingIn = [](const QStringList &names) {
-        return [&names](const QString &name) { return !names.contains(name, Qt::CaseInsensitive); };
-    };
-    // What tells them apart comes first: a long list is cut off.
-    const auto sharedOfSaved = std::ranges::stable_partition(savedNames, isMissingIn(chosenNames));
-    const auto sharedOfChosen = std::ranges::stable_partition(chosenNames, isMissingIn(savedNames));
-    const bool areSame = std::ranges::ssize(sharedOfSaved) == savedNames.size()
-                         && std::ranges::ssize(sharedOfChosen) == chosenNames.size();
+    std::vector<NamedFile> savedFiles = namedFiles(saved), chosenFiles = namedFiles(chosen);
+    for (qsizetype i = 0; i < saved.size(); ++i) {
+        for (qsizetype j = 0; j < chosen.size(); ++j) {
+            if (platform::fileNameOf(saved[i]).compare(platform::fileNameOf(chosen[j]), Qt::CaseInsensitive)
+                != 0)
+                continue;
+            if (isSameTest(saved[i], chosen[j])) {
+                savedFiles[i].isOnBothSides = chosenFiles[j].isOnBothSides = true;
+            } else { // only their folders tell them apart
+                savedFiles[i].name = saved[i];
+                chosenFiles[j].name = chosen[j];
+            }
+        }
+    }
+    const bool areSame = std::ranges::all_of(savedFiles, &NamedFile::isOnBothSides)
+                         && std::ranges::all_of(chosenFiles, &NamedFile::isOnBothSides);
     if (areSame || chosen.isEmpty())
         return Yes;
     if (saved.isEmpty())
         return No;
-    return platform::ask({.text = "These settings were saved with " + listed(savedNames) + ". Report on "
+    return platform::ask({.text = "These settings were saved with " + listedFiles(savedFiles) + ". Report on "
                                   + (saved.size() == 1 ? "it" : "them") + " in place of "
-                                  + listed(chosenNames) + "?\n\n\"No\" keeps " + kept
+                                  + listedFiles(chosenFiles) + "?\n\n\"No\" keeps " + kept
                                   + ", and takes the rest.",
                           .severity = platform::Severity::Question,
                           .buttons = {Yes, No, Cancel},

@@ -247,6 +247,32 @@ TEST_F(GroupReportForm, SettingsOfOtherCellsLeaveTheChosenOnesUnderTheReport)
     EXPECT_TRUE(user.seen().first().contains("Lot7.001") && user.seen().first().contains("Lot8.002"));
 }
 
+// A lot that runs on two testers has the same names on both.
+TEST_F(GroupReportForm, SettingsOfAnotherTestersCellsAskAboutThemToo)
+{
+    GroupSettings saved;
+    saved.VCOs.store(0, "2.755");
+    GroupSettings::Cell &cell = saved.cells.emplace_back();
+    cell[GroupSettings::Name] = "Lot7";
+    cell[GroupSettings::FName] = putTested("Lot7.001");
+    cell[GroupSettings::Mass] = "1";
+    const QString path = putFile(charts + "Lot7.Rep009", linesOf(saved).join("\r\n").toLatin1()),
+                  chosen = putFile("C:\\Trevik\\System\\Lab2\\Active\\Lot7.001",
+                                   contentOf(cell[GroupSettings::FName])
+                                       .replace(legacy::packed(legacy::startDate),
+                                                legacy::packed(legacy::startDate + 0.001)));
+    QString reported;
+    printedFrom({chosen}, [&](QWidget &form) {
+        FileAnswers answers({path});
+        user.willAnswer(platform::Button::No);
+        click(form, "OpenBtn");
+        reported = cellText(form, "CellGrid", 0, GroupSettings::FName);
+    });
+    EXPECT_EQ(reported, chosen);
+    ASSERT_EQ(user.seen().size(), 1);
+    EXPECT_TRUE(user.seen().first().contains(chosen)) << user.seen().first().toStdString();
+}
+
 TEST(GroupStatistics, ExcludesByItsRules)
 {
     struct Case {
