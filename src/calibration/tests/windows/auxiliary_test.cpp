@@ -117,6 +117,20 @@ TEST_F(AuxiliaryPage, OffersToSaveNewValuesBeforeItCloses)
     EXPECT_EQ(inForce(0).Input[1].RGE.high, 77);
 }
 
+TEST_F(AuxiliaryPage, AsksAgainBeforeItClosesWhereYesHasSavedAnotherInput)
+{
+    type(*window, "edHigh", "77");
+    type(*window, "edRange", "2");
+    click(*window, "btnCopyAux");
+    user.willAnswer(Button::Yes); // for input 1, which is selected
+    user.willAnswer(Button::Ok);
+    user.willAnswer(Button::Cancel);
+    EXPECT_FALSE(window->close());
+    user.willAnswer(Button::YesToAll);
+    EXPECT_TRUE(window->close());
+    EXPECT_EQ(inForce(0).Input[1].RGE.high, 77);
+}
+
 TEST_F(AuxiliaryPage, AsksOnceTheNumberOfTheNextPanelIsWhole)
 {
     type(*window, "edHigh", "77");

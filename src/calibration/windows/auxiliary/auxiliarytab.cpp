@@ -37,7 +37,7 @@ public:
     void enter() override;
     bool mayLeave() override { return !m_run.isRunning(); }
     void leave() override { m_reader.setReading(false); }
-    bool offerToSave() override { return ConfirmSaveAuxChanges(); }
+    bool offerToSave() override;
 
 private:
     Tester &tester() const { return session().tester; }
@@ -65,6 +65,8 @@ private:
     void btnCalAiClick();
     void TestAuxLogButtonClick();
     void showRun();
+    Button askToSave(const QString &text, const std::vector<Button> &buttons) const;
+    bool followAnswer(Button answer);
     bool ConfirmSaveAuxChanges();
     void SaveAuxPositions(const QString &list);
     void openDevelopment();
@@ -413,21 +415,20 @@ void AuxiliaryTab::SaveAuxPositions(const QString &list)
     inform("Position(s) " + list + " saved.");
 }
 
-// False when the operator cancels, since "No" drops the changes.
-bool AuxiliaryTab::ConfirmSaveAuxChanges()
+Button AuxiliaryTab::askToSave(const QString &text, const std::vector<Button> &buttons) const
 {
-    if (!m_inputs.hasChanges())
-        return true;
-    platform::Message question{
-        .text = "You have unsaved changes on the Auxiliary tab.  Would you like to save them?",
-        .severity = Severity::Warning,
-        .buttons = {Button::Yes, Button::No, Button::YesToAll, Button::Cancel}};
+    platform::Message question{.text = text, .severity = Severity::Warning, .buttons = buttons};
     // They may have been declined already.
     if (const QStringList calibrated = m_inputs.newCalibrations(); !calibrated.isEmpty()) {
         question.text += "\n\nNew calibration values: " + calibrated.join("; ") + '.';
         question.enter = Button::No;
     }
-    const Button answer = platform::ask(question);
+    return platform::ask(question);
+}
+
+// False when the operator cancels, since "No" drops the changes.
+bool AuxiliaryTab::followAnswer(Button answer)
+{
     if (answer == Button::Yes) {
         btnSaveAiCalClick();
     } else if (answer == Button::No) {
@@ -435,8 +436,29 @@ bool AuxiliaryTab::ConfirmSaveAuxChanges()
         LoadAiGrids(); // the program may go on
     } else if (answer == Button::YesToAll) {
         platform::orComplain(m_inputs.saveAll());
+        LoadAiGrids();
     }
     return answer != Button::Cancel;
+}
+
+bool AuxiliaryTab::ConfirmSaveAuxChanges()
+{
+    return !m_inputs.hasChanges()
+           || followAnswer(
+               askToSave("You have unsaved changes on the Auxiliary tab.  Would you like to save them?",
+                         {Button::Yes, Button::No, Button::YesToAll, Button::Cancel}));
+}
+
+// "Yes" saves only the inputs that are chosen for it, and the others would be lost with the program.
+bool AuxiliaryTab::offerToSave()
+{
+    if (!ConfirmSaveAuxChanges())
+        return false;
+    if (!m_inputs.hasChanges())
+        return true;
+    const Button answer = askToSave("Other positions are not saved yet. Save them too?",
+                                    {Button::Yes, Button::No, Button::Cancel});
+    return followAnswer(answer == Button::Yes ? Button::YesToAll : answer) && !m_inputs.hasChanges();
 }
 
 void AuxiliaryTab::openDevelopment()
