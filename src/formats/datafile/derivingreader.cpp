@@ -87,12 +87,22 @@ DerivingReader::DerivingReader(DataInput &input, FileType format)
 
 ReadCode DerivingReader::LoadNextHalfCycleData()
 {
+    RecordFacts facts;
     do {
         HalfCycleData.CycleNumProc = AllTimeData.TimeData.CycleNumProc;
         if (isToStop() || LoadNextTimeData() != Delivered)
             return NothingToDeliver;
-    } while (!m_halfCycles.summarise(recordFacts()));
+        facts = recordFacts();
+        facts.fullScale = fullScaleOf(AllTimeData.TimeData);
+    } while (!m_halfCycles.summarise(facts));
     return Delivered;
+}
+
+double DerivingReader::fullScaleOf(const TTimeData &point) const
+{
+    const RangeMaxima maxima = GetRangeMaxima();
+    const auto &ofRange = modeClassOf(point.Mode) == TModeType::C ? maxima.MaxChgRangeI : maxima.MaxDisRangeI;
+    return ofRange[std::clamp<size_t>(point.Range, 1, ofRange.size()) - 1];
 }
 
 void DerivingReader::LoadCycleNum(qint32 &HalfCycleNumCalc)

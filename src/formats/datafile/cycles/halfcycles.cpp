@@ -311,6 +311,7 @@ void HalfCycles::accumulate(const RecordFacts &facts)
 
 void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
 {
+    constexpr double noise = 10 / 65535.; // of the full scale: ten steps of the board's converter
     State &s = m_state;
     const double V = point().Voltage, I = point().Current;
     if (!running.VStart) {
@@ -326,7 +327,7 @@ void HalfCycles::accumulateSide(Side &running, const RecordFacts &facts)
     accumulateFlow(running, V, I);
 
     if (point().EndCode == endcode::pulseSecondLevel && facts.OldECode == endcode::pulseFirstLevel
-        && float(I) != s.OldCurrent) {
+        && std::abs(I - s.OldCurrent) > noise * facts.fullScale) {
         s.pulses.add(-std::abs(V - s.OldVoltage) / (I - s.OldCurrent));
         running.lastPulseR = float(s.pulses.last);
         if (s.pulses.count == 1)

@@ -23,6 +23,7 @@ struct RecordFacts {
     bool inLastSection = true; // only the legacy rules care
     quint8 OldECode = 0;       // the end code of the record before
     std::optional<double> acImpedance;
+    double fullScale = 0; // A, of the range that measured the current
 };
 
 // Cuts the stream of data points into half-cycles, for the formats that don't store them.

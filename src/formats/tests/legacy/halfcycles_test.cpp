@@ -175,6 +175,20 @@ TEST(HalfCycles, MeansOfADischargeLeaveItsChargingPulsesOut)
     EXPECT_NEAR(discharge.TimeAct, 10, near);
 }
 
+// Where the range is 20 A, the converter's last digits stray by less than 2 mA.
+TEST(HalfCycles, AnEmptyPlaceHasNoPulseResistance)
+{
+    FileBuilder file({.steps = {{"Dischrge"}, {" Charge "}}});
+    file.add({.number = 1, .mode = 2, .endCode = 34, .volts = 3.001, .amps = 0.0015})
+        .add({.number = 2, .mode = 2, .endCode = 33, .seconds = 1, .volts = 3, .amps = 0.0005})
+        .add({.number = 3, .mode = 2, .endCode = 34, .seconds = 2, .volts = 3, .amps = 0.03})
+        .add({.number = 4, .mode = 2, .endCode = 33, .seconds = 3, .volts = 3.001, .amps = 0.01})
+        .add({.number = 5, .step = 2, .seconds = 3});
+    const THalfCycleData discharge = summariesOf(file).at(0);
+    EXPECT_NEAR(discharge.PulseRFirst, 0.05, 0.01) << "of the small pulse behind the first";
+    EXPECT_NEAR(discharge.PulseRMean, 0.05, 0.01);
+}
+
 // Its one record becomes a point for each level.
 TEST(HalfCycles, APulseWithSeveralLevelsCountsOnce)
 {
