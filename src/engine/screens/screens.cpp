@@ -116,7 +116,8 @@ DetailedTexts limitTexts(int channel, const VBchInfoType &status, float tickSeco
             {BoardSpeed, FormatReading({.milli = true, .suffix = true}, tickSeconds, 3) + u's'}};
 }
 
-DetailedTexts readingTexts(int channel, const VBchInfoType &status, const ChannelMeasurements &values, Units as)
+DetailedTexts readingTexts(int channel, const VBchInfoType &status, const ChannelMeasurements &values,
+                           Units as)
 {
     using enum DetailedText;
     // The measurements hold times as single numbers, which in a test's second year step by four seconds.

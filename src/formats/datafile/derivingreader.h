@@ -56,14 +56,13 @@ protected:
     // LoadNextTimeData() for the walk over the spectra, which counts the half-cycles.
     bool readOnForSpectra();
 
-private:
-    double fullScaleOf(const TTimeData &point) const;
-
-protected:
     HalfCycles m_halfCycles;
     qint32 m_halfCycle = 1; // at the data point that the walk over the spectra read last
     LoopCounters m_loops;
     SubLevels m_subLevels;
+
+private:
+    double fullScaleOf(const TTimeData &point) const;
 };
 
 } // namespace formats

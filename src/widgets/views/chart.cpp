@@ -53,7 +53,8 @@ int labelDigits(const QCPRange &range)
     const double finest = range.size() / 100; // a tenth of the way between two marks, which may lie at 2.5
     if (!(furthest > 0 && finest > 0))
         return usual;
-    return std::clamp(int(std::floor(std::log10(furthest)) - std::floor(std::log10(finest))) + 1, usual, exact);
+    return std::clamp(int(std::floor(std::log10(furthest)) - std::floor(std::log10(finest))) + 1, usual,
+                      exact);
 }
 
 // Whether the line goes up and down so often that it fills an area.

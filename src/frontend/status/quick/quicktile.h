@@ -31,7 +31,7 @@ struct QuickTile {
 QuickTile nextQuickTile(const ChannelModel &channels, int channel, const QuickTile &shown);
 
 QString quickTabCaption();
-QString quickTabHint(); // its tool tip
+QString quickTabHint();   // its tool tip
 QString quickColorNote(); // empty where the tiles have the colors of the legends
 
 } // namespace frontend
