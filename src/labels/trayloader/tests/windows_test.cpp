@@ -74,6 +74,19 @@ TEST_F(TrayLoader, IsSetUpAndKeepsWhatWasAccepted)
     EXPECT_EQ(stored.TrayLayoutFN, layout);
 }
 
+TEST_F(TrayLoader, CanGiveItsTraysNoRegimeAnyMore)
+{
+    test::must(SetIni({.ServerPath = "C:\\Share", .TrayLayout = FlatPacks8, .RegimeFN = "Old.QRF"}));
+    TMainForm window;
+    window.show();
+    test::onceOpen("SetupForm", [](QWidget &form) {
+        test::type(form, "RegimeEdit", "");
+        test::click(form, "OKBtn");
+    });
+    test::click(window, "SetupBtn");
+    EXPECT_EQ(GetIni().RegimeFN, "");
+}
+
 TEST_F(TrayLoader, PrintsLabelsOfNewTrays)
 {
     TMainForm window;

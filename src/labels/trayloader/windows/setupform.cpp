@@ -10,10 +10,9 @@
 namespace trayloader {
 namespace {
 
-QLineEdit *readOnly(const QString &name, const QString &text)
+QLineEdit *wide(QLineEdit *edit)
 {
     constexpr int usualLength = 40;
-    QLineEdit *edit = widgets::readOnlyField(name, text);
     edit->setMinimumWidth(edit->fontMetrics().averageCharWidth() * usualLength);
     return edit;
 }
@@ -27,13 +26,13 @@ TSetupForm::TSetupForm(const SystemSettings &settings, QWidget *parent)
       TrayLayoutFN(settings.TrayLayoutFN)
 {
     auto *form = add(new widgets::Form);
-    ServerEdit = readOnly("ServerEdit", settings.ServerPath);
+    ServerEdit = wide(widgets::readOnlyField("ServerEdit", settings.ServerPath));
     form->add("Server folder",
               widgets::row({ServerEdit, widgets::button("ServerBtn", "Server", [this] { chooseServer(); })}));
     TrayLayoutCombo =
         form->add("Tray layout", widgets::choice("TrayLayoutCombo",
                                                  {"Tvk 128 18650", "Tvk 8 flat pack", "IMPORT from file"}));
-    RegimeEdit = readOnly("RegimeEdit", settings.RegimeFN);
+    RegimeEdit = wide(widgets::textField("RegimeEdit", settings.RegimeFN));
     RegimeEdit->setToolTip("Enter the exact of the regime file to be used if any. Only relevant for barcode "
                            "type 4.");
     form->add("Regime file name",
