@@ -49,10 +49,10 @@ QString repeatedBarcodes(const TrayPlaces &places)
     constexpr qsizetype mostNamed = 5;
     std::map<QString, QStringList> placesOf;
     std::vector<CellData> cells = places.cells;
-    std::ranges::sort(cells, {}, &CellData::CellNum);
+    std::ranges::sort(cells, {}, &CellData::shownNumber);
     for (const CellData &cell : cells) {
         if (cell.CellNum >= 0 && !cell.CellName.isEmpty())
-            placesOf[cell.CellName] += QString::number(cell.CellNum);
+            placesOf[cell.CellName] += QString::number(cell.shownNumber());
     }
     QStringList texts;
     for (const auto &[barcode, numbers] : placesOf) {
@@ -212,6 +212,8 @@ bool CellLoading::readStoredTray(const QString &name)
     m_startsOver = !starts.empty() || next < 0;
     if (!m_startsOver)
         m_current = next;
+    if (!starts.empty())
+        m_started = m_places.cells;
     m_ownRegime = {file->regimeName, file->regimeProcedures};
     if (!starts.empty() && starts.rbegin()->first + 1 < file->regimeProcedures.size()) {
         for (const CellData &cell : m_places.cells)
@@ -248,21 +250,65 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
     return proceduresOf(path).map([&](const QStringList &procedures) { return Regime{wanted, procedures}; });
 }
 
+// Cells that were missing at the start are scanned like a new lot, over the first ones, whose results would
+// then go to them. They fit beside the old ones, as a whole new lot doesn't.
+bool CellLoading::fitBesideStarted() const
+{
+    const int first = m_places.placeOf(1);
+    if (m_started.empty() || first < 0
+        || m_started[size_t(first)].CellName == m_places.cells[size_t(first)].CellName)
+        return false;
+    int replaced = 0, free = 0;
+    for (size_t place = 0; place < m_started.size(); ++place) {
+        const QString &before = m_started[place].CellName, &now = m_places.cells[place].CellName;
+        replaced += !before.isEmpty() && before != now;
+        free += m_places.cells[place].CellNum >= 0 && now.isEmpty();
+    }
+    return replaced > 0 && replaced <= free;
+}
+
+void CellLoading::bringBackStarted()
+{
+    m_places.cells = m_started;
+    m_traySaved = true;
+    m_startsOver = false;
+    const int behind = m_places.placeOf(m_places.nextCell());
+    m_current = behind >= 0 ? behind : m_places.firstFree();
+}
+
 // The shell goes on with a tray's regime, whatever cells are in it.
 bool CellLoading::confirmChangedCells()
 {
     const auto isGone = [&](const QString &barcode) {
         return std::ranges::find(m_places.cells, barcode, &CellData::CellName) == m_places.cells.end();
     };
-    if (2 * std::ranges::count_if(m_formedCells, isGone) <= m_formedCells.size())
+    const bool areMostGone = 2 * std::ranges::count_if(m_formedCells, isGone) > m_formedCells.size();
+    const bool mayBeMissing = fitBesideStarted();
+    if (!areMostGone && !mayBeMissing)
         return true;
-    const Button answer =
-        askCarefully(QString("The formation of tray \"%1\" has begun, and most of its barcodes have changed. "
-                             "Are these new cells, which begin with the first procedure?")
-                         .arg(m_trayName),
-                     Button::Cancel);
-    if (answer == Button::Cancel || (answer == Button::Yes && !deleteStartNotes()))
+    QString question = areMostGone
+                           ? "The formation of tray \"%1\" has begun, and most of its barcodes have changed. "
+                             "Are these new cells, which begin with the first procedure?"
+                           : "The formation of tray \"%1\" has begun, and its first barcodes have changed. "
+                             "Do the new ones replace them?";
+    if (mayBeMissing)
+        question +=
+            "\n\n\"No\" brings the old ones back, if these cells were missing. Then click their first "
+            "place and scan them again.";
+    const Button answer = askCarefully(question.arg(m_trayName), Button::Cancel);
+    if (answer == Button::Cancel)
         return false;
+    if (answer == Button::No && mayBeMissing) {
+        bringBackStarted();
+        return false;
+    }
+    if (!areMostGone)
+        return true;
+    if (answer == Button::Yes) {
+        if (!deleteStartNotes())
+            return false;
+        m_started.clear();
+    }
     m_formedCells.clear();
     return true;
 }
@@ -291,6 +337,8 @@ bool CellLoading::SaveTray()
     if (!saved)
         return refuse(saved.error() + " Data not saved.");
     m_traySaved = true;
+    if (!m_started.empty())
+        m_started = m_places.cells;
     return true;
 }
 
@@ -325,6 +373,7 @@ void CellLoading::ClearTray()
     m_ownRegime.reset();
     m_keepsRegime = false;
     m_formedCells.clear();
+    m_started.clear();
 }
 
 // False when the tray should be saved first and can't be, or when the operator closes the question.

@@ -37,6 +37,8 @@ private:
     bool deleteStartNotes();
     bool readStoredTray(const QString &name);
     Result<Regime> regimeToStore();
+    bool fitBesideStarted() const;
+    void bringBackStarted();
     bool confirmChangedCells();
     formats::TrayLoadFile fileToStore(const Regime &regime) const;
     void ClearTray();
@@ -53,6 +55,7 @@ private:
     std::optional<Regime> m_ownRegime; // of a tray that was read back, until it takes that of "Setup"
     bool m_keepsRegime = false;        // as the operator has said
     QStringList m_formedCells;         // while the regime of a tray that was read back is to go on with them
+    std::vector<CellData> m_started;   // the stored cells of a tray that was read back behind its start
     int m_current = -1;
 };
 

@@ -62,6 +62,18 @@ int TrayPlaces::nextCell() const
     return next;
 }
 
+int TrayPlaces::firstFree() const
+{
+    int first = -1;
+    for (int place = 0; const CellData &cell : cells) {
+        if (cell.CellNum >= 0 && cell.CellName.isEmpty()
+            && (first < 0 || cell.CellNum < cells[size_t(first)].CellNum))
+            first = place;
+        ++place;
+    }
+    return first;
+}
+
 Result<TrayPlaces> trayPlaces(const SystemSettings &settings)
 {
     if (settings.TrayLayout == RoundCells128)
@@ -77,8 +89,11 @@ Result<TrayPlaces> trayPlaces(const SystemSettings &settings)
     TrayPlaces places = emptyPlaces(layout->columns, layout->rows);
     places.combined = std::max(layout->combined.value_or(1), 1);
     for (size_t place = 0; place < std::min(places.cells.size(), layout->cells.size()); ++place) {
-        if (places.isCell(layout->cells[place]))
-            places.cells[place].CellNum = layout->cells[place];
+        if (!places.isCell(layout->cells[place]))
+            continue;
+        places.cells[place].CellNum = layout->cells[place];
+        if (place < layout->scramble.size())
+            places.cells[place].printedNumber = layout->scramble[place];
     }
     return places;
 }

@@ -7,8 +7,12 @@
 namespace trayloader {
 
 struct CellData {
-    int CellNum = -1; // -1: no cell sits here
-    QString CellName; // its barcode; empty until it is scanned
+    int CellNum = -1;      // -1: no cell sits here
+    QString CellName;      // its barcode; empty until it is scanned
+    int printedNumber = 0; // on the tray, where that isn't CellNum
+
+    // As people know the place.
+    int shownNumber() const { return printedNumber > 0 ? printedNumber : CellNum; }
 };
 
 // The places of a tray, row by row from the top left corner. Columns and rows count from 0.
@@ -21,6 +25,7 @@ struct TrayPlaces {
     bool isCell(int number) const;
     int placeOf(int CellNum) const; // -1 without such a cell
     int nextCell() const;           // the number behind all that have a barcode
+    int firstFree() const;          // the place with the lowest number that has none; -1 in a full tray
 };
 
 Result<TrayPlaces> trayPlaces(const SystemSettings &settings);

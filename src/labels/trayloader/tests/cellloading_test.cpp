@@ -161,14 +161,34 @@ TEST_F(TrayUnderTheScanner, TellsOfItsFormationBeforeItIsCleared)
 TEST_F(TrayUnderTheScanner, TakesNewCellsFromTheFirstPlaceOnceItsFormationHasBegun)
 {
     CellLoading loading = begin();
-    scan(loading, {"T1.TRAY", "OLD-1", "OLD-2"});
+    scan(loading, {"T1.TRAY", "OLD-1", "OLD-2", "OLD-3", "OLD-4", "OLD-5"});
     ASSERT_TRUE(loading.SaveTray());
     test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
     person.willAnswer(Button::No); // to clearing the tray
     loading.ProcessScan("T1.TRAY");
     EXPECT_TRUE(loading.task().startsWith("Scans replace")) << loading.task().toStdString();
-    scan(loading, {"NEW-1", "NEW-2"});
-    EXPECT_EQ(barcodesOf(loading).first(4), QStringList({"NEW-1", "NEW-2", "", ""}));
+    scan(loading, {"NEW-1", "NEW-2", "NEW-3", "NEW-4", "NEW-5"});
+    EXPECT_EQ(barcodesOf(loading), QStringList({"NEW-1", "NEW-2", "NEW-3", "NEW-4", "NEW-5", "", "", ""}));
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_EQ(person.seen().size(), 1) << "the old ones had no room beside them";
+}
+
+// It was started and stopped again, since two cells were missing. They are scanned like a new lot.
+TEST_F(TrayUnderTheScanner, AsksBeforeForgottenCellsReplaceThoseThatWereStarted)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2", "CELL-3"});
+    ASSERT_TRUE(loading.SaveTray());
+    test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
+    person.willAnswer(Button::No); // to clearing the tray
+    scan(loading, {"T1.TRAY", "FORGOTTEN-1", "FORGOTTEN-2"});
+    person.willAnswer(Button::No); // to storing them over CELL-1 and CELL-2
+    EXPECT_FALSE(loading.SaveTray());
+    scan(loading, {"FORGOTTEN-1", "FORGOTTEN-2"});
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_EQ(barcodesOf(loading).first(6),
+              QStringList({"CELL-1", "CELL-2", "CELL-3", "FORGOTTEN-1", "FORGOTTEN-2", ""}));
+    EXPECT_EQ(person.seen().size(), 2);
 }
 
 TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
@@ -200,13 +220,13 @@ TEST_F(TrayUnderTheScanner, AsksWhetherItsCellsAreNewWhenNoBarcodeIsLeft)
         loading.setCurrent(0);
         scan(loading, cells);
     };
-    scan(loading, {"T1.TRAY", "A", "B"});
+    scan(loading, {"T1.TRAY", "A", "B", "C", "D", "E"});
     ASSERT_TRUE(loading.SaveTray());
     test::putFile(start, "x");
     loadOver({"CORRECTED"});
     EXPECT_TRUE(loading.SaveTray());
 
-    loadOver({"C", "D"});
+    loadOver({"F", "G", "H", "I"});
     const qsizetype before = person.seen().size();
     person.willAnswer(Button::Cancel);
     EXPECT_FALSE(loading.SaveTray());
@@ -217,7 +237,7 @@ TEST_F(TrayUnderTheScanner, AsksWhetherItsCellsAreNewWhenNoBarcodeIsLeft)
 
     test::putFile(start, "x");
     test::putFile(QString(trays) + "T1.1.TRAY_BC", "x"); // nothing is left to go on with
-    loadOver({"E", "F"});
+    loadOver({"J", "K", "L", "M"});
     EXPECT_TRUE(loading.SaveTray());
     EXPECT_EQ(person.seen().size(), before + 3);
 }
@@ -279,6 +299,21 @@ TEST_F(TrayUnderTheScanner, FollowsAnImportedLayout)
     EXPECT_TRUE(loading.SaveTray());
     EXPECT_TRUE(test::contentOf(QString(trays) + "T1.TRAY")
                     .contains("Tray type\t2\r\nTray file name\tC:\\Own.QTD\r\n"));
+}
+
+// As all other windows and the result have them.
+TEST_F(TrayUnderTheScanner, NamesItsPlacesByTheNumbersPrintedOnIt)
+{
+    const QString layout =
+        test::putFile("C:\\Printed.QTD",
+                      "Trevik Formation Tray Definition File.\r\nVersion\t1\r\n\r\nColumns\t2\r\nRows\t2\r\n"
+                      "Combined\t1\r\n\r\nLayout\r\n1,2,\r\n3,4,\r\n\r\nScramble\r\n1,3,\r\n2,4,\r\n");
+    CellLoading loading = begin({.TrayLayout = ImportedTrayLayout, .TrayLayoutFN = layout});
+    scan(loading, {"T1.TRAY", "A", "A"});
+    person.willAnswer(Button::Yes);
+    ASSERT_TRUE(loading.SaveTray());
+    EXPECT_EQ(person.seen(), QStringList("A stands in places 1 and 3. Store it so?"));
+    EXPECT_TRUE(test::contentOf(QString(trays) + "T1.TRAY").endsWith("\r\n1\t0\t0\tA\r\n2\t1\t0\tA\r\n"));
 }
 
 // With two channels each the cells sit on 1, 3, 5 and 7.

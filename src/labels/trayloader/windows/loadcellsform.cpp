@@ -71,8 +71,9 @@ widgets::Tile TLoadCellsForm::tileOf(int place) const
     const CellData &cell = m_loading.places().cells.at(size_t(place));
     if (cell.CellNum < 0)
         return {.ground = Qt::gray};
-    return {.ground = cell.CellName.isEmpty() ? Qt::white : QColor(Qt::green),
-            .lines = {{QString::number(cell.CellNum), numberPoints, true}, {cell.CellName, barcodePoints}}};
+    return {
+        .ground = cell.CellName.isEmpty() ? Qt::white : QColor(Qt::green),
+        .lines = {{QString::number(cell.shownNumber()), numberPoints, true}, {cell.CellName, barcodePoints}}};
 }
 
 // The next codes may come while a question about the first one is open. They take their turn behind it.
@@ -126,7 +127,7 @@ void TLoadCellsForm::showCell()
         return;
     const CellData &cell = m_loading.places().cells.at(size_t(place));
     if (cell.CellNum >= 0)
-        platform::ask({QString("%1. Cell name: ").arg(cell.CellNum) + cell.CellName});
+        platform::ask({QString("%1. Cell name: ").arg(cell.shownNumber()) + cell.CellName});
     tellLost();
 }
 
