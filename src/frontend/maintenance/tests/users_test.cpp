@@ -235,6 +235,20 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
     EXPECT_TRUE(passwords::verify(anna.Password, "1234"));
 }
 
+TEST_F(Users, AChannelBelowTheFirstIsNone)
+{
+    settings().ChannelNumberOffset = 100;
+    load(twoUsers);
+    SetUserForm form;
+    form.show();
+    test::child<QComboBox>(form, "UserNameCombo").setCurrentText("anna");
+    const QString before = userData().Users.at(1).Channels;
+    test::type(form, "ChannelEdit", "1-3");
+    test::click(form, "SetUserBtn");
+    EXPECT_EQ(lab.user->seen().value(0), "\"1-3\" names no channel of this tester.");
+    EXPECT_EQ(userData().Users.at(1).Channels, before);
+}
+
 TEST_F(Users, ARightThatWasTakenAwayIsNotForgottenWithoutAQuestion)
 {
     load(twoUsers);

@@ -1,6 +1,5 @@
 #include "frontend/maintenance/users/setuserform.h"
 
-#include "formats/typedlist.h"
 #include "frontend/maintenance/users/useredits.h"
 #include "frontend/startup/operator/alerts.h"
 #include "widgets/fields/controls.h"
@@ -191,8 +190,10 @@ void SetUserForm::saveUser()
     if (!userData().find(m_names->currentText()))
         return;
     const UserRecord edited = editedUser();
+    const QString channels = m_channels->text();
+    const bool isStored = channels == shownChannels(m_shown.Channels);
     const auto save = [&](UserData data) {
-        return formats::checkTypedList(m_channels->text()).and_then([&] {
+        return (isStored ? Result<void>() : checkTypedChannels(channels)).and_then([&] {
             return withUserSaved(std::move(data), edited);
         });
     };

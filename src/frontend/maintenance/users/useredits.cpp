@@ -1,5 +1,7 @@
 #include "frontend/maintenance/users/useredits.h"
 
+#include "formats/rangelist.h"
+#include "formats/typedlist.h"
 #include "frontend/startup/config/systemini.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
@@ -69,6 +71,17 @@ QString shownChannels(const QString &stored)
 QString storedChannels(const QString &shown)
 {
     return withNumbersMoved(shown, -qint64(settings().ChannelNumberOffset));
+}
+
+Result<void> checkTypedChannels(const QString &shown)
+{
+    return formats::checkTypedList(shown).and_then([&]() -> Result<void> {
+        for (int channel = 0; channel < channelCount(); ++channel) {
+            if (formats::rangeHolds(platform::toAnsi(shown), shownNumber(channel)))
+                return {};
+        }
+        return failure(QString("\"%1\" names no channel of this tester.").arg(shown));
+    });
 }
 
 Result<UserData> withUserAdded(UserData data, const Login &login)

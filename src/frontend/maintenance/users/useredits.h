@@ -15,6 +15,8 @@ Result<UserData> withUserSaved(UserData data, const UserRecord &edited);
 // stored.
 QString shownChannels(const QString &stored);
 QString storedChannels(const QString &shown);
+// Of a list that somebody has typed: whether it is clear, and names a channel.
+Result<void> checkTypedChannels(const QString &shown);
 
 // Asks for the first administrator, and says what is wrong with the answers. Whether there is a user now.
 bool setUpFirstAdmin();
