@@ -85,7 +85,7 @@ void Initialize2::start()
     m_page->fillRecord();
     state().AdvancedStartRecord = entered.advanced;
     const bool hasTurnedElsewhere = state().CurrentChannel != outlined; // while the supplies were prepared
-    if (settings().Advanced_Start_Screen != 0 && m_aim.toStart.size() == 1 && !hasTurnedElsewhere)
+    if (m_aim.toStart.size() == 1 && !hasTurnedElsewhere)
         mainWindow().turnToStarted(*m_aim.toStart.begin());
     StartTest(requestFor(entered, *procedure));
     requested = true;

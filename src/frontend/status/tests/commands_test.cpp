@@ -315,7 +315,7 @@ TEST_F(Commands, SuspendIsForTheChannelThatWasStartedLastOrSaysThatNoneRuns)
 TEST_F(Commands, DetailedTurnsToTheChannelThatWasStartedThere)
 {
     open();
-    settings().Advanced_Start_Screen = 1;
+    settings().Advanced_Start_Screen = 0;
     std::vector<int> stopped;
     const StandIn stop(dll::ChStopDLL, [&](int channel, int, int) { stopped.push_back(channel); });
     const StandIn start(dll::StartTestDLL, [](const auto *) { setStates({{1, Active}}); });
