@@ -80,6 +80,13 @@ Verdict checkName(const StartEntries &entries)
     return {};
 }
 
+Verdict checkChartType(const Entry<int> &chartType)
+{
+    if (chartType.value < 0)
+        return refusal("You must select a chart type.", chartType.field);
+    return {};
+}
+
 Verdict checkLength(const Entry<QString> &entry, const QString &what, qsizetype limit)
 {
     if (entry.value.size() > limit)
@@ -91,8 +98,6 @@ Verdict checkLength(const Entry<QString> &entry, const QString &what, qsizetype 
 Verdict checkOtherFields(const StartEntries &entries)
 {
     const PageEntries &page = entries.page;
-    if (page.chartType.value < 0)
-        return refusal("You must select a chart type.", page.chartType.field);
     // It may come from the procedure's description, where no field has checked it.
     return checkLetters(page.comment.value)
         .map_error([&](const QString &text) {
@@ -163,6 +168,7 @@ Verdict checkPage(const StartEntries &entries, const QString &procedure, const A
 
     const QString identifier = dataFileIdentifier(entries, procedure);
     return checkName(entries)
+        .and_then([&] { return checkChartType(entries.page.chartType); })
         .and_then([&] { return checkOtherFields(entries); })
         .and_then([&] { return checkNameIsFree(entries, identifier, search); })
         .and_then(checkChamber)

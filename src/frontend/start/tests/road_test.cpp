@@ -304,7 +304,7 @@ TEST_P(RoadOfJump, GoesOnWithTheEditedValueAndCutsNoOther)
     EXPECT_EQ(stateOf(1), Selected);
 }
 
-INSTANTIATE_TEST_SUITE_P(Screens, RoadOfJump, testing::Values(0, 6, 7));
+INSTANTIATE_TEST_SUITE_P(Screens, RoadOfJump, testing::Values(0, 6, 7, 11));
 
 TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
 {
