@@ -81,6 +81,7 @@ void BarcodeEntry::collect(const QKeyEvent &key)
         return;
     m_field = textFieldOf(m_dialog.focusWidget());
     m_fieldText = m_field ? m_field->text() : QString();
+    m_isFieldFilled = m_field && m_field->selectedText() == m_fieldText;
     m_procedure = m_procedures.chosen();
 }
 
@@ -106,8 +107,9 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
     const bool isProcedure = upper.endsWith(procedureExtension) || upper.endsWith(regimeExtension);
     const std::optional<QString> command = labels::payloadOf(upper, labels::commandEnding);
     const bool isPlain = !isProcedure && !isCommandLabel(upper) && !isChannelLabel(upper);
-    if (isPlain && m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field))
-        m_field.clear();
+    const bool isOnPage = m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field);
+    if (isPlain && isOnPage && m_isFieldFilled)
+        return keepInField(code);
     RemoveScannedText();
 
     if (isChannelLabel(upper) || command == u"SUSPEND")
@@ -122,6 +124,14 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
         m_commands.takeFileName(code);
     else if (command)
         mainWindow().showStatus("Barcode: nothing is done in this window for " + upper);
+}
+
+// Without the doubled keys, and what a list may have completed.
+void BarcodeEntry::keepInField(const QString &code)
+{
+    m_field->setText(code);
+    if (textFieldOf(m_dialog.focusWidget()) == m_field)
+        m_commands.leaveField();
 }
 
 void BarcodeEntry::RemoveScannedText()

@@ -19,6 +19,7 @@ public:
         std::function<void()> start;
         std::function<void()> cancel;
         std::function<void(const QString &)> takeFileName;
+        std::function<void()> leaveField;
         QWidget *keepsPlainCodes = nullptr; // a page whose fields may be filled with the scanner
     };
 
@@ -33,6 +34,7 @@ private:
     quint32 slowestCode() const; // the gap between keys up to which the last ones are a code
     void ProcessBarcode(const QString &scanned);
     void RemoveScannedText();
+    void keepInField(const QString &code);
 
     QWidget &m_dialog;
     ProcedureList &m_procedures;
@@ -44,6 +46,7 @@ private:
     // As they were before the code's first key
     QPointer<QLineEdit> m_field;
     QString m_fieldText;
+    bool m_isFieldFilled = false; // by the code alone: it was empty, or wholly marked
     QString m_procedure;
 };
 

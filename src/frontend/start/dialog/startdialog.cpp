@@ -97,14 +97,11 @@ void Initialize2::connectParts()
         alert("You cannot jump to a Pause step");
         reject();
     });
-    const auto takeFileName = [this](const QString &name) {
-        m_general->setFileName(name);
-        Dot->setFocus();
-    };
     new BarcodeEntry(*this, *m_procedures,
                      {.start = [this] { start(); },
                       .cancel = [this] { reject(); },
-                      .takeFileName = takeFileName,
+                      .takeFileName = [this](const QString &name) { takeFileName(name); },
+                      .leaveField = [this] { leaveField(); },
                       .keepsPlainCodes = m_page == m_general ? nullptr : m_page});
 }
 
@@ -128,6 +125,7 @@ bool Initialize2::openFor(const StartOpening &opening)
     Center();
     pollMeanwhile();
     // The scanner's next code must land in no field.
+    setTabOrder(CancelBtn, Dot);
     (m_aim.from == Aim::From::Label || m_jump ? Dot : m_procedures)->setFocus();
     nameChannels();
     m_titleTimer.start(titleInterval);
@@ -191,6 +189,24 @@ bool Initialize2::SetJumpStart()
     }
     m_aim.step = *shown - 1;
     return true;
+}
+
+// It is entered and left, so that it is checked like a typed one.
+void Initialize2::takeFileName(const QString &name)
+{
+    m_page->setFileName(name);
+    if (!m_checks.leaveField())
+        return;
+    if (auto *field = m_page->findChild<QWidget *>(m_page->entries().name.field); field && field->isVisible())
+        field->setFocus();
+    leaveField();
+}
+
+// The scanner's next code must land in no field, but Tab goes on from here.
+void Initialize2::leaveField()
+{
+    setTabOrder(focusWidget(), Dot);
+    Dot->setFocus();
 }
 
 void Initialize2::showAdvancedPanel(bool shown)

@@ -38,6 +38,8 @@ private:
     bool LoadProcs();
     void chooseChannels();
     bool SetJumpStart();
+    void takeFileName(const QString &name);
+    void leaveField();
     void showAdvancedPanel(bool shown);
     void nameChannels();
     void Center();

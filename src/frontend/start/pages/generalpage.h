@@ -31,8 +31,7 @@ public:
     // The archived file that the test goes on in, and whose rates it keeps; empty for none.
     void setAppendedFile(const QString &fileName);
     void showRates(const RestartPoint &point);
-    // Neither changes a name that is locked.
-    void setFileName(const QString &name);
+    void setFileName(const QString &name) override;
     void proposeFileName(const QString &name);
 
     QCheckBox *opSMR;

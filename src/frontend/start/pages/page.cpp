@@ -60,6 +60,12 @@ Result<void> Page::StoreComboHistory() const
     return m_historyFile.isEmpty() ? Result<void>() : writeHistory(historyPath(), history());
 }
 
+void Page::setFileName(const QString &name)
+{
+    if (auto *field = findChild<QLineEdit *>(entries().name.field))
+        field->setText(name);
+}
+
 std::vector<HistorySection> Page::history() const
 {
     std::vector<HistorySection> sections;

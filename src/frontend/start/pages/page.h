@@ -26,6 +26,8 @@ public:
     ChamberList *chamberList() const { return m_chambers; } // null: the page has none
 
     virtual PageEntries entries() const { return {}; }
+    // Of the data file; a name that is locked stays.
+    virtual void setFileName(const QString &name);
     // Leaves the page's initial data where the engine takes them for the data file.
     virtual void fillRecord() const {}
 

@@ -460,4 +460,31 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
     EXPECT_TRUE(eventually([] { return !isStartDialogVisible(); }));
 }
 
+TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
+{
+    settings().Initialization_Screen = 3;
+    lab.bind();
+    state().positions[2].Stat = ChannelState::Selected;
+    openAt(2, Aim::From::Label);
+    scan("QuickCheck.000");
+    scan("CELL-08");
+    child(dialog(), "ManufacturerCombo").setFocus();
+    scan("Maker-1"); // which stays there
+    EXPECT_EQ(textOf("ManufacturerCombo"), "Maker-1");
+    EXPECT_EQ(focus(), "Dot");
+    press(dialog(), Qt::Key_Tab);
+    EXPECT_EQ(focus(), "PD_DateTimePickerField");
+
+    enter("IECCombo", "LR6");
+    scan("CELL-10");
+    EXPECT_EQ(textOf("IECCombo") + textOf("TestFileNameEdit_3_"), "LR6CELL-10") << "it lands behind a text";
+    EXPECT_THAT(told(), IsEmpty());
+    scan("A serial number of 28 digits");
+    EXPECT_THAT(told(), ElementsAre("Max 25 characters."));
+    EXPECT_EQ(focus(), "TestFileNameEdit_3_");
+    scan("CELL-08");
+    scan("START.CMD");
+    EXPECT_EQ(trimmedText(requests.at(0).TName), "CELL-08");
+}
+
 } // namespace
