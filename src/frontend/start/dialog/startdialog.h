@@ -49,8 +49,6 @@ private:
     bool requireShownSteps();
     StartEntries entries() const;
     tl::expected<QString, Refusal> check(const StartEntries &entries);
-    bool confirmSetUp(const StartEntries &entries) const;
-    bool confirmChamber(const StartEntries &entries) const;
     bool confirmStep(const StartEntries &entries) const;
     bool admitChannels(const StartEntries &entries);
     Result<void> checkRights(const std::set<int> &channels);

@@ -7,16 +7,15 @@
 #include "frontend/start/archive/archivecontrols.h"
 #include "frontend/start/archive/selectarchtestform.h"
 #include "frontend/start/dialog/procedurelist.h"
+#include "frontend/start/dialog/questions.h"
 #include "frontend/start/firing/firing.h"
 #include "frontend/start/pages/generalpage.h"
-#include "frontend/start/rules/offers.h"
 #include "frontend/start/rules/request.h"
 #include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "platform/messages.h"
-#include "platform/texts/numbers.h"
 #include "records/procedures/stepkind.h"
 
 #include <QCheckBox>
@@ -25,25 +24,6 @@
 
 // The two ways out of the dialog: Start, or Jump, and Cancel.
 namespace frontend::start {
-namespace {
-
-QString questionWithoutCan(bool offersPosition)
-{
-    QString way = "A CAN position is free.";
-    if (freeCanPositions().empty())
-        way = "No CAN position is free.";
-    else if (offersPosition)
-        way += CountSelected() == 1 ? " Choose it under \"CAN position\"."
-                                    : " To choose it, start one channel at a time.";
-    return QString("A step of this procedure ends on a signal of the CAN bus, is limited by one, or sends a "
-                   "message there. Without a CAN position the signal reads 0 and the step may never end, the "
-                   "limit isn't kept, and the message isn't sent. %1\r\n"
-                   "Start without a CAN position?")
-        .arg(way);
-}
-
-} // namespace
-
 void Initialize2::start()
 {
     if (m_phase != Phase::Entering || dll::FiringControlVisible() || !m_checks.leaveField()
@@ -63,8 +43,7 @@ void Initialize2::start()
     const tl::expected<QString, Refusal> procedure = check(entered);
     if (!procedure)
         return refuse(procedure.error());
-    if (!confirmSetUp(entered) || !confirmChamber(entered) || !confirmStep(entered)
-        || !admitChannels(entered))
+    if (!confirmTest(entered, m_archive->chamberBefore()) || !confirmStep(entered) || !admitChannels(entered))
         return;
     // Told when the dialog has closed, but no supply is switched on for such a start.
     const Result<void> stepAllowed =
@@ -149,36 +128,6 @@ tl::expected<QString, Refusal> Initialize2::check(const StartEntries &entries)
                 return Refusal{text, {}};
             });
         });
-}
-
-bool Initialize2::confirmSetUp(const StartEntries &entries) const
-{
-    if (lacksCanProfile(entries)
-        && !platform::confirmCarefully(questionWithoutCan(isGeneralScreen(entries.screen))))
-        return false;
-    const int cycles = cyclesOfAllProcedures(entries);
-    return cycles <= 0
-           || confirm(QString("The number of cycles counts through the whole regime. Once %1 are done, each "
-                              "further procedure ends at its first \"Advance Cycle\". Start nevertheless?")
-                          .arg(cycles));
-}
-
-// A chamber heats whatever lies in it, as far as it can.
-bool Initialize2::confirmChamber(const StartEntries &entries) const
-{
-    constexpr double hardlyAnyCellStandsMore = 85;
-    const int before = m_archive->chamberBefore(), now = entries.page.chamber.value;
-    if (before != 0 && now != 0 && now != before
-        && !platform::confirmCarefully(
-            QString("This test was in chamber %1. Does its cell lie in chamber %2 now?")
-                .arg(before)
-                .arg(now)))
-        return false;
-    const double hottest = hottestChamber(entries).value_or(0);
-    return hottest <= hardlyAnyCellStandsMore
-           || platform::confirmCarefully(QString("A step sets the chamber to %1 °C, which hardly any cell "
-                                                 "stands. Start nevertheless?")
-                                             .arg(platform::formatGeneral(hottest)));
 }
 
 // For a jump without a chosen step the dialog shows the one that the test was in when it opened.

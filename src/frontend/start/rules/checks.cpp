@@ -201,11 +201,30 @@ Result<void> checkIsInMainProcedure(int channel)
 
 bool lacksCanProfile(const StartEntries &entries)
 {
-    const bool keepsItsOwn = entries.advanced.JumpStart || entries.options.suspendedChannel;
-    if (keepsItsOwn || entries.options.canPosition >= 0)
+    if (entries.isOfRunningTest() || entries.options.canPosition >= 0)
         return false;
     return std::ranges::any_of(namesOfProcedures(entries.procedure),
                                [](const QString &name) { return usesCanBus(withoutExtension(name)); });
+}
+
+QStringList missingCalls(const StartEntries &entries)
+{
+    QStringList missing;
+    if (entries.isOfRunningTest())
+        return missing;
+    for (const QString &name : namesOfProcedures(entries.procedure))
+        missing << missingSubroutines(withoutExtension(name));
+    missing.removeDuplicates();
+    return missing;
+}
+
+bool lacksChamber(const StartEntries &entries)
+{
+    if (entries.isOfRunningTest() || !entries.page.chamber.field.isEmpty())
+        return false;
+    return std::ranges::any_of(namesOfProcedures(entries.procedure), [](const QString &name) {
+        return examineProcedure(withoutExtension(name)).usesChamber;
+    });
 }
 
 std::optional<double> hottestChamber(const StartEntries &entries)

@@ -39,6 +39,12 @@ Result<void> checkIsInMainProcedure(int channel);
 // Whether its steps wait for signals from a CAN bus that the test won't read.
 bool lacksCanProfile(const StartEntries &entries);
 
+// The files of procedures that it would call, but that don't exist.
+QStringList missingCalls(const StartEntries &entries);
+
+// Whether it would wait in a step "E-Chamber", since its page offers no chamber.
+bool lacksChamber(const StartEntries &entries);
+
 // In °C, to which its steps would heat a chamber. Nothing where they set none, and for a jump: the test has
 // begun with them.
 std::optional<double> hottestChamber(const StartEntries &entries);

@@ -34,7 +34,7 @@ struct PageEntries {
     Entry<QString> comment;
     Entry<QString> lot;
     Entry<QString> batch;
-    Entry<int> chamber; // 0: none is chosen
+    Entry<int> chamber; // 0: none is chosen. No field: the page offers none.
     bool needsChamber = false;
     Entry<int> chartType;
 };
@@ -65,6 +65,9 @@ struct StartEntries {
     records::TAdvancedStartData advanced{};
     bool atPauseStep = false;
     bool lacksStep = false; // the procedure has no step of that number
+
+    // Which keeps what it was started with.
+    bool isOfRunningTest() const { return advanced.JumpStart || options.suspendedChannel; }
 };
 
 } // namespace frontend::start

@@ -15,11 +15,6 @@ namespace {
 constexpr qsizetype maxNameLength = 25, maxSerialLength = 16;
 constexpr qsizetype maxLotLength = 25, maxShortLotLength = 20, maxBatchLength = 25;
 
-bool continuesRunningTest(const StartEntries &entries)
-{
-    return entries.advanced.JumpStart || entries.options.suspendedChannel;
-}
-
 // The engine loads what runs, whatever was chosen.
 Verdict checkCalledProcedure(const StartEntries &entries)
 {
@@ -144,7 +139,7 @@ QString dataFileIdentifier(const StartEntries &entries, const QString &procedure
 
 Verdict checkChamberIsChosen(const PageEntries &page)
 {
-    if (page.chamber.value == 0)
+    if (page.chamber.value == 0 && !page.chamber.field.isEmpty())
         return refusal("You must select a chamber.", page.chamber.field);
     return {};
 }
@@ -153,11 +148,11 @@ Verdict checkPage(const StartEntries &entries, const QString &procedure, const A
 {
     const ProcedureFindings found = examineProcedure(withoutExtension(procedure));
     const auto checkChamber = [&] {
-        const bool needsOne = (found.usesChamber || entries.page.needsChamber)
-                              && !entries.page.chamber.field.isEmpty() && !entries.options.suspendedChannel;
+        const bool needsOne =
+            (found.usesChamber || entries.page.needsChamber) && !entries.options.suspendedChannel;
         return needsOne ? checkChamberIsChosen(entries.page) : Verdict();
     };
-    if (continuesRunningTest(entries)) {
+    if (entries.isOfRunningTest()) {
         return checkIsAsItWas(entries)
             .and_then([&] { return checkRunningTest(entries, found); })
             .and_then([&] { return checkOtherFields(entries); })

@@ -9,6 +9,7 @@ inline constexpr qsizetype maxGeneralNameLength = 250;
 // What the data file is to be called; empty for blanks, which ask for a random name.
 QString dataFileIdentifier(const StartEntries &entries, const QString &procedure);
 
+// Passes where the page offers none.
 Verdict checkChamberIsChosen(const PageEntries &page);
 
 // The checks that depend on the page, above all those of the data file's name.

@@ -36,7 +36,7 @@ StartRequest requestFor(const StartEntries &entries, const QString &procedure)
                          .TestComment = entries.page.comment.value};
 
     // A test that goes on keeps its own, and there the engine counts the CAN positions from 1.
-    if (options.suspendedChannel || entries.advanced.JumpStart) {
+    if (entries.isOfRunningTest()) {
         const records::VBPositionData &position = state().positions[entries.aim.channel];
         request.VGain = position.VGain;
         request.CANpos = position.CANpos;

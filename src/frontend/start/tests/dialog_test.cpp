@@ -122,6 +122,17 @@ TEST_F(StartDialog, TellsThatNoCanPositionIsFree)
     EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("No CAN position is free"));
 }
 
+TEST_F(StartDialog, AsksBeforeATestCallsWhatIsMissing)
+{
+    lab.putProcedure("Outer", {Step("SubRout ", "", "Gone"), endStep()});
+    open();
+    choose("Outer.000");
+    lab.user->willAnswer(platform::Button::No);
+    click("StartBtn");
+    EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("Gone.000"));
+    EXPECT_THAT(requests, IsEmpty());
+}
+
 // The main window's grid can be clicked meanwhile.
 TEST_F(StartDialog, ACanPositionIsForOneChannel)
 {
@@ -373,6 +384,22 @@ TEST_F(StartDialog, AsksBeforeAChamberThatHardlyAnyCellStands)
     lab.user->willAnswer(platform::Button::No);
     EXPECT_FALSE(starts("250")) << "the point was forgotten";
     EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("250 °C"));
+}
+
+TEST_F(StartDialog, AsksBeforeATestThatWouldWaitForNoChamber)
+{
+    settings().Initialization_Screen = 3;
+    settings().Environmental_Chamber = 23;
+    lab.putProcedure("Cold", {Step("EnvChmbr"), endStep()});
+    open();
+    choose("Cold.000");
+    for (const auto answer : {platform::Button::No, platform::Button::Yes}) {
+        EXPECT_THAT(requests, IsEmpty());
+        lab.user->willAnswer(answer);
+        click("StartBtn");
+        EXPECT_THAT(told().join(u'|').toStdString(), testing::HasSubstr("without a chamber"));
+    }
+    EXPECT_EQ(requests.size(), 1U);
 }
 
 TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)

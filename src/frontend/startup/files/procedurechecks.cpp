@@ -49,6 +49,7 @@ public:
     void examine(const QString &name, int depth = 1);
 
     int deepest = 0;
+    QStringList missing;
 
 private:
     std::function<bool(const records::StepParam &)> m_goesOn;
@@ -60,8 +61,11 @@ void Walk::examine(const QString &name, int depth)
 {
     const QString file = name.trimmed() + ".000";
     const QString path = paths().TrevikPath + "\\procedur\\" + file;
-    if (!platform::isPlainFileName(file) || !platform::fileExists(path))
+    if (!platform::isPlainFileName(file) || !platform::fileExists(path)) {
+        if (!missing.contains(file, Qt::CaseInsensitive))
+            missing << file;
         return;
+    }
     deepest = std::max(deepest, depth);
     if (depth > deepestExamined || m_examined.contains(file.toLower()))
         return;
@@ -113,6 +117,13 @@ std::optional<double> hottestSetPoint(const QString &name)
     });
     walk.examine(name);
     return hottest;
+}
+
+QStringList missingSubroutines(const QString &name)
+{
+    Walk walk([](const records::StepParam &) { return true; });
+    walk.examine(name);
+    return walk.deepest == 0 ? QStringList() : walk.missing;
 }
 
 Result<ProcedureFindings> examineRegime(const QString &fileName)

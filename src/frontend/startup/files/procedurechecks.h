@@ -2,6 +2,8 @@
 
 #include "platform/result.h"
 
+#include <QStringList>
+
 #include <optional>
 
 namespace frontend {
@@ -21,6 +23,9 @@ bool usesCanBus(const QString &name);
 
 // In °C, of all chamber steps of it and of what it calls. Nothing without a set point.
 std::optional<double> hottestSetPoint(const QString &name);
+
+// The file names of the procedures that it calls, or that these call, and that don't exist.
+QStringList missingSubroutines(const QString &name);
 
 // Takes the file's name with its extension. The findings of its first procedure with a chamber step, or else
 // of its last.
