@@ -9,6 +9,7 @@
 #include "platform/texts/text.h"
 #include "widgets/fields/scans/scaninput.h"
 
+#include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QKeyEvent>
 
@@ -33,8 +34,15 @@ bool isLabel(const QString &keys)
     return isCommandLabel(code) || isChannelLabel(code);
 }
 
+bool isAmountOrDate(const QWidget *focus)
+{
+    return qobject_cast<const QAbstractSpinBox *>(focus);
+}
+
 QLineEdit *textFieldOf(QWidget *focus)
 {
+    if (isAmountOrDate(focus))
+        return focus->findChild<QLineEdit *>();
     const auto *box = qobject_cast<QComboBox *>(focus);
     return box ? box->lineEdit() : qobject_cast<QLineEdit *>(focus);
 }
@@ -81,7 +89,8 @@ void BarcodeEntry::collect(const QKeyEvent &key)
         return;
     m_field = textFieldOf(m_dialog.focusWidget());
     m_fieldText = m_field ? m_field->text() : QString();
-    m_isFieldFilled = m_field && m_field->selectedText() == m_fieldText;
+    m_isFieldFilled =
+        m_field && !isAmountOrDate(m_dialog.focusWidget()) && m_field->selectedText() == m_fieldText;
     m_procedure = m_procedures.chosen();
 }
 

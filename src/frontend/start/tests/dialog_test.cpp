@@ -501,6 +501,9 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     EXPECT_EQ(focus(), "Dot");
     press(dialog(), Qt::Key_Tab);
     EXPECT_EQ(focus(), "PD_DateTimePickerField");
+    const double date = child(dialog(), "PD_DateTimePicker").property("Date").toDouble();
+    scan("CELL-0902");
+    EXPECT_EQ(child(dialog(), "PD_DateTimePicker").property("Date").toDouble(), date);
 
     enter("IECCombo", "LR6");
     scan("CELL-10");
