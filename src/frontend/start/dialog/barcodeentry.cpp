@@ -135,7 +135,7 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
         mainWindow().showStatus("Barcode: nothing is done in this window for " + upper);
 }
 
-// Without the doubled keys, and what a list may have completed.
+// Without the doubled keys.
 void BarcodeEntry::keepInField(const QString &code)
 {
     m_field->setText(code);

@@ -62,7 +62,8 @@ Result<void> Page::StoreComboHistory() const
 
 void Page::setFileName(const QString &name)
 {
-    if (auto *field = findChild<QLineEdit *>(entries().name.field))
+    auto *field = findChild<QLineEdit *>(entries().name.field);
+    if (field && field->isEnabled())
         field->setText(name);
 }
 
