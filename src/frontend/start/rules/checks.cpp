@@ -69,6 +69,14 @@ QStringList namesOfProcedures(const QString &chosen)
                             : QStringList(chosen);
 }
 
+// A life test may have the same one in hundreds of lines, and the boards wait while they are read.
+QStringList differentProcedures(const QString &chosen)
+{
+    QStringList names = namesOfProcedures(chosen);
+    names.removeDuplicates();
+    return names;
+}
+
 Verdict checkBlanks(const QString &fileName)
 {
     const Result<void> checked = formats::checkOuterBlanks(fileName);
@@ -203,7 +211,7 @@ bool lacksCanProfile(const StartEntries &entries)
 {
     if (entries.isOfRunningTest() || entries.options.canPosition >= 0)
         return false;
-    return std::ranges::any_of(namesOfProcedures(entries.procedure),
+    return std::ranges::any_of(differentProcedures(entries.procedure),
                                [](const QString &name) { return usesCanBus(withoutExtension(name)); });
 }
 
@@ -212,7 +220,7 @@ QStringList missingCalls(const StartEntries &entries)
     QStringList missing;
     if (entries.isOfRunningTest())
         return missing;
-    for (const QString &name : namesOfProcedures(entries.procedure))
+    for (const QString &name : differentProcedures(entries.procedure))
         missing << missingSubroutines(withoutExtension(name));
     missing.removeDuplicates();
     return missing;
@@ -222,7 +230,7 @@ bool lacksChamber(const StartEntries &entries)
 {
     if (entries.isOfRunningTest() || !entries.page.chamber.field.isEmpty())
         return false;
-    return std::ranges::any_of(namesOfProcedures(entries.procedure), [](const QString &name) {
+    return std::ranges::any_of(differentProcedures(entries.procedure), [](const QString &name) {
         return examineProcedure(withoutExtension(name)).usesChamber;
     });
 }
@@ -232,7 +240,7 @@ std::optional<double> hottestChamber(const StartEntries &entries)
     std::optional<double> hottest;
     if (settings().Environmental_Chamber == records::NoChambers || entries.advanced.JumpStart)
         return hottest;
-    for (const QString &name : namesOfProcedures(entries.procedure))
+    for (const QString &name : differentProcedures(entries.procedure))
         hottest = std::max(hottest, hottestSetPoint(withoutExtension(name)));
     return hottest;
 }

@@ -287,6 +287,7 @@ TEST_F(Checks, OfARegimeLookAtEveryLine)
         {regime(line + "Caller.000"), "The procedure Caller.000 refered to in Life.qrf calls a subroutine. "
                                       "This is not compatiple with regime files."},
         {regime(line + "Cold.000"), "You must select a chamber."},
+        {regime(line + "Cold.000", [](auto &e) { e.page.chamber = {}; }), passes}, // which Start asks about
         {regime(line + "Rated.000"), "You must enter a valid C-rate."},
         {regime(line + "Capacity.000"), "No FRA assigned to channel  105"},
         {regime(line, named(0, "a.b")),
@@ -318,6 +319,16 @@ TEST_F(Checks, FindAStepThatWaitsForACanBusNobodyReads)
     EXPECT_TRUE(lacks(running("Drive.000"))) << "is limited by a signal";
     EXPECT_FALSE(lacks(running("QuickCheck.000")));
     EXPECT_FALSE(lacks(running("Signal.000", [](auto &e) { e.options.canPosition = 0; })));
+}
+
+TEST_F(Checks, NameWhatOnlyANewTestWouldCallInVain)
+{
+    lab.putProcedure("Caller", {Step("SubRout ", "", "Gone"), endStep()});
+    StartEntries entries;
+    regime("QuickCheck.000\r\nCaller.000\r\n")(entries);
+    EXPECT_THAT(missingCalls(entries), ElementsAre("Gone.000"));
+    entries.options.suspendedChannel = true;
+    EXPECT_THAT(missingCalls(entries), testing::IsEmpty());
 }
 
 } // namespace

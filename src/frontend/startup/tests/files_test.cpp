@@ -151,6 +151,8 @@ TEST(ProcedureChecks, FollowEachSubroutineOnce)
                   std::tuple(c.usesChamber, c.external, c.calls))
             << c.name;
     }
+    EXPECT_THAT(missingSubroutines("Outer"), ElementsAre("Missing.000"));
+    EXPECT_THAT(missingSubroutines("Missing"), testing::IsEmpty()) << "nothing calls it";
 
     const QString folder = sample::rootPath + "\\Procedur\\";
     putFile(folder + "RegimeFiles\\Week.reg", "QuickCheck.000\r\nOuter.000\r\nx\r\n");
