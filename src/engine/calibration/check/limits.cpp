@@ -60,7 +60,25 @@ bool needsItsLimits(int channel)
            && (records::holdsTest(shared().positions[channel]) || base::hasActiveDataFile(channel));
 }
 
-std::vector<int> takeOut(std::vector<int> &channels, bool (*isMeant)(int))
+// Whether "Set" would take them all. Stored ones may lie a rounding beyond the ratings that they were made
+// for.
+bool isRatedFor(int channel, const records::TVBChParm &from)
+{
+    const auto ratingsOf = [](const records::TVBChParm &each) {
+        return std::array{each.minV, each.maxV, each.chg.Imax, each.dis.Imax};
+    };
+    if (ratingsOf(shared().chParms[channel]) == ratingsOf(from))
+        return true;
+    for (float CdParm::*const field : {&CdParm::Vsafe, &CdParm::Ilim, &CdParm::Plim}) {
+        for (const Limit limit : {Limit{field, Direction::Charge}, Limit{field, Direction::Discharge}}) {
+            if (!checkLimit(channel, limit, specText(limit.of(from))))
+                return false;
+        }
+    }
+    return true;
+}
+
+std::vector<int> takeOut(std::vector<int> &channels, const std::function<bool(int)> &isMeant)
 {
     const auto others = std::ranges::stable_partition(channels, std::not_fn(isMeant));
     const std::vector<int> taken(others.begin(), others.end());
@@ -72,14 +90,17 @@ std::vector<int> takeOut(std::vector<int> &channels, bool (*isMeant)(int))
 // of any other test guard its cell.
 Result<void> copy(int source, int board, std::vector<int> targets)
 {
+    const records::TVBChParm from = start::unscaledParameters(source);
+    const auto isOverrated = [&](int channel) { return !isRatedFor(channel, from); };
     QStringList skipped;
     for (const auto &[isSkipped, sentence] :
-         {std::pair(&start::isScaledByDivider, "Channel %1 runs behind a voltage divider and was skipped."),
-          {&needsItsLimits, "Channel %1 holds a test and was skipped."}}) {
+         {std::pair<std::function<bool(int)>, const char *>(
+              start::isScaledByDivider, "Channel %1 runs behind a voltage divider and was skipped."),
+          {needsItsLimits, "Channel %1 holds a test and was skipped."},
+          {isOverrated, "Channel %1 is not rated for these limits and was skipped."}}) {
         if (const std::vector<int> channels = takeOut(targets, isSkipped); !channels.empty())
             skipped << QString(sentence).arg(channelList(channels));
     }
-    const records::TVBChParm from = start::unscaledParameters(source);
     const Result<void> stored = store(board, targets, [&](records::TVBChParm &to) {
         const records::TVBChParm before = to;
         copyLimits(from.chg, to.chg);

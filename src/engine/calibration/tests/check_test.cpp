@@ -451,6 +451,21 @@ TEST(ChannelLimits, AreCopiedToNoChannelThatHoldsATest)
     EXPECT_EQ(std::pair(+shop.chParms[1].chg.Vsafe, +shop.chParms[2].chg.Vsafe), std::pair(4.25f, 3.f));
 }
 
+TEST(ChannelLimits, AreCopiedToNoChannelThatIsNotRatedForThem)
+{
+    Workshop shop;
+    shop.open();
+    shop.chParms[0].chg.Vsafe = 4.75;
+    shop.chParms[0].chg.Ilim = shop.chParms[0].chg.Imax * 1.0001F; // no reason to skip those like it
+    shop.chParms[1].maxV = shop.chParms[1].chg.Vsafe = 4.25;
+    const QString refusal = "Channel 2 is not rated for these limits and was skipped.";
+    shop.select(2);
+    EXPECT_EQ(shop.told([&] { click(shop.check(), "CopyButton"); }), refusal);
+    shop.select(1);
+    EXPECT_EQ(shop.told([&] { click(shop.check(), "CopyToBoardButton"); }), refusal);
+    EXPECT_EQ(std::pair(+shop.chParms[1].chg.Vsafe, +shop.chParms[2].chg.Vsafe), std::pair(4.25f, 4.75f));
+}
+
 // The input, and how hot the cell may get. Each sensor lies on one cell.
 TEST(TemperatureSensors, StayWithTheirCellsWhenLimitsAreCopied)
 {
