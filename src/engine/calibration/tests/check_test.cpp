@@ -366,6 +366,20 @@ TEST(ChannelLimits, AreTypedAnewWhereTheyWereRefused)
     EXPECT_EQ(shop.text(form, "VSafeDisEdit"), discharge);
 }
 
+// The calibration program stores any safe voltage.
+TEST(ChannelLimits, BeyondTheMaximumKeepNobodyInTheirField)
+{
+    Workshop shop;
+    shop.chParms[0].chg.Vsafe = shop.chParms[0].maxV + 1;
+    shop.open();
+    QWidget &form = shop.check();
+    form.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    child(form, "VSafeChgEdit").setFocus();
+    press(form, Qt::Key_Tab);
+    EXPECT_EQ(form.focusWidget()->objectName(), "VSafeDisEdit");
+}
+
 // Only the stored ones guard a cell.
 TEST(ChannelLimits, AreNotDroppedUnasked)
 {

@@ -246,11 +246,12 @@ bool SpecsPanel::check(const LimitField &entry)
     const Result<double> value = checkLimit(m_channel, entry.limit, entry.field->text());
     entry.field->setText(value ? platform::formatGeneral(*value) : stored);
     entry.field->setModified(wasTyped && value && specText(*value) != stored);
-    if (!value) {
-        entry.field->setFocus(); // or what is typed next would be another limit
+    if (!value && wasTyped) { // or what is typed next would be another limit
+        entry.field->setFocus();
         entry.field->selectAll();
-        platform::notify({.text = value.error(), .severity = platform::Severity::Error});
     }
+    if (!value)
+        platform::notify({.text = value.error(), .severity = platform::Severity::Error});
     return value.has_value();
 }
 
