@@ -43,6 +43,10 @@ StepBox::StepBox(const QString &name, int first, int last, int value)
             m_before = this->value();
         qApp->installEventFilter(this);
     });
+    connect(lineEdit(), &QLineEdit::textChanged, this, [this] {
+        if (!lineEdit()->isModified()) // a scanned code has been taken out again
+            selectAll();
+    });
 }
 
 void StepBox::setLast(int last)
@@ -93,6 +97,7 @@ bool StepBox::isTyped() const
 
 void StepBox::forget()
 {
+    m_before.reset();
     setValue(value());
     if (hasFocus()) // or the next number would be typed behind this one
         selectAll();
@@ -102,6 +107,8 @@ void StepBox::forget()
 // somebody had to answer a question first.
 bool StepBox::take()
 {
+    if (!isEnabled()) // as in a window that is about to close
+        return true;
     m_before.reset();
     if (!isTyped())
         return true;
@@ -160,6 +167,7 @@ void StepBox::focusInEvent(QFocusEvent *event)
 void StepBox::keepTyped(const std::function<void()> &handleEvent)
 {
     const QString typed = lineEdit()->text();
+    const bool isMarked = lineEdit()->hasSelectedText();
     {
         const QScopedValueRollback waiting(m_waits, true);
         handleEvent();
@@ -167,6 +175,8 @@ void StepBox::keepTyped(const std::function<void()> &handleEvent)
     if (lineEdit()->text() != typed) {
         const QSignalBlocker unnoticed(lineEdit());
         lineEdit()->setText(typed);
+        if (isMarked)
+            selectAll();
     }
 }
 
@@ -201,10 +211,13 @@ bool StepBox::eventFilter(QObject *receiver, QEvent *event)
             selectAll();
         return false;
     }
-    if (m_waits || !isCommand(*receiver, *event))
+    if (m_waits || !isEnabled() || !isCommand(*receiver, *event))
         return false;
     if (isTyped() && actsAnyway(receiver)) {
-        forget();
+        if (numberIn(lineEdit()->text()))
+            selectAll(); // it is for the next command, or the next number takes its place
+        else
+            forget();
         return false;
     }
     const QPointer stillThere(this);

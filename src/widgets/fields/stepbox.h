@@ -10,7 +10,8 @@ namespace widgets {
 // For a number that chooses what the next command is for: a channel, a board or a panel. It is reached by
 // steps, or typed. A typed one counts once it is whole: with Enter, when the field is left, and before any
 // command acts. If there is no such number, a line says so, the old one is back and marked, and the command
-// does nothing, unless it cancels or stops something. Each click marks the whole number.
+// does nothing. What cancels or stops something acts at once, for the old number, and leaves a typed one to
+// the next command. Each click marks the whole number.
 class StepBox : public QSpinBox
 {
 public:

@@ -652,6 +652,23 @@ TEST(StepBox, TakesAWholeNumberBeforeACommandActs)
     EXPECT_EQ(user.seen().size(), 3) << "what stops something waits for nobody";
 }
 
+TEST(StepBox, KeepsATypedNumberForTheCommandBehindAStop)
+{
+    ChannelWindow window;
+    window.typeOver("5");
+    test::click(window, "StopBtn");
+    EXPECT_EQ(window.channel->value(), 3) << "which was stopped";
+    test::click(window, "StartBtn");
+    EXPECT_THAT(window.driven, ElementsAre(5));
+
+    window.typeOver("6");
+    window.centralWidget()->setEnabled(false); // as a window does that is about to close
+    EXPECT_EQ(window.channel->value(), 5);
+    window.centralWidget()->setEnabled(true);
+    test::click(window, "StartBtn");
+    EXPECT_THAT(window.driven, ElementsAre(5, 6));
+}
+
 TEST(StepBox, KeepsTheKeyboardBehindANumberThatIsNotThere)
 {
     const test::Operator user;

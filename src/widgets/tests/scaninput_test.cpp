@@ -4,6 +4,7 @@
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/messageboxes.h"
 
@@ -171,7 +172,7 @@ TEST_F(Scans, CountElsewhereWhenTheyAreTypedIfTheProgramSaysSo)
     EXPECT_EQ(stored, 0);
 }
 
-TEST_F(Scans, LeaveTheCellOfATableAsItWas)
+TEST_F(Scans, LeaveAFieldAsItWas)
 {
     QObject hearer;
     QString heard;
@@ -183,11 +184,18 @@ TEST_F(Scans, LeaveTheCellOfATableAsItWas)
     table->setItem(0, 0, new QTableWidgetItem("17"));
     table->setCurrentCell(0, 0);
     table->setFocus();
+    auto *number = other.add(new StepBox("Channel", 1, 99, 17));
     other.show();
     test::scan(other, "00000005.CHANNEL\r");
     EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
     table->setCurrentCell(-1, -1); // which would store what is being typed
     EXPECT_EQ(table->item(0, 0)->text(), "17");
+
+    number->setFocus();
+    test::scan(other, "00000005.CHANNEL\r");
+    EXPECT_EQ(number->text(), "17");
+    QTest::keyClicks(number, "3"); // in its place
+    EXPECT_EQ(number->text(), "3");
 }
 
 // A code whose first keys went to another window.

@@ -280,6 +280,23 @@ TEST(ChannelCheck, ANumberThatIsNotThereDrivesNoCellAndKeepsNobodyFromStop)
     EXPECT_EQ(shop.trueAmperes(3), 0);
 }
 
+TEST(ChannelCheck, AStartBehindAStopDrivesNotTheChannelThatWasTypedOver)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.check();
+    type(form, "ValueEdit", "1");
+    click(form, "mnuStart");
+    ASSERT_TRUE(shop.reaches(0, ChannelState::Active));
+    click(child(form, "ChanSpinEdit"), "qt_spinbox_lineedit");
+    QTest::keyClicks(&child(form, "ChanSpinEdit"), "4");
+    click(form, "mnuStop");
+    ASSERT_TRUE(shop.comesToRest(0));
+    click(form, "mnuStart");
+    EXPECT_EQ(child<QSpinBox>(form, "ChanSpinEdit").value(), 4);
+    EXPECT_EQ(shop.text(form, "ValueEdit"), "");
+}
+
 TEST(ChannelCheck, ChoosesAvailableChannelsAndNamesWhatStoppedOne)
 {
     Workshop shop;
