@@ -25,7 +25,11 @@ SpinEditX::SpinEditX(const QString &name, QWidget *parent)
     m_buttons->setCursor(Qt::ArrowCursor);
     connect(m_buttons, &SpinButtonX::OnUpClick, this, [this] { spin(+1); });
     connect(m_buttons, &SpinButtonX::OnDownClick, this, [this] { spin(-1); });
-    connect(this, &QLineEdit::textChanged, this, &SpinEditX::OnChange);
+    connect(this, &QLineEdit::textChanged, this, [this] {
+        if (!isModified()) // but set: by the program, or by a scan, whose digits are taken out again
+            markName();
+        Q_EMIT OnChange();
+    });
     new InputRelay(this, {.click =
                               [this] {
                                   if (isName && !hasSelectedText())
@@ -95,12 +99,18 @@ void SpinEditX::PasteFromClipboard()
         paste();
 }
 
+void SpinEditX::markName()
+{
+    if (isName && hasFocus())
+        selectAll();
+}
+
 void SpinEditX::spin(int direction)
 {
     if (isReadOnly())
-        QApplication::beep();
-    else
-        SetValue(Value() + qint64(direction) * Increment);
+        return QApplication::beep();
+    SetValue(Value() + qint64(direction) * Increment);
+    markName(); // also at either end, where it stays
 }
 
 void SpinEditX::screenKey(short &key)
@@ -128,6 +138,8 @@ void SpinEditX::keyPressEvent(QKeyEvent *event)
         PasteFromClipboard();
     else if (EditorEnabled || event->key() != Qt::Key_Delete)
         QLineEdit::keyPressEvent(event);
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        markName();
 }
 
 void SpinEditX::focusInEvent(QFocusEvent *event)

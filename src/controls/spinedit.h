@@ -64,9 +64,9 @@ public:
     int Increment = 1;
     bool EditorEnabled = true;
     bool AutoSelect = true;
-    // A number that names something stays as typed, for a check to refuse, and each click marks it whole: 14
-    // typed behind 17 would be for 17, which is shown on the way. Any other is corrected when the box is
-    // left.
+    // A number that names something stays as typed, for a check to refuse. Each click marks it whole, and so
+    // does whatever ends or sets it, such as Enter and the arrows: 3 typed behind 1 would be for 13. Any
+    // other is corrected when the box is left.
     bool isName = false;
 
 Q_SIGNALS:
@@ -85,6 +85,7 @@ protected:
 private:
     std::optional<int> typedValue() const;
     int clamped(qint64 value) const;
+    void markName();
     void spin(int direction);
     void screenKey(short &key);
 

@@ -98,6 +98,23 @@ TEST_F(SpinEdit, LetsTheHostReplaceOrDropAKey)
     EXPECT_EQ(edit.text(), "57");
 }
 
+// 3 behind 1 would be 13.
+TEST_F(SpinEdit, TakesAnotherNameInPlaceOfTheOneThatStands)
+{
+    edit.isName = true;
+    edit.MaxValue = 99;
+    edit.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&edit));
+    for (const Qt::Key next : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Up}) {
+        edit.selectAll();
+        QTest::keyClicks(&edit, "12"); // without Enter it goes on
+        EXPECT_EQ(edit.text(), "12");
+        QTest::keyClick(&edit, next);
+        QTest::keyClicks(&edit, "3");
+        EXPECT_EQ(edit.text(), "3");
+    }
+}
+
 TEST(FloatEdit, TakesOnlyNumbers)
 {
     struct Case {

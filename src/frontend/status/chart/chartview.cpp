@@ -51,6 +51,7 @@ ChartView::ChartView(QWidget *parent)
     m_chart->Chart->setHint("Choose a channel and tick what to draw.");
     m_signed->setToolTip("Current, power and capacity are negative while the channel is not charging.");
 
+    setFocusProxy(m_channel);
     m_channel->isName = true;
     m_channel->MinValue = shownNumber(0);
     m_channel->MaxValue = shownNumber(channelCount() - 1);

@@ -43,6 +43,7 @@ DetailedView::DetailedView(ChannelModel &channels)
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::NoFocus);
     setWidgetResizable(true);
+    setFocusProxy(m_channelEdit);
     m_channelEdit->isName = true;
     m_channelEdit->MinValue = shownNumber(0);
     m_channelEdit->MaxValue = shownNumber(channels.count() - 1);

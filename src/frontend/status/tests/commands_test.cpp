@@ -435,7 +435,7 @@ TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
     box.selectAll();
     scan("00000105.channel");
     EXPECT_EQ(desk->statusLine(), "Barcode = 00000105.CHANNEL");
-    EXPECT_EQ(box.text(), "102");
+    EXPECT_EQ(box.selectedText(), "102");
     desk->window.selectTab(MainStatus::Normal);
     scan("SUSPEND.CMD");
     ASSERT_TRUE(lab.reaches(4, Suspended));

@@ -138,6 +138,24 @@ TEST(MainStatus, ACloseRequestLeavesTheMaintenancePageAndThenAsks)
     EXPECT_TRUE(desk.window.isVisible() && !mainLoop().ended);
 }
 
+// 4, Enter and "Suspend" stopped the channel before.
+TEST(MainStatus, TakesTheNextChannelBehindTheMaintenancePage)
+{
+    Laboratory lab;
+    lab.bind();
+    for (const auto &[tab, box, other] : {std::tuple(MainStatus::Detailed, "ChannelEdit", "StatusEdit"),
+                                          {MainStatus::Chart, "ChannelSpinEdit", "XaxisCombo"}}) {
+        Desk desk;
+        desk.window.selectTab(tab);
+        type(desk.window, box, "8");
+        child(desk.window, other).setFocus();
+        click(desk.window, "mnuMaint");
+        click(desk.window, "gosys");
+        press(desk.window, Qt::Key_4);
+        EXPECT_EQ(child<QLineEdit>(desk.window, box).text(), "4");
+    }
+}
+
 class Looks : public testing::TestWithParam<int>
 {
 };

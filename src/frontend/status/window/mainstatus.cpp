@@ -189,11 +189,14 @@ void MainStatus::setMinimized(bool minimized)
 // Menus and tool bar belong to the status page.
 void MainStatus::showPage(QWidget *page)
 {
+    const bool wasShown = m_pages->currentWidget() == page;
     m_pages->setCurrentWidget(page);
     for (QWidget *bar : std::initializer_list<QWidget *>{menuBar(), m_toolBar}) {
         bar->setVisible(page == m_statusPage);
         bar->setEnabled(page == m_statusPage);
     }
+    if (page == m_statusPage && !wasShown) // or the number of the next channel would be typed to nobody
+        m_tabs->currentWidget()->setFocus();
 }
 
 void MainStatus::hideStatus(bool byRequest)
@@ -223,10 +226,10 @@ void MainStatus::showMaintenance()
     connect(m_checkout, &Checkout::returned, this, [this] {
         if (!m_checkout)
             return;
-        m_pages->removeWidget(m_checkout);
-        std::exchange(m_checkout, nullptr)->deleteLater();
         setWindowTitle(m_title);
         showPage(m_hiddenByRequest ? m_blankPage : m_statusPage);
+        m_pages->removeWidget(m_checkout);
+        std::exchange(m_checkout, nullptr)->deleteLater();
     });
 }
 
