@@ -202,6 +202,7 @@ bool DetailedView::eventFilter(QObject *watched, QEvent *event)
         && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton && channel()) {
         clickChannel(m_channels, *channel());
         UpdateDetailed();
+        setFocus(); // the next number that is typed is that of a channel
     }
     return QScrollArea::eventFilter(watched, event);
 }
@@ -212,6 +213,7 @@ void DetailedView::showSafetyData()
         return;
     if (!m_safety)
         m_safety = new ViewSafetyForm(window());
+    setFocus(); // for when that window closes
     m_safety->ShowSafetyData(*channel());
     m_safety->show();
     m_safety->raise();

@@ -420,6 +420,9 @@ TEST_F(Commands, ADigitTooManyNamesNoChannel)
         click(desk->window, "mnuToggleSelect");
     }
     EXPECT_THAT(channelsIn(Selected), ElementsAre(2, 3));
+    click(desk->window, "StatusEdit");
+    press(desk->window, Qt::Key_1);
+    EXPECT_EQ(child<QLineEdit>(desk->window, "ChannelEdit").text(), "1");
 }
 
 TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
