@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 constexpr char nothingToStart[] =
     "There is no cell to start: these channels are not in use, or their cells are "
     "marked as bad or empty.";
+constexpr char noReason[] = "The tester's log may say why. Stop the tray before you start it again.";
 
 // Or a cell would get twice its current, or half of it.
 static bool isCombinedFor(const TShellSettings &settings, const formats::TTrayPos &place,
@@ -162,7 +163,8 @@ void Supervisor::startCells(size_t index)
     });
 }
 
-// The tester refuses a cell, or drops those behind a failed one, and says so nowhere but in its folder.
+// The tester refuses a cell, or drops those behind a failed one, and says so in its folder or only in its
+// log.
 void Supervisor::askForUnformed()
 {
     m_launches.forgetRunning(m_state.cells);
@@ -176,7 +178,8 @@ void Supervisor::askForUnformed()
                 QStringList numbers;
                 for (const int channel : refused)
                     numbers << QString::number(m_settings.shownNumber(channel));
-                m_ports.log(QString("Not started: channel %1. %2").arg(numbers.join(", "), reason).trimmed());
+                m_ports.log(QString("Not started: channel %1. %2")
+                                .arg(numbers.join(", "), reason.isEmpty() ? noReason : reason));
             }
         });
     });

@@ -490,12 +490,14 @@ TEST_F(Supervision, NamesTheCellsThatTheTesterRefused)
         test::must(platform::removeFile(command(channel)));
     test::putFile(lab.settings.remoteFolder() + "\\RemError.0002", "Channel 2 is not available\r\n");
     tester.publish(1, Active);
-    tester.publishAll(3, 8, Active);
+    tester.publishAll(4, 8, Active);
     for (int second = 0; second < 20; ++second) {
         pass();
         work();
     }
-    EXPECT_THAT(logged, ElementsAre("Not started: channel 2. Channel 2 is not available"));
+    EXPECT_THAT(logged, ElementsAre("Not started: channel 3. The tester's log may say why. Stop the tray "
+                                    "before you start it again.",
+                                    "Not started: channel 2. Channel 2 is not available"));
 }
 
 TEST_F(Supervision, MovesTheContactsInTheirOrder)
