@@ -248,9 +248,8 @@ int FormationSystem::runningBeyond(const TSafetySettings &limits) const
 
 int FormationSystem::safetySuspended(Target target) const
 {
-    return int(std::ranges::count_if(state().channelsOf(target), [this](int channel) {
-        return state().cells[size_t(channel)].isSafetySuspended();
-    }));
+    return int(std::ranges::count_if(state().channelsOf(target),
+                                     [this](int channel) { return state().isSafetySuspended(channel); }));
 }
 
 std::vector<int> FormationSystem::suspendedAlone() const

@@ -47,6 +47,26 @@ const Tray *SystemState::trayLabelled(const QString &label) const
     return last;
 }
 
+bool SystemState::isUnknown(int channel, const std::function<ChannelState(int)> &stateOf) const
+{
+    const Tray *tray = trayOf(channel);
+    if (!tray || tray->run.TestName.isEmpty() || stateOf(channel) != ChannelState::Available)
+        return false;
+    const std::vector<int> channels = channelsOf(Target::of(*GetTrayPos(channel)));
+    return std::ranges::all_of(channels, [&](int each) {
+        using enum ChannelState;
+        const ChannelState state = stateOf(each);
+        return state == Available || state == Blocked || state == NotUsed;
+    });
+}
+
+bool SystemState::isSafetySuspended(int channel) const
+{
+    const Cell &cell = cells[size_t(channel)];
+    const auto stateOf = [this](int each) { return cells[size_t(each)].state; };
+    return cell.isSafetySuspended() || (cell.hasFault() && isUnknown(channel, stateOf));
+}
+
 bool SystemState::isOutOfUse(const formats::TTrayPos &place, int channel) const
 {
     const int end = std::min({channel + place.Combined + 1, place.endChannel(), int(cells.size())});

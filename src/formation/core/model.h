@@ -7,6 +7,7 @@
 
 #include <array>
 #include <bitset>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -87,8 +88,9 @@ struct Cell {
     bool SuspendedAlone = false; // by somebody, and not with the whole system; until it goes on
 
     bool mayStart() const { return CellState == 0 && !MarkEmpty && !MarkBad; }
-    // One that a resume leaves as it is unless the operator says otherwise.
-    bool isSafetySuspended() const { return CellState > Empty && !(CellState & Empty); }
+    bool hasFault() const { return CellState > Empty && !(CellState & Empty); }
+    // One that a resume leaves as it is unless the operator says otherwise. One that was stopped can't go on.
+    bool isSafetySuspended() const { return hasFault() && state != ChannelState::Available; }
 
     void changeChecks(VoltageCheck from, VoltageCheck to);
     void watchAgain(); // as it goes on behind a fault
@@ -130,6 +132,9 @@ struct SystemState {
     const Tray *trayLabelled(const QString &label) const;
     std::optional<TrayPlace> GetTrayPos(int ChanNum) const;
     std::vector<int> channelsOf(const Target &target) const;
+    // Nothing of a running tray is shown by a tester that has just started, until the boards have answered.
+    bool isUnknown(int channel, const std::function<ChannelState(int channel)> &stateOf) const;
+    bool isSafetySuspended(int channel) const; // or may be, while that is unknown
     // Whether this channel can't drive its cell, or one that is combined with it can't.
     bool isOutOfUse(const formats::TTrayPos &place, int channel) const;
     int interruptedCells(const Tray &tray) const; // which wait for a resume without a fault of their own

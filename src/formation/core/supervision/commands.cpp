@@ -129,11 +129,15 @@ void Supervisor::resume(const Target &target, bool all)
     if (hasMarks)
         storeMarks();
     std::erase_if(channels, [&](int channel) { return !canGoOn(channel); });
+    // One that the tester doesn't show yet may have been stopped, and keeps its fault until it runs.
+    const auto mayBeStopped = [this](int channel) { return isUnknown(channel); };
     for (const int channel : channels) {
-        if (isAll && !(cell(channel).CellState & Empty))
+        if (isAll && !mayBeStopped(channel) && !(cell(channel).CellState & Empty))
             cell(channel).watchAgain();
     }
-    std::erase_if(channels, [&](int channel) { return cell(channel).CellState != 0; });
+    std::erase_if(channels, [&](int channel) {
+        return cell(channel).CellState != 0 && !(isAll && mayBeStopped(channel));
+    });
 
     if (target.kind == Target::OneChannel) {
         const auto place = m_state.GetTrayPos(target.channel);

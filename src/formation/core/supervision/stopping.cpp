@@ -18,11 +18,11 @@ void Supervisor::stop(const Target &target)
         m_state.trays[index].GenStatus = TrayStatus::Stopping;
         trays.push_back(m_state.places[index]);
     }
-    stopChannels(channelsOf(target), std::move(trays));
+    stopChannels(channelsOf(target), std::move(trays), Faults::Cleared);
     publish();
 }
 
-void Supervisor::stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays)
+void Supervisor::stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays, Faults faults)
 {
     suspendChannels(channels);
     m_launches.remove(channels);
@@ -36,7 +36,8 @@ void Supervisor::stopChannels(const std::vector<int> &channels, std::vector<Tray
                        .copying = 1,
                        .patience = m_now + timeToRest,
                        .answersBy = m_now + timeToAnswer,
-                       .trays = std::move(trays)});
+                       .trays = std::move(trays),
+                       .faults = faults});
     m_ports.toFiles([this, &stop = m_stops.back(), settings = m_settings, channels] {
         removeCommandFiles(settings.remoteFolder(), channels);
         const bool hasData = std::ranges::any_of(
@@ -61,19 +62,9 @@ bool Supervisor::isBeingStopped(int channel) const
         m_stops, [&](const Stop &stop) { return std::ranges::binary_search(stop.channels, channel); });
 }
 
-// A tester that has just started shows nothing of a running tray until the boards have answered; their last
-// data points come after that.
 bool Supervisor::isUnknown(int channel) const
 {
-    const Tray *tray = m_state.trayOf(channel);
-    if (!tray || tray->run.TestName.isEmpty() || m_tester.state(channel) != ChannelState::Available)
-        return false;
-    const std::vector<int> channels = channelsOf(Target::of(*m_state.GetTrayPos(channel)));
-    return std::ranges::all_of(channels, [&](int each) {
-        using enum ChannelState;
-        const ChannelState state = m_tester.state(each);
-        return state == Available || state == Blocked || state == NotUsed;
-    });
+    return m_state.isUnknown(channel, [this](int each) { return m_tester.state(each); });
 }
 
 // A channel's file is whole when the channel rests.
@@ -81,7 +72,7 @@ void Supervisor::copyStopped()
 {
     for (Stop &stop : m_stops) {
         std::erase_if(stop.running, [&](int channel) {
-            if (m_now < stop.answersBy && isUnknown(channel)) {
+            if (m_now < stop.answersBy && isUnknown(channel)) { // its last data points are yet to come
                 stop.patience = m_now + timeToRest;
                 return false;
             }
@@ -125,9 +116,11 @@ void Supervisor::copied(Stop &stop, int channel, const Result<void> &copy)
         m_tester.request(channel, RemoteRequest::Reset);
         m_tester.raise(memshare::RemoteRequests);
     }
+    cell(channel).SuspendedAlone = false;
+    if (stop.faults == Faults::Kept)
+        return;
     cell(channel).CellState = 0;
     cell(channel).StateCleared = false;
-    cell(channel).SuspendedAlone = false;
 }
 
 void Supervisor::endStop(const Stop &stop)

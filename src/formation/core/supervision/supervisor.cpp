@@ -290,7 +290,7 @@ void Supervisor::SafetySuspend(size_t index, const std::vector<int> &beyondLimit
         byAction[size_t(faultActionOf(m_tester.info(channel)))].push_back(channel);
     suspendChannels(byAction[size_t(SafetyAction::SuspendChannel)]);
     if (const auto &stopped = byAction[size_t(SafetyAction::StopChannel)]; !stopped.empty())
-        stopChannels(stopped, {});
+        stopChannels(stopped, {}, Faults::Kept);
     if (!byAction[size_t(SafetyAction::SuspendSystem)].empty())
         suspendTrays(Target::system());
     else if (!byAction[size_t(SafetyAction::SuspendTray)].empty())

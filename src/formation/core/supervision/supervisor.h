@@ -82,6 +82,7 @@ private:
         bool isStopped = false;  // the same, stopped
         bool isCleared = false;  // though the tester may still show its cells as completed
     };
+    enum class Faults { Kept, Cleared }; // until their tray is stopped
     // A stop whose data are not all copied yet.
     struct Stop {
         std::vector<int> channels; // in ascending order
@@ -91,6 +92,7 @@ private:
         Clock::time_point patience;
         Clock::time_point answersBy; // a tester that has just started
         std::vector<TrayPlace> trays;
+        Faults faults;
     };
 
     std::vector<int> channelsOf(const Target &target) const { return m_state.channelsOf(target); }
@@ -113,7 +115,7 @@ private:
     void forgetResumed();
     void suspendChannels(const std::vector<int> &channels);
     void resumeChannels(const std::vector<int> &channels);
-    void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays);
+    void stopChannels(const std::vector<int> &channels, std::vector<TrayPlace> trays, Faults faults);
     bool areClosed(size_t tray) const;
     void runWithContacts(size_t tray);
     void closeContacts(size_t tray);

@@ -457,6 +457,40 @@ TEST_F(Supervision, KeepsTheFaultOfACellThatWasStopped)
     supervisor->resume(Target::of(TrayPlace{1, 1}), true);
     EXPECT_THAT(tester.take(RemoteRequest::Resume), ElementsAre(1, 2, 4, 5, 6, 7, 8));
     EXPECT_EQ(cell(3).VSafeMaxCheckState, VoltageCheck::Handled);
+    EXPECT_EQ(cell(3).CellState, AboveVSafeHi) << "it would look sound";
+    EXPECT_FALSE(cell(3).isSafetySuspended()) << "a resume would ask about it";
+    tester.publishAll(1, 8, Available); // the next tester, before the boards have answered
+    pass();
+    supervisor->resume(Target::of(TrayPlace{1, 1}), true);
+    EXPECT_EQ(cell(3).VSafeMaxCheckState, VoltageCheck::Handled);
+
+    supervisor->stop(Target::of(TrayPlace{1, 1}));
+    work();
+    pass(1min);
+    work();
+    pass();
+    EXPECT_EQ(cell(3).CellState, 0);
+}
+
+TEST_F(Supervision, AsksAboutASuspendedCellThatTheTesterDoesNotShowYet)
+{
+    lab.settings.SafetySettings.VSafeAction = SafetyAction::SuspendChannel;
+    tester.publishAll(1, 8, Active);
+    open("CELLS1");
+    tester.publish(3, Active, 4.6);
+    pass();
+    tester.publishAll(1, 8, Available); // it has just started
+    pass();
+    EXPECT_TRUE(now.isSafetySuspended(3));
+    EXPECT_FALSE(now.isSafetySuspended(4));
+    for (const bool all : {false, true}) {
+        supervisor->resume(Target::of(TrayPlace{1, 1}), all);
+        EXPECT_EQ(tester.take(RemoteRequest::Resume).size(), all ? 8U : 7U);
+    }
+    tester.publishAll(1, 8, Active);
+    pass();
+    EXPECT_EQ(cell(3).CellState, 0);
+    EXPECT_EQ(cell(3).VSafeMaxCheckState, VoltageCheck::Armed);
 }
 
 TEST_F(Supervision, WaitsWithAStopForATesterThatHasJustStarted)
