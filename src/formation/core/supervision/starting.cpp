@@ -5,6 +5,7 @@
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/supervision/layouts.h"
 #include "platform/processes/instancelock.h"
+#include "platform/texts/namedbynumber.h"
 
 namespace formation {
 
@@ -175,11 +176,12 @@ void Supervisor::askForUnformed()
     m_ports.toFiles([this, channels, folder = m_settings.remoteFolder()] {
         m_ports.toSupervision([this, served = servedStarts(folder, channels)] {
             for (const auto &[reason, refused] : m_launches.takeRefused(served, m_state.cells)) {
-                QStringList numbers;
+                std::vector<qint64> numbers;
                 for (const int channel : refused)
-                    numbers << QString::number(m_settings.shownNumber(channel));
-                m_ports.log(QString("Not started: channel %1. %2")
-                                .arg(numbers.join(", "), reason.isEmpty() ? noReason : reason));
+                    numbers.push_back(m_settings.shownNumber(channel));
+                m_ports.log(QString("Not started: %1. %2")
+                                .arg(platform::namedByNumber("channel", numbers),
+                                     reason.isEmpty() ? noReason : reason));
             }
         });
     });

@@ -86,6 +86,7 @@ QWidget *TMainForm::makeGround()
     m_grid->setContextMenuPolicy(Qt::CustomContextMenu);
     m_lastEvents->setObjectName("LastEvents");
     m_lastEvents->setSelectionMode(QAbstractItemView::NoSelection);
+    m_lastEvents->setWordWrap(true);
     const int height = m_lastEvents->fontMetrics().height() * (events + 2);
     m_lastEvents->setFixedHeight(height);
 
@@ -160,6 +161,7 @@ void TMainForm::showLastEvent(const QString &line)
     m_lastEvents->addItem(line);
     while (m_lastEvents->count() > most)
         delete m_lastEvents->takeItem(0);
+    m_lastEvents->scrollToBottom();
 }
 
 void TMainForm::takeAlarm(qint64 source, qint64 code)
