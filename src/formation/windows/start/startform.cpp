@@ -68,11 +68,13 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     FileNameEdit->setFocus();
 
     constexpr quint32 forgetMs = 1000;
-    auto *scans = new widgets::ScanInput(*this, forgetMs,
-                                         {.scanned = [this](const QString &code) { processBarcode(code); },
-                                          .textBegins = [this] { noteFields(); },
-                                          .isCode = [](const QString &text) { return isCode(text); }});
-    scans->awaitPause();
+    m_scans = new widgets::ScanInput(*this, forgetMs,
+                                     {.scanned = [this](const QString &code) { processBarcode(code); },
+                                      .textBegins = [this] { return noteFields(); },
+                                      .isCode = [](const QString &text) { return isCode(text); }});
+    m_scans->awaitPause();
+    if (isLine())
+        m_scans->takeShortCodes();
     widgets::ScanInput::leaveCodesTo(*this);
 }
 

@@ -7,11 +7,13 @@
 #include "widgets/fields/fieldchecks.h"
 #include "widgets/fields/form.h"
 
-#include <QDateTime>
-
 class QDateEdit;
 class QLineEdit;
 class QTimeEdit;
+
+namespace widgets {
+class ScanInput;
+}
 
 namespace formation {
 
@@ -47,9 +49,8 @@ private:
     void showTray(const QString &barcode);
     void showRegime();
 
-    // Of what the keys of a code did to the fields, nothing stays.
-    void noteFields();
-    void restoreFields();
+    std::function<void()> noteFields(); // returns what puts them back
+    bool isLine() const;
     static bool isCode(const QString &text);
     void processBarcode(const QString &scanned);
     void takeCommand(const QString &label);
@@ -80,11 +81,7 @@ private:
     QLineEdit *TrayNoEdit, *FileNameEdit, *ProcEdit;
     QLineEdit *TrayBarcodeEdit, *TrayLoadEdit, *RegimeEdit, *RegimeStepEdit;
     std::vector<std::pair<QString StartInfo::*, QLineEdit *>> m_info;
-
-    // Before the first key of a code.
-    std::vector<std::pair<QLineEdit *, QString>> m_texts;
-    QDate m_date;
-    QTime m_time;
+    widgets::ScanInput *m_scans;
 };
 
 } // namespace formation

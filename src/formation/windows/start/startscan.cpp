@@ -7,6 +7,7 @@
 #include "platform/files/paths.h"
 #include "platform/messages.h"
 #include "platform/texts/text.h"
+#include "widgets/fields/scans/scaninput.h"
 
 #include <QDateTimeEdit>
 #include <QPushButton>
@@ -46,35 +47,36 @@ bool TStartForm::isCode(const QString &text)
            || std::ranges::any_of(fieldEndings(), [&](const auto &field) { return ends(field.first); });
 }
 
-void TStartForm::noteFields()
+std::function<void()> TStartForm::noteFields()
 {
-    m_texts.clear();
+    std::vector<std::pair<QLineEdit *, QString>> texts;
     for (QLineEdit *field : findChildren<QLineEdit *>())
-        m_texts.emplace_back(field, field->text());
-    m_date = LoadDatePicker->date();
-    m_time = LoadTimePicker->time();
+        texts.emplace_back(field, field->text());
+    return [this, texts, date = LoadDatePicker->date(), time = LoadTimePicker->time()] {
+        LoadDatePicker->setDate(date);
+        LoadTimePicker->setTime(time);
+        for (const auto &[field, text] : texts) {
+            if (field->text() != text)
+                field->setText(text);
+        }
+    };
 }
 
-void TStartForm::restoreFields()
+// There every code without an ending of its own is the manufacturing code.
+bool TStartForm::isLine() const
 {
-    LoadDatePicker->setDate(m_date);
-    LoadTimePicker->setTime(m_time);
-    for (const auto &[field, text] : m_texts) {
-        if (field->text() != text)
-            field->setText(text);
-    }
+    const int type = m_shell.settings().BarcodeType;
+    return type == 2 || type == 3;
 }
 
 void TStartForm::processBarcode(const QString &scanned)
 {
     const QString code = platform::trim(scanned);
-    const int type = m_shell.settings().BarcodeType;
-    const bool isLine = type == 2 || type == 3; // there every other code is the manufacturing code
     if (!isCommand(code))
         m_shell.chooseTray(m_place); // and no longer another tray that was refused
-    if (!isCode(code) && !isLine)
+    if (!isCode(code) && !isLine())
         return; // somebody types fast
-    restoreFields();
+    m_scans->takeOut();
     TInfoForm::showBarcode(this, code);
 
     if (code.endsWith(locationEnding))
@@ -92,7 +94,7 @@ void TStartForm::processBarcode(const QString &scanned)
         return takeTray(code);
     if (const auto name = payloadOf(code, carrierEnding))
         return takeCarrier(*name);
-    if (isLine && code.startsWith(u"CP", Qt::CaseInsensitive))
+    if (isLine() && code.startsWith(u"CP", Qt::CaseInsensitive))
         return edit(&StartInfo::cellType)->setText(code);
     for (const auto &[ending, value] : fieldEndings()) {
         if (const auto text = payloadOf(code, ending))
@@ -170,7 +172,7 @@ void TStartForm::takeTray(const QString &code)
         return;
     if (!hasRegimes)
         m_shell.chooseTray(m_place);
-    if (settings.BarcodeType == 2 || settings.BarcodeType == 3) {
+    if (isLine()) {
         autoName();
         FileNameEdit->setText(name + u'-' + FileNameEdit->text());
         if (settings.BarcodeType == 3)

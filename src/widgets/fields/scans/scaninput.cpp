@@ -199,7 +199,7 @@ void ScanInput::look()
             m_noisyUntil = now;
         m_awaitsPause = now - m_noisyUntil <= patientMs;
     } else if (const std::optional<QString> code = wasHeldUp ? std::nullopt : m_keys.takeCode(averageGap())) {
-        hand(*code);
+        hand(*code, m_beforeCode);
     }
 }
 
@@ -250,7 +250,7 @@ bool ScanInput::take(const QKeyEvent &key)
         return true;
     }
     if (isEnterKey(key))
-        return takeEnter();
+        return takeEnter(key);
     if (key.key() == Qt::Key_Escape)
         clear();
     if (key.key() == Qt::Key_Backspace) {
@@ -267,11 +267,14 @@ bool ScanInput::takeText(const QKeyEvent &key)
 {
     if (m_handlers.textBegins) {
         if (m_keys.add(key))
-            m_handlers.textBegins();
+            m_beforeCode = m_handlers.textBegins();
+        if (m_keys.isAtFirstKey())
+            m_beforeText = m_beforeCode;
         return false;
     }
     handCodeBefore(key);
-    const bool pressesButton = m_keys.add(key) && key.key() == Qt::Key_Space;
+    m_keys.add(key);
+    const bool pressesButton = m_keys.isAtFirstKey() && key.key() == Qt::Key_Space;
     if (pressesButton)
         m_keys.clear();
     return !pressesButton;
@@ -288,12 +291,13 @@ quint32 ScanInput::averageGap() const
     return m_handlers.textBegins ? m_keys.textFieldMs : slowKeyMs;
 }
 
-bool ScanInput::takeEnter()
+bool ScanInput::takeEnter(const QKeyEvent &enter)
 {
-    const bool isScanned = m_keys.isBurst(averageGap());
-    const QString text = m_keys.takeText();
+    const std::optional<QString> shortCode = m_takesShortCodes ? m_keys.takeShortCode(enter) : std::nullopt;
+    const bool isScanned = shortCode || m_keys.isBurst(averageGap());
+    const QString text = shortCode ? *shortCode : m_keys.takeText();
     if (!text.isEmpty() && (isScanned || m_handlers.isCode(text))) {
-        hand(text);
+        hand(text, isScanned ? m_beforeCode : m_beforeText);
         return true;
     }
     // The line feed behind an Enter.
@@ -301,12 +305,17 @@ bool ScanInput::takeEnter()
 }
 
 // Queued: a handler may open a dialog and wait in it, and neither a key nor a timer may wait with it.
-void ScanInput::hand(const QString &code)
+void ScanInput::hand(const QString &code, const std::function<void()> &takeOut)
 {
     m_lastCode = platform::tick32();
     m_handlers.collected({});
     QMetaObject::invokeMethod(
-        this, [this, code] { m_handlers.scanned(code); }, Qt::QueuedConnection);
+        this,
+        [this, code, takeOut] {
+            m_takeOut = takeOut;
+            m_handlers.scanned(code);
+        },
+        Qt::QueuedConnection);
 }
 
 } // namespace widgets

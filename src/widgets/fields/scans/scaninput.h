@@ -19,8 +19,9 @@ class ScanInput : public QObject
 public:
     struct Handlers {
         std::function<void(const QString &code)> scanned;
-        // Before the first key of a text reaches its control. Without it no key reaches one.
-        std::function<void()> textBegins;
+        // Before the first key of a text reaches its control, or the first one behind a pause. Returns what
+        // puts the controls back. Without it no key reaches one.
+        std::function<std::function<void()>()> textBegins;
         // Whether a text that was typed by hand and ended with Enter is one too.
         std::function<bool(const QString &text)> isCode;
         // What has been collected of the next code; empty once it is taken or given up.
@@ -34,6 +35,11 @@ public:
     // For a window that may open while somebody scans: it takes no key before there is a first pause, or the
     // rest of a code would pass for a whole one.
     void awaitPause();
+
+    // For a window of text fields where some codes are no longer than a short word.
+    void takeShortCodes() { m_takesShortCodes = true; }
+    // What the keys of the code that is being handled did to the controls; not what was typed before it.
+    void takeOut() const { m_takeOut(); }
 
     using Lost = std::function<void(const QString &code)>;
     // In a message box only Enter, Escape, a blank before any text and letters with Alt count: whoever types
@@ -71,16 +77,18 @@ private:
     bool takeText(const QKeyEvent &key);
     void handCodeBefore(const QKeyEvent &key);
     void look();
-    bool takeEnter();
+    bool takeEnter(const QKeyEvent &enter);
     void clear();
     quint32 averageGap() const;
-    void hand(const QString &code);
+    void hand(const QString &code, const std::function<void()> &takeOut = {});
 
     const Handlers m_handlers;
     ScannerKeys m_keys;
     QTimer m_timer;
     quint32 m_lastCode = 0; // when it was taken
     quint32 m_lastLook = 0; // for a code without Enter
+    std::function<void()> m_beforeText, m_beforeCode, m_takeOut;
+    bool m_takesShortCodes = false;
     bool m_awaitsPause = false;
     quint32 m_noisyUntil = 0; // the last key before that pause, or when one may have come unseen
 };

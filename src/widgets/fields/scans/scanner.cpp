@@ -49,9 +49,8 @@ bool ScannerKeys::add(const QKeyEvent &key)
     for (const QChar character : key.text()) {
         if (!character.isPrint())
             continue;
-        append(character, gapBefore(key, now), now);
+        begins |= append(character, gapBefore(key, now), now);
         m_lastKeyStamp = quint32(key.timestamp());
-        begins |= m_buffer.size() == 1;
     }
     return begins;
 }
@@ -83,7 +82,7 @@ void ScannerKeys::takeBack(const QKeyEvent &backspace)
     m_lastKeyStamp = quint32(backspace.timestamp());
 }
 
-void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
+bool ScannerKeys::append(QChar character, quint32 gap, quint32 now)
 {
     if (gap > m_times.forgetMs)
         clear();
@@ -98,6 +97,7 @@ void ScannerKeys::append(QChar character, quint32 gap, quint32 now)
     m_lastKeyTick = now;
     if (m_fastKeyCount == leastFastKeys) // a key that was touched before the scan is no part of it
         m_buffer.remove(0, std::exchange(m_begin, 0));
+    return begins;
 }
 
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
@@ -119,6 +119,17 @@ std::optional<QString> ScannerKeys::takeCodeBefore(const QKeyEvent &key, quint32
     if (!isBurst() || gapBefore(key, platform::tick32()) <= pauseMs)
         return std::nullopt;
     return takeText();
+}
+
+std::optional<QString> ScannerKeys::takeShortCode(const QKeyEvent &enter)
+{
+    constexpr qsizetype fewest = 3;
+    const qsizetype count = m_buffer.size() - m_begin;
+    const quint32 gap = gapBefore(enter, platform::tick32());
+    if (count < fewest || count > leastFastKeys || gap > shortCodeMs
+        || m_duration + gap > shortCodeMs * quint32(count))
+        return std::nullopt;
+    return takeText().sliced(m_begin);
 }
 
 bool ScannerKeys::isBurst(quint32 averageGap) const

@@ -27,10 +27,13 @@ public:
     static constexpr int leastFastKeys = 4;
     // People type almost as fast into a field for text: there a code's gaps must be this short on average.
     static constexpr quint32 textFieldMs = 50;
+    // Some come close to that in a short word.
+    static constexpr quint32 shortCodeMs = 35;
 
     explicit ScannerKeys(const ScannerTimes &times = {}) : m_times(times) {}
 
-    // Ignores keys without a printable character. True for the first key of what may become a code.
+    // Ignores keys without a printable character. True for the first key of what may become a code: of a
+    // text, or behind a pause in it.
     bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
     // Backspace corrects what is typed by hand, and no code that is just being scanned.
@@ -40,17 +43,19 @@ public:
     std::optional<QString> takeCode(quint32 averageGap, quint32 now);
     // Those of a burst behind which there was such a pause before this key, which belongs to the next one.
     std::optional<QString> takeCodeBefore(const QKeyEvent &key, quint32 pauseMs);
+    // Three or four characters, where this Enter has come as fast as they did.
+    std::optional<QString> takeShortCode(const QKeyEvent &enter);
     // For a key that ends a text at once: what has been typed by a scanner or by hand.
     QString takeText();
     bool isBurst(quint32 averageGap = quietMs) const; // so far
     void clear();
     const QString &text() const { return m_buffer; } // so far
-    // Whether the key just added would be the first of a code.
+    // Whether the key just added is the first of a text.
     bool isAtFirstKey() const { return m_buffer.size() == 1; }
 
 private:
     quint32 gapBefore(const QKeyEvent &key, quint32 now) const;
-    void append(QChar character, quint32 gap, quint32 now);
+    bool append(QChar character, quint32 gap, quint32 now);
 
     ScannerTimes m_times;
     QString m_buffer;

@@ -180,6 +180,29 @@ TEST_F(MainStatus, GoesOnWithARegimeWhoseProcedureIsChosenAgain)
     EXPECT_THAT(regimes, ElementsAre("", "One.QRF", "One.QRF"));
 }
 
+TEST_F(MainStatus, TakesShortCodesOfALot)
+{
+    lab.settings.BarcodeType = 2;
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    QStringList texts;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "Lot ");
+        constexpr int humanMs = 45;
+        for (const auto &[code, gap] : {std::pair("CP88\r", 5), {"L124\r", 30}, {"four\r", humanMs}}) {
+            test::processEventsFor(std::chrono::milliseconds(400)); // he takes the scanner
+            test::scan(dialog, code, gap);
+        }
+        test::processEventsFor(std::chrono::milliseconds(300));
+        for (const char *field : {"CellTypeEdit", "ManuCodeEdit", "FileNameEdit"})
+            texts << test::child<QLineEdit>(dialog, field).text();
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "1.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return !texts.isEmpty(); }));
+    EXPECT_THAT(texts, ElementsAre("CP88", "L124", "Lot four"));
+}
+
 // Somebody has left the start dialog of location 1 open.
 TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
 {
