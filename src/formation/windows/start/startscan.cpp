@@ -31,6 +31,10 @@ const std::vector<std::pair<QLatin1StringView, QString StartInfo::*>> &fieldEndi
     return endings;
 }
 
+// On barcode type 1 they name the tray.
+constexpr std::array trayFields{&StartInfo::manufacturingCode, &StartInfo::comment};
+constexpr QLatin1StringView trayMark("Tray ");
+
 // Not each text that is like one: "Ok." may be a comment.
 bool isCommand(const QString &text)
 {
@@ -143,6 +147,11 @@ void TStartForm::forgetTray()
         field->clear();
         m_settings->setRowVisible(field, false);
     }
+    for (const auto value : trayFields) {
+        const QString text = edit(value)->text();
+        if (text.startsWith(trayMark) && payloadOf(text, trayEnding))
+            edit(value)->clear();
+    }
     showRegime();
 }
 
@@ -157,6 +166,18 @@ bool TStartForm::confirmTray(const QString &name) const
                    .arg(name)
                    .arg(other->place.TrayPosNo)
                    .arg(m_position.TrayPosNo));
+}
+
+// Whoever scans it before the tray doesn't look at its field again.
+bool TStartForm::keepsChosenProcedure(const QString &next) const
+{
+    const QString chosen = ProcEdit->text();
+    return m_isProcedureChosen
+           && (chosen.compare(next, Qt::CaseInsensitive) == 0
+               || platform::confirmCarefully(
+                   QString("You have chosen %1, but the next procedure of this TRAY is %2. Start it with %1 "
+                           "all the same?")
+                       .arg(chosen, next)));
 }
 
 void TStartForm::takeTray(const QString &code)
@@ -185,8 +206,7 @@ void TStartForm::takeTray(const QString &code)
     }
     if (!platform::isPlainFileName(code)
         || !platform::fileExists(formats::trayFolder(settings.BarcodePath) + u'\\' + code)) {
-        if (hasRegimes)
-            platform::ask({.text = "Could not locate the TRAY file"});
+        platform::ask({.text = "Could not locate the TRAY file"});
         return;
     }
     auto loaded = loadScannedTray(settings, m_shell.state(), m_position, code);
@@ -195,7 +215,7 @@ void TStartForm::takeTray(const QString &code)
         return;
     }
     m_tray = *std::move(loaded);
-    if (!m_tray.procedure.isEmpty()) {
+    if (!m_tray.procedure.isEmpty() && !keepsChosenProcedure(m_tray.procedure)) {
         ProcEdit->setText(m_tray.procedure);
         m_isProcedureChosen = false;
     }
@@ -204,8 +224,8 @@ void TStartForm::takeTray(const QString &code)
         TrayLoadEdit->setText(m_tray.loadDateTime);
         m_settings->setRowVisible(TrayLoadEdit, true);
     } else {
-        edit(&StartInfo::manufacturingCode)->setText("Tray " + code);
-        edit(&StartInfo::comment)->setText("Tray " + code);
+        for (const auto value : trayFields)
+            edit(value)->setText(trayMark + code);
     }
     showTray(code);
     if (FileNameEdit->text().isEmpty() && settings.UseAutoName)

@@ -180,6 +180,24 @@ TEST_F(MainStatus, GoesOnWithARegimeWhoseProcedureIsChosenAgain)
     EXPECT_THAT(regimes, ElementsAre("", "One.QRF", "One.QRF"));
 }
 
+// Who scans it before the tray doesn't look at its field again.
+TEST_F(MainStatus, AsksBeforeATrayReplacesTheProcedureThatWasScanned)
+{
+    lab.settings.BarcodeType = 4;
+    lab.settings.BarcodePath = "C:\\Codes";
+    const QString procedures = lab.settings.procedureFolder();
+    test::putFile(procedures + "\\Other.000", test::contentOf(procedures + "\\Form.000"));
+    putScannedTray("B-2");
+    open();
+    ASSERT_TRUE(becomesReady(2));
+    test::Operator person;
+    person.willAnswer(Button::Yes);
+    scanInFront({"2.TrayLoc", "Other.000", "T17.TRAY", "Start.CMD"});
+    EXPECT_EQ(tray(2).run.TrayBarcode, "T17.TRAY");
+    EXPECT_EQ(tray(2).run.ProcName, "Other.000");
+    EXPECT_EQ(tray(2).run.RegimeName, "One.QRF");
+}
+
 TEST_F(MainStatus, TakesShortCodesOfALot)
 {
     lab.settings.BarcodeType = 2;
@@ -201,6 +219,33 @@ TEST_F(MainStatus, TakesShortCodesOfALot)
     test::scan(*window, "1.TrayLoc\r");
     EXPECT_TRUE(test::eventually([&] { return !texts.isEmpty(); }));
     EXPECT_THAT(texts, ElementsAre("CP88", "L124", "Lot four"));
+}
+
+// The result would have the name of the tray before.
+TEST_F(MainStatus, SaysThatAScannedTrayHasNoData)
+{
+    lab.settings.BarcodeType = 1;
+    lab.settings.BarcodePath = "C:\\Codes";
+    putScannedTray("B-2");
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    test::Operator person;
+    QStringList names;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "x");
+        test::processEventsFor(std::chrono::milliseconds(400));
+        const auto &name = test::child<QLineEdit>(dialog, "ManuCodeEdit");
+        test::scan(dialog, "T17.TRAY\r");
+        EXPECT_TRUE(test::eventually([&] { return name.text() == u"Tray T17.TRAY"; }));
+        test::scan(dialog, "X77.TRAY\r");
+        EXPECT_TRUE(test::eventually([&] { return !person.seen().isEmpty(); }));
+        names << name.text() << test::child<QLineEdit>(dialog, "CommentEdit").text();
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "1.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return !names.isEmpty(); }));
+    EXPECT_EQ(person.seen(), QStringList("Could not locate the TRAY file"));
+    EXPECT_EQ(names, QStringList({"", ""}));
 }
 
 // Somebody has left the start dialog of location 1 open.
