@@ -139,8 +139,11 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
 void BarcodeEntry::keepInField(const QString &code)
 {
     m_field->setText(code);
-    if (textFieldOf(m_dialog.focusWidget()) == m_field)
+    const auto isThere = [this] { return textFieldOf(m_dialog.focusWidget()) == m_field; };
+    if (isThere())
         m_commands.leaveField();
+    if (isThere()) // it was refused: the next code takes its place
+        m_field->selectAll();
 }
 
 void BarcodeEntry::RemoveScannedText()

@@ -124,8 +124,8 @@ bool Initialize2::openFor(const StartOpening &opening)
     pollMeanwhile();
     Center();
     pollMeanwhile();
+    setTabOrder(CancelBtn, Dot); // from where Tab leads to the top
     // The scanner's next code must land in no field.
-    setTabOrder(CancelBtn, Dot);
     (m_aim.from == Aim::From::Label || m_jump ? Dot : m_procedures)->setFocus();
     nameChannels();
     m_titleTimer.start(titleInterval);

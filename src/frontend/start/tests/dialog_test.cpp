@@ -509,6 +509,12 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     scan("CELL-10");
     EXPECT_EQ(textOf("IECCombo") + textOf("TestFileNameEdit_3_"), "LR6CELL-10") << "it lands behind a text";
     EXPECT_THAT(told(), IsEmpty());
+    child(dialog(), "StorageCombo_3_").setFocus();
+    scan("Shelf-12");
+    EXPECT_THAT(told(), ElementsAre("Max 6 characters."));
+    scan("Box-3"); // in place of what was refused
+    EXPECT_EQ(textOf("StorageCombo_3_") + textOf("TestFileNameEdit_3_"), "Box-3CELL-10");
+    EXPECT_THAT(told(), IsEmpty());
     scan("A serial number of 28 digits");
     EXPECT_THAT(told(), ElementsAre("Max 25 characters."));
     EXPECT_EQ(focus(), "TestFileNameEdit_3_");
