@@ -2,6 +2,10 @@
 
 #include "procedure_editor/editing/celleditor.h"
 #include "procedure_editor/windows/settings/fonts.h"
+#include "widgets/fields/controls.h"
+
+#include <QGuiApplication>
+#include <QPalette>
 
 namespace editor {
 
@@ -95,7 +99,8 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     case Qt::FontRole:
         return screenFont(gridSettings().HeaderFont);
     case Qt::ForegroundRole:
-        return colorOf(gridSettings().HeaderFont);
+        return widgets::readableOn(QGuiApplication::palette().color(QPalette::Button),
+                                   colorOf(gridSettings().HeaderFont));
     default:
         return {};
     }

@@ -2,6 +2,7 @@
 #include "procedure_editor/windows/tests/editor.h"
 #include "testing/windows/scan.h"
 
+#include <QApplication>
 #include <QClipboard>
 #include <QMdiSubWindow>
 #include <QPlainTextEdit>
@@ -43,6 +44,16 @@ TEST_F(Editor, AProcedureIsWrittenCheckedSavedAndOpenedAgain)
         EXPECT_EQ(rows(step), rowsOf(cycling(), step));
     EXPECT_EQ(procedure().Description, "C/2 cycling");
     EXPECT_EQ(child<QLabel>(*form, "StatusPanel3").text(), "Total End: 5");
+}
+
+TEST_F(Editor, ItsHeadingsCanBeReadOnADarkDesktop)
+{
+    const QPalette usual = QApplication::palette();
+    QApplication::setPalette(QPalette(QColor(0x31363B)));
+    const auto restore = qScopeGuard([&] { QApplication::setPalette(usual); });
+    start();
+    click(*form, "New");
+    EXPECT_EQ(grid().model()->headerData(0, Qt::Horizontal, Qt::ForegroundRole).value<QColor>(), Qt::white);
 }
 
 TEST_F(Editor, ArrowsOnlyMoveAndEscapeKeepsTheOldEntry)
