@@ -20,8 +20,10 @@ OpenCell::OpenCell(Procedure &procedure, const GridModel &model, QAbstractItemVi
       m_text(new TextEditor(grid.viewport(), [this](QKeyCombination key) { Q_EMIT left(key); }))
 {
     connect(m_list, &QComboBox::currentTextChanged, this, [this](const QString &name) {
-        if (m_editor && m_place.column == Column::Type)
-            Q_EMIT tip(stepTypeTip(StepTypeIndex(name)));
+        if (!m_editor || m_place.column != Column::Type)
+            return;
+        const QString explanation = stepTypeTip(StepTypeIndex(name));
+        Q_EMIT tip(explanation.isEmpty() ? name : explanation); // or the line would explain the last match
     });
 }
 

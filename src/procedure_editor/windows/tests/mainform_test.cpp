@@ -140,6 +140,15 @@ TEST_F(Editor, WhatIsTypedOverACellChoosesWhatItDoesInAnEmptyOne)
     EXPECT_TRUE(rows(3)[0].startsWith("Chg Func")) << "a letter that is typed again leads on";
 }
 
+TEST_F(Editor, TheTopLineExplainsTheTypeThatWasTyped)
+{
+    start();
+    click(*form, "New");
+    fill(2, "pulse d");
+    const QString told = child<QTextEdit>(*form->activeChild(), "MessageCtr").toPlainText();
+    EXPECT_FALSE(told.startsWith("Pause")) << told.toStdString();
+}
+
 TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
 {
     start();
