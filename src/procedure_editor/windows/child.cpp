@@ -132,7 +132,12 @@ void TChild::CopyGrid()
 void TChild::PasteGrid()
 {
     const QRect block = m_grid->selectedBlock();
-    if (block.isEmpty() || !m_copied.canBePasted() || !confirmCopiedCells())
+    const GridLayout layout(procedure.StepInfo);
+    if (!m_copied.canBePasted())
+        return;
+    if (block.isEmpty() || !layout.placeAt(block.top(), Column::Step).isInStep())
+        return inform("Click the cell where the copied ones are to begin, and paste them then.");
+    if (!confirmCopiedCells())
         return;
     m_grid->markOnly(block.topLeft());
     changeActiveStep([this](CellPlace cell) {

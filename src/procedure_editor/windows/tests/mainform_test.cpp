@@ -149,6 +149,17 @@ TEST_F(Editor, TheTopLineExplainsTheTypeThatWasTyped)
     EXPECT_FALSE(told.startsWith("Pause")) << told.toStdString();
 }
 
+TEST_F(Editor, PastingWithoutAMarkedCellAsksForOne)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    clickCell(4, Column::Type);
+    click(*form, "Copy");
+    click(*form, "New");
+    click(*form, "Paste");
+    EXPECT_EQ(user.seen().size(), 1);
+}
+
 TEST_F(Editor, NamesAreTypedInOneGoFromCellToCell)
 {
     start();
