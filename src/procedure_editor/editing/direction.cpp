@@ -43,16 +43,24 @@ Direction presentDirection(const TStepInfo &step)
     return isFree ? directionOf(step) : Direction::None;
 }
 
-// Those by which the test may go on from the step. One that stops the test is no way on.
 std::vector<const EndSlot *> safetyEndsFor(const Steps &steps, int index)
 {
     std::vector<const EndSlot *> ends;
     for (const EndSlot &end : steps[0].Ends) {
-        if (index > 0 && end.ChanSafetyEnds && end.EndType != EndKind::None && end.EndGoto != index
-            && leadsToAStep(end) && steps[end.EndGoto].StepType != End)
+        if (index > 0 && end.ChanSafetyEnds && end.EndType != EndKind::None && end.EndGoto != index)
             ends.push_back(&end);
     }
     return ends;
+}
+
+bool stopsTheTest(const Steps &steps, const EndSlot &end)
+{
+    return !leadsToAStep(end) || steps[end.EndGoto].StepType == End;
+}
+
+bool haveWayOn(const Steps &steps, const std::vector<const EndSlot *> &ends)
+{
+    return std::ranges::any_of(ends, [&](const EndSlot *end) { return !stopsTheTest(steps, *end); });
 }
 
 QString textsOfEnds(const Steps &steps, int index, EndKind type)
@@ -67,19 +75,25 @@ QString textsOfEnds(const Steps &steps, int index, EndKind type)
 
 bool leadsAway(const Steps &steps, int index)
 {
-    const Direction direction = presentDirection(steps[index]);
+    const TStepInfo &step = steps[index];
+    const Direction direction = presentDirection(step);
     const auto isAway = [&](const EndSlot &end) { return isOpposite(directionOf(end.EndOp), direction); };
-    bool hasVoltageEnd = false;
-    for (const EndSlot &end : steps[index].Ends) {
+    std::vector<const EndSlot *> guards = safetyEndsFor(steps, index);
+    std::erase_if(guards,
+                  [&](const EndSlot *end) { return end->EndType != EndKind::Voltage || isAway(*end); });
+    // What the step has beside its voltages ends it then, and such an end only checks the contacts.
+    const bool isGuarded = !guards.empty() && std::ranges::any_of(step.Ends, [](const EndSlot &end) {
+        return end.EndType != EndKind::None && end.EndType != EndKind::Voltage;
+    });
+    bool waits = false;
+    for (const EndSlot &end : step.Ends) {
         if (end.EndType != EndKind::Voltage)
             continue;
         if (!isAway(end))
             return false;
-        hasVoltageEnd = true;
+        waits |= !isGuarded || end.EndGoto == index + 1 || !stopsTheTest(steps, end);
     }
-    return hasVoltageEnd && std::ranges::none_of(safetyEndsFor(steps, index), [&](const EndSlot *end) {
-               return end->EndType == EndKind::Voltage && !isAway(*end);
-           });
+    return waits && !haveWayOn(steps, guards);
 }
 
 bool waitsForConstantCurrent(const Steps &steps, int index)
@@ -87,7 +101,7 @@ bool waitsForConstantCurrent(const Steps &steps, int index)
     constexpr StepKinds constant{Charge, Discharge};
     const TStepInfo &step = steps[index];
     if (!constant.contains(step.StepType) || step.StepMode != ModeKind::Current || isVoltageControlled(step)
-        || !safetyEndsFor(steps, index).empty())
+        || haveWayOn(steps, safetyEndsFor(steps, index)))
         return false;
     const auto waits = [&](const EndSlot &end) {
         const bool areComparable = end.EndParam == step.ModeParam;

@@ -93,6 +93,19 @@ TEST_F(Saving, AsksBeforeOnlyTheEndOfTheTestEndsAStep)
     EXPECT_FALSE(asks(">=", "002")) << "The safety end is the way on.";
 }
 
+TEST_F(Saving, AsksNothingAboutACheckOfTheContacts)
+{
+    const Typed safety = resting().every("::1").end(EndKind::Voltage, Oper::AtLeast, "4.3", 4).asSafetyEnd();
+    const Typed charge = charging("0.1").every(":1:").after("2::");
+    const auto asks = [&](const Typed &step) {
+        procedure = typed({safety, step, resting().every("::1")});
+        user.willAnswer(Button::No);
+        return !save(QString("Contacts%1").arg(user.seen().size()));
+    };
+    EXPECT_FALSE(asks(Typed(charge).end(EndKind::Voltage, Oper::AtMost, "2", 4)));
+    EXPECT_TRUE(asks(Typed(charge).end(EndKind::Voltage, Oper::AtMost, "4.1"))) << "on to the next step";
+}
+
 // Steps that a dialog fills as a whole are tested with their dialogs.
 TEST_F(Saving, WhatIsEnteredCellByCellPassesTheCheckAndIsSavedAgainToTheSameBytes)
 {
