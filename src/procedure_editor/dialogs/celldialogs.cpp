@@ -9,6 +9,7 @@
 #include "procedure_editor/dialogs/options.h"
 #include "procedure_editor/dialogs/smb/smbdialogs.h"
 #include "procedure_editor/dialogs/valuedialogs.h"
+#include "procedure_editor/editing/direction.h"
 #include "procedure_editor/editing/entries.h"
 #include "procedure_editor/editing/notices.h"
 #include "procedure_editor/editing/special/stepfiles.h"
@@ -102,6 +103,14 @@ Result<void> runCanEndDialog(QWidget *parent, Procedure &procedure, CellPlace pl
     return IsValidEntry(procedure, {place.step, place.slot, Column::EndValue}, end.value);
 }
 
+bool editOptions(QWidget *parent, TStepInfo &step, TStepError &errors)
+{
+    const TStepInfo before = step;
+    const bool edited = editStepOptions(parent, step);
+    leaveOtherDirection(step, errors, before);
+    return edited;
+}
+
 // The mark of the cell that was changed; null after Cancel.
 ErrorMark *editValue(QWidget *parent, TStepInfo &step, TStepError &errors, CellPlace place, CellEditor editor)
 {
@@ -125,7 +134,7 @@ ErrorMark *editValue(QWidget *parent, TStepInfo &step, TStepError &errors, CellP
     case CellEditor::ReportText:
         return markIf(editReportText(parent, step.Reports[slot], index), errors.RptValueErr[slot]);
     case CellEditor::Options:
-        return markIf(editStepOptions(parent, step), errors.OptionErr);
+        return markIf(editOptions(parent, step, errors), errors.OptionErr);
     default:
         return nullptr;
     }

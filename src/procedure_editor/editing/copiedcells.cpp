@@ -159,24 +159,24 @@ void pasteStep(TStepInfo entry, int source, TStepInfo &step, TStepError &errors,
         step = {.StepNote = step.StepNote}; // which may not be copied, and may grade the step before
         errors = {};
     }
-    for (int column = int(place.column); column < int(place.column) + columns; ++column) {
-        const StepKind before = step.StepType;
-        if (carryHead(entry, step, Column(column))) {
-            leaveOtherDirection(step, errors, before);
-            continue;
-        }
+    const int first = int(place.column), behind = first + columns;
+    const TStepInfo before = step;
+    for (int column = first; column < behind; ++column)
+        carryHead(entry, step, Column(column));
+    leaveOtherDirection(step, errors, before);
+    for (int column = first; column < behind; ++column) {
         for (int slot = place.slot; slot < shownEnds; ++slot) {
             const int from = slot - place.slot;
             const EndKind end = step.Ends[slot].EndType;
             carrySlot(entry, from, step, slot, Column(column));
             if (step.Ends[slot].EndType != end)
-                dropOperMetAtOnce(step, errors, slot);
+                dropOperOfOtherType(step, errors, slot);
             if (step.Ends[slot].EndType != EndKind::None && entry.Ends[from].EndType != EndKind::None
                 && step.Ends[slot].EndGoto == noGoto)
                 step.Ends[slot].EndGoto = place.step + 1;
         }
     }
-    if (place.column <= Column::ModeValue && int(place.column) + columns > int(Column::ModeValue)) {
+    if (first <= int(Column::ModeValue) && behind > int(Column::ModeValue)) {
         static_assert(SetPointFormula::deletedStep == -1 + 1);
         renumberSetStep(step, [&](int number) {
             return number > 0 && number <= std::ssize(present) ? present[number - 1] + 1 : number;

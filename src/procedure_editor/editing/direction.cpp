@@ -29,9 +29,35 @@ bool isVoltageControlled(const TStepInfo &step)
 {
     constexpr LimitKinds voltages{LimitKind::Voltage, LimitKind::SmbVolt};
     return step.StepMode == ModeKind::Voltage
-           || std::ranges::any_of(step.Limits, [&](const LimitSlot &limit) {
-                  return voltages.contains(limit.Limit) && limit.LimitParam != noValue;
-              });
+           || std::ranges::any_of(step.Limits,
+                                  [&](const LimitSlot &limit) { return voltages.contains(limit.Limit); });
+}
+
+bool countsDown(const TStepInfo &step)
+{
+    return QChar::fromLatin1(step.Options.Option3).toUpper() == u'Y';
+}
+
+constexpr Opers thresholds{Oper::AtLeast, Oper::AtMost}, changes{Oper::Plus, Oper::Minus, Oper::BelowPeak};
+constexpr EndKinds voltages{EndKind::Voltage, EndKind::AuxVolt}, currents{EndKind::Current, EndKind::Power};
+
+// The thresholds that the step comes to. By any other the end would be met as the step begins, or never.
+Opers opersLeadingTo(const EndSlot &end, const TStepInfo &step)
+{
+    constexpr Opers rising{Oper::AtLeast}, falling{Oper::AtMost};
+    constexpr EndKinds countedDown{EndKind::AmpHour, EndKind::WattHour};
+    constexpr StepKinds constant{Charge, ChgFunc};
+    const Direction direction = directionOf(step);
+    if (voltages.contains(end.EndType))
+        return direction == Direction::Up ? rising : direction == Direction::Down ? falling : thresholds;
+    if (currents.contains(end.EndType)) {
+        if (direction == Direction::None || step.StepType == Scan)
+            return rising;
+        return constant.contains(step.StepType) && !isVoltageControlled(step) ? Opers() : falling;
+    }
+    if (countedEnds.contains(end.EndType))
+        return countsDown(step) && countedDown.contains(end.EndType) ? falling : rising;
+    return step.StepType == Rest && !end.ChanSafetyEnds ? thresholds : rising; // such as a temperature
 }
 
 // Of a step whose voltage nothing holds.
@@ -138,27 +164,29 @@ QString textOfEnd(const Steps &steps, int index, int slot)
     return u'"' + cells.join(u' ') + u'"';
 }
 
-void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before)
+void leaveOtherDirection(TStepInfo &step, TStepError &errors, const TStepInfo &before)
 {
-    const Direction now = directionOf(step.StepType);
-    if (now == directionOf(before))
-        return;
+    const Direction now = directionOf(step), former = directionOf(before);
     for (int slot = 0; slot < endSlots; ++slot) {
-        if (step.Ends[slot].EndType == EndKind::Voltage
-            && isOpposite(directionOf(step.Ends[slot].EndOp), now))
+        const EndSlot &end = step.Ends[slot];
+        const bool isLeft =
+            opersLeadingTo(end, before).contains(end.EndOp) && !opersLeadingTo(end, step).contains(end.EndOp);
+        const bool isOtherChange = changes.contains(end.EndOp) && voltages.contains(end.EndType)
+                                   && now != former && now != Direction::None;
+        if (isLeft || isOtherChange)
             ClearEndOper(step, errors, slot);
     }
-    for (int slot = 0; slot < limitSlots && isOpposite(directionOf(before), now); ++slot) {
+    for (int slot = 0; slot < limitSlots && isOpposite(former, now); ++slot) {
         if (step.Limits[slot].Limit == LimitKind::Voltage)
             ClearLimitValue(step, errors, slot);
     }
 }
 
-void dropOperMetAtOnce(TStepInfo &step, TStepError &errors, int slot)
+void dropOperOfOtherType(TStepInfo &step, TStepError &errors, int slot)
 {
-    const bool countsDown = QChar::fromLatin1(step.Options.Option3).toUpper() == u'Y';
     const EndSlot &end = step.Ends[slot];
-    if (countedEnds.contains(end.EndType) && end.EndOp == Oper::AtMost && !countsDown)
+    const Opers chosen = rowOf(end.EndType).opers & (thresholds | changes);
+    if ((chosen - opersLeadingTo(end, step)).contains(end.EndOp))
         ClearEndOper(step, errors, slot);
 }
 

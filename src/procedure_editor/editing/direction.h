@@ -13,12 +13,13 @@ Direction directionOf(Oper oper); // in which a voltage meets it
 
 QString textOfEnd(const Steps &steps, int index, int slot); // "Voltage >= 4.2", in quotation marks
 
-// Another type: clears the operators of voltage ends and the values of voltage limits that belong to the
-// other direction. The syntax check asks for new ones.
-void leaveOtherDirection(TStepInfo &step, TStepError &errors, StepKind before);
+// Another type or other options: clears the operators that no longer lead to their ends, and the values of
+// voltage limits that belong to the other direction. The syntax check asks for new ones.
+void leaveOtherDirection(TStepInfo &step, TStepError &errors, const TStepInfo &before);
 
-// Another type of end: clears an operator with which it would be met as the step begins.
-void dropOperMetAtOnce(TStepInfo &step, TStepError &errors, int slot);
+// Another type of end: clears an operator that was chosen for the old one, unless the step leads to the new
+// one by it.
+void dropOperOfOtherType(TStepInfo &step, TStepError &errors, int slot);
 
 // A sentence for each step that leads away from the voltages that are to end it, or that waits for its
 // constant current to fall.

@@ -15,17 +15,20 @@
 namespace editor {
 namespace {
 
-// The only operator that it allows comes with an end.
-void completeEndType(Steps &steps, CellPlace place)
+// The only operator that it allows comes with an end, and one that it doesn't allow goes.
+void completeEndType(Procedure &procedure, CellPlace place)
 {
-    EndSlot &end = steps[place.step].Ends[place.slot];
+    EndSlot &end = procedure.StepInfo[place.step].Ends[place.slot];
+    const Opers allowed = AllowedEndOpers(procedure.StepInfo, place.step, place.slot);
+    const auto opers = allowed.members();
     if (end.EndType != EndKind::Can)
         end.EndTypeStr.clear();
     if (end.EndType == EndKind::StepTime)
         end.EndOp = Oper::Equal;
-    else if (const auto opers = AllowedEndOpers(steps, place.step, place.slot).members();
-             end.EndType != EndKind::None && opers.size() == 1)
+    else if (end.EndType != EndKind::None && opers.size() == 1)
         end.EndOp = opers.front();
+    else if (end.EndOp != Oper::None && !allowed.contains(end.EndOp))
+        ClearEndOper(procedure.StepInfo[place.step], procedure.StepError[place.step], place.slot);
 }
 
 struct Verdict {
@@ -116,8 +119,8 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
         const ValueForm before = valueFormOf(end);
         if (place.column == Column::EndType) {
             end.EndType = EndTypeIndex(name);
-            completeEndType(procedure.StepInfo, place);
-            dropOperMetAtOnce(step, errors, place.slot);
+            completeEndType(procedure, place);
+            dropOperOfOtherType(step, errors, place.slot);
         } else {
             end.EndOp = EndOperIndex(name);
             giveSlopeItsSign(end);

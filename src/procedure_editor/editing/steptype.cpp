@@ -158,18 +158,20 @@ Procedure newProcedure()
 
 Result<void> setStepType(Procedure &procedure, int index, StepKind type)
 {
-    const StepKind before = std::exchange(procedure.StepInfo[index].StepType, type);
+    const TStepInfo before = procedure.StepInfo[index];
+    procedure.StepInfo[index].StepType = type;
     if (type == SubRoutine || type == ZodeZaro) {
         const auto room =
             checkAllStepsFit(procedure.StepInfo).and_then([&] { return putRestAt(procedure, index + 1); });
         if (!room) {
-            procedure.StepInfo[index].StepType = before;
+            procedure.StepInfo[index].StepType = before.StepType;
             return room;
         }
     }
     TStepInfo &step = procedure.StepInfo[index];
     // The step may have come to it by its type of a moment ago.
-    if (step.Options.StepRange == '4' && fixedRangeSteps.contains(before) && !fixedRangeSteps.contains(type))
+    if (step.Options.StepRange == '4' && fixedRangeSteps.contains(before.StepType)
+        && !fixedRangeSteps.contains(type))
         step.Options.StepRange = defaultOptions(type).StepRange;
     step.Options = optionsFor(procedure.StepInfo, index);
     setDefaults(step, procedure.StepError[index], index);

@@ -114,8 +114,12 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     EXPECT_TRUE(HasSyntaxErrors(procedure, {})) << "nothing would end it";
     enter(procedure, 4, ">=|4.2", 0, Column::EndOp);
     EXPECT_FALSE(HasSyntaxErrors(procedure, {}));
+    enter(procedure, 4, "<pk|0.01", 0, Column::EndOp);
     enter(procedure, 4, "Discharge");
     EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
+    procedure.StepInfo[3] = resting().end(EndKind::Thermocouple, Oper::AtMost, "1 / 25", 5);
+    enter(procedure, 4, "Charge|Current|1");
+    EXPECT_EQ(procedure.StepInfo[3].Ends[1].EndOp, Oper::None) << "it begins as cool as the rest ended";
 
     procedure = cycling();
     must(PasteGrid(procedure, {3, 0, Column::Type}, copy({2, 0, Column::Type}, {2, 0, Column::ModeValue})));
@@ -126,10 +130,28 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge|Current|1.0|Voltage||"));
 }
 
-TEST_F(Cells, AnotherTypeOfEndIsNotMetAsTheStepBegins)
+TEST_F(Cells, AnotherTypeOfEndKeepsOnlyAnOperatorThatLeadsToIt)
 {
-    enter(procedure, 3, "Amp Hour", 0, Column::EndType);
-    EXPECT_EQ(procedure.StepInfo[2].Ends[0].EndOp, Oper::None) << "<= before";
+    struct Case {
+        const char *step, *type;
+        Oper kept;
+    };
+    const char charge[] = "Charge|Current|1|||Voltage|>=|4.2";
+    const char fullCharge[] = "Charge|Current|1|Voltage|4.2|Current|<=|0.05";
+    for (const Case &c : {Case{charge, "Current", Oper::None},
+                          {charge, "Amp Hour", Oper::AtLeast},
+                          {charge, "Thermocouple", Oper::AtLeast},
+                          {fullCharge, "Voltage", Oper::None},
+                          {fullCharge, "Amp Hour", Oper::None},
+                          {fullCharge, "Power", Oper::AtMost},
+                          {"Charge|Current|1|Voltage|4.2|Voltage|<pk|0.01", "Current", Oper::None},
+                          {"Discharge|Current|1|||Voltage|<=|2.7", "Thermocouple", Oper::None},
+                          {"Rest|||||Voltage|<=|4.1", "Thermocouple", Oper::AtMost}}) {
+        procedure.StepInfo[3] = {};
+        enter(procedure, 4, c.step);
+        enter(procedure, 4, c.type, 0, Column::EndType);
+        EXPECT_EQ(procedure.StepInfo[3].Ends[0].EndOp, c.kept) << c.step << " to " << c.type;
+    }
 }
 
 TEST_F(Cells, AStepThatIsNoFunctionAnyMoreHasTheUsualRangeAgain)

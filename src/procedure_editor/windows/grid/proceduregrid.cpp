@@ -29,6 +29,15 @@ bool isCharacter(const QKeyEvent &key)
            && !key.modifiers().testFlag(Qt::AltModifier);
 }
 
+// An end that has got another type may have lost it.
+bool lacksOper(const Steps &steps, CellPlace place)
+{
+    if (!place.isInStep() || place.column != Column::EndValue)
+        return false;
+    const EndSlot &end = steps[place.step].Ends[place.slot];
+    return end.EndType != noEnd && end.EndOp == Oper::None;
+}
+
 std::optional<OpenCell::Way> openedBy(const QKeyEvent &key)
 {
     switch (key.key()) {
@@ -140,10 +149,11 @@ void ProcedureGrid::typeOver(QKeyEvent &first)
         return;
     const QString cell =
         QString("this cell (Column: %1, Row: %2). ").arg(int(place.column) + 1).arg(currentIndex().row() + 1);
-    Q_EMIT entryRefused(hasEditor(place)
-                            ? "[Error]: Nothing can be typed in " + cell + "Press Enter to open its dialog."
-                            : "[Error]: Nothing can be entered in " + cell
-                                  + "What is typed here is not in the procedure.");
+    const char inVain[] = "What is typed here is not in the procedure.";
+    Q_EMIT entryRefused(
+        hasEditor(place) ? "[Error]: Nothing can be typed in " + cell + "Press Enter to open its dialog."
+        : lacksOper(m_procedure.StepInfo, place) ? "[Error]: Choose the operator in front of " + cell + inVain
+                                                 : "[Error]: Nothing can be entered in " + cell + inVain);
 }
 
 bool ProcedureGrid::hasEditor(CellPlace place) const

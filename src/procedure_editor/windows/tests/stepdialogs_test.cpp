@@ -279,6 +279,15 @@ TEST_F(StepDialogs, ANumberTypedAfterAClickOnACellBalanceIsThatOfItsCell)
     }
 }
 
+TEST_F(StepDialogs, CapacitiesThatAreToCountDownNeedANewOperator)
+{
+    fill(2, "Discharge|Current|1|||Amp Hour|>=|1");
+    fill(2, "Voltage|<=|3", Column::EndType, 1);
+    inDialog("StepOptionsFrm", 2, Column::Options, 0, [](QWidget &dialog) { click(dialog, "CountDown"); });
+    EXPECT_EQ(text(2, Column::EndOp), "");
+    EXPECT_EQ(text(2, Column::EndOp, 1), "<=");
+}
+
 TEST_F(StepDialogs, ScanRateOptionsAndFormulas)
 {
     fill(2, "Scan|Voltage||||Voltage|>=|4");
