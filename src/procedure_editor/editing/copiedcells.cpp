@@ -80,6 +80,7 @@ void carry(const EndSlot &from, EndSlot &to, Column column)
         to.EndGoto = from.EndGoto;
         to.ErrGoto = from.ErrGoto;
         to.aim = from.aim;
+        to.isJump = from.isJump;
     }
     if (valueFormOf(to) != before && to.EndParam != rejectedValue)
         to.clearValue();

@@ -73,6 +73,17 @@ Way wayAfter(const Procedure &before, int source, const Procedure &procedure, in
     return {stoodThere == StepKind::End ? aimOf(before.StepInfo, source, slot) : end.aim, isMoved};
 }
 
+// Deletions bring steps together, but a GOTO over the deleted ones doesn't just go on.
+bool jumpsOverDeleted(const Procedure &before, int source, const Procedure &procedure, int index, int slot)
+{
+    const EndSlot &old = before.StepInfo[source].Ends[slot], &end = procedure.StepInfo[index].Ends[slot];
+    if (end.EndGoto != index + 1 || !leadsToAStep(end))
+        return false;
+    return end.isJump
+           || (leadsToAStep(old) && old.EndGoto != source + 1
+               && before.StepIds[old.EndGoto] == procedure.StepIds[end.EndGoto]);
+}
+
 // Where saving leaves the "End", or -1 if there is no room for it.
 int placeOfEnd(Steps steps)
 {
@@ -85,7 +96,10 @@ int placeOfEnd(Steps steps)
 bool followEnd(const Steps &steps, int place, EndSlot &end, Way &way)
 {
     const bool ledToStep = end.aim == GotoAim::Step;
-    end.aim = way.aim == GotoAim::Step && isEnd(steps, end.EndGoto) ? GotoAim::Step : GotoAim::Shown;
+    const auto isStillMissing = [&] { // or an "End" stands there
+        return isEnd(steps, end.EndGoto) || steps[end.EndGoto].StepType == StepKind::None;
+    };
+    end.aim = way.aim == GotoAim::Step && isStillMissing() ? GotoAim::Step : GotoAim::Shown;
     if (way.aim != GotoAim::Next && way.aim != GotoAim::End)
         return false;
     way.isMoved = !isEnd(steps, end.EndGoto) && end.EndGoto != place;
@@ -103,7 +117,7 @@ bool followEnd(const Steps &steps, int place, EndSlot &end, Way &way)
 bool justGoesOn(const TStepInfo &step, int index, const EndSlot &end, GotoAim aim)
 {
     const bool isOnlyWay = std::ranges::count(step.Ends, end.EndGoto, &EndSlot::EndGoto) == 1;
-    return end.EndGoto == index + 1 && !end.ChanSafetyEnds && aim != GotoAim::End
+    return end.EndGoto == index + 1 && !end.ChanSafetyEnds && !end.isJump && aim != GotoAim::End
            && (aim != GotoAim::Next || isOnlyWay);
 }
 
@@ -119,7 +133,7 @@ GotoAim aimOf(const Steps &steps, int index, int slot)
     const EndSlot &end = steps[index].Ends[slot];
     if (!leadsToAStep(end) || !isEnd(steps, end.EndGoto))
         return end.aim;
-    const bool isNext = end.EndGoto == index + 1 && !end.ChanSafetyEnds;
+    const bool isNext = end.EndGoto == index + 1 && !end.ChanSafetyEnds && !end.isJump;
     return isNext && !isVoltageBeyondOthers(steps[index], slot) ? GotoAim::Next : GotoAim::End;
 }
 
@@ -134,6 +148,7 @@ QStringList markMovedGotos(const Procedure &before, Procedure &procedure, QStrin
         for (int slot = 0; source >= 0 && slot < shownEnds; ++slot) {
             EndSlot &end = step.Ends[slot];
             ways[slot] = wayAfter(before, source, procedure, index, slot);
+            end.isJump = jumpsOverDeleted(before, source, procedure, index, slot);
             if (followEnd(procedure.StepInfo, place, end, ways[slot]) && keptAtEnd)
                 *keptAtEnd << nameOf(index, slot);
         }

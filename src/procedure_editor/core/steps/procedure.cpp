@@ -19,7 +19,7 @@ TStepInfo comparable(TStepInfo step)
     step.Misc = calledFileName(step);
     step.Options = StepOptions::fromText(step.Options.text());
     for (EndSlot &end : step.Ends)
-        end.aim = GotoAim::Shown;
+        end.leadTo(end.EndGoto);
     return step;
 }
 

@@ -17,6 +17,7 @@ void EndSlot::leadTo(int step)
 {
     EndGoto = step;
     aim = GotoAim::Shown;
+    isJump = false;
 }
 
 QString StepOptions::text() const

@@ -60,7 +60,9 @@ struct EndSlot {
     ValueMarker EndParam = noValue;
     int EndGoto = noGoto; // the number in the cell, less one: a step's index or a tray action
     QString ErrGoto;
-    GotoAim aim = GotoAim::Shown; // until a number is typed; see movedgotos.h
+    // Both until a number is typed; see movedgotos.h.
+    GotoAim aim = GotoAim::Shown;
+    bool isJump = false; // over steps that are deleted, though it leads to the next one now
 
     void clearValue();
     void leadTo(int step);

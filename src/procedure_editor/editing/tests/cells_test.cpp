@@ -507,6 +507,38 @@ TEST_F(Cells, MovedStepsKeepTheJumpsAmongThem)
     EXPECT_EQ(GotoText(procedure.StepInfo[2], 1), "005") << "the Rest, which moved too";
 }
 
+TEST_F(Cells, AJumpOverADeletedStepIsNamedWhereAnotherIsInserted)
+{
+    procedure = typed({resting(),
+                       charging()
+                           .end(EndKind::Voltage, Oper::AtLeast, "4.1")
+                           .end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45", 4),
+                       charging("0.2").after("1::"), resting(), discharging().after("1::")});
+    Procedure before = procedure;
+    DeleteStepAt(2, procedure);
+    EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre());
+    before = procedure;
+    must(InsertStepAt(2, procedure));
+    EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre("Step 2, Row 2 (now to step 3)"));
+}
+
+TEST_F(Cells, AJumpToTheEndOverADeletedStepStillEndsTheTest)
+{
+    procedure = typed({resting(),
+                       charging()
+                           .end(EndKind::Voltage, Oper::AtLeast, "4.1")
+                           .end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45", 4),
+                       charging("0.2").after("1::")});
+    Procedure before = procedure;
+    DeleteStepAt(2, procedure);
+    markMovedGotos(before, procedure);
+    before = procedure;
+    must(InsertStepAt(2, procedure));
+    EXPECT_THAT(markMovedGotos(before, procedure), ElementsAre());
+    EXPECT_EQ(GotoText(procedure.StepInfo[1], 0), "003");
+    EXPECT_EQ(GotoText(procedure.StepInfo[1], 1), "004");
+}
+
 TEST_F(Cells, PastedStepsStopWhereTheCopiedOnesDo)
 {
     enter(procedure, 4, "Function||VOLT>4.3|004", 1, Column::EndType);
