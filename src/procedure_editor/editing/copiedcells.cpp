@@ -113,22 +113,18 @@ void carrySlot(const TStepInfo &from, int fromSlot, TStepInfo &to, int toSlot, C
         carry(from.Reports[fromSlot], to.Reports[toSlot], column);
 }
 
-// For each step of the time of copying, the index that it has now; -1 once it is deleted. One that was copied
-// whole before that has moved to where it is pasted. In another procedure all numbers stay.
+// For each step of the time of copying, the index that it has now; -1 once it is deleted. In another
+// procedure all numbers stay. Whatever leads to a step that was copied with its type means its copy.
 std::vector<int> presentIndexes(const CopiedCells &copied, const Procedure &procedure, int pastedStep)
 {
     std::vector<int> indexes;
     for (const QUuid &id : copied.StepIds)
         indexes.push_back(int(procedure.StepIds.indexOf(id)));
-    if (std::ranges::count(indexes, -1) == std::ssize(indexes)) {
+    if (std::ranges::count(indexes, -1) == std::ssize(indexes))
         std::iota(indexes.begin(), indexes.end(), 0);
-    } else if (copied.CopyColumn == Column::Type) {
-        const auto moved = std::span(indexes).subspan(copied.CopyStartStep, copied.CopyBuffer.size());
-        for (int &index : moved) {
-            if (index < 0)
-                index = pastedStep;
-            ++pastedStep;
-        }
+    if (copied.CopyColumn == Column::Type) {
+        const auto copies = std::span(indexes).subspan(copied.CopyStartStep, copied.CopyBuffer.size());
+        std::iota(copies.begin(), copies.end(), pastedStep);
     }
     return indexes;
 }
@@ -141,26 +137,37 @@ int presentTarget(int target, std::span<const int> present)
     return target < std::ssize(present) ? present[target] : target;
 }
 
+// A way out of the copied steps, to the one behind them, leads out of their copies too.
+bool leavesCopiedSteps(const CopiedCells &copied, const EndSlot &end)
+{
+    const bool leadsToEnd = end.aim == GotoAim::Next || end.aim == GotoAim::End;
+    return copied.CopyColumn == Column::Type && !leadsToEnd
+           && end.EndGoto == copied.CopyStartStep + std::ssize(copied.CopyBuffer);
+}
+
 bool isWholeStep(Column first, int columns)
 {
     return first == Column::Type && int(first) + columns > int(Column::ReportValue);
 }
 
-void pasteStep(TStepInfo entry, int source, TStepInfo &step, TStepError &errors, CellPlace place, int columns,
+void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError &errors, CellPlace place,
                std::span<const int> present)
 {
+    TStepInfo entry = copied.CopyBuffer[index];
+    const int source = copied.CopyStartStep + index;
     for (EndSlot &end : entry.Ends) {
         if (!leadsToAStep(end))
             continue;
         const bool leadsToItselfOrNext = end.EndGoto == source || end.EndGoto == source + 1;
-        end.EndGoto =
-            leadsToItselfOrNext ? end.EndGoto + place.step - source : presentTarget(end.EndGoto, present);
+        end.EndGoto = leadsToItselfOrNext || leavesCopiedSteps(copied, end)
+                          ? end.EndGoto + place.step - source
+                          : presentTarget(end.EndGoto, present);
     }
-    if (isWholeStep(place.column, columns)) {
+    if (isWholeStep(copied.CopyColumn, copied.CopyColumnCount)) {
         step = {.StepNote = step.StepNote}; // which may not be copied, and may grade the step before
         errors = {};
     }
-    const int first = int(place.column), behind = first + columns;
+    const int first = int(copied.CopyColumn), behind = first + copied.CopyColumnCount;
     const TStepInfo before = step;
     for (int column = first; column < behind; ++column)
         carryHead(entry, step, Column(column));
@@ -317,8 +324,7 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
     StepErrors errors = procedure.StepError;
     for (int entry = 0; entry < count; ++entry) {
         const CellPlace target{place.step + entry, entry == 0 ? place.slot : 0, place.column};
-        pasteStep(copied.CopyBuffer[entry], copied.CopyStartStep + entry, steps[target.step],
-                  errors[target.step], target, copied.CopyColumnCount, present);
+        pasteStep(copied, entry, steps[target.step], errors[target.step], target, present);
         if (withoutOptions)
             steps[target.step].Options = optionsFor(steps, target.step);
     }

@@ -507,6 +507,26 @@ TEST_F(Cells, MovedStepsKeepTheJumpsAmongThem)
     EXPECT_EQ(GotoText(procedure.StepInfo[2], 1), "005") << "the Rest, which moved too";
 }
 
+TEST_F(Cells, JumpsAmongCopiedStepsStayAmongThem)
+{
+    using enum StepKind;
+    procedure = typed({resting(), Do1,
+                       charging()
+                           .end(EndKind::Voltage, Oper::AtLeast, "4.1")
+                           .end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45", 5)
+                           .end(EndKind::AmpHour, Oper::AtLeast, "3", 7),
+                       charging("0.2").after("1::"), resting(), looping(Loop1), resting()});
+    const CopiedCells block = copy({1, 0, Column::Type}, {5, 0, Column::Note});
+    Procedure other =
+        typed({resting(), discharging().after("1::"), resting(), charging().after("1::"), resting()});
+    for (Procedure *into : {&other, &procedure}) {
+        const int end = ProcedureSteps(into->StepInfo);
+        must(PasteGrid(*into, {end, 0, Column::Type}, block));
+        EXPECT_EQ(into->StepInfo[end + 1].Ends[1].EndGoto, end + 3) << "the Rest, where 5 may be a charge";
+        EXPECT_EQ(into->StepInfo[end + 1].Ends[2].EndGoto, end + 5) << "behind its own loop";
+    }
+}
+
 TEST_F(Cells, AJumpOverADeletedStepIsNamedWhereAnotherIsInserted)
 {
     procedure = typed({resting(),
