@@ -114,18 +114,14 @@ void carrySlot(const TStepInfo &from, int fromSlot, TStepInfo &to, int toSlot, C
 }
 
 // For each step of the time of copying, the index that it has now; -1 once it is deleted. In another
-// procedure all numbers stay. Whatever leads to a step that was copied with its type means its copy.
-std::vector<int> presentIndexes(const CopiedCells &copied, const Procedure &procedure, int pastedStep)
+// procedure all numbers stay.
+std::vector<int> presentIndexes(const CopiedCells &copied, const Procedure &procedure)
 {
     std::vector<int> indexes;
     for (const QUuid &id : copied.StepIds)
         indexes.push_back(int(procedure.StepIds.indexOf(id)));
     if (std::ranges::count(indexes, -1) == std::ssize(indexes))
         std::iota(indexes.begin(), indexes.end(), 0);
-    if (copied.CopyColumn == Column::Type) {
-        const auto copies = std::span(indexes).subspan(copied.CopyStartStep, copied.CopyBuffer.size());
-        std::iota(copies.begin(), copies.end(), pastedStep);
-    }
     return indexes;
 }
 
@@ -137,12 +133,11 @@ int presentTarget(int target, std::span<const int> present)
     return target < std::ssize(present) ? present[target] : target;
 }
 
-// A way out of the copied steps, to the one behind them, leads out of their copies too.
-bool leavesCopiedSteps(const CopiedCells &copied, const EndSlot &end)
+// Whatever leads to a step that was copied with its type means its copy.
+bool isCopied(const CopiedCells &copied, int step)
 {
-    const bool leadsToEnd = end.aim == GotoAim::Next || end.aim == GotoAim::End;
-    return copied.CopyColumn == Column::Type && !leadsToEnd
-           && end.EndGoto == copied.CopyStartStep + std::ssize(copied.CopyBuffer);
+    return copied.CopyColumn == Column::Type && step >= copied.CopyStartStep
+           && step < copied.CopyStartStep + std::ssize(copied.CopyBuffer);
 }
 
 bool isWholeStep(Column first, int columns)
@@ -154,14 +149,18 @@ void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError
                std::span<const int> present)
 {
     TStepInfo entry = copied.CopyBuffer[index];
-    const int source = copied.CopyStartStep + index;
+    const int source = copied.CopyStartStep + index, distance = place.step - source;
     for (EndSlot &end : entry.Ends) {
         if (!leadsToAStep(end))
             continue;
         const bool leadsToItselfOrNext = end.EndGoto == source || end.EndGoto == source + 1;
-        end.EndGoto = leadsToItselfOrNext || leavesCopiedSteps(copied, end)
-                          ? end.EndGoto + place.step - source
+        const bool endsTheTest = end.aim == GotoAim::Next || end.aim == GotoAim::End;
+        // The way out of the copied steps, to the one behind them, leads out of the copies too.
+        const bool leavesThem = !endsTheTest && isCopied(copied, end.EndGoto - 1);
+        end.EndGoto = leadsToItselfOrNext || leavesThem || isCopied(copied, end.EndGoto)
+                          ? end.EndGoto + distance
                           : presentTarget(end.EndGoto, present);
+        end.isJump |= !leadsToItselfOrNext && end.EndGoto == place.step + 1;
     }
     if (isWholeStep(copied.CopyColumn, copied.CopyColumnCount)) {
         step = {.StepNote = step.StepNote}; // which may not be copied, and may grade the step before
@@ -187,7 +186,9 @@ void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError
     if (first <= int(Column::ModeValue) && behind > int(Column::ModeValue)) {
         static_assert(SetPointFormula::deletedStep == -1 + 1);
         renumberSetStep(step, [&](int number) {
-            return number > 0 && number <= std::ssize(present) ? present[number - 1] + 1 : number;
+            return isCopied(copied, number - 1)                  ? number + distance
+                   : number > 0 && number <= std::ssize(present) ? present[number - 1] + 1
+                                                                 : number;
         });
     }
     if (step.StepType == StepKind::None || stepsWithoutOptions.contains(step.StepType))
@@ -319,7 +320,7 @@ Result<void> PasteGrid(Procedure &procedure, CellPlace place, const CopiedCells 
 
     const bool withoutOptions = copied.CopyColumn == Column::Type
                                 && int(Column::Type) + copied.CopyColumnCount <= int(Column::Options);
-    const std::vector<int> present = presentIndexes(copied, procedure, place.step);
+    const std::vector<int> present = presentIndexes(copied, procedure);
     Steps steps = procedure.StepInfo;
     StepErrors errors = procedure.StepError;
     for (int entry = 0; entry < count; ++entry) {

@@ -167,13 +167,14 @@ QString textOfEnd(const Steps &steps, int index, int slot)
 void leaveOtherDirection(TStepInfo &step, TStepError &errors, const TStepInfo &before)
 {
     const Direction now = directionOf(step), former = directionOf(before);
+    // A rest's voltages are those to which a cell settles.
+    const Opers ofOldVoltages = now == former || now == Direction::None ? Opers()
+                                : former == Direction::None             ? thresholds | changes
+                                                                        : changes;
     for (int slot = 0; slot < endSlots; ++slot) {
         const EndSlot &end = step.Ends[slot];
-        const bool isLeft =
-            opersLeadingTo(end, before).contains(end.EndOp) && !opersLeadingTo(end, step).contains(end.EndOp);
-        const bool isOtherChange = changes.contains(end.EndOp) && voltages.contains(end.EndType)
-                                   && now != former && now != Direction::None;
-        if (isLeft || isOtherChange)
+        const Opers left = opersLeadingTo(end, before) - opersLeadingTo(end, step);
+        if (left.contains(end.EndOp) || (voltages.contains(end.EndType) && ofOldVoltages.contains(end.EndOp)))
             ClearEndOper(step, errors, slot);
     }
     for (int slot = 0; slot < limitSlots && isOpposite(former, now); ++slot) {

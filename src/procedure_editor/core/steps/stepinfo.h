@@ -62,7 +62,7 @@ struct EndSlot {
     QString ErrGoto;
     // Both until a number is typed; see movedgotos.h.
     GotoAim aim = GotoAim::Shown;
-    bool isJump = false; // over steps that are deleted, though it leads to the next one now
+    bool isJump = false; // though it leads to the next step now, as after a deletion
 
     void clearValue();
     void leadTo(int step);

@@ -117,9 +117,12 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     enter(procedure, 4, "<pk|0.01", 0, Column::EndOp);
     enter(procedure, 4, "Discharge");
     EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
-    procedure.StepInfo[3] = resting().end(EndKind::Thermocouple, Oper::AtMost, "1 / 25", 5);
+    procedure.StepInfo[3] = resting()
+                                .end(EndKind::Thermocouple, Oper::AtMost, "1 / 25", 5)
+                                .end(EndKind::Voltage, Oper::AtLeast, "3", 5);
     enter(procedure, 4, "Charge|Current|1");
-    EXPECT_EQ(procedure.StepInfo[3].Ends[1].EndOp, Oper::None) << "it begins as cool as the rest ended";
+    EXPECT_EQ(procedure.StepInfo[3].Ends[1].EndOp, Oper::None) << "It begins as cool as the rest ended.";
+    EXPECT_EQ(procedure.StepInfo[3].Ends[2].EndOp, Oper::None) << "The cell has recovered to that.";
 
     procedure = cycling();
     must(PasteGrid(procedure, {3, 0, Column::Type}, copy({2, 0, Column::Type}, {2, 0, Column::ModeValue})));
