@@ -96,10 +96,10 @@ int placeOfEnd(Steps steps)
 bool followEnd(const Steps &steps, int place, EndSlot &end, Way &way)
 {
     const bool ledToStep = end.aim == GotoAim::Step;
-    const auto isStillMissing = [&] { // or an "End" stands there
+    const auto isStepMissing = [&] {
         return isEnd(steps, end.EndGoto) || steps[end.EndGoto].StepType == StepKind::None;
     };
-    end.aim = way.aim == GotoAim::Step && isStillMissing() ? GotoAim::Step : GotoAim::Shown;
+    end.aim = way.aim == GotoAim::Step && isStepMissing() ? GotoAim::Step : GotoAim::Shown;
     if (way.aim != GotoAim::Next && way.aim != GotoAim::End)
         return false;
     way.isMoved = !isEnd(steps, end.EndGoto) && end.EndGoto != place;

@@ -530,6 +530,22 @@ TEST_F(Cells, JumpsAmongCopiedStepsStayAmongThem)
     }
 }
 
+TEST_F(Cells, AWayOutOfCopiedStepsLeadsToWhatComesBehindThemAlsoAfterSaving)
+{
+    procedure =
+        typed({resting(), charging().after("1::").end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45", 4),
+               charging().after("1::"), resting()});
+    Procedure other = newProcedure(), before = other;
+    must(PasteGrid(other, {1, 0, Column::Type}, copy({1, 0, Column::Type}, {2, 0, Column::Note})));
+    markMovedGotos(before, other);
+    before = other;
+    EndAsLastStep(other.StepInfo);
+    markMovedGotos(before, other);
+    before = other;
+    enter(other, 4, "Rest");
+    EXPECT_THAT(markMovedGotos(before, other), ElementsAre("Step 2, Row 2 (now to step 4)"));
+}
+
 TEST_F(Cells, AJumpOverADeletedStepIsNamedWhereAnotherIsInserted)
 {
     procedure = typed({resting(),
