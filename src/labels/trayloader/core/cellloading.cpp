@@ -125,8 +125,11 @@ int CellLoading::ProcessScan(const QString &text)
     if (!deleteStoredTray())
         return 0;
     m_traySaved = false;
+    const bool fillsGap = cell.CellName.isEmpty() && !m_startsOver;
     cell.CellName = barcode;
-    if (const int next = m_places.placeOf(cell.CellNum + m_places.combined); next >= 0)
+    const int next =
+        fillsGap ? m_places.firstFree(cell.CellNum) : m_places.placeOf(cell.CellNum + m_places.combined);
+    if (next >= 0)
         m_current = next;
     return 1;
 }
@@ -262,7 +265,7 @@ bool CellLoading::fitBesideStarted() const
     for (size_t place = 0; place < m_started.size(); ++place) {
         const QString &before = m_started[place].CellName, &now = m_places.cells[place].CellName;
         replaced += !before.isEmpty() && before != now;
-        free += m_places.cells[place].CellNum >= 0 && now.isEmpty();
+        free += m_places.cells[place].CellNum > 0 && now.isEmpty();
     }
     return replaced > 0 && replaced <= free;
 }
@@ -286,25 +289,34 @@ bool CellLoading::confirmChangedCells()
     const bool mayBeMissing = fitBesideStarted();
     if (!areMostGone && !mayBeMissing)
         return true;
-    QString question = areMostGone
-                           ? "The formation of tray \"%1\" has begun, and most of its barcodes have changed. "
-                             "Are these new cells, which begin with the first procedure?"
-                           : "The formation of tray \"%1\" has begun, and its first barcodes have changed. "
-                             "Do the new ones replace them?";
+    QString question =
+        areMostGone
+            ? "The formation of tray \"%1\" has begun, and most of its barcodes have changed. "
+              "Are these new cells in place of the old ones? Then they begin with the first procedure."
+            : "The formation of tray \"%1\" has begun, and its first barcodes have changed. "
+              "Do the new ones replace them?";
     if (mayBeMissing)
         question +=
-            "\n\n\"No\" brings the old ones back, if these cells were missing. Then click their first "
-            "place and scan them again.";
-    const Button answer = askCarefully(question.arg(m_trayName), Button::Cancel);
-    if (answer == Button::Cancel)
+            "\n\nIf these cells were missing at the start, answer \"No\": the old barcodes come back. "
+            "Then click the first place of the missing cells and scan them again.";
+    const Button areNew = askCarefully(question.arg(m_trayName), Button::Cancel);
+    if (areNew == Button::Cancel)
         return false;
-    if (answer == Button::No && mayBeMissing) {
-        bringBackStarted();
-        return false;
+    if (areNew == Button::No && mayBeMissing) {
+        const Button areCorrected =
+            areMostGone
+                ? askCarefully("Are they the old cells, with corrected barcodes? \"No\" brings the old "
+                               "barcodes back.",
+                               Button::Cancel)
+                : Button::No;
+        if (areCorrected == Button::No)
+            bringBackStarted();
+        if (areCorrected != Button::Yes)
+            return false;
     }
     if (!areMostGone)
         return true;
-    if (answer == Button::Yes) {
+    if (areNew == Button::Yes) {
         if (!deleteStartNotes())
             return false;
         m_started.clear();

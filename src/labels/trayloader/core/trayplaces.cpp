@@ -62,11 +62,11 @@ int TrayPlaces::nextCell() const
     return next;
 }
 
-int TrayPlaces::firstFree() const
+int TrayPlaces::firstFree(int above) const
 {
     int first = -1;
     for (int place = 0; const CellData &cell : cells) {
-        if (cell.CellNum >= 0 && cell.CellName.isEmpty()
+        if (cell.CellNum > above && cell.CellName.isEmpty()
             && (first < 0 || cell.CellNum < cells[size_t(first)].CellNum))
             first = place;
         ++place;

@@ -25,7 +25,8 @@ struct TrayPlaces {
     bool isCell(int number) const;
     int placeOf(int CellNum) const; // -1 without such a cell
     int nextCell() const;           // the number behind all that have a barcode
-    int firstFree() const;          // the place with the lowest number that has none; -1 in a full tray
+    // The place without a barcode that has the lowest number above this one; -1 where all have one.
+    int firstFree(int above = 0) const;
 };
 
 Result<TrayPlaces> trayPlaces(const SystemSettings &settings);

@@ -191,6 +191,25 @@ TEST_F(TrayUnderTheScanner, AsksBeforeForgottenCellsReplaceThoseThatWereStarted)
     EXPECT_EQ(person.seen().size(), 2);
 }
 
+TEST_F(TrayUnderTheScanner, TakesForgottenCellsBetweenThoseThatWereStarted)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1"});
+    loading.setCurrent(2);
+    scan(loading, {"CELL-3", "CELL-4"});
+    loading.setCurrent(5);
+    scan(loading, {"CELL-6", "CELL-7", "CELL-8"});
+    ASSERT_TRUE(loading.SaveTray());
+    test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
+    person.willAnswer(Button::No); // to clearing the tray
+    scan(loading, {"T1.TRAY", "FORGOTTEN-2", "FORGOTTEN-5"});
+    person.willAnswer(Button::No); // to storing them over CELL-1
+    EXPECT_FALSE(loading.SaveTray());
+    scan(loading, {"FORGOTTEN-2", "FORGOTTEN-5"});
+    EXPECT_EQ(barcodesOf(loading), QStringList({"CELL-1", "FORGOTTEN-2", "CELL-3", "CELL-4", "FORGOTTEN-5",
+                                                "CELL-6", "CELL-7", "CELL-8"}));
+}
+
 TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
 {
     CellLoading loading = begin();
@@ -240,6 +259,23 @@ TEST_F(TrayUnderTheScanner, AsksWhetherItsCellsAreNewWhenNoBarcodeIsLeft)
     loadOver({"J", "K", "L", "M"});
     EXPECT_TRUE(loading.SaveTray());
     EXPECT_EQ(person.seen().size(), before + 3);
+}
+
+// Else they would get its first procedure a second time.
+TEST_F(TrayUnderTheScanner, GoesOnWithItsRegimeWhereMostBarcodesWereCorrected)
+{
+    test::putFile("C:\\Regimes\\Two.QRF", "First.000\r\nSecond.000\r\n");
+    CellLoading loading = begin({.RegimeFN = "Two.QRF"});
+    scan(loading, {"T1.TRAY", "WRONG-1", "WRONG-2"});
+    ASSERT_TRUE(loading.SaveTray());
+    const QString start = test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
+    person.willAnswer(Button::No); // to clearing the tray
+    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2"});
+    person.willAnswer(Button::No);  // they are not new
+    person.willAnswer(Button::Yes); // but the same
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_EQ(barcodesOf(loading).first(3), QStringList({"CELL-1", "CELL-2", ""}));
+    EXPECT_TRUE(platform::fileExists(start));
 }
 
 TEST_F(TrayUnderTheScanner, LosesOnlyItsOwnData)
