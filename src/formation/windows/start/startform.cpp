@@ -62,9 +62,9 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     setEscapeButton(cancel);
     m_checks.exempt(cancel);
 
-    showDefaultProcedure();
     if (shell.settings().SafetySettings.UseDefStartInfo)
         showInfo(shell.settings().CurrentStartInfo);
+    forgetTray(); // which the last start has left there
     FileNameEdit->setFocus();
 
     constexpr quint32 forgetMs = 1000;

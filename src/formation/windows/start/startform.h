@@ -58,7 +58,7 @@ private:
     void forgetTray();
     void takeTray(const QString &scanned);
     bool confirmTray(const QString &name) const;
-    bool keepsChosenProcedure(const QString &next) const;
+    bool keepsChosenProcedure() const;
     bool askWhetherTrayIsAsScanned() const;
     void takeCarrier(const QString &carrier);
 

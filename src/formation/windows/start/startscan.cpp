@@ -169,15 +169,16 @@ bool TStartForm::confirmTray(const QString &name) const
 }
 
 // Whoever scans it before the tray doesn't look at its field again.
-bool TStartForm::keepsChosenProcedure(const QString &next) const
+bool TStartForm::keepsChosenProcedure() const
 {
     const QString chosen = ProcEdit->text();
+    const char *which = m_tray.RegimeStep > 0 ? "next" : "first"; // which the cells may have had already
     return m_isProcedureChosen
-           && (chosen.compare(next, Qt::CaseInsensitive) == 0
+           && (chosen.compare(m_tray.procedure, Qt::CaseInsensitive) == 0
                || platform::confirmCarefully(
-                   QString("You have chosen %1, but the next procedure of this TRAY is %2. Start it with %1 "
+                   QString("You have chosen %1, but the %2 procedure of this TRAY is %3. Start it with %1 "
                            "all the same?")
-                       .arg(chosen, next)));
+                       .arg(chosen, which, m_tray.procedure)));
 }
 
 void TStartForm::takeTray(const QString &code)
@@ -215,7 +216,7 @@ void TStartForm::takeTray(const QString &code)
         return;
     }
     m_tray = *std::move(loaded);
-    if (!m_tray.procedure.isEmpty() && !keepsChosenProcedure(m_tray.procedure)) {
+    if (!m_tray.procedure.isEmpty() && !keepsChosenProcedure()) {
         ProcEdit->setText(m_tray.procedure);
         m_isProcedureChosen = false;
     }

@@ -303,12 +303,11 @@ bool CellLoading::confirmChangedCells()
     if (areNew == Button::Cancel)
         return false;
     if (areNew == Button::No && mayBeMissing) {
-        const Button areCorrected =
-            areMostGone
-                ? askCarefully("Are they the old cells, with corrected barcodes? \"No\" brings the old "
-                               "barcodes back.",
-                               Button::Cancel)
-                : Button::No;
+        Button areCorrected = Button::No;
+        if (areMostGone)
+            areCorrected = askCarefully(
+                "Are they the old cells, with corrected barcodes? \"No\" brings the old barcodes back.",
+                Button::Cancel);
         if (areCorrected == Button::No)
             bringBackStarted();
         if (areCorrected != Button::Yes)

@@ -226,6 +226,8 @@ TEST_F(MainStatus, SaysThatAScannedTrayHasNoData)
 {
     lab.settings.BarcodeType = 1;
     lab.settings.BarcodePath = "C:\\Codes";
+    lab.settings.SafetySettings.UseDefStartInfo = true;
+    lab.settings.CurrentStartInfo = {.manufacturingCode = "Tray T16.TRAY", .comment = "Lot 4"};
     putScannedTray("B-2");
     open();
     ASSERT_TRUE(becomesReady(1));
@@ -235,6 +237,7 @@ TEST_F(MainStatus, SaysThatAScannedTrayHasNoData)
         typeOnceItListens(dialog, "FileNameEdit", "x");
         test::processEventsFor(std::chrono::milliseconds(400));
         const auto &name = test::child<QLineEdit>(dialog, "ManuCodeEdit");
+        names << name.text() << test::child<QLineEdit>(dialog, "CommentEdit").text();
         test::scan(dialog, "T17.TRAY\r");
         EXPECT_TRUE(test::eventually([&] { return name.text() == u"Tray T17.TRAY"; }));
         test::scan(dialog, "X77.TRAY\r");
@@ -245,7 +248,7 @@ TEST_F(MainStatus, SaysThatAScannedTrayHasNoData)
     test::scan(*window, "1.TrayLoc\r");
     EXPECT_TRUE(test::eventually([&] { return !names.isEmpty(); }));
     EXPECT_EQ(person.seen(), QStringList("Could not locate the TRAY file"));
-    EXPECT_EQ(names, QStringList({"", ""}));
+    EXPECT_EQ(names, QStringList({"", "Lot 4", "", ""}));
 }
 
 // Somebody has left the start dialog of location 1 open.
