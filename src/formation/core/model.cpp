@@ -16,7 +16,7 @@ void Cell::watchAgain()
 {
     changeChecks(VoltageCheck::Handled, VoltageCheck::Armed);
     CellState = 0;
-    StateCleared = false;
+    StateCleared = IsStopped = false;
 }
 
 const Tray *SystemState::trayAt(TrayPlace place) const
@@ -64,7 +64,7 @@ bool SystemState::isSafetySuspended(int channel) const
 {
     const Cell &cell = cells[size_t(channel)];
     const auto stateOf = [this](int each) { return cells[size_t(each)].state; };
-    return cell.isSafetySuspended() || (cell.hasFault() && isUnknown(channel, stateOf));
+    return cell.isSafetySuspended() || (cell.hasFault() && !cell.IsStopped && isUnknown(channel, stateOf));
 }
 
 bool SystemState::isOutOfUse(const formats::TTrayPos &place, int channel) const

@@ -83,6 +83,7 @@ struct Cell {
     std::optional<quint8> faultEnd; // how its last step ended, by GOTO_byte1; nothing before the first look
     records::EndedStep endedStep;
     bool StateCleared = false;
+    bool IsStopped = false;      // for its fault, as far as this program has seen it
     bool MarkEmpty = false;      // for the next start only
     bool MarkBad = false;        // until it is marked well again
     bool SuspendedAlone = false; // by somebody, and not with the whole system; until it goes on

@@ -43,7 +43,7 @@ bool Supervisor::canGoOn(int channel) const
     if (!canRun(channel) || isBeingStopped(channel) || m_tester.awaits(RemoteRequest::Reset, channel))
         return false;
     return m_tester.state(channel) != ChannelState::Available || m_launches.has(channel)
-           || isUnknown(channel);
+           || (isUnknown(channel) && !m_state.cells[size_t(channel)].IsStopped);
 }
 
 void Supervisor::suspendChannels(const std::vector<int> &channels)

@@ -117,7 +117,8 @@ void Supervisor::copied(Stop &stop, int channel, const Result<void> &copy)
         m_tester.raise(memshare::RemoteRequests);
     }
     cell(channel).SuspendedAlone = false;
-    if (stop.faults == Faults::Kept)
+    cell(channel).IsStopped = stop.faults == Faults::Kept;
+    if (cell(channel).IsStopped)
         return;
     cell(channel).CellState = 0;
     cell(channel).StateCleared = false;

@@ -472,6 +472,30 @@ TEST_F(Supervision, KeepsTheFaultOfACellThatWasStopped)
     EXPECT_EQ(cell(3).CellState, 0);
 }
 
+// The limit was too low.
+TEST_F(Supervision, AsksAboutNoCellOfATrayThatWasStoppedWhole)
+{
+    open();
+    start();
+    tester.publishAll(1, 8, Active);
+    pass();
+    for (int channel = 1; channel <= 8; ++channel)
+        tester.publish(channel, Active, 4.6);
+    pass();
+    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8);
+    tester.publishAll(1, 8, Suspended);
+    pass();
+    work();
+    pass();
+    EXPECT_EQ(tester.take(RemoteRequest::Reset).size(), 8);
+    tester.publishAll(1, 8, Available);
+    pass();
+    EXPECT_EQ(cell(3).CellState, AboveVSafeHi);
+    EXPECT_FALSE(now.isSafetySuspended(3));
+    supervisor->resume(Target::of(TrayPlace{1, 1}), true);
+    EXPECT_THAT(tester.take(RemoteRequest::Resume), IsEmpty());
+}
+
 TEST_F(Supervision, AsksAboutASuspendedCellThatTheTesterDoesNotShowYet)
 {
     lab.settings.SafetySettings.VSafeAction = SafetyAction::SuspendChannel;
