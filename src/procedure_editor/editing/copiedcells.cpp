@@ -167,6 +167,10 @@ void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError
         errors = {};
     }
     const int first = int(copied.CopyColumn), behind = first + copied.CopyColumnCount;
+    const auto isPasted = [&](Column column) { return first <= int(column) && int(column) < behind; };
+    // First, as a current that is to end the step falls only behind a voltage limit.
+    for (int slot = place.slot; isPasted(Column::Limit) && slot < shownLimits; ++slot)
+        carry(entry.Limits[slot - place.slot], step.Limits[slot], Column::Limit);
     const TStepInfo before = step;
     for (int column = first; column < behind; ++column)
         carryHead(entry, step, Column(column));
@@ -183,7 +187,7 @@ void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError
                 step.Ends[slot].EndGoto = place.step + 1;
         }
     }
-    if (first <= int(Column::ModeValue) && behind > int(Column::ModeValue)) {
+    if (isPasted(Column::ModeValue)) {
         static_assert(SetPointFormula::deletedStep == -1 + 1);
         renumberSetStep(step, [&](int number) {
             return isCopied(copied, number - 1)                  ? number + distance

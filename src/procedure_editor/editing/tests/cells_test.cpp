@@ -131,6 +131,13 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     procedure = cycling();
     must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::ModeValue})));
     EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge|Current|1.0|Voltage||"));
+
+    procedure = cycling();
+    procedure.StepInfo[3] = {};
+    enter(procedure, 4, "Charge|Voltage|4.1|||Current|<=|0.1");
+    must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, Column::LimitValue})));
+    EXPECT_TRUE(rowsOf(procedure, 4)[0].startsWith("Charge|Current|0.5C|Voltage|4.2|Current|<=|0.1"))
+        << "It still comes down to that.";
 }
 
 TEST_F(Cells, AnotherTypeOfEndKeepsOnlyAnOperatorThatLeadsToIt)
