@@ -168,9 +168,9 @@ void leaveOtherDirection(TStepInfo &step, TStepError &errors, const TStepInfo &b
 {
     const Direction now = directionOf(step), former = directionOf(before);
     // A rest's voltages are those to which a cell settles.
-    const Opers ofOldVoltages = now == former || now == Direction::None ? Opers()
-                                : former == Direction::None             ? thresholds | changes
-                                                                        : changes;
+    const Opers ofOldVoltages = before.StepType == Rest && now != Direction::None ? thresholds | changes
+                                : isOpposite(former, now)                         ? changes
+                                                                                  : Opers();
     for (int slot = 0; slot < endSlots; ++slot) {
         const EndSlot &end = step.Ends[slot];
         const Opers left = opersLeadingTo(end, before) - opersLeadingTo(end, step);

@@ -138,6 +138,12 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, Column::LimitValue})));
     EXPECT_TRUE(rowsOf(procedure, 4)[0].startsWith("Charge|Current|0.5C|Voltage|4.2|Current|<=|0.1"))
         << "It still comes down to that.";
+
+    procedure = cycling();
+    must(PasteGrid(procedure, {6, 0, Column::EndType}, copy({3, 0, Column::EndType}, {3, 0, Column::Goto})));
+    enter(procedure, 7, "Discharge");
+    EXPECT_TRUE(rowsOf(procedure, 7)[0].startsWith("Discharge|||||Voltage|<=|2.75"))
+        << "They were there first.";
 }
 
 TEST_F(Cells, AnotherTypeOfEndKeepsOnlyAnOperatorThatLeadsToIt)
