@@ -168,12 +168,16 @@ void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError
     }
     const int first = int(copied.CopyColumn), behind = first + copied.CopyColumnCount;
     const auto isPasted = [&](Column column) { return first <= int(column) && int(column) < behind; };
-    // First, as a current that is to end the step falls only behind a voltage limit.
-    for (int slot = place.slot; isPasted(Column::Limit) && slot < shownLimits; ++slot)
-        carry(entry.Limits[slot - place.slot], step.Limits[slot], Column::Limit);
-    const TStepInfo before = step;
+    const StepKind type = step.StepType;
+    const StepOptions options = step.Options;
     for (int column = first; column < behind; ++column)
         carryHead(entry, step, Column(column));
+    for (int slot = place.slot; isPasted(Column::Limit) && slot < shownLimits; ++slot)
+        carry(entry.Limits[slot - place.slot], step.Limits[slot], Column::Limit);
+    // As where they are typed, another mode and other limits leave the ends alone: more may be to come.
+    TStepInfo before = step;
+    before.StepType = type;
+    before.Options = options;
     leaveOtherDirection(step, errors, before);
     for (int column = first; column < behind; ++column) {
         for (int slot = place.slot; slot < shownEnds; ++slot) {

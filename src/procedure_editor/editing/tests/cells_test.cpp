@@ -132,12 +132,14 @@ TEST_F(Cells, AStepThatIsTurnedRoundNeedsANewVoltageEnd)
     must(PasteGrid(procedure, {2, 0, Column::Type}, copy({3, 0, Column::Type}, {3, 0, Column::ModeValue})));
     EXPECT_TRUE(rowsOf(procedure, 3)[0].startsWith("Discharge|Current|1.0|Voltage||"));
 
-    procedure = cycling();
-    procedure.StepInfo[3] = {};
-    enter(procedure, 4, "Charge|Voltage|4.1|||Current|<=|0.1");
-    must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, Column::LimitValue})));
-    EXPECT_TRUE(rowsOf(procedure, 4)[0].startsWith("Charge|Current|0.5C|Voltage|4.2|Current|<=|0.1"))
-        << "It still comes down to that.";
+    for (const Column last : {Column::ModeValue, Column::LimitValue}) {
+        procedure = cycling();
+        procedure.StepInfo[3] = {};
+        enter(procedure, 4, "Charge|Voltage|4.1|||Current|<=|0.1");
+        must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, last})));
+        EXPECT_EQ(procedure.StepInfo[3].Ends[0].EndOp, Oper::AtMost)
+            << "It falls behind a limit, which may be to come.";
+    }
 
     procedure = cycling();
     must(PasteGrid(procedure, {6, 0, Column::EndType}, copy({3, 0, Column::EndType}, {3, 0, Column::Goto})));
