@@ -43,10 +43,12 @@ StepBox::StepBox(const QString &name, int first, int last, int value)
             m_before = this->value();
         qApp->installEventFilter(this);
     });
-    connect(lineEdit(), &QLineEdit::textChanged, this, [this] {
-        if (!lineEdit()->isModified()) // a scanned code has been taken out again
+    const auto markWhatIsSet = [this] { // by the program, or by a scan, whose digits are taken out again
+        if (hasFocus() && !lineEdit()->isModified())
             selectAll();
-    });
+    };
+    connect(this, &QSpinBox::valueChanged, this, markWhatIsSet);
+    connect(lineEdit(), &QLineEdit::textChanged, this, markWhatIsSet);
 }
 
 void StepBox::setLast(int last)

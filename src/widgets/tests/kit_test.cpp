@@ -641,6 +641,8 @@ TEST(StepBox, TakesAWholeNumberBeforeACommandActs)
     }
     EXPECT_THAT(std::exchange(window.driven, {}), ElementsAre(1, 5));
     window.channel->setValue(14);
+    QTest::keyClick(window.channel, Qt::Key_6);
+    EXPECT_EQ(window.channel->text(), "6") << "in place of what the program has set";
 
     for (const auto &stop : {std::function([&] { test::click(window, "StopBtn"); }),
                              std::function([&] { chooseInMenu(Qt::Key_T); })}) {
