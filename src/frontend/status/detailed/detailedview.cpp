@@ -199,9 +199,11 @@ bool DetailedView::eventFilter(QObject *watched, QEvent *event)
         return true;
     }
     if (watched == m_state && event->type() == QEvent::MouseButtonRelease
-        && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton && channel()) {
-        clickChannel(m_channels, *channel());
-        UpdateDetailed();
+        && static_cast<QMouseEvent *>(event)->button() == Qt::LeftButton) {
+        if (const std::optional<int> clicked = channel()) {
+            clickChannel(m_channels, *clicked);
+            UpdateDetailed();
+        }
         setFocus(); // the next number that is typed is that of a channel
     }
     return QScrollArea::eventFilter(watched, event);
@@ -209,11 +211,11 @@ bool DetailedView::eventFilter(QObject *watched, QEvent *event)
 
 void DetailedView::showSafetyData()
 {
+    setFocus(); // for when that window closes
     if (!channel())
         return;
     if (!m_safety)
         m_safety = new ViewSafetyForm(window());
-    setFocus(); // for when that window closes
     m_safety->ShowSafetyData(*channel());
     m_safety->show();
     m_safety->raise();

@@ -420,9 +420,12 @@ TEST_F(Commands, ADigitTooManyNamesNoChannel)
         click(desk->window, "mnuToggleSelect");
     }
     EXPECT_THAT(channelsIn(Selected), ElementsAre(2, 3));
-    click(desk->window, "StatusEdit");
-    press(desk->window, Qt::Key_1);
-    EXPECT_EQ(child<QLineEdit>(desk->window, "ChannelEdit").text(), "1");
+    for (const char *number : {"104", "1011"}) {
+        type(desk->window, "ChannelEdit", number);
+        click(desk->window, "StatusEdit");
+        press(desk->window, Qt::Key_1);
+        EXPECT_EQ(child<QLineEdit>(desk->window, "ChannelEdit").text(), "1") << "behind " << number;
+    }
 }
 
 TEST_F(Commands, BarcodesReachTheChannelOnTheLabelOutsideTheTimer)
