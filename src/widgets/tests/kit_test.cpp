@@ -784,17 +784,22 @@ TEST(Chart, FollowsItsPointsUntilItIsZoomed)
     EXPECT_EQ(textOver(chart), "");
 }
 
-// The last quarter of an hour of a test of 700 days
+// The last seconds of a test of 700 days
 TEST(Chart, ItsLabelsDifferAlsoFarFromZero)
 {
     Dialog dialog("Chart", "Chart");
     Chart &chart = *dialog.add(new Chart("chart"));
+    chart.setFixedWidth(400);
     chart.setAxisTitle(Chart::Bottom, "Test Time(s)");
     chart.append(chart.addCurve({}), std::vector<QPointF>{{60'480'000, 3}, {60'480'016, 4}});
     test::lookAt(dialog, "ChartFarFromZero");
     for (const QObject *part : chart.findChildren<QObject *>()) {
-        if (part->property("label") == "Test Time(s)")
-            EXPECT_GE(part->property("numberPrecision").toInt(), 8);
+        if (part->property("label") != "Test Time(s)")
+            continue;
+        EXPECT_GE(part->property("numberPrecision").toInt(), 8);
+        const QString labels = part->property("tickVectorLabels").toStringList().join(' ');
+        EXPECT_LT(QFontMetrics(chart.font()).horizontalAdvance(labels), chart.width())
+            << labels.toStdString();
     }
 }
 

@@ -57,6 +57,33 @@ int labelDigits(const QCPRange &range)
                       exact);
 }
 
+bool coverEachOther(const QCPAxis &axis)
+{
+    const QFontMetrics font(axis.tickLabelFont());
+    const QVector<double> marks = axis.tickVector();
+    const QVector<QString> labels = axis.tickVectorLabels();
+    for (qsizetype i = 1; i < labels.size(); ++i) {
+        const int needed = font.horizontalAdvance(labels[i - 1] + labels[i]) / 2 + font.averageCharWidth();
+        if (axis.coordToPixel(marks[i]) - axis.coordToPixel(marks[i - 1]) < needed)
+            return true;
+    }
+    return false;
+}
+
+// Fewer of them, where they are long.
+void makeRoomForLabels(QCPAxis &axis)
+{
+    constexpr int usual = 5, fewest = 2;
+    for (int marks = usual; marks >= fewest; --marks) {
+        if (axis.ticker()->tickCount() != marks) {
+            axis.ticker()->setTickCount(marks);
+            axis.axisRect()->update(QCPLayoutElement::upPreparation);
+        }
+        if (!coverEachOther(axis))
+            return;
+    }
+}
+
 // Whether the line goes up and down so often that it fills an area.
 bool isNoise(const QCPCurve &curve)
 {
@@ -122,6 +149,7 @@ Chart::Chart(const QString &name, QWidget *parent)
     m_zoomHint->setBrush(m_plot->legend->brush());
     m_zoomHint->setLayer("legend"); // above the curves
     connect(m_plot, &QCustomPlot::beforeReplot, this, &Chart::fitAxes);
+    connect(m_plot, &QCustomPlot::afterLayout, this, [this] { makeRoomForLabels(*m_plot->xAxis); });
     m_plot->axisRect()->setRangeZoomAxes(m_plot->axisRect()->axes());
     followMouse();
     setZoomable(true);
