@@ -1,5 +1,6 @@
 #include "datamgmt/reports/celltest/settingsviews.h"
 
+#include "datamgmt/core/files/datafilesearch.h"
 #include "datamgmt/core/files/savedlines.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
@@ -27,7 +28,8 @@ bool isSameTest(const QString &file, const QString &other)
 {
     if (file.compare(other, Qt::CaseInsensitive) == 0)
         return true;
-    const auto start = datastore::FileStartDate(file), otherStart = datastore::FileStartDate(other);
+    const auto start = datastore::FileStartDate(currentPath(file)),
+               otherStart = datastore::FileStartDate(currentPath(other));
     return !start || !otherStart || *start == *otherStart;
 }
 

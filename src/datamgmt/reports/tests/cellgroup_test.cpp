@@ -247,7 +247,7 @@ TEST_F(GroupReportForm, SettingsOfOtherCellsLeaveTheChosenOnesUnderTheReport)
     EXPECT_TRUE(user.seen().first().contains("Lot7.001") && user.seen().first().contains("Lot8.002"));
 }
 
-// A lot that runs on two testers has the same names on both.
+// A lot that runs on two testers has the same names on both. The settings are older than the test's archive.
 TEST_F(GroupReportForm, SettingsOfAnotherTestersCellsAskAboutThemToo)
 {
     GroupSettings saved;
@@ -261,6 +261,8 @@ TEST_F(GroupReportForm, SettingsOfAnotherTestersCellsAskAboutThemToo)
                                    contentOf(cell[GroupSettings::FName])
                                        .replace(legacy::packed(legacy::startDate),
                                                 legacy::packed(legacy::startDate + 0.001)));
+    putFile(system + "\\Archive\\Lot7.001", contentOf(cell[GroupSettings::FName]));
+    must(platform::removeFile(cell[GroupSettings::FName]));
     QString reported;
     printedFrom({chosen}, [&](QWidget &form) {
         FileAnswers answers({path});
