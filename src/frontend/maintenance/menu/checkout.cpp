@@ -136,7 +136,9 @@ Checkout::Checkout(QWidget *parent) : QWidget(parent)
     room->setWidgetResizable(true);
     room->setWidget(middle);
     connect(qApp, &QApplication::focusChanged, room, [room](const QWidget *, QWidget *focused) {
-        if (focused && room->isAncestorOf(focused))
+        // A button that is clicked would move away from under the mouse.
+        const bool isClicked = QApplication::mouseButtons() != Qt::NoButton;
+        if (focused && !isClicked && room->isAncestorOf(focused))
             room->ensureWidgetVisible(focused);
     });
     auto *page = new QVBoxLayout(this);

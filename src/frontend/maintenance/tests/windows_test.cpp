@@ -71,6 +71,25 @@ TEST(Maintenance, FitsOnTheScreenInALargeFont)
     EXPECT_LT(Checkout().minimumSizeHint().height(), 700) << "the main window would grow with its page";
 }
 
+TEST(Maintenance, DoesNotScrollAButtonAwayFromUnderTheMouse)
+{
+    Laboratory lab;
+    lab.bind();
+    Checkout page;
+    page.resize(400, 300);
+    page.show();
+    page.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page));
+    auto &first = test::child<QPushButton>(page, "brdreset"), &last = test::child<QPushButton>(page, "gosys");
+    first.setFocus();
+    const int hidden = last.mapTo(&page, last.rect().center()).y() - page.height();
+    page.resize(400, page.height() + hidden); // half of it is in sight
+    int returns = 0;
+    QObject::connect(&page, &Checkout::returned, [&] { ++returns; });
+    QTest::mouseClick(page.windowHandle(), Qt::LeftButton, {}, {200, page.height() - 3});
+    EXPECT_EQ(returns, 1);
+}
+
 TEST(Maintenance, ResetsOnlyTheBoardsThatWereNamedAfterTheServicePassword)
 {
     Laboratory lab({.channels = 32, .temperatures = false});
