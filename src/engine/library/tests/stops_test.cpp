@@ -193,6 +193,39 @@ TEST_F(Stops, NoRegimeUndoesOne)
     }
 }
 
+// As by a client, before the board has told of it.
+TEST_F(Stops, AResumeRightBehindOneCounts)
+{
+    constexpr int channel = 2;
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually([&] {
+        return stateOf(channel) == Active && simulatedBoards[0]->with([](simulator::Board &each) {
+            return each.channel(channel).isRunning();
+        });
+    }));
+}
+
+// Of which the client hasn't heard.
+TEST_F(Stops, AResumeRightBehindOneUndoesNoStopForSafety)
+{
+    start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0, 1});
+    ASSERT_TRUE(reaches(0, Active) && reaches(1, Active));
+    engine->SafetyChStopDLL(0, 1);
+    for (const int channel : {0, 1})
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+    engine->SafetyChStopDLL(1, 1);
+    for (const int channel : {0, 1})
+        engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(reaches(0, Problem) && reaches(1, Suspended));
+    processEventsFor(std::chrono::seconds(1));
+    simulatedBoards.front()->with([](simulator::Board &board) {
+        EXPECT_FALSE(board.channel(0).isRunning() || board.channel(1).isRunning());
+    });
+}
+
 // As in a calibration that a crash broke off.
 TEST_F(Stops, OneComesWithTheNextRunForAChannelThatWasDrivenByHand)
 {

@@ -216,8 +216,8 @@ bool stopChannel(int channel, Until until, Outputs outputs) noexcept
             if (outputs == Outputs::Off)
                 switchOutputsOff(channel);
         }
-        if (until == Until::Resumed) {
-            keepStanding(channel);
+        if (until != Until::NextStart) {
+            keepStanding(channel, until == Until::OperatorResumes ? WishOf::Operator : WishOf::Engine);
             raiseSuspendEvent(channel, OrdinaryStop);
         }
     });
@@ -263,7 +263,7 @@ extern "C" void ChStartDLL(qint32 channel)
 
 extern "C" void ChStopDLL(qint32 channel, qint32 userEvent, qint32 keepOutputs)
 {
-    stopChannel(wordOf(channel), wordOf(userEvent) ? Until::Resumed : Until::NextStart,
+    stopChannel(wordOf(channel), wordOf(userEvent) ? Until::OperatorResumes : Until::NextStart,
                 wordOf(keepOutputs) ? Outputs::Stay : Outputs::Off);
 }
 

@@ -45,6 +45,8 @@ bool startChannel(int channel);
 enum class Until {
     // Until somebody resumes, starts or clears it (standstill.h). Its user library hears of the stop.
     Resumed,
+    // The same, ordered by an operator or a client: his resume counts at once.
+    OperatorResumes,
     // The engine may start it by itself, unless it must stand for another reason.
     NextStart,
 };

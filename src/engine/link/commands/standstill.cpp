@@ -13,7 +13,12 @@
 namespace engine::link {
 namespace {
 
-constinit UnitOf<std::map<int, int>> wishes; // by channel
+struct Wishes {
+    int count = 0;
+    bool areOfOperator = false; // all since the channel last ran
+};
+
+constinit UnitOf<std::map<int, Wishes>> wishes; // by channel
 
 void set(int channel, bool stands)
 {
@@ -36,13 +41,20 @@ Unit &standstillUnit()
 
 int standstillWishes(int channel)
 {
-    return (*wishes)[channel];
+    return (*wishes)[channel].count;
 }
 
-void keepStanding(int channel)
+void keepStanding(int channel, WishOf whom)
 {
-    ++(*wishes)[channel];
+    Wishes &known = (*wishes)[channel];
+    ++known.count;
+    known.areOfOperator = whom == WishOf::Operator && (known.areOfOperator || !mustStand(channel));
     set(channel, true);
+}
+
+bool isStoppedByOperatorAlone(int channel)
+{
+    return (*wishes)[channel].areOfOperator;
 }
 
 bool mustStand(int channel)

@@ -98,8 +98,11 @@ bool suspendForAlarm(int channel)
         neighbours::instruments().SuspendFRAStep(channel);
         return wentOn;
     }
-    if (!goesOnUnlessStopped(channel))
+    if (!goesOnUnlessStopped(channel)) {
+        if (mustStand(channel)) // for the alarm as well
+            keepStanding(channel);
         return false;
+    }
     stopChannel(channel, Until::Resumed);
     base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                           .SysEventID = channelSuspendedEvent,

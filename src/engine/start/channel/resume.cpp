@@ -69,6 +69,26 @@ bool askWhetherBehindProcedure(int channel)
                && (position.SubLvl != 0 || position.RegimePos != 0 || position.Stat == PowerFail));
 }
 
+// Whether the channel has been stopped, and reads as before until its board tells of that.
+bool isStopOnItsWay(int channel)
+{
+    const ChannelState state = shared().positions[channel].Stat;
+    const bool readsAsRunning = isOneOf(state, Active, Waiting)
+                                || (state == Starting && link::runs(link::modeOf(shared().status[channel])));
+    return readsAsRunning && link::hasBeenStopped(channel);
+}
+
+// Returns whether it is suspended then, and not for an alarm or a limit as well: whoever resumes it at once has
+// heard of none.
+bool awaitSuspension(int channel)
+{
+    constexpr int caller = 4;
+    link::pollUntil(channel, caller, [](link::Mode mode) { return !link::runs(mode); });
+    const VBchInfoType &status = shared().status[channel];
+    link::UpdateChannelState(int(link::modeOf(status)), status.RF2, channel);
+    return shared().positions[channel].Stat == Suspended && link::isStoppedByOperatorAlone(channel);
+}
+
 void resumeMeasurement(int channel)
 {
     link::letRun(channel);
@@ -259,6 +279,8 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
             return;
         if (link::isHighPowerSystem()) // or it would wait there for its turn with others
             link::finishSetUp(link::boardNumberOf(channel));
+        if (isStopOnItsWay(channel) && !awaitSuspension(channel))
+            return;
         if (neighbours::devices().DelayResume(channel)) // and does the rest by itself
             return link::letRun(channel);
         if (!link::FindOtherActiveChannel(channel))

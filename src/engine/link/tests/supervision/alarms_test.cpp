@@ -93,6 +93,15 @@ TEST_F(Alarms, FiveBadReadingsInARowSuspendEveryTest)
     EXPECT_EQ(std::pair(alarms(records::InterlockOpen), alarms(records::SmokeDetected)), std::pair(1, 1));
 }
 
+// Or a resume that was sent along with its stop would drive it in the smoke.
+TEST_F(Alarms, HoldAlsoACellThatHasJustBeenSuspended)
+{
+    ChStopDLL(1, records::wordTrue, 0);
+    EXPECT_TRUE(link::isStoppedByOperatorAlone(1));
+    read(smoke, 5);
+    EXPECT_FALSE(link::isStoppedByOperatorAlone(1));
+}
+
 // As where hundreds of cells come to a chamber step at once.
 TEST_F(Alarms, AreSeenAlsoInAPassThatTakesLong)
 {

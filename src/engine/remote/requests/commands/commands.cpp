@@ -84,7 +84,7 @@ void suspend(Exchange &exchange)
     if (stateOf(channel) == EDA)
         neighbours::instruments().SuspendFRAStep(channel);
     else
-        link::stopChannel(channel, link::Until::Resumed);
+        link::stopChannel(channel, link::Until::OperatorResumes);
     link::noteSuspendedAlone(channel);
     reportStop(channel);
 }
