@@ -1,6 +1,7 @@
 #include "frontend/start/aim.h"
 
 #include "frontend/start/rules/startrights.h"
+#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
 #include "platform/oneof.h"
@@ -22,12 +23,13 @@ bool stands(int channel)
 // Whoever outlines a suspended channel behind selecting others means that one.
 Aim aimAt(int channel, Aim::From from)
 {
-    const records::VBchInfoType &status = state().status[channel];
+    const int driving = drivingChannel(channel);
+    const records::VBchInfoType &status = state().status[driving];
     const bool isSelection = from == Aim::From::Overview && stateOf(channel) != ChannelState::Suspended;
     return {.channel = channel,
             .from = from,
-            .test = platform::trimmedText(state().positions[channel].DataFileName),
-            .stood = stands(channel),
+            .test = platform::trimmedText(state().positions[driving].DataFileName),
+            .stood = stands(driving),
             .step = status.Step,
             .loops = std::to_array(status.loopcount),
             .toStart = isSelection ? start::selectedChannels() : std::set{channel}};

@@ -20,12 +20,13 @@ bool isStop(const Order &order)
     return order.request == Request::Suspend;
 }
 
-// A stop is for the cell, whichever of its joined channels it names.
+// A stop or a resume is for the cell, whichever of its joined channels it names.
 int channelMeantBy(const Order &order)
 {
     const auto &positions = base::shared().positions;
-    return isStop(order) && positions.has(order.channel) ? records::drivingChannel(positions, order.channel)
-                                                         : order.channel;
+    const bool isForCell = isStop(order) || order.request == Request::Resume;
+    return isForCell && positions.has(order.channel) ? records::drivingChannel(positions, order.channel)
+                                                     : order.channel;
 }
 
 // A stop calls off another client's start too: a script that has waited for its start in vain stops the

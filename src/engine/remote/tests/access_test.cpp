@@ -90,13 +90,19 @@ TEST_F(Access, ARangeLeavesOutTheChannelsOfOthers)
     }
 }
 
-TEST_F(Access, AStopOfJoinedChannelsNeedsTheRightForTheFirst)
+TEST_F(Access, StoppingOrResumingJoinedChannelsNeedsTheRightForTheFirst)
 {
     positions[1].Stat = positions[2].Stat = Blocked; // joined with channel 0
-    loggedIn("bert").ask(Packet(6, 3, 2));
+    RemoteClient anna = loggedIn("anna"), bert = loggedIn("bert");
+    bert.ask(Packet(6, 3, 2));
     EXPECT_EQ(+positions[0].PendingFlags, 0);
-    loggedIn("anna").ask(Packet(6, 3, 0));
-    EXPECT_NE(+positions[0].PendingFlags, 0);
+    anna.ask(Packet(6, 3, 0));
+    const int stopped = positions[0].PendingFlags;
+    EXPECT_NE(stopped, 0);
+    bert.ask(Packet(6, 4, 2));
+    EXPECT_EQ(+positions[0].PendingFlags, stopped);
+    anna.ask(Packet(6, 4, 0));
+    EXPECT_NE(+positions[0].PendingFlags, stopped);
 }
 
 TEST_F(Access, OnesOwnReadingsDoNotKeepTheChannelOfALostClientRunning)

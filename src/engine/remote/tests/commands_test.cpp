@@ -181,6 +181,8 @@ TEST_F(Commands, AStopThatNamesTheSecondOfTwoJoinedChannelsStopsTheirCell)
     client.ask(Packet(6, 3, 1));
     EXPECT_TRUE(reaches(0, Suspended));
     EXPECT_EQ(amperes(0), 0);
+    client.ask(Packet(6, 4, 1));
+    EXPECT_TRUE(reaches(0, Active));
 }
 
 TEST_F(Commands, AnArchivedTestGoesOnInAnotherChannel)

@@ -296,11 +296,13 @@ TEST_F(Server, AStopWaitsForNoStartsOfOtherChannelsByAnotherClient)
     };
     for (const int channel : {1, 2, 3, 4})
         send("starts", StartTest, channel);
-    send("stops", Suspend, 2);
-    send("stops", Suspend, 7);
+    positions[6].Stat = Blocked; // joined with channel 5
+    send("resumes", Resume, 6);
+    for (const int channel : {2, 7, 5})
+        send("stops", Suspend, channel);
     turns.serveWhatMay();
-    EXPECT_TRUE(eventually([&] { return served.size() == 6; }));
-    EXPECT_EQ(served.join(' '), "starts1 starts2 stops2 stops7 starts3 starts4");
+    EXPECT_TRUE(eventually([&] { return served.size() == 8; }));
+    EXPECT_EQ(served.join(' '), "starts1 starts2 stops2 stops7 starts3 starts4 resumes6 stops5");
 }
 
 TEST_F(Server, LogsRequestsAndRepliesWithoutThePassword)

@@ -29,7 +29,6 @@ constexpr Right right = Right::SuspendResumeReset;
 constexpr int maxResumedAtOnce = 48;
 
 std::optional<ChannelRange> lastRange;
-std::set<int> stoppedWithRange; // of each range that was suspended and not resumed
 
 bool isResumable(int channel)
 {
@@ -259,7 +258,7 @@ void suspendRange()
     command.carryOut([&] {
         for (int channel = drivingChannel(range->first); channel <= range->last; ++channel) {
             if (goesOn(channel) && command.suspend(channel))
-                stoppedWithRange.insert(channel);
+                state().suspendedWithRange.insert(channel);
             platform::processPendingEvents();
         }
     });
@@ -271,7 +270,7 @@ void suspendAll()
     command.carryOut([&] {
         for (int channel = 0; channel < channelCount(); ++channel) {
             if (stateOf(channel) != Blocked && command.suspend(channel))
-                stoppedWithRange.erase(channel);
+                state().suspendedWithRange.erase(channel);
             pollMeanwhile();
         }
     });
@@ -284,27 +283,25 @@ std::optional<ChannelRange> suspendedRange()
 
 void resumeSelected(const Aim &aim)
 {
-    const int channel = aim.channel;
-    if (!IsAllowed(right, channel) || stateOf(channel) == SMBRefresh
-        || !requireUnchanged(aim, Needed::NotStopped))
-        return;
-    stoppedWithRange.erase(channel);
-    ResumeChannel(channel);
+    const int driving = drivingChannel(aim.channel);
+    if (IsAllowed(right, driving) && stateOf(driving) != SMBRefresh
+        && requireUnchanged(aim, Needed::NotStopped))
+        ResumeChannel(driving);
 }
 
 void resumeRange(const ChannelRange &range)
 {
-    const int driving = drivingChannel(range.first);
-    const int first = stoppedWithRange.contains(driving) ? driving : range.first;
+    const int first = drivingChannel(range.first);
     const auto resumed = resumeTogether(resumableChannels(first, range.last), [](int channel) {
-        const bool stoodBefore = stateOf(channel) != EDA && !stoppedWithRange.contains(channel);
+        const bool stoodBefore = stateOf(channel) != EDA && !state().suspendedWithRange.contains(channel);
         return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel) || isPaused(channel);
     });
     if (!resumed || resumed->anyOutOfReach) // then the range is offered again
         return;
     if (lastRange == range)
         lastRange.reset();
-    stoppedWithRange.erase(stoppedWithRange.lower_bound(first), stoppedWithRange.upper_bound(range.last));
+    std::set<int> &known = state().suspendedWithRange;
+    known.erase(known.lower_bound(first), known.upper_bound(range.last));
 }
 
 void resumeAll()
@@ -328,7 +325,7 @@ void resumeAll()
     if (!resumed)
         return;
     lastRange.reset();
-    stoppedWithRange.clear();
+    state().suspendedWithRange.clear();
     if (resumed->found > maxResumedAtOnce)
         postAlert(QString("Channels that are still suspended: %1. Only 48 are resumed at a time. Choose "
                           "\"All Suspended or Shutdown\" again as soon as these run.")
@@ -337,16 +334,17 @@ void resumeAll()
 
 void resumeAfterPowerFailure(const Aim &aim)
 {
-    if (!IsAllowed(right, aim.channel))
+    const int driving = drivingChannel(aim.channel);
+    if (!IsAllowed(right, driving))
         return;
-    if (stateOf(aim.channel) != PowerFail) {
-        const char *advice = isResumable(aim.channel) ? " To resume it, choose \"Selected Channel\"." : "";
+    if (stateOf(driving) != PowerFail) {
+        const char *advice = isResumable(driving) ? " To resume it, choose \"Selected Channel\"." : "";
         return alert(QString("Channel %1 does not read \"PWR Fail\".").arg(shownNumber(aim.channel))
                      + advice);
     }
     if (confirmCommand("This Channel has been SHUTDOWN due to POWER FAIL! Continue?")
-        && stateOf(aim.channel) == PowerFail && requireUnchanged(aim, Needed::NotStopped))
-        ResumeChannel(aim.channel);
+        && stateOf(driving) == PowerFail && requireUnchanged(aim, Needed::NotStopped))
+        ResumeChannel(driving);
 }
 
 void resumeAllAfterPowerFailure()

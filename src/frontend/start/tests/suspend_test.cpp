@@ -130,9 +130,9 @@ protected:
 
     void suspendAlone(int channel) { suspend("selected", channel); }
 
-    std::vector<int> resumedBy(const QString &option)
+    std::vector<int> resumedBy(const QString &option, int channel = 0)
     {
-        resume(option);
+        resume(option, channel);
         return std::exchange(m_resumed, {});
     }
 
@@ -147,6 +147,28 @@ private:
     const StandIn<void(qint32, qint16)> m_resume{dll::ResumePosDLL,
                                                  [this](int channel, int) { m_resumed.push_back(channel); }};
 };
+
+// The board of the third was silent at the first answer, so the range is offered again.
+TEST_F(SelectionWithoutEngine, ACellThatWasStoppedSinceItsRangeWasResumedIsAskedAbout)
+{
+    for (const int channel : {1, 2})
+        state().positions[channel].Stat = Active;
+    suspendAlone(0);
+    willType({"1", "3"});
+    suspend("range");
+    QStringList texts;
+    const auto before = platform::setMessageHook([&](const platform::Message &message, const auto &answered) {
+        texts << message.text;
+        state().positions[2].Stat = NoController;
+        answered({Button::Yes, {}});
+    });
+    EXPECT_THAT(resumedBy("opRes1"), ElementsAre(0, 1));
+    state().positions[2].Stat = Suspended;
+    texts.clear();
+    resumedBy("opRes1");
+    platform::setMessageHook(before);
+    EXPECT_TRUE(texts.value(0).contains(": 1, 2.")) << texts.join(u' ').toStdString();
+}
 
 TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWhenConfirmed)
 {
@@ -266,6 +288,20 @@ TEST_F(SelectionWithoutEngine, WhoNamesAJoinedChannelStopsTheirCell)
     EXPECT_THAT(std::exchange(stopped, {}), ElementsAre(1));
     suspend("AllAct");
     EXPECT_THAT(std::vector(stopped.begin(), stopped.begin() + 3), ElementsAre(0, 1, 4));
+}
+
+TEST_F(SelectionWithoutEngine, WhoNamesAJoinedChannelResumesTheirCell)
+{
+    state().positions[1].Stat = Active;
+    state().positions[2].Stat = Blocked;
+    suspendAlone(2);
+    EXPECT_THAT(resumedBy("opRes0", 2), ElementsAre(1));
+
+    state().positions[1].Stat = Active;
+    openResumeDialog(mainWindow, aimAt(2));
+    state().positions[1].Stat = Suspended; // by somebody else
+    test::click(*openWindow("selResume"), "Command1");
+    EXPECT_THAT(told(), ElementsAre("Channel 3 has been suspended since. The command was not carried out."));
 }
 
 struct CellsThatStandOnPurpose : testing::TestWithParam<int> {

@@ -76,8 +76,10 @@ void suspendForOperator(int channel)
 
 void ResumeChannel(int channel)
 {
-    dll::ResumePosDLL(channel, records::wordBool(state().BatchResume));
-    UpdateMsGrd(channel);
+    const int driving = drivingChannel(channel);
+    state().suspendedWithRange.erase(driving);
+    dll::ResumePosDLL(driving, records::wordBool(state().BatchResume));
+    UpdateMsGrd(driving);
 }
 
 bool needsReset(int channel)

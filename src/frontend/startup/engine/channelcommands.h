@@ -44,7 +44,7 @@ void suspendChannel(int channel);
 // The same for somebody at the screen. If no test was there he may have meant another channel, and is told.
 void suspendForOperator(int channel);
 
-// At once, or during a BatchResume with the next calls of NewSentStartMsg.
+// What drives the channel's cell: at once, or during a BatchResume with the next calls of NewSentStartMsg.
 void ResumeChannel(int channel);
 
 // Its board has stopped the test for good: the engine refuses to resume it, and tells the operator.

@@ -18,7 +18,7 @@ void setStartNames(int channel, const QString &procedure, const QString &testNam
 
 void resumeRemotely(int channel)
 {
-    if (!needsReset(channel))
+    if (!needsReset(drivingChannel(channel)))
         ResumeChannel(channel);
 }
 

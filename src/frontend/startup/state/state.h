@@ -11,6 +11,8 @@
 
 #include <QHash>
 
+#include <set>
+
 namespace frontend {
 
 using platform::Array;
@@ -89,6 +91,8 @@ struct State {
 
     QHash<QString, records::DateTime> undeletedRequests; // served files that stay, by their time of writing
     QHash<QString, QByteArray> unfinishedStarts;         // as the last pass found them, by their names
+
+    std::set<int> suspendedWithRange; // channels that were not resumed since
 
     int CurrentChannel = 0;      // the channel in focus
     bool BatchResume = false;    // resumed channels wait for the next NewSentStartMsg

@@ -89,13 +89,6 @@ bool suspendScanned(int channel)
     return true;
 }
 
-void resumeCommand(const Aim &aim)
-{
-    if (IsAllowed(Right::SuspendResumeReset, aim.channel) && stateOf(aim.channel) != SMBRefresh
-        && requireUnchanged(aim, Needed::NotStopped))
-        ResumeChannel(aim.channel);
-}
-
 void clearChannel(const Aim &aim)
 {
     const int channel = aim.channel;

@@ -10,7 +10,6 @@ void suspendCommand(int channel);
 // Of a cell that somebody stands at, who doesn't see the screen: a login that is cancelled names it. False
 // while somebody else logs in, and it has to wait.
 bool suspendScanned(int channel);
-void resumeCommand(const Aim &aim);
 
 void clearChannel(const Aim &aim);
 void clearAllCompleted();

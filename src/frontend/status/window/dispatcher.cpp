@@ -3,6 +3,7 @@
 #include "frontend/maintenance/chambers/evmonitorform.h"
 #include "frontend/maintenance/menu/checkout.h"
 #include "frontend/start/dialogs.h"
+#include "frontend/start/suspend/commands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/engine/mainloop.h"
@@ -81,7 +82,7 @@ void MainStatus::dispatch(Command command, const std::optional<Aim> &aim)
         return aim && aim->isForOneChannel() ? suspendCommand(aim->channel) : openSuspendDialog(*this, aim);
     case Command::Resume:
         return onAimed([this](const Aim &one) {
-            one.isForOneChannel() ? resumeCommand(one) : openResumeDialog(*this, one);
+            one.isForOneChannel() ? start::resumeSelected(one) : openResumeDialog(*this, one);
         })(aim);
     case Command::ClearChannel:
         return onAimed(clearChannel)(aim);

@@ -73,7 +73,8 @@ void select(Exchange &exchange)
         choose(channel);
 }
 
-void suspend(Exchange &exchange)
+// Whichever of its joined channels the client names.
+void onCell(Exchange &exchange, void (*command)(int channel))
 {
     const int channel = records::drivingChannel(shared().positions, exchange.channel());
     if (!exchange.mayChange(channel)) {
@@ -81,6 +82,11 @@ void suspend(Exchange &exchange)
         return;
     }
     exchange.setLength(0);
+    command(channel);
+}
+
+void suspend(int channel)
+{
     if (stateOf(channel) == EDA)
         neighbours::instruments().SuspendFRAStep(channel);
     else
@@ -89,11 +95,10 @@ void suspend(Exchange &exchange)
     reportStop(channel);
 }
 
-void resume(Exchange &exchange)
+void resume(int channel)
 {
-    exchange.setLength(0);
-    ResumePosDLL(exchange.channel(), 0);
-    TouchDirectMode(exchange.channel()); // its client could not be heard meanwhile
+    ResumePosDLL(channel, 0);
+    TouchDirectMode(channel); // its client could not be heard meanwhile
 }
 
 void reset(Exchange &exchange)
@@ -228,8 +233,8 @@ void setWaveformLimits(Exchange &exchange)
 
 constexpr Handler handlers[] = {
     {Request::Select, select, FullAccess | FeedsWatchdog},
-    {Request::Suspend, suspend, changesChannel},
-    {Request::Resume, resume, changesChannel},
+    {Request::Suspend, [](Exchange &exchange) { onCell(exchange, suspend); }, changesChannel},
+    {Request::Resume, [](Exchange &exchange) { onCell(exchange, resume); }, changesChannel},
     {Request::Reset, reset, changesChannel},
     {Request::Archive, archive, changesChannel},
     {Request::SetVariable, setVariable, OneChannel | FullAccess},
