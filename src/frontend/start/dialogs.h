@@ -25,6 +25,8 @@ void cancelStartDialog();
 // For one channel, a range or all channels. Without an aim it offers the other two.
 void openSuspendDialog(QWidget &mainWindow, const std::optional<Aim> &aim);
 void openResumeDialog(QWidget &mainWindow, const Aim &aim);
+// It stays open beside the main window, as long as that shows its channel.
+void closeResumeDialog(QWidget &mainWindow, std::optional<int> unlessFor);
 void closeSelectionDialogs(QWidget &mainWindow);
 
 } // namespace frontend

@@ -19,10 +19,13 @@ class SelectionDialog final : public widgets::Dialog
 public:
     SelectionDialog(const QString &name, const std::optional<Aim> &aim, QWidget &mainWindow)
         : Dialog(name, aim ? "Channel: " + signedText(shownNumber(aim->channel)) : "Channel: none",
-                 &mainWindow)
+                 &mainWindow),
+          m_channel(aim ? std::optional(aim->channel) : std::nullopt)
     {
         setAttribute(Qt::WA_DeleteOnClose);
     }
+
+    std::optional<int> channel() const { return m_channel; }
 
     QRadioButton *addOption(const QString &name, const QString &caption, std::function<void()> command)
     {
@@ -54,6 +57,7 @@ private:
         deleteLater();
     }
 
+    const std::optional<int> m_channel;
     std::vector<std::pair<QRadioButton *, std::function<void()>>> m_options;
 };
 
@@ -119,8 +123,15 @@ void openResumeDialog(QWidget &mainWindow, const Aim &aim)
         "Selected Power Fail Channel", [aim] { resumeAfterPowerFailure(aim); }, Qt::red, resumesMany);
     add("All Power Fail Channels", resumeAllAfterPowerFailure, Qt::red, resumesMany);
     dialog->addButtons("Command1", "&Resume", "Command2");
-    dialog->setWindowModality(settings().Auxiliary_Input_Boards != 0 ? Qt::WindowModal : Qt::NonModal);
-    dialog->show();
+    dialog->show(); // not modal, or nothing could be suspended meanwhile
+}
+
+void closeResumeDialog(QWidget &mainWindow, std::optional<int> unlessFor)
+{
+    for (QWidget *dialog : mainWindow.findChildren<QWidget *>("selResume", Qt::FindDirectChildrenOnly)) {
+        if (dialog->isVisible() && dynamic_cast<SelectionDialog &>(*dialog).channel() != unlessFor)
+            dialog->close();
+    }
 }
 
 void closeSelectionDialogs(QWidget &mainWindow)

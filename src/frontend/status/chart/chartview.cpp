@@ -57,6 +57,7 @@ ChartView::ChartView(QWidget *parent)
     m_channel->MaxValue = shownNumber(channelCount() - 1);
     m_channel->SetValue(shownNumber(0));
     connect(m_channel, &controls::SpinEditX::OnChange, this, &ChartView::LoadStripChartDataLists);
+    connect(m_channel, &controls::SpinEditX::OnChange, this, &ChartView::channelChanged);
 }
 
 QListWidget *ChartView::makeList(const QString &name, Axis axis)

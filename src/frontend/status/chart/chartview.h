@@ -25,6 +25,9 @@ public:
     // Nothing while the box holds no channel's number.
     std::optional<int> channel() const;
 
+Q_SIGNALS:
+    void channelChanged();
+
 protected:
     void showEvent(QShowEvent *event) override;
 

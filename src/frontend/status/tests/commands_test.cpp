@@ -507,6 +507,26 @@ TEST_F(Commands, AScannedSuspendReachesItsCellPastWhateverIsOpen)
     click(desk->window, "mnuResetCh");
 }
 
+TEST_F(Commands, TheResumeDialogGoesWithTheCellThatItIsFor)
+{
+    open();
+    setStates({{1, Suspended}, {3, Suspended}});
+    desk->clickCell(1);
+    const std::function<void()> turnsAway[] = {
+        [&] { desk->clickCell(3); },
+        [&] { desk->window.selectTab(MainStatus::Chart); },
+        [&] { child<QLineEdit>(desk->window, "ChannelSpinEdit").setText("104"); },
+        [&] { click(desk->window, "mnuMaint"); },
+    };
+    for (const auto &turnAway : turnsAway) {
+        click(desk->window, "mnuResu");
+        EXPECT_TRUE(eventually([&] { return openWindow("selResume") != nullptr; }));
+        EXPECT_FALSE(QApplication::activeModalWidget()) << "or nothing could be suspended meanwhile";
+        turnAway();
+        EXPECT_TRUE(eventually([&] { return !openWindow("selResume"); }));
+    }
+}
+
 TEST_F(Commands, TheRightLabelTurnsTheQuestionOfAResetToItsCell)
 {
     open();

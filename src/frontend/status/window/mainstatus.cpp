@@ -1,6 +1,7 @@
 #include "frontend/status/window/mainstatus.h"
 
 #include "frontend/maintenance/menu/checkout.h"
+#include "frontend/start/dialogs.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/status/channels/channelgrid.h"
@@ -112,7 +113,9 @@ void MainStatus::connectViews()
     connect(&m_channels, &ChannelModel::currentChanged, this, [this](int channel) {
         if (m_inSightAtLabel == channel)
             m_inSightAtLabel.reset();
+        closeOutdatedResume();
     });
+    connect(m_chart, &ChartView::channelChanged, this, &MainStatus::closeOutdatedResume);
     connect(m_tabs, &QTabWidget::currentChanged, this, &MainStatus::TabStrip1_Click);
 }
 
@@ -141,6 +144,13 @@ void MainStatus::TabStrip1_Click()
     if (tab() == Intermediate) // or a countdown that began elsewhere would end the visit at once
         m_branches.reloadIntermediateCountdown();
     refreshVisibleView();
+    closeOutdatedResume();
+}
+
+// Or it would drive a cell that nobody looks at any more.
+void MainStatus::closeOutdatedResume()
+{
+    closeResumeDialog(*this, m_pages->currentWidget() == m_statusPage ? channelInSight() : std::nullopt);
 }
 
 void MainStatus::refreshVisibleView()
@@ -197,6 +207,7 @@ void MainStatus::showPage(QWidget *page)
     }
     if (page == m_statusPage && !wasShown) // or the number of the next channel would be typed to nobody
         m_tabs->currentWidget()->setFocus();
+    closeOutdatedResume();
 }
 
 void MainStatus::hideStatus(bool byRequest)

@@ -67,6 +67,7 @@ private:
     QWidget *makeStatusPage();
     void connectViews();
     void TabStrip1_Click();
+    void closeOutdatedResume();
     void showPage(QWidget *page);
     void showMaintenance();
     void Form_QueryUnload();
