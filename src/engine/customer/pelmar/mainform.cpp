@@ -86,7 +86,7 @@ Tile tileOf(int channel)
 
 void suspend(int channel)
 {
-    link::stopChannel(channel, link::Until::Resumed);
+    link::stopChannel(channel, link::Until::OperatorResumes);
     link::noteSuspendedAlone(channel);
     watchdogs::reportSuspended(channel);
 }

@@ -12,7 +12,8 @@ Unit &standstillUnit();
 
 enum class WishOf { Engine, Operator }; // or of a client
 void keepStanding(int channel, WishOf whom = WishOf::Engine);
-// Whether the channel, which must stand, was stopped by operators and clients alone, and for no alarm or limit.
+// Whether the channel, which must stand, was stopped by operators and clients alone: for no alarm and no
+// limit.
 bool isStoppedByOperatorAlone(int channel);
 // How often somebody has wished that the channel stands, in this run of the program. What takes a while and
 // ends in a start compares it.

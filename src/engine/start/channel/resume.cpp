@@ -78,8 +78,8 @@ bool isStopOnItsWay(int channel)
     return readsAsRunning && link::hasBeenStopped(channel);
 }
 
-// Returns whether it is suspended then, and not for an alarm or a limit as well: whoever resumes it at once has
-// heard of none.
+// Returns whether it is suspended then, and not for an alarm or a limit as well, of which nobody has heard
+// yet.
 bool awaitSuspension(int channel)
 {
     constexpr int caller = 4;
