@@ -31,6 +31,10 @@ TEST(EventText, FillsInTheRecordsValues)
         {{0, 82}, "Board 3 (address 2) doesn't answer. Until it is back, smoke and open doors stop no test."},
         {{0, 208, 1234, 7}, "Poll time: 1.234 ms. Source: 7."},
         {{1, 27, 3, 3, 9}, "Program successfully started. Exe date 12/24/2025 6:00:00 PM. Version: 3.3.9"},
+        {{1, 104, 3},
+         "Compile error in step 3. A charge has no end condition \"Voltage >=\", or HC end conditions are "
+         "used with channel ticks less than 1.25 ms."},
+        {{1, 105, 3}, "Compile error in step 3. A charge pulse has no end condition \"Voltage >=\"."},
         {{1, 138, 3}, "Safety stop (SW). Code 3: More than one trigger."},
         {{1, 141, 261}, "Relay error. PortA=00000101 PortB=00000001 PortC=00000000 PortD=00000000"},
         {{1, 307, 4}, "Compile error in step 4. 1 ms is disabled. Contact Trevik Customer Service."},
