@@ -1,6 +1,7 @@
 #include "engine/base/subsystem.h"
 
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/start/channel/resume.h"
 #include "engine/watchdogs/alarms/interlock.h"
 #include "engine/watchdogs/alarms/stacklight.h"
 #include "engine/watchdogs/audit/audit.h"
@@ -14,7 +15,7 @@ namespace {
 bool isAutoResumeDue(int channel)
 {
     return isResumeDueAfterPowerFailure(channel) || isResumeDueAfterReset(channel)
-           || isResumeDueAfterProblem(channel);
+           || isResumeDueAfterProblem(channel) || start::isRestartDue(channel);
 }
 
 } // namespace
@@ -27,6 +28,7 @@ Subsystem subsystem()
                 neighbours::Watchdogs &calls = neighbours::watchdogs();
                 calls.CheckPowerFailFlag = CheckPowerFailFlag;
                 calls.suspendForPowerFailure = suspendForPowerFailure;
+                calls.awaitsPower = awaitsPower;
                 calls.ProcessSafeties = ProcessSafeties;
                 calls.AuditRaiseFalseDataCount = AuditRaiseFalseDataCount;
                 calls.isAutoResumeDue = isAutoResumeDue;

@@ -12,6 +12,8 @@ struct Watchdogs {
     bool (*ProcessSafeties)(int channel) = [](int) { return false; }; // whether it stopped the channel
     void (*AuditRaiseFalseDataCount)(int channel) = [](int) {};
     void (*showDoorCountdown)(const QString &text) = [](const QString &) {};
+    // All tests stand for a power failure, and what is to go on by itself waits for its end.
+    bool (*awaitsPower)() = [] { return false; };
     // The channel stands, and its test is to be resumed without anybody's doing.
     bool (*isAutoResumeDue)(int channel) = [](int) { return false; };
     void (*InitAudit)() = [] {};

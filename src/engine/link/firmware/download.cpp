@@ -71,12 +71,6 @@ struct State {
 
 constinit UnitOf<State> state;
 
-bool takesPacedDownload(int board)
-{
-    return isChannelBoard(board) && settings().SystemType == 0 && takesSecondGenImage(board)
-           && base::arrays().boardComms[board].CommType != base::TBoardComms::udp;
-}
-
 void tellIfLate(int board, ProcessorWait &wait)
 {
     if (!wait.isLong() || std::exchange(wait.operatorWasTold, true))
@@ -182,6 +176,12 @@ std::map<int, int> setUpsUnderWay()
     return numbers;
 }
 
+bool takesPacedDownload(int board)
+{
+    return isChannelBoard(board) && settings().SystemType == 0 && takesSecondGenImage(board)
+           && base::arrays().boardComms[board].CommType != base::TBoardComms::udp;
+}
+
 void DownloadFirmwareFiles(int board)
 {
     if (isDownloadUnderWay() || tellIfImageIsMissing(board))
@@ -249,6 +249,11 @@ bool hasYetToTakeTests(int board)
 {
     const bool waitsForItsTurn = isInLoader(board) && !state->boardsWithoutImage.contains(board);
     return isBeingSetUp(board) || awaitsSetUp(board) || waitsForItsTurn || state->dueResets.contains(board);
+}
+
+bool willTakeTests(int board)
+{
+    return hasYetToTakeTests(board) && BoardLinkState(board) != 0;
 }
 
 void finishSetUp(int board)

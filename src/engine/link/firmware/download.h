@@ -18,6 +18,8 @@ bool needsImageFromHere(int board);
 // prevent this one. The operator is told once of what needs his help.
 bool tellWhatPreventsDownload(int board);
 
+// Whether the watchdogs send the board its image, between the polls.
+bool takesPacedDownload(int board);
 // Begins a board's download. There is one at a time: its board stands in the front end's `downloadBoard`
 // meanwhile, and the others are polled.
 void DownloadFirmwareFiles(int board);
@@ -40,6 +42,8 @@ void waitForProcessors(int board);
 bool awaitsSetUp(int board);
 // Whether the board is still to be set up, or is being. Starts and resumes wait for that.
 bool hasYetToTakeTests(int board);
+// Whether that is so and the board answers, so that its tests are soon back.
+bool willTakeTests(int board);
 
 // Does the next piece of the set-up, which takes a moment. Returns false when none is due. While others wait
 // for their turn it takes no more than half of the time.

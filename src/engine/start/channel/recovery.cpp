@@ -1,5 +1,6 @@
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
+#include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
@@ -8,6 +9,7 @@
 #include "engine/link/commands/outputs.h"
 #include "engine/link/commands/shellstatus.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/supervision/otherboards.h"
 #include "engine/link/vocabulary.h"
@@ -165,6 +167,15 @@ Result<ReloadOutcome> recover(int channel, DataFile &file, const PlacedRecord &l
     return loaded.map([&] { return isInterrupted ? ReloadOutcome::WasInterrupted : ReloadOutcome::Done; });
 }
 
+// A stop that the board missed during its reset still holds.
+bool restartsByItself(int channel)
+{
+    const TSystemRecord &settings = base::settings();
+    return !isOneOf(settings.SystemType, 1, 2, 7) && settings.AutoRestartAfterBrdReset
+           && !runsWaveform(channel) && !isStopped(channel) && !link::mustStand(channel)
+           && base::arePlacesKnown() && !neighbours::watchdogs().awaitsPower();
+}
+
 } // namespace
 
 ReloadOutcome reloadAfterReset(int channel)
@@ -189,10 +200,7 @@ ReloadOutcome reloadAfterReset(int channel)
 void restartAfterReset(int channel)
 {
     const UnderWay underWay;
-    const TSystemRecord &settings = base::settings();
-    // A stop that the board missed during its reset still holds.
-    if (isOneOf(settings.SystemType, 1, 2, 7) || !settings.AutoRestartAfterBrdReset || runsWaveform(channel)
-        || isStopped(channel) || link::mustStand(channel) || !base::arePlacesKnown())
+    if (!restartsByItself(channel))
         return;
     if (link::lacksOtherBoards(channel)) // which may get their firmware only behind this one
         return restartWithOtherBoards(channel);
@@ -209,6 +217,12 @@ void restartAfterReset(int channel)
         followStart(channel, standing);
     }
     link::restBoard(link::boardNumberOf(channel), 0.05);
+}
+
+bool isRestartDue(int channel)
+{
+    const bool hasTest = isBoardReset(shared().status[channel].RF2) || link::mayRunOutOfReach(channel);
+    return hasTest && link::willTakeTests(link::boardNumberOf(channel)) && restartsByItself(channel);
 }
 
 bool ResumeAfterReload(int channel)

@@ -9,6 +9,8 @@ namespace engine::start {
 // and nobody has stopped it.
 neighbours::ReloadOutcome reloadAfterReset(int channel);
 void restartAfterReset(int channel);
+// Whether that is to happen, once its board is set up.
+bool isRestartDue(int channel);
 
 // Both at once, as after a power failure. Returns whether the board holds the channel's test again; don't
 // start the channel otherwise.

@@ -16,6 +16,7 @@
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "engine/watchdogs/events.h"
+#include "engine/watchdogs/powerfail/powerfail.h"
 #include "platform/files/files.h"
 #include "platform/files/inifile.h"
 #include "records/position.h"
@@ -104,6 +105,8 @@ void sendBlock()
 
 void resumeNext()
 {
+    if (awaitsPower()) // which then resumes them itself
+        state->ChansToResume.clear();
     const auto next = std::ranges::find_if(state->ChansToResume, [](int channel) {
         return shared().positions[channel].Stat == ChannelState::Problem && wasInterrupted(channel)
                && !link::lacksOtherBoards(channel);
@@ -162,8 +165,11 @@ bool ProceedDownload()
 
 bool isResumeDueAfterReset(int channel)
 {
-    const bool isBeingReset = state->BrdNum == link::boardNumberOf(channel) && resumesByItself();
-    return (isBeingReset || state->ChansToResume.contains(channel)) && wasInterrupted(channel)
+    const int board = link::boardNumberOf(channel);
+    const bool isBeingReset =
+        link::takesPacedDownload(board) && link::willTakeTests(board) && resumesByItself();
+    return (isBeingReset || state->ChansToResume.contains(channel))
+           && (wasInterrupted(channel) || link::mayRunOutOfReach(channel))
            && link::isOneOf(shared().positions[channel].Stat, ChannelState::Problem,
                             ChannelState::NoController);
 }

@@ -149,6 +149,7 @@ void whileFailing()
         storePositions();
 
     if (state->PFState == Delaying) {
+        state->suspension.markRunning(); // some may have begun since
         state->DelayCD > 0 ? void(--state->DelayCD) : SuspendAllChannels();
         view.stateLine = QString("Time before suspend: %1 seconds").arg(state->DelayCD);
         view.limitLine.clear();
@@ -185,13 +186,10 @@ void endAlarm()
     state->window.close();
     *shared().windowRequest = 0;
     report(PowerRestoredEvent);
-    const PowerState ended = std::exchange(state->PFState, Idle);
-    if (ended == ShutDown)
+    if (std::exchange(state->PFState, Idle) == ShutDown)
         tellOfInterruptedTests();
-    if (ended == Suspended || state->suspension.isAnyResumeDue()) {
-        state->suspension.beginResume();
-        state->resumeTimer.start(200ms);
-    }
+    state->suspension.beginResume();
+    state->resumeTimer.start(200ms);
 }
 
 void whileRestored()
@@ -234,9 +232,21 @@ PowerState PFState()
     return state->PFState;
 }
 
+bool awaitsPower()
+{
+    return state->PFState == Suspended || state->PFState == ShutDown;
+}
+
 bool isResumeDueAfterPowerFailure(int channel)
 {
     return state->suspension.willResume(channel);
+}
+
+bool suspendAllForPowerFailure()
+{
+    if (state->PFState == Delaying)
+        SuspendAllChannels();
+    return state->PFState != Idle;
 }
 
 bool suspendForPowerFailure(int channel)
@@ -263,8 +273,7 @@ void CheckPowerFailFlag(int channel)
         state->view = {.presentTime = "Present Time: " + platform::dateTimeText(platform::now())};
         report(PowerFailedEvent);
         state->suspension.takeOverStopped();
-        if (state->DelayCD == 0)
-            SuspendAllChannels();
+        state->DelayCD == 0 ? SuspendAllChannels() : state->suspension.markRunning();
         // The window is shown later: the first one of a program takes a while, and this is the middle of a
         // poll.
         *shared().windowRequest = hideMainWindows;
@@ -282,13 +291,16 @@ void powerResumeTick()
     state->resumeGuard.run([] {
         if (!state->resumeTimer.isActive() || link::isPolling()) // its loads keep the boards polled
             return;
-        const bool moreToCome = state->suspension.resumeSome();
+        const bool moreToCome = state->suspension.resumeNext();
         storePositions();
         if (moreToCome || !state->resumeTimer.isActive())
             return;
         state->resumeTimer.stop();
-        const std::set<int> leftBehind = state->suspension.takeLeftBehind();
-        leftBehind.empty() ? report(AllResumedEvent) : tellOfTestsLeftBehind(leftBehind);
+        const Suspension::Outcome outcome = state->suspension.takeOutcome();
+        if (!outcome.leftBehind.empty())
+            tellOfTestsLeftBehind(outcome.leftBehind);
+        else if (outcome.hasResumed)
+            report(AllResumedEvent);
     });
 }
 

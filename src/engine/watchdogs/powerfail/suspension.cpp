@@ -8,6 +8,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/firmware/download.h"
 #include "engine/link/firmware/setup.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/otherboards.h"
@@ -16,6 +17,7 @@
 #include "engine/start/channel/resume.h"
 #include "engine/start/loading/startmessage.h"
 #include "engine/watchdogs/events.h"
+#include "engine/watchdogs/powerfail/powerfail.h"
 #include "records/channel.h"
 #include "records/position.h"
 #include "records/positionflags.h"
@@ -31,7 +33,6 @@ using base::shared;
 using enum records::ChannelState;
 
 constexpr quint8 powerFailBit = 0x20; // of RF1
-constexpr int resumesPerTick = 8;
 constexpr double pauseAfterStart = 0.05;
 
 auto urgencyOf(int channel)
@@ -77,17 +78,24 @@ void stopIfDrivenRemotely(int channel)
     }
 }
 
-// A channel that waits for its chamber or an analyzer, or is out of reach, isn't stopped. It needs a resume
-// only when its board has lost its memory.
-bool isLeftRunning(int channel)
-{
-    return link::isOneOf(shared().positions[channel].Stat, Waiting, EDA) || link::mayRunOutOfReach(channel);
-}
-
 bool wasReset(int channel)
 {
     const records::VBchInfoType &status = shared().status[channel];
     return link::modeOf(status) == link::Mode::Problem && records::isBoardReset(status.RF2);
+}
+
+// A channel that is being started, waits for its chamber or an analyzer, is out of reach or waits for its
+// resume behind a reset isn't stopped. It needs a resume only when its board has lost its memory.
+bool isLeftRunning(int channel)
+{
+    return link::isOneOf(shared().positions[channel].Stat, Starting, Waiting, EDA)
+           || link::mayRunOutOfReach(channel) || (wasReset(channel) && link::goesOnUnlessStopped(channel));
+}
+
+// A board that is out of reach may have been reset.
+bool needsResume(int channel)
+{
+    return link::standsForPowerFailure(channel) || wasReset(channel) || link::mayRunOutOfReach(channel);
 }
 
 // Whether the board has stopped the channel by itself, as for its voltage, before the program did or without
@@ -139,12 +147,12 @@ bool hasPowerFailed()
 
 bool Suspension::suspendRunning(bool markForResume)
 {
+    if (markForResume)
+        markRunning();
     std::vector<int> running;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (shared().positions[channel].Stat == Active)
             running.push_back(channel);
-        else if (markForResume && isLeftRunning(channel))
-            mark(channel);
     }
     std::ranges::stable_sort(running, {}, urgencyOf);
     for (const int channel : running)
@@ -158,6 +166,7 @@ void Suspension::suspendTest(int channel, bool markForResume)
 {
     if (markForResume)
         mark(channel);
+    m_outcome.hasSuspended = true;
     suspend(channel);
 }
 
@@ -172,10 +181,22 @@ void Suspension::takeOverStopped()
     }
 }
 
+void Suspension::markRunning()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (shared().positions[channel].Stat == Active || isLeftRunning(channel))
+            mark(channel);
+    }
+}
+
 bool Suspension::willResume(int channel) const
 {
+    // Behind the failure the boards come back one after the other.
+    const bool isBoardAwaited =
+        link::mayRunOutOfReach(channel)
+        && (PFState() == PowerState::Idle || link::willTakeTests(link::boardNumberOf(channel)));
     return (m_marked.contains(channel) || m_resuming == channel)
-           && (shared().positions[channel].Stat == PowerFail || wasReset(channel));
+           && (shared().positions[channel].Stat == PowerFail || wasReset(channel) || isBoardAwaited);
 }
 
 void Suspension::mark(int channel)
@@ -183,7 +204,7 @@ void Suspension::mark(int channel)
     if (link::mustStand(channel)) // for another reason
         return;
     m_marked.insert(channel);
-    m_leftBehind.erase(channel);
+    m_outcome.leftBehind.erase(channel);
     m_takenOver.erase(channel);
 }
 
@@ -196,6 +217,9 @@ bool Suspension::mustStay(int channel) const
 
 void Suspension::beginResume()
 {
+    std::erase_if(m_marked, [](int channel) { return !needsResume(channel); });
+    if (m_marked.empty())
+        return;
     for (int board = 0; board < base::settings().Channel_Controller_Boards; ++board) {
         shared().boards[board].PowerFailFlag &= ~link::BoardAnswers;
         link::renewShellOutputs(board);
@@ -235,22 +259,33 @@ Suspension::Next Suspension::prepareResume(int channel)
                : Next::Wait;
 }
 
-bool Suspension::resumeSome()
+bool Suspension::resumeNext()
 {
-    int resumed = 0;
+    bool isWaiting = true;
     // The waits poll, and a new failure that they bring changes the marks.
     for (const int channel : std::set(m_marked)) {
-        const Next next = resumed < resumesPerTick ? prepareResume(channel) : Next::Wait;
+        const Next next = prepareResume(channel);
         if (next == Next::Wait)
             continue;
         m_marked.erase(channel);
+        if (next == Next::Nothing)
+            continue;
         const QScopedValueRollback resuming(m_resuming, std::optional(channel));
-        if (next == Next::Resume && !resume(channel))
-            m_leftBehind.insert(channel);
-        resumed += next == Next::Resume;
+        if (resume(channel))
+            m_outcome.hasResumed = true;
+        else if (mustStay(channel)) // it was stopped meanwhile, and follows its board from the next look on
+            m_marked.insert(channel);
+        else
+            m_outcome.leftBehind.insert(channel);
+        isWaiting = false;
+        break;
     }
-    if (m_patience.isOver() && resumed == 0 && !hasPowerFailed())
-        m_leftBehind.merge(std::exchange(m_marked, {}));
+    const bool awaitsItsTurn = std::ranges::any_of(m_marked, link::isAnotherBeingStarted);
+    if (isWaiting && !awaitsItsTurn && m_patience.isOver() && !hasPowerFailed()) {
+        if (!m_outcome.hasSuspended) // a board may have been silent for days
+            std::erase_if(m_marked, link::mayRunOutOfReach);
+        m_outcome.leftBehind.merge(std::exchange(m_marked, {}));
+    }
     return !m_marked.empty();
 }
 

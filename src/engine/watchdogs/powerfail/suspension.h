@@ -23,15 +23,22 @@ public:
     void suspendTest(int channel, bool markForResume);
     // The tests that have just lost another board that they need, before the failure was noticed.
     void takeOverStopped();
+    // While the tests run on for a while, their boards may be reset.
+    void markRunning();
     bool willResume(int channel) const;
-    bool isAnyResumeDue() const { return !m_marked.empty(); }
     void forget() { m_marked.clear(); }
 
+    // Leaves out the tests that have simply run on.
     void beginResume();
-    // Resumes a few of the channels whose boards are back. Whether some are still to come.
-    bool resumeSome();
-    // The channels that could not be resumed, or whose boards have not come back in time. Each is named once.
-    std::set<int> takeLeftBehind() { return std::exchange(m_leftBehind, {}); }
+    // Resumes the next channel whose board is back, since it takes a while, and others run. Whether some are
+    // still to come.
+    bool resumeNext();
+
+    struct Outcome {
+        bool hasSuspended = false, hasResumed = false;
+        std::set<int> leftBehind; // could not be resumed, or their boards have not come back in time
+    };
+    Outcome takeOutcome() { return std::exchange(m_outcome, {}); }
 
 private:
     enum class Next { Wait, Resume, Nothing };
@@ -46,7 +53,7 @@ private:
     std::optional<int> m_resuming;
     std::map<int, link::ContactWait> m_contacts; // by board
     link::Patience m_patience{0};
-    std::set<int> m_leftBehind;
+    Outcome m_outcome;
 };
 
 } // namespace engine::watchdogs

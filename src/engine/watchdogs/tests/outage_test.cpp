@@ -264,6 +264,52 @@ TEST_F(Outage, AShortOneIsOverAlsoForTheTestThatLostItsSensor)
     EXPECT_TRUE(reaches(near, Active));
 }
 
+// They hang on the mains, and the program's machine doesn't.
+TEST_F(Outage, AShortOneIsOverAlsoForTheTestsWhoseBoardsWereReset)
+{
+    constexpr int stopped = near + 1;
+    putFirmware(1);
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 60, {near, stopped, far});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    reset(0), reset(1);
+    ASSERT_TRUE(reaches(near, Problem) && reaches(stopped, Problem) && reaches(far, Problem));
+    engine->ChStopDLL(stopped, records::wordTrue, 0);
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(near, Active) && reaches(far, Active));
+    EXPECT_NE(stateOf(stopped), Active);
+}
+
+// Its board dies as the mains fail, and is back before them.
+TEST_F(Outage, NoTestIsRestartedInTheMidstOfOne)
+{
+    putFirmware(1);
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 60, {near, far});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(far, NoController));
+    for (int second = 0; second < 100 && PFState() != PowerState::Suspended; ++second)
+        powerFailTick();
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    bool hasRun = false;
+    onPolled = [&] {
+        hasRun |= simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).isRunning(); });
+    };
+    ASSERT_TRUE(eventually([this] { return status[far].RF2 == records::StopReason::BoardReset; }));
+    processEventsFor(2s);
+    onPolled = nullptr;
+    EXPECT_FALSE(hasRun);
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(near, Active) && reaches(far, Active));
+}
+
 TEST_F(Outage, OfTheNetworkStopsNoTestWhoseSensorIsBackBehindItsBoard)
 {
     chParms[near].chg.TempMaxChanTemp = 1;

@@ -84,9 +84,10 @@ TEST_F(PowerFailure, AFlickerOnlyShowsTheWindowEvenWithoutARestartTime)
     tickUntil(PowerState::Idle);
     EXPECT_FALSE(openWindow("PowerFailForm"));
     EXPECT_EQ(tester.windowRequest, 0);
-    EXPECT_EQ(std::tuple(tester.countEvents(0, Restored), tester.countEvents(0, SystemShutDown)),
-              std::tuple(1, 0));
     finishWithoutGaps();
+    EXPECT_EQ(std::tuple(tester.countEvents(0, Restored), tester.countEvents(0, SystemShutDown),
+                         tester.countEvents(0, AllResumed)),
+              std::tuple(1, 0, 0));
 }
 
 TEST_P(PowerFailure, AnOutageThatCostsTheFirmwareEndsWithEveryTestResumed)
