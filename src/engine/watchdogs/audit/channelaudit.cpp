@@ -2,6 +2,7 @@
 
 #include "engine/api/start.h"
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/neighbours/start.h"
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
@@ -14,11 +15,17 @@
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
+#include "engine/watchdogs/firmware/paceddownload.h"
+#include "engine/watchdogs/powerfail/powerfail.h"
 #include "records/devices/auxiliary.h"
+#include "records/holdstest.h"
 #include "records/position.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
+
+#include <ranges>
 
 namespace engine::watchdogs {
 namespace {
@@ -78,6 +85,32 @@ bool waitsAfterAnalyzerProblem(int channel)
            && isOneOf(instruments.FRATestChanProblem(channel), MuxNotWorking, CannotConnect, StartFailed,
                       CannotConnectSolartron, NoReply, FraLostPower, EdaLostPower)
            && !instruments.isAnalyzerOutOfReach(channel);
+}
+
+// A free channel has nothing to lose with its board, and a test that is about to go on has a problem no more.
+bool suspendsOthers(int channel)
+{
+    return isOneOf(stateOf(channel), Problem, NoController) && records::holdsTest(shared().positions[channel])
+           && !neighbours::start().isResumeDue(channel) && !isResumeDueAfterReset(channel)
+           && !isResumeDueAfterPowerFailure(channel) && !start::isRestartDue(channel);
+}
+
+// What a power failure has suspended would be resumed only to be stopped.
+bool goesOn(int channel)
+{
+    return link::runsOrWillRun(channel)
+           || (isResumeDueAfterPowerFailure(channel) && !link::mustStand(channel)
+               && !link::mayRunOutOfReach(channel));
+}
+
+void suspendAll()
+{
+    for (int channel = 0; channel < base::channelCount(); ++channel) {
+        if (goesOn(channel)) {
+            link::stopChannel(channel, link::Until::Resumed);
+            reportSuspended(channel);
+        }
+    }
 }
 
 } // namespace
@@ -222,24 +255,18 @@ void CheckProblemSuspendsAll()
 {
     if (!settings().ProblemSuspendsAll)
         return;
-    const auto &positions = shared().positions;
-    const auto cause = std::ranges::find_if(positions, [](const records::VBPositionData &position) {
-        return isOneOf(position.Stat, Problem, NoController);
-    });
-    if (cause == positions.end())
+    const auto channels = std::views::iota(0, base::channelCount());
+    const auto cause = std::ranges::find_if(channels, suspendsOthers);
+    if (cause == channels.end() || std::ranges::none_of(channels, goesOn))
         return;
-
-    bool stoppedAny = false;
-    for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (link::runsOrWillRun(channel)) {
-            link::stopChannel(channel, link::Until::Resumed);
-            reportSuspended(channel);
-            stoppedAny = true;
-        }
-    }
-    if (stoppedAny)
-        reportForChannel(int(cause - positions.begin()),
-                         {.SysEventType = EventType::Normal, .SysEventID = problemSuspendedAllEvent});
+    // What falls silent in a power failure is most likely back behind it, and then they all go on.
+    const bool isOutage = std::ranges::none_of(
+        channels, [](int channel) { return stateOf(channel) == Problem && suspendsOthers(channel); });
+    if (isOutage && awaitsPower())
+        return;
+    if (!isOutage || !suspendAllForPowerFailure())
+        suspendAll();
+    reportForChannel(*cause, {.SysEventType = EventType::Normal, .SysEventID = problemSuspendedAllEvent});
 }
 
 } // namespace engine::watchdogs

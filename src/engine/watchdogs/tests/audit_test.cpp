@@ -293,22 +293,68 @@ TEST(Safeties, ATemperatureIsWatchedAlsoWhenOnlyItIsKnown)
     }
 }
 
+// Two channels run where a problem suspends all, until the second one's stage loses control.
+struct ExcessCurrent : Tester {
+    ExcessCurrent() : Tester(engine::linkedApi()) {}
+
+    void begin()
+    {
+        settings.ProblemSuspendsAll = records::wordTrue;
+        chParms[7].chg.Ilim = 3;
+        simulator::SimulatedBoard &board = addBoard(Bench::Transport::Udp, 5);
+        switchOn();
+        start({charge("2").end("StepTime", " = ", "1:0:0"), endStep()}, {1, 7});
+        ASSERT_TRUE(reaches(7, Active));
+        board.with([](Board &each) { each.channel(7).excessAmperes = 1.5; });
+        ASSERT_TRUE(reaches(7, Problem) && reaches(1, Suspended));
+        board.with([](Board &each) { each.channel(7).excessAmperes = 0; });
+    }
+};
+
 TEST(Safeties, ExcessCurrentIsStoppedByThePollAndThenSuspendsAllOthers)
 {
-    Tester tester(engine::linkedApi());
-    tester.settings.ProblemSuspendsAll = records::wordTrue;
-    tester.chParms[7].chg.Ilim = 3;
-    simulator::SimulatedBoard &board = tester.addBoard(Bench::Transport::Udp, 5);
-    tester.switchOn();
-    tester.start({charge("2").end("StepTime", " = ", "1:0:0"), endStep()}, {1, 7});
-    ASSERT_TRUE(tester.reaches(7, Active));
-
-    board.with([](Board &each) { each.channel(7).excessAmperes = 1.5; });
-    ASSERT_TRUE(tester.reaches(7, Problem) && tester.reaches(1, Suspended));
+    ExcessCurrent tester;
+    tester.begin();
     EXPECT_EQ(engine::base::arrays().safety[7].ProblemBM, 4u);
     const auto events = tester.events();
     const auto cause = std::ranges::find(events, 520, &Bench::Event::code);
     EXPECT_TRUE(cause != events.end() && cause->channel == 7);
+}
+
+TEST(Safeties, ABoardWithoutTestsSuspendsNobodyByFallingSilent)
+{
+    Tester tester(engine::linkedApi(), {.channels = 16});
+    tester.settings.ProblemSuspendsAll = records::wordTrue;
+    tester.addBoard(Bench::Transport::Udp, 5);
+    simulator::SimulatedBoard &other = tester.addBoard(Bench::Transport::Udp, 5);
+    tester.switchOn();
+    tester.start({charge("2").end("StepTime", " = ", "1:0:0"), endStep()}, {1});
+    ASSERT_TRUE(tester.reaches(1, Active));
+    other.setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(8, NoController));
+    tick(1);
+    EXPECT_EQ(tester.countEvents(1, 520), 0);
+    other.setFaults({});
+    ASSERT_TRUE(tester.reaches(8, Available));
+
+    tester.start({charge("2").end("StepTime", " = ", "1:0:0"), endStep()}, {8});
+    ASSERT_TRUE(tester.reaches(8, Active));
+    other.setFaults({.silent = true});
+    EXPECT_TRUE(tester.reaches(1, Suspended));
+}
+
+TEST(Safeties, WhatAProblemHasSuspendedGoesOnTogetherWithItsCause)
+{
+    ExcessCurrent tester;
+    tester.begin();
+    tester.onPolled = auditTick; // also while they are being loaded
+    tester.engine->ResumePosDLL(1, records::wordTrue);
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 520) == 2; })) << "the cause still stands";
+    ASSERT_TRUE(tester.reaches(1, Suspended));
+
+    for (const int channel : {1, 7})
+        tester.engine->ResumePosDLL(channel, records::wordTrue);
+    EXPECT_TRUE(tester.reaches(1, Active) && tester.reaches(7, Active));
 }
 
 TEST(Audit, TooManyEventsAskForTheShutdownOnce)

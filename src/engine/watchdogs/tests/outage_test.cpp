@@ -1,6 +1,7 @@
 #include "engine/library/linkedengine.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "records/channel.h"
@@ -308,6 +309,41 @@ TEST_F(Outage, NoTestIsRestartedInTheMidstOfOne)
     setSupplyFails(0, false);
     trustMains();
     EXPECT_TRUE(reaches(near, Active) && reaches(far, Active));
+}
+
+// The silent board suspends the others for no longer than the outage lasts.
+TEST_F(Outage, IsOverForAllWhereAProblemSuspendsAll)
+{
+    putFirmware(1);
+    settings.ProblemSuspendsAll = records::wordTrue;
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 60, {near, far});
+    onPolled = auditTick;
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(near, PowerFail));
+    setSupplyFails(0, false);
+    trustMains();
+    ASSERT_TRUE(reaches(near, Active));
+    processEventsFor(1s);
+    EXPECT_EQ(stateOf(near), Active) << "the other board is awaited";
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    EXPECT_TRUE(reaches(far, Active));
+    EXPECT_EQ(stateOf(near), Active);
+}
+
+// The second one gets its firmware behind the first.
+TEST_F(Outage, BoardsThatAreResetTogetherRestartTheirTestsWhereAProblemSuspendsAll)
+{
+    putFirmware(1);
+    settings.ProblemSuspendsAll = settings.AutoRestartAfterBrdReset = records::wordTrue;
+    begin(0, 60, {near, near + 1, far});
+    onPolled = auditTick;
+    reset(0), reset(1);
+    ASSERT_TRUE(eventually([this] { return status[far].RF2 == records::StopReason::BoardReset; }));
+    EXPECT_TRUE(reaches(near, Active) && reaches(near + 1, Active) && reaches(far, Active));
 }
 
 TEST_F(Outage, OfTheNetworkStopsNoTestWhoseSensorIsBackBehindItsBoard)

@@ -1,5 +1,6 @@
 #include "engine/library/linkedengine.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/firmware/paceddownload.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
@@ -249,6 +250,18 @@ TEST_F(PowerFailure, AResetAloneIsFollowedByAPacedDownloadAndTheResume)
     EXPECT_EQ(resumes, 0);
     EXPECT_TRUE(runs(0) && runs(5));
     EXPECT_EQ(tester.downloadBoard, -1);
+}
+
+// Each would suspend the ones before it.
+TEST_F(PowerFailure, TestsThatFollowEachOtherBehindAResetAreNoProblemForEachOther)
+{
+    tester.settings.AutoResumeAfterBoardReset = 1;
+    tester.settings.ProblemSuspendsAll = records::wordTrue;
+    begin(0, 60, Bench::Transport::Ethernet);
+    tester.onPolled = auditTick;
+    board->with([](Board &each) { each.reset(); });
+    ASSERT_TRUE(eventually([&] { return tester.countEvents(1, 490) == 2; }));
+    EXPECT_TRUE(tester.reaches(0, Active) && tester.reaches(5, Active));
 }
 
 // It is resumed as the last one, a second after the other.
