@@ -18,7 +18,7 @@ constexpr int statusAreaAddress = 18; // where the status can be read
 
 constexpr std::size_t pointBufferSize = 4096;
 constexpr int maxControlSteps = 100'000; // in a row; more is a procedure that spins
-constexpr qint64 endlessStepTime = 2147483647;
+constexpr qint64 endlessStepTime = 0x7FFF'7FFF'FFFF;
 constexpr double readBackSeconds = 0.1;
 constexpr quint8 multiLevelTiming = 5;
 

@@ -1,4 +1,5 @@
 #include "formats/waveform/zeropoint.h"
+#include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "records/channel.h"
 #include "records/position.h"
@@ -142,6 +143,22 @@ TEST_F(WaveformRoad, PlaysEveryLevelOfAFileLongerThanTheRing)
     ASSERT_NE(last, points.end());
     EXPECT_NEAR(last->Capacity, 201 * 0.1 / 3600, 1e-6);
     EXPECT_EQ(countEvents(1, 156) + countEvents(1, 151), 0);
+}
+
+// At a tick of 10 ms, 248 days are 2^31 ticks.
+TEST_F(WaveformRoad, EndsAlsoWhenItHasPlayedForAYear)
+{
+    play(staircase(30));
+    ASSERT_TRUE(playsBeyond(0.1));
+    simulatedBoards.front()->with([](simulator::Board &board) {
+        constexpr int statusPointAddress = 8;
+        constexpr qint64 year = 365 * 86400 * 100LL;
+        records::chInfoType later = board.channel(channel).status();
+        later.test_time += year;
+        later.step_time += year;
+        board.channel(channel).write(statusPointAddress, platform::bytesOf(later));
+    });
+    EXPECT_EQ(levelsIn(pointsAtEnd()), "1-30");
 }
 
 TEST_F(WaveformRoad, PlaysOnABoardOfTheFirstGeneration)

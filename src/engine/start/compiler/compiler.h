@@ -21,6 +21,8 @@ inline constexpr qsizetype maxEndAreaSize = 29632; // up to the power-safety blo
 // On the steps with these ends a channel waits for its procedure behind a waveform.
 inline constexpr records::u16 markerEndPointer = 26880;
 inline constexpr qsizetype maxPcEndAreaSize = 32001; // system types 1 and 2, whose boards get step after step
+// In a time end that is never met. The low half alone would be over within 25 days at ticks of a millisecond.
+inline constexpr records::i64 highHalfOfNever = 0x7FFF'0000'0000;
 
 using records::autoRangeBit;
 

@@ -40,11 +40,12 @@ constexpr quint16 stepsAddress = firstStepAddress + firstMarkerIndex * sizeof(dl
 constexpr quint16 recordsAddress = endAreaAddress + markerEndPointer;
 constexpr MarkerSteps markerSteps{markerStep, markerStep, markerStep};
 
+// A waveform's step time runs on through all of its levels, for months.
 MarkerRecords markerRecords(int channel)
 {
     return {{{.SType = EndKind::StepTime,
               .Oper = Operator::Equal,
-              .Value = std::numeric_limits<qint32>::max(),
+              .Value = highHalfOfNever | std::numeric_limits<qint32>::max(),
               .SGoto = u8(base::shared().status[channel].Step + 1)},
              {},
              {.SType = EndKind::NoReport}}};

@@ -18,9 +18,8 @@ using link::isOneOf;
 namespace Event = CompileEvent;
 
 constexpr i64 longestReportInterval = std::numeric_limits<i32>::max() - 1; // in ticks
-// The value of an end that the PC judges. The low half alone would be over within 25 days at ticks of a
-// millisecond.
-constexpr i64 never = 0x7FFF'0000'0000 | longestReportInterval;
+// The value of an end that the PC judges.
+constexpr i64 never = highHalfOfNever | longestReportInterval;
 
 bool holdsText(int kind)
 {

@@ -212,7 +212,7 @@ TEST_P(WaveformTransfer, ChecksTheMarkerSteps)
     EXPECT_THAT(events(), ElementsAre(145, 146));
     EXPECT_EQ(board->memory(0, 3024, 48),
               QByteArray::fromHex("04c0 0000 0000 00000000 00000000 0069").repeated(3));
-    EXPECT_EQ(board->memory(0, 29952, 11), QByteArray::fromHex("01 01 ffffff7f00000000 01"));
+    EXPECT_EQ(board->memory(0, 29952, 11), QByteArray::fromHex("01 01 ffffff7fff7f0000 01"));
     board->setFaults({.corruptedBlocks = 1000});
     EXPECT_FALSE(PrepareWaveformMarkers(0));
 }
