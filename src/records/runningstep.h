@@ -95,7 +95,8 @@ struct RunningStep {
         // Plus 1, of the step that was looked at or given last; 0: unknown
         std::array<u16, 4> loopCounts;
         u8 wouldEndAtOnce; // the next visit, with the set points that its board has
-        u8 Spare[139];
+        u8 awaitsSetPoint; // the first of its function
+        u8 Spare[138];
     };
     // Until it is suspended.
     struct Run {

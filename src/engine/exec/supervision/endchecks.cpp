@@ -2,6 +2,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbreadings.h"
 #include "engine/exec/supervision/ends.h"
@@ -298,10 +299,21 @@ bool formulaEndsStep(Pass &pass, const TActiveEnd &end, int entry, ChannelItems 
     return true;
 }
 
-// Whether the current that flows is not yet the step's own, and may be next to nothing.
-bool awaitsCurrent(const THandleProcData &data)
+// Whether the step's function has yet to say what is to flow. If the step began in an earlier run of the
+// program, its board has kept what that has set.
+bool awaitsSetPoint(const THandleProcData &data)
 {
+    return data.firstSetPoint == FirstSetPoint::JustGiven
+           || (data.firstSetPoint == FirstSetPoint::Due && !data.keepsSetPoints);
+}
+
+// Whether the current that flows is not yet the step's own, and may be next to nothing.
+bool awaitsCurrent(const Pass &pass)
+{
+    const THandleProcData &data = pass.data;
     return getsNoCurrent(data)
+           || (data.firstSetPoint == FirstSetPoint::Due
+               && base::runningStep(pass.channel).visit.awaitsSetPoint)
            || (data.ActiveStep.StepType == start::StepKind::SmbCharge
                && data.SetPoints.SMBChgTurnsToWait > 0);
 }
@@ -347,8 +359,7 @@ void checkEndConditions(Pass &pass, ChannelItems &items)
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;
-        if ((end.goesByCurrent && awaitsCurrent(pass.data))
-            || (pass.data.firstSetPoint != FirstSetPoint::Given && !isLive(end)))
+        if ((end.goesByCurrent && awaitsCurrent(pass)) || (awaitsSetPoint(pass.data) && !isLive(end)))
             continue;
         if (end.EndType == EndKind::UserDefined ? formulaEndsStep(pass, end, entry, items)
                                                 : valueEndsStep(pass, end, items.readings()))

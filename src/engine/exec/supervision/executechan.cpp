@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/exec/supervision/ends.h"
 #include "engine/exec/supervision/reports.h"
@@ -154,8 +155,10 @@ void superviseIfDue(Pass &pass)
         checkEndConditions(pass, items);
     keepEndHistories(pass);
     serveReportEntries(pass);
-    if (!link::isOfThePast(pass.channel))
+    if (!link::isOfThePast(pass.channel)) {
         runStepFunction(pass, items, hasFreshSmbData);
+        base::runningStep(pass.channel).visit.awaitsSetPoint = data.firstSetPoint == FirstSetPoint::Due;
+    }
     if (before == FirstSetPoint::Due && data.firstSetPoint == FirstSetPoint::Given && !pass.EndFired)
         checkEndConditions(pass, items);
 

@@ -285,6 +285,8 @@ void loadStep(Pass &pass)
         prepareByType(pass);
     }
     awaitFirstSetPoint(data);
+    if (!pass.isResumption())
+        base::runningStep(pass.channel).visit.awaitsSetPoint = data.firstSetPoint == FirstSetPoint::Due;
     loadEndConditions(pass);
     takeUpEndHistories(pass);
     loadReportEntries(pass);

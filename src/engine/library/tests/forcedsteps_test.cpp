@@ -61,8 +61,9 @@ TEST_P(MissedEnds, AreMadeUpForBeforeTheBoardHasToldAll)
     simulator::SimulatedBoard &board = addBoard();
     board.waitForTester();
     switchOn();
+    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
     start({Step("  Do 1  "),
-           charge("0.1")
+           Step(step)
                .end("StepTime", " = ", "0:1:40", "003")
                .end("User Def", "", "V>4", "005")
                .report("StepTime", "0:0:0.1"),
@@ -89,7 +90,60 @@ TEST_P(MissedEnds, AreMadeUpForBeforeTheBoardHasToldAll)
     EXPECT_EQ(board.status(anew).Step, 1);
 }
 
-INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7));
+// Only what the board has stored tells of it.
+TEST_P(MissedEnds, GoByAPeakWhileTheProgramWasAway)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
+    start({Step(step).end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
+           timed(rest(), "9:0:0", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        for (const double volts : {4.2, 4.0}) {
+            each.channel(channel).appliedVolts = volts;
+            for (int ticks = 0; ticks < 2000; ++ticks)
+                each.tick();
+        }
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+    restart();
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7)); // the second with a function
+
+class BegunFunctions : public ForcedSteps
+{
+};
+
+// The program ends before it has given the first set point, and the cell rests meanwhile.
+TEST_P(BegunFunctions, AreNotEndedByTheirInitialCurrent)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({Step("Chg Func", "Current ", "0.01|0.1+STIME*0")
+               .end("User Def", "", "I<0.05", "002")
+               .report("StepTime", "0:0:0.1"),
+           timed(rest(), "9:0:0", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(eventually([&] { return status[channel].Rec_Number > 0; }));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        for (int ticks = 0; ticks < 2000; ++ticks)
+            each.tick();
+    });
+    restart();
+    EXPECT_TRUE(eventually([&] {
+        return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.09; });
+    }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, BegunFunctions, testing::Values(7));
 
 class PulseSteps : public ForcedSteps
 {
