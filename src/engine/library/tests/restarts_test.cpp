@@ -243,4 +243,83 @@ TEST_P(HotCells, LeaveTheirStepBeforeTheBoardHasToldAll)
 
 INSTANTIATE_TEST_SUITE_P(, HotCells, testing::Values(3, 7)); // the second with a function
 
+class DueProcedures : public testing::TestWithParam<int>, protected Tester
+{
+protected:
+    DueProcedures() : Tester({.systemType = qint16(GetParam())}) {}
+};
+
+// A waveform or a subroutine has fallen due while the program was away. All the tester's stops come between
+// two looks at the boards.
+TEST_P(DueProcedures, KeepNoStopWaitingUntilTheBoardHasToldAll)
+{
+    constexpr int recorder = 1, mostPolls = 300;
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    putWaveform("Drive", levels("C|I|1|||9999||||T|9999|4"));
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("1"), "9:0:0", "002"), endStep()});
+    switchOn();
+    start({timed(rest(), "0:1:0", "002"),
+           GetParam() == 4 ? Step("ZodeZaro", "", "Drive") : call("Inner", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    start({timed(rest(), "0:0:6", "002"),
+           charge("0.1").end("StepTime", " = ", "9:0:0", "003").report("StepTime", "0:0:0.04"), endStep()},
+          {recorder});
+    ASSERT_TRUE(reaches(recorder, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        while (each.channel(recorder).status().Rec_Number < 2500)
+            each.tick();
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = 1ms});
+    const auto polls = [&] { return board.with([](simulator::Board &each) { return each.heard(0xFF); }); };
+    restart();
+    int most = 0;
+    onPolled = [&, last = polls()]() mutable {
+        const int now = polls();
+        most = std::max(most, now - std::exchange(last, now));
+    };
+    EXPECT_TRUE(eventually(
+        [&] {
+            return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.9; });
+        },
+        60s));
+    EXPECT_LT(most, mostPolls);
+}
+
+INSTANTIATE_TEST_SUITE_P(, DueProcedures, testing::Values(0, 3, 4, 7)); // type 4 with a waveform
+
+class DueCalls : public DueProcedures
+{
+};
+
+// A call has fallen due while the board was out of reach. Until it is made, an alarm has to find the channel.
+TEST_P(DueCalls, CanBeStoppedWhileTheBoardTellsOfAnOutage)
+{
+    constexpr int recorder = 1;
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("1"), "9:0:0", "002"), endStep()});
+    switchOn();
+    start({timed(rest(), "0:1:0", "002"), call("Inner", "003"), endStep()}, {channel});
+    start({charge("0.1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
+          {recorder});
+    ASSERT_TRUE(reaches(recorder, Active));
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(channel, NoController));
+    board.with([](simulator::Board &each) {
+        while (each.channel(recorder).status().Rec_Number < 2500)
+            each.tick();
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = 1ms});
+    ASSERT_TRUE(eventually([&] { return positions[channel].Stat != NoController; }));
+    EXPECT_TRUE(eventually([&] {
+        EXPECT_TRUE(engine->GoesOnUnlessStopped(channel)) << int(positions[channel].Stat);
+        return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.9; });
+    }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, DueCalls, testing::Values(3));
+
 } // namespace

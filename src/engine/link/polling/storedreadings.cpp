@@ -9,7 +9,9 @@
 namespace engine::link {
 namespace {
 
-constexpr double longestSilence = 1; // in seconds, like all times here
+// In seconds, like all times here.
+constexpr double longestSilence = 1;
+constexpr double longestWithoutGain = 10;
 
 struct Moment {
     double time = 0, testTime = 0;
@@ -51,11 +53,11 @@ Board &noteStored(int number)
 // catch up for some seconds either when it gets many commands.
 bool catchesUp(std::optional<Moment> &since, const Moment &point)
 {
-    constexpr double leastGain = 1, longestWithout = 10;
+    constexpr double leastGain = 1;
     const bool isFirst = !since || point.testTime < since->testTime; // or of another test
     if (isFirst || (point.testTime - since->testTime) - (point.time - since->time) >= leastGain)
         since = point;
-    return point.time - since->time < longestWithout;
+    return point.time - since->time < longestWithoutGain;
 }
 
 } // namespace
@@ -69,6 +71,15 @@ bool isOfThePast(int channel)
 {
     const auto board = boards->find(boardNumberOf(channel));
     return board != boards->end() && board->second.ofThePast.contains(channel);
+}
+
+bool isCatchingUp(int board)
+{
+    const auto entry = boards->find(board);
+    return entry != boards->end() && std::ranges::any_of(entry->second.ofThePast, [](const auto &each) {
+               const std::optional<Moment> &since = each.second;
+               return since && now() - since->time < longestWithoutGain;
+           });
 }
 
 void noteDataPoint(int channel, double testSeconds)

@@ -13,6 +13,11 @@ Unit &storedReadingsUnit();
 // anything, and no stop is repeated.
 bool isOfThePast(int channel);
 
+// Whether the board hands out data points of such a time, and gets closer to the present. To fetch the rest
+// at once would hold up everybody for seconds, also who wants to stop a cell: what needs an empty store waits
+// for a later look. A board that records as fast as it is asked counts for some ten seconds.
+bool isCatchingUp(int board);
+
 // Both are called before anybody looks at the reading.
 void noteDataPoint(int channel, double testSeconds);
 void noteStatus(int channel);

@@ -1,9 +1,11 @@
 #include "engine/link/polling/waiting.h"
 
+#include "boards/naming.h"
 #include "engine/api/link.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/timing/clocks.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/link/wire/requests.h"
 #include "platform/texts/numbers.h"
@@ -26,6 +28,16 @@ qint64 millisecondsOf(double seconds)
 void ShowStatusText(const QString &text)
 {
     base::frontEnd().DispText(text.left(maxStatusTextLength).toStdU16String().c_str());
+}
+
+bool tellIfCatchingUp(int board)
+{
+    if (!isCatchingUp(board))
+        return false;
+    ShowStatusText(boards::boardWithAddress(board)
+                   + " is still telling what happened while it was out of reach. Its next procedures begin "
+                     "behind that.");
+    return true;
 }
 
 void SleepSeconds(float seconds)

@@ -6,6 +6,8 @@ namespace engine::link {
 
 // Shows a text on the front end's status line, cut to 255 characters.
 void ShowStatusText(const QString &text);
+// Returns isCatchingUp. What is left for a later look then is no riddle to the operator.
+bool tellIfCatchingUp(int board);
 
 void SleepSeconds(float seconds);
 // Waits, and lets the front end process its events meanwhile.

@@ -59,6 +59,7 @@ constexpr int minVerificationPolls = 100;
 constexpr platform::DateTime chamberGrace = 5.0 / 86400;
 
 struct Pass {
+    std::set<int> leftBehindOutage{};        // channels, of all passes since then
     std::map<int, qint64> boardsAskedAtUs{}; // to tell of their channels
     std::set<int> boardsWithNewWait{};
     int firstToChange = 0; // the first that the last pass had no time for
@@ -132,6 +133,12 @@ void skipMeasurement(int channel)
     ChForceStepDLL(channel);
 }
 
+bool isAtAnalyzerStep(int channel)
+{
+    const records::VBchInfoType &status = shared().status[channel];
+    return status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step);
+}
+
 void followAnalyzerStep(int channel, ChannelState state)
 {
     const neighbours::Instruments &instruments = neighbours::instruments();
@@ -200,13 +207,17 @@ bool takeTurnToChange(int channel)
     return false;
 }
 
+// At the end of the one that is over. A regime's last line counts too.
+bool hasNextProcedure(const records::VBPositionData &position)
+{
+    return position.SubLvl != 0
+           || (position.RegimePos != 0 && !isEndDealtWith(position) && position.Stat != Completed);
+}
+
 void followEndOfProcedure(int channel, int RF2)
 {
     const records::VBPositionData &position = shared().positions[channel];
-    const bool hasNext =
-        position.SubLvl != 0
-        || (position.RegimePos != 0 && !isEndDealtWith(position) && position.Stat != Completed);
-    if (hasNext && !takeTurnToChange(channel))
+    if (hasNextProcedure(position) && !takeTurnToChange(channel))
         return;
     if (position.SubLvl != 0)
         returnFromSubroutine(channel);
@@ -260,6 +271,25 @@ bool mustFollowLater(int channel, Mode mode)
     return (isPolling() || boardNumberOf(channel) == *shared().downloadBoard)
            && (isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc, Mode::EndOfProcedure)
                || isLineDue(shared().positions[channel]));
+}
+
+// Behind an outage, the next procedure waits for a later look until the board has told all that it has
+// stored, and so does a wait that may be over. The channel counts as active meanwhile, or no alarm would stop
+// what is to follow. Returns whether it is left.
+bool leaveWhileCatchingUp(int channel, ChannelState state, Mode mode, bool mayHaveGoneOn)
+{
+    const bool changesProcedure =
+        (mode == Mode::NeedsPc && !isAtAnalyzerStep(channel))
+        || (mode == Mode::EndOfProcedure && hasNextProcedure(shared().positions[channel]));
+    const bool mustBeAsked = mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc);
+    if (!(changesProcedure || mustBeAsked) || !tellIfCatchingUp(boardNumberOf(channel)))
+        return false;
+    stopIfNotDone(channel);
+    if (state == Available && !mustStand(channel)) {
+        pass->leftBehindOutage.insert(channel);
+        moveTo(channel, Active);
+    }
+    return true;
 }
 
 bool awaitsProcedure(int channel, Mode mode)
@@ -316,7 +346,6 @@ bool takeTurnToWait(int channel, ChannelState state)
 
 void follow(int channel, ChannelState state, Mode mode, int RF2)
 {
-    const records::VBchInfoType &status = shared().status[channel];
     if (state == Starting && mustStand(channel)
         && isOneOf(mode, Mode::Idle, Mode::Suspended, Mode::Problem)) {
         stopIfNotDone(channel);
@@ -337,10 +366,13 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
     if (state == Reset && shared().positions[channel].HdrPtr == 0
         && isOneOf(mode, Mode::Problem, Mode::EndOfProcedure))
         return;
-    const bool mayHaveGoneOn = state == Available || (!isOneOf(state, Waiting, EDA) && isToldToGoOn(channel));
-    if (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc)
-        && !askWhetherStillIn(mode, channel))
+    const bool mayHaveGoneOn = state == Available || pass->leftBehindOutage.contains(channel)
+                               || (!isOneOf(state, Waiting, EDA) && isToldToGoOn(channel));
+    if (leaveWhileCatchingUp(channel, state, mode, mayHaveGoneOn)
+        || (mayHaveGoneOn && isOneOf(mode, Mode::WaitingForChamber, Mode::NeedsPc)
+            && !askWhetherStillIn(mode, channel)))
         return;
+    pass->leftBehindOutage.erase(channel);
     switch (mode) {
     case Mode::Idle:
         return followIdle(channel, state);
@@ -353,7 +385,7 @@ void follow(int channel, ChannelState state, Mode mode, int RF2)
         return;
     }
     case Mode::NeedsPc:
-        if (status.Flags1 == records::impedanceRecord || IsFRAStep(channel, status.Step))
+        if (isAtAnalyzerStep(channel))
             return followAnalyzerStep(channel, state);
         if (takeTurnToChange(channel))
             callSubroutine(channel);
@@ -415,7 +447,8 @@ Unit &channelStateUnit()
 
 void beginPassOverChannels()
 {
-    *pass = {.firstToChange = pass->firstLeft.value_or(0)};
+    *pass = {.leftBehindOutage = std::move(pass->leftBehindOutage),
+             .firstToChange = pass->firstLeft.value_or(0)};
 }
 
 void UpdateChannelState(int modeCode, int RF2, int channel)

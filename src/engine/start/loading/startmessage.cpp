@@ -21,6 +21,7 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/polling/polling.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/vocabulary.h"
@@ -249,7 +250,8 @@ bool isFree(int channel)
 {
     return !neighbours::instruments().analyzerHasCell(channel) && !restsAfterFailure(channel)
            && !link::hasYetToTakeTests(link::boardNumberOf(channel))
-           && !(continuesRunningTest(channel) && !isBoardInReach(channel))
+           && !(continuesRunningTest(channel)
+                && (!isBoardInReach(channel) || link::isCatchingUp(link::boardNumberOf(channel))))
            && !(takesTurns(channel) && link::isAnotherBeingStarted(channel));
 }
 
@@ -339,8 +341,8 @@ bool beginLoad(int channel)
         link::stopChannel(channel, link::Until::NextStart, link::Outputs::Stay);
         // What the board still holds belongs before the new section of the data file. Behind it, the channel
         // would begin its next procedure in the step of the last one.
-        const bool hasToldAll = link::fetchDataPoints(channel) && link::hasAnsweredStop(channel);
-        if (!hasToldAll && continuesRunningTest(channel)) {
+        if (continuesRunningTest(channel)
+            && !(link::fetchDataPoints(channel) && link::hasAnsweredStop(channel))) {
             state->dueStarts.erase(channel);
             base::publishState(channel, ChannelState::Start);
         }
@@ -450,8 +452,12 @@ void loadNextChannels()
     *shared().startPending = wordBool(!waiting.empty() || isAnyStartDue() || isAnyResumeDue());
     for (const int channel : waiting) {
         const int board = link::boardNumberOf(channel);
-        if (continuesRunningTest(channel) && link::BoardLinkState(board) == 0)
+        if (!continuesRunningTest(channel))
+            continue;
+        if (link::BoardLinkState(board) == 0)
             tellOfSilentBoard(board);
+        else
+            link::tellIfCatchingUp(board);
     }
     beginLoads(nextToLoad(longestWaitingFirst(waiting)));
     goOnWithLoads();

@@ -13,8 +13,10 @@
 #include "engine/exec/supervision/statuswork.h"
 #include "engine/link/commands/gotostep.h"
 #include "engine/link/commands/pendingstops.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/board/boardmemory.h"
 #include "engine/start/compiler/target.h"
 #include "engine/start/events.h"
 #include "engine/start/waveform/counters.h"
@@ -121,6 +123,13 @@ void trackWaveformStep(Pass &pass)
     pass.status.Step = pass.position.WFReturnStep;
 }
 
+// Where a board's memory can't be read, the first level goes on from the last data point. Returns whether
+// that has yet to come.
+bool leaveWhileCatchingUp(int channel)
+{
+    return !start::boardsAreVerified() && link::tellIfCatchingUp(link::boardNumberOf(channel));
+}
+
 // Waits until the channel is heard: by its last record, one that has left a waveform would still stand in
 // front of it.
 bool startWaveformIfDue(Pass &pass)
@@ -128,7 +137,7 @@ bool startWaveformIfDue(Pass &pass)
     bool &isStartDue = waveFormData(pass.channel).isStartDue;
     if (!isStartDue || !pass.data.isHeard || pass.data.ActiveStep.StepType != start::StepKind::Waveform
         || pass.data.Step != pass.status.Step || !hasTimeForTransfer(pass) || isStopped(pass)
-        || awaitsCanSetPoint(pass.channel))
+        || awaitsCanSetPoint(pass.channel) || leaveWhileCatchingUp(pass.channel))
         return false;
     isStartDue = false;
     RefreshCanWaveformLimits(pass.channel);
@@ -147,7 +156,8 @@ void endWaveformWhenSettled(Pass &pass)
     const bool settled =
         waveform.TerminationCount > (link::isHighPowerSystem() ? highPowerPassesToWait : passesToWait);
     const bool hasPlayed = start::hasPlayed(pass.channel);
-    if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)) {
+    if (!settled || isStopped(pass) || !hasTimeForTransfer(pass)
+        || (!hasPlayed && leaveWhileCatchingUp(pass.channel))) {
         // After the start only a further status tells that the channel still stands here.
         if (hasPlayed || pass.FromStatus)
             waveform.TerminationCount = std::min(waveform.TerminationCount + 1, highestCount);
