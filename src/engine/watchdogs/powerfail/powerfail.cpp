@@ -100,7 +100,6 @@ void showWindow()
 
 void SuspendAllChannels()
 {
-    state->resumeTimer.stop();
     state->PFState = Suspended;
     state->PowerRestoredCount = 0;
     state->suspension.suspendRunning(true);
@@ -263,6 +262,7 @@ void CheckPowerFailFlag(int channel)
     if (state->PFState != Idle)
         return;
     base::guarded(AlarmPlace, [&] {
+        state->resumeTimer.stop(); // what is left of an earlier failure follows this one
         state->PFState = Delaying;
         state->timer.start(1s);
         state->PowerFailBoard = link::boardNumberOf(channel);

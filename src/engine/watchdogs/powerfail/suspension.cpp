@@ -281,7 +281,7 @@ bool Suspension::resumeNext()
         break;
     }
     const bool awaitsItsTurn = std::ranges::any_of(m_marked, link::isAnotherBeingStarted);
-    if (isWaiting && !awaitsItsTurn && m_patience.isOver() && !hasPowerFailed()) {
+    if (m_patience.isOver() && isWaiting && !awaitsItsTurn && !hasPowerFailed()) {
         if (!m_outcome.hasSuspended) // a board may have been silent for days
             std::erase_if(m_marked, link::mayRunOutOfReach);
         m_outcome.leftBehind.merge(std::exchange(m_marked, {}));

@@ -283,6 +283,31 @@ TEST_F(Outage, AShortOneIsOverAlsoForTheTestsWhoseBoardsWereReset)
     EXPECT_NE(stateOf(stopped), Active);
 }
 
+// The first board to be back has already told of the mains, and nobody trusts them yet.
+TEST_F(Outage, ASecondOneGivesTheBoardsTheirTimeAnew)
+{
+    putFirmware(1);
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 1, {far});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(far, NoController));
+    setSupplyFails(0, false);
+    trustMains();
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    processEventsFor(1500ms);
+    setSupplyFails(0, false);
+    ASSERT_TRUE(eventually([] { return !hasPowerFailed(); }));
+    powerResumeTick();
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    ASSERT_TRUE(reaches(far, Problem));
+    trustMains();
+    EXPECT_TRUE(reaches(far, Active));
+}
+
 // Its board dies as the mains fail, and is back before them.
 TEST_F(Outage, NoTestIsRestartedInTheMidstOfOne)
 {
