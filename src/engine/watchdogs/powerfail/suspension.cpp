@@ -119,7 +119,7 @@ bool resume(int channel)
     }
     if (neighbours::devices().DelayResume(channel)) // its battery is woken up first, and then it goes on
         return true;
-    if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel))
+    if (!start::CanResumeChannel(channel, false) || !start::ResumeAfterReload(channel) || hasPowerFailed())
         return false;
     base::publishState(channel, Starting, base::Stored::Later); // from where it follows its board again
     const records::VBchInfoType standing = shared().status[channel];
@@ -273,7 +273,7 @@ bool Suspension::resumeNext()
         const QScopedValueRollback resuming(m_resuming, std::optional(channel));
         if (resume(channel))
             m_outcome.hasResumed = true;
-        else if (mustStay(channel)) // it was stopped meanwhile, and follows its board from the next look on
+        else if (mustStay(channel) || hasPowerFailed()) // since this look; the next one decides
             m_marked.insert(channel);
         else
             m_outcome.leftBehind.insert(channel);

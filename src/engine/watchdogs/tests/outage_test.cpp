@@ -1,3 +1,4 @@
+#include "engine/base/neighbours/devices.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
@@ -306,6 +307,36 @@ TEST_F(Outage, ASecondOneGivesTheBoardsTheirTimeAnew)
     ASSERT_TRUE(reaches(far, Problem));
     trustMains();
     EXPECT_TRUE(reaches(far, Active));
+}
+
+// The polls of its load bring the news.
+TEST_F(Outage, ASecondOneDoesNotMeetATestThatIsJustBeingResumed)
+{
+    begin(0, 60, {near, far});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(near, PowerFail) && reaches(far, PowerFail));
+    static Outage *outage;
+    outage = this;
+    auto &isDelayed = engine::neighbours::devices().DelayResume;
+    const auto original = std::exchange(isDelayed, [](int channel) {
+        if (channel == far)
+            outage->setSupplyFails(0, true);
+        return false;
+    });
+    setSupplyFails(0, false);
+    trustMains();
+    bool hasRun = false;
+    onPolled = [&] {
+        hasRun |= simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).isRunning(); });
+    };
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Suspended; }));
+    processEventsFor(500ms);
+    onPolled = nullptr;
+    isDelayed = original;
+    EXPECT_FALSE(hasRun);
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(near, Active) && reaches(far, Active));
 }
 
 // Its board dies as the mains fail, and is back before them.
