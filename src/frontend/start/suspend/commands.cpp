@@ -138,7 +138,7 @@ bool wasStoppedWithOthers(int channel)
     return stands && !wasStoppedForSafety(channel) && !wasSuspendedAlone(channel) && !isPaused(channel);
 }
 
-// As far as the operator may.
+// As far as the operator may, in the order in which they are resumed.
 std::vector<int> resumableChannels(int first, int last)
 {
     RightsOfCommand rights(right);
@@ -147,6 +147,9 @@ std::vector<int> resumableChannels(int first, int last)
         if (isResumable(channel) && rights.IsAllowed(channel))
             channels.push_back(channel);
     }
+    // Left among those for the next command, the cause would suspend the others again.
+    if (settings().ProblemSuspendsAll)
+        std::ranges::stable_partition(channels, [](int channel) { return stateOf(channel) == Problem; });
     return channels;
 }
 

@@ -194,6 +194,9 @@ TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWh
     EXPECT_THAT(resumedBy("opRes2"), ElementsAre(0, 1, 2, 5));
     EXPECT_EQ(told().last(),
               "These channels were stopped for a reason of their own: 2, 6. Resume them as well?");
+    settings().ProblemSuspendsAll = records::wordTrue;
+    EXPECT_THAT(resumedBy("opRes2"), ElementsAre(1, 2, 0, 5)) << "the problem would suspend the others again";
+    settings().ProblemSuspendsAll = 0;
 
     // Somebody stops another one behind the open question.
     const auto before = platform::setMessageHook([](const platform::Message &, const auto &answered) {
