@@ -183,6 +183,11 @@ TEST_F(Commands, AStopThatNamesTheSecondOfTwoJoinedChannelsStopsTheirCell)
     EXPECT_EQ(amperes(0), 0);
     client.ask(Packet(6, 4, 1));
     EXPECT_TRUE(reaches(0, Active));
+
+    client.ask(Packet(6, 3, 1));
+    EXPECT_EQ(amperes(0), 0);
+    client.ask(Packet(6, 4, 1)); // before the board has told of the stop
+    EXPECT_TRUE(flows(0, 0.2));
 }
 
 TEST_F(Commands, AnArchivedTestGoesOnInAnotherChannel)

@@ -89,6 +89,18 @@ bool awaitSuspension(int channel)
     return shared().positions[channel].Stat == Suspended && link::isStoppedByOperatorAlone(channel);
 }
 
+// As in a multi-level pulse, which takes no stop before its end.
+bool hasYetToBeStopped(int channel, ChannelState state)
+{
+    return state == Active && link::mustStand(channel) && link::isStoppedByOperatorAlone(channel);
+}
+
+void callOffStop(int channel)
+{
+    link::letRun(channel);
+    reportResume(channel, shared().status[channel]);
+}
+
 void resumeMeasurement(int channel)
 {
     link::letRun(channel);
@@ -301,6 +313,8 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         else if (mustLoad(shared().positions[channel]) || isLineDue(shared().positions[channel])
                  || isStoppedBeforeItsStart(channel, state))
             goOnWithStart(channel, state);
+        else if (hasYetToBeStopped(channel, state))
+            callOffStop(channel);
         else if (isOneOf(state, Suspended, ShutDown, PowerFail) && askWhetherBehindProcedure(channel))
             goOnBehindProcedure(channel);
         else if (isInterrupted(state) && !wasFree(channel, state))

@@ -7,9 +7,11 @@
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
 #include "engine/base/stores/runningsteps.h"
+#include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/polling/highspeed.h"
+#include "engine/link/polling/multilevelpulse.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/start/channel/forcestep.h"
 #include "engine/start/channel/resume.h"
@@ -139,6 +141,21 @@ TEST_F(RunningTest, IsNotResumedWhenItIsStoppedMeanwhile)
     ResumePosDLL(0, 0);
     EXPECT_EQ(startsHeard(0), 1);
     EXPECT_TRUE(follows(Suspended));
+}
+
+// The stop would come behind the pulse.
+TEST_F(RunningTest, GoesOnIfItIsStoppedAndResumedInAMultiLevelPulse)
+{
+    bench.boards[0].brdType = 3;
+    link::multiLevelPulseOf(0).Status = link::MultiLevelPulse::Armed;
+    ChStopDLL(0, wordTrue, 0);
+    EXPECT_FALSE(link::runsOrWillRun(0));
+    ResumePosDLL(0, 0);
+    EXPECT_TRUE(link::runsOrWillRun(0));
+
+    link::stopChannel(0, link::Until::Resumed); // as for an alarm, of which nobody has heard
+    ResumePosDLL(0, 0);
+    EXPECT_FALSE(link::runsOrWillRun(0));
 }
 
 TEST_F(RunningTest, IsNotResumedWhenItIsResetMeanwhile)
