@@ -170,6 +170,22 @@ TEST_F(SelectionWithoutEngine, ACellThatWasStoppedSinceItsRangeWasResumedIsAsked
     EXPECT_TRUE(texts.value(0).contains(": 1, 2.")) << texts.join(u' ').toStdString();
 }
 
+TEST_F(SelectionWithoutEngine, ACellThatWasStoppedSinceAClientResumedItIsAskedAbout)
+{
+    for (const int channel : {0, 1})
+        state().positions[channel].Stat = Active;
+    willType({"1", "2"});
+    suspend("range");
+    noteResumedByOthers();
+    {
+        const StandIn running(dll::GoesOnUnlessStopped, [](int channel) { return channel == 1; });
+        noteResumedByOthers();
+    }
+    EXPECT_THAT(resumedBy("opRes1"), ElementsAre(0, 1));
+    const QStringList asked = told();
+    EXPECT_TRUE(asked.size() == 1 && asked[0].contains(": 2.")) << asked.join(u' ').toStdString();
+}
+
 TEST_F(SelectionWithoutEngine, CellsThatStandOnPurposeAreResumedWithOthersOnlyWhenConfirmed)
 {
     suspendAlone(5);

@@ -82,6 +82,12 @@ void ResumeChannel(int channel)
     UpdateMsGrd(driving);
 }
 
+void noteResumedByOthers()
+{
+    std::erase_if(state().suspendedWithRange,
+                  [](int channel) { return dll::GoesOnUnlessStopped(channel) != 0; });
+}
+
 bool needsReset(int channel)
 {
     return records::needsReset(state().positions[channel], state().status[channel], settings().SystemType);

@@ -46,6 +46,9 @@ void suspendForOperator(int channel);
 
 // What drives the channel's cell: at once, or during a BatchResume with the next calls of NewSentStartMsg.
 void ResumeChannel(int channel);
+// Once a second: remote clients and the engine itself resume channels too. If such a one is stopped again, it
+// no longer stands with its range.
+void noteResumedByOthers();
 
 // Its board has stopped the test for good: the engine refuses to resume it, and tells the operator.
 bool needsReset(int channel);

@@ -174,6 +174,7 @@ void TimerBranches::commSteps()
     profiled(ProfileSlot::Rates, [&] {
         showRates();
         rates = watch.lap();
+        noteResumedByOthers();
         refreshRowsOnRequest();
     });
     const int rows = watch.lap();
