@@ -11,7 +11,7 @@ inline constexpr int procedureEvents = 5; // the type of step notes, which alway
 
 // Of type 0: why all tests stand, or those of a chamber, and that nothing would stop them. Whoever is told of
 // events is always told of these.
-enum StandstillEvent {
+enum StandstillEvent : i32 {
     PowerAwayTooLong = 76,
     ShellStalled = 78,
     InterlockOpen,
@@ -19,6 +19,24 @@ enum StandstillEvent {
     ChamberFaulty,
     AlarmBoardLost,
 };
+
+// Of a code of type 0. A new event that is missing here stops the build.
+constexpr bool isStandstill(i32 code)
+{
+#pragma GCC diagnostic push
+#pragma GCC diagnostic error "-Wswitch"
+    switch (StandstillEvent(code)) {
+    case PowerAwayTooLong:
+    case ShellStalled:
+    case InterlockOpen:
+    case SmokeDetected:
+    case ChamberFaulty:
+    case AlarmBoardLost:
+        return true;
+    }
+#pragma GCC diagnostic pop
+    return false;
+}
 
 // Broadcast after each record, with type × sysEventSlots + slot and the event's code.
 inline constexpr char sysEventsMessage[] = "TrevikSysEventsMessage";

@@ -116,10 +116,8 @@ std::span<const EventKind> defaultEvents()
 
 bool isAlwaysReported(const EventKind &event)
 {
-    const int id = event.SysEventID;
-    const bool isStandstill =
-        id == records::PowerAwayTooLong || (id >= records::ShellStalled && id <= records::AlarmBoardLost);
-    return (event.SysEventType == 0 && isStandstill) || event.SysEventType == records::procedureEvents;
+    return (event.SysEventType == 0 && records::isStandstill(event.SysEventID))
+           || event.SysEventType == records::procedureEvents;
 }
 
 Result<Settings> LoadSettings(QStringList &remarks)
