@@ -40,7 +40,7 @@ struct TAuxAssignment {
 struct ChInfoType2 {
     float ACimp = 0;
     std::optional<quint8> DigIN;         // of a board that has such inputs
-    std::optional<quint8> digitalInputs; // the channel's own, whoever reads them
+    std::optional<quint8> digitalInputs; // whoever reads them; empty where the channel has none
     quint8 DigOUT = 0;
 };
 

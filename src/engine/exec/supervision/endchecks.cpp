@@ -10,6 +10,7 @@
 #include "engine/exec/supervision/presentvisit.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/polling/completion.h"
 #include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/auxvalues.h"
 #include "engine/link/readings/conversions.h"
@@ -136,6 +137,8 @@ std::optional<float> valueOf(const Pass &pass, const TActiveEnd &end,
     case PcTask::AuxInput:
         return link::firmAuxValue(pass.channel, end.source - 1);
     case PcTask::DigitalInputs:
+        if (!link::hasDigitalInputs(pass.channel)) // one that isn't connected reads 0
+            return 0;
         return base::arrays().channelInfo[pass.channel].digitalInputs;
     case PcTask::Formula:
     case PcTask::Action:

@@ -31,6 +31,7 @@ constexpr int lastAuxWord = 47;
 constexpr int digitalWord = 43; // of aux_data: the outputs, then the inputs
 constexpr int outputsByte = 2 * digitalWord;
 constexpr int inputsByte = outputsByte + 1;
+constexpr int pinsPerModule = 32;
 
 // The step's number, from 0. The boards of system type 1 hold one step, and don't know its number.
 int stepOf(int channel, const VBchInfoType &status)
@@ -75,13 +76,17 @@ void enterAuxValues(int channel, VBchInfoType &status, bool isDataPoint)
     }
 }
 
+bool isConnected(int pin)
+{
+    return pin / pinsPerModule < base::settings().SW_DIG_IN_Boards;
+}
+
 std::optional<quint8> softwareInputs(int channel)
 {
-    constexpr int pinsPerModule = 32;
     quint8 inputs = 0;
     for (int bit = 0; bit < 8; ++bit) {
         const int pin = base::arrays().digitalLines[channel].DigIN[bit];
-        if (pin / pinsPerModule >= base::settings().SW_DIG_IN_Boards)
+        if (!isConnected(pin))
             continue;
         if (!base::hasAuxReadings(pin / digitalInputsPerAuxBoard))
             return {};
@@ -97,20 +102,31 @@ std::optional<quint8> groupInput(int channel)
     return inputs ? std::optional<quint8>(*inputs >> channel % 8 & 1) : std::nullopt;
 }
 
+bool hasGroupInputs()
+{
+    return base::settings().Special_GUI == records::DigitalIoVariant;
+}
+
+std::optional<quint8> digitalInputsOf(int channel)
+{
+    if (!hasDigitalInputs(channel))
+        return {};
+    if (hasGroupInputs())
+        return groupInput(channel);
+    return base::settings().SW_DIG_IN_Boards ? softwareInputs(channel)
+                                             : base::arrays().channelInfo[channel].DigIN;
+}
+
 void enterDigitalLines(int channel, VBchInfoType &status)
 {
     const records::TSystemRecord &system = base::settings();
     base::ChInfoType2 &info = base::arrays().channelInfo[channel];
-    std::optional inputs = status.aux_data.AsBytes[inputsByte];
-    if (system.Special_GUI == records::DigitalIoVariant)
-        inputs = groupInput(channel);
-    else if (system.SW_DIG_IN_Boards)
-        inputs = softwareInputs(channel);
-    info.digitalInputs = inputs;
+    info.digitalInputs = digitalInputsOf(channel);
     // With so many auxiliary inputs, one of them has its reading there.
     if (ChannelAuxCount(channel) > digitalWord && !measuresDigitalInputs(channel))
         return;
-    status.aux_data.AsBytes[inputsByte] = inputs.value_or(0);
+    if (hasGroupInputs() || system.SW_DIG_IN_Boards) // or the board's own stand there already
+        status.aux_data.AsBytes[inputsByte] = info.digitalInputs.value_or(0);
     if (system.SW_DIG_OUT_Boards)
         status.aux_data.AsBytes[outputsByte] = info.DigOUT;
 }
@@ -200,6 +216,15 @@ void correctForParallelResistor(int channel, VBchInfoType &status)
 bool carriesImpedance(const VBchInfoType &status)
 {
     return isOneOf(modeOf(status), Mode::Analyzer, Mode::Impedance);
+}
+
+bool hasDigitalInputs(int channel)
+{
+    if (hasGroupInputs())
+        return true;
+    return base::settings().SW_DIG_IN_Boards
+               ? std::ranges::any_of(base::arrays().digitalLines[channel].DigIN, isConnected)
+               : measuresDigitalInputs(channel);
 }
 
 void completeFields(int channel, VBchInfoType &status, bool isDataPoint)

@@ -92,6 +92,8 @@ TEST_F(AuxBoards, BringTheDigitalLinesIntoTheStatus)
         PollTester(board, 0, 7);
     EXPECT_EQ(bench.status[0].aux_data.AsWords[43], 0b1010 << 8 | 0x81);
     EXPECT_EQ(bench.status[0].aux_data.AsWords[47], 0x5A);
+    EXPECT_EQ(base::arrays().channelInfo[0].digitalInputs, 0b1010);
+    EXPECT_EQ(base::arrays().channelInfo[1].digitalInputs, std::nullopt) << "None is connected.";
 }
 
 TEST_F(AuxBoards, GetTheOutputsOfASafetyStopEvenTooSoonAndUnderMaintenance)

@@ -102,6 +102,7 @@ TEST_P(Decoding, TakesAuxWordsFromTheBoardOnlyWhereItMeasuresThem)
                   c.stored)
             << +c.mode;
         EXPECT_EQ(+point.step_time, c.mode == 28 ? 0u : 9u);
+        EXPECT_EQ(base::arrays().channelInfo[0].digitalInputs.has_value(), c.device == u'2') << +c.mode;
         EXPECT_EQ(bench.status[0].aux_data.AsBytes[0], 1);
         EXPECT_EQ(base::arrays().auxBlocks[0].AsAux_data.AsBytes[0], 2);
     }

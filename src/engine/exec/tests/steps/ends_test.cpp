@@ -64,6 +64,7 @@ TEST_F(Ends, WatchWhatTheBoardDoesNotHave)
 {
     static quint16 word;
     settings.SMB4_Boards = settings.SW_DIG_IN_Boards = positions[0].SMBbrd = 1;
+    base::arrays().digitalLines.resize(1);
     neighbours::batteries().GetSMB4WordVal = [](int, int, int device, int reg) {
         return device == 0x16 && word && reg < 16 ? std::optional(word) : std::nullopt;
     };
@@ -134,6 +135,7 @@ TEST_F(Ends, WaitWhileTheirDeviceTellsNoValue)
     neighbours::devices().FindCANDataReq = [](int, const QString &) { return 0; };
     neighbours::devices().GetCANDataReqValue = [](int, int) { return signal; };
     settings.SW_DIG_IN_Boards = 1;
+    base::arrays().digitalLines.resize(1);
     positions[0].EVchamber = 1;
     setAuxInputs({});
     const auto connect = [&](bool hasReported) {
@@ -161,6 +163,16 @@ TEST_F(Ends, WaitWhileTheirDeviceTellsNoValue)
         advance();
         EXPECT_EQ(commands().size(), 1) << step.Ends[0].Value.toStdString();
     }
+}
+
+TEST_F(Ends, ADigitalInputThatIsNotConnectedReadsZero)
+{
+    settings.SW_DIG_IN_Boards = 1;
+    base::arrays().digitalLines.resize(1);
+    std::ranges::fill(base::arrays().digitalLines[0].DigIN, 0xFFFF);
+    run({rest().end("I/O : In", " = ", "0XXXXXXX"), endStep()});
+    advance();
+    EXPECT_EQ(commands().size(), 1);
 }
 
 TEST_F(Ends, AMovementCountsFromTheFirstReadingThatIsANumber)
