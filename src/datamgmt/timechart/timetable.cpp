@@ -7,16 +7,6 @@ namespace {
 
 using enum TimeCurve;
 
-// The fixed curves in the order of their columns.
-struct CurveName {
-    TimeCurve curve;
-    const char *name;
-};
-constexpr CurveName curveNames[] = {
-    {V, "Voltage"}, {I, "Current"},     {PR, "Pulse R"},     {CC, "Capacity"},
-    {E, "Energy"},  {DC, "Diff. Cap."}, {DV, "Diff. Vol."},  {Vref, "Calc. Vref"},
-    {P, "Power"},   {R, "Resistance"},  {S, "Conductivity"}, {ESR, "ESR"},
-    {ACZ, "ACZ"},   {EVT, "EVT"},       {EVH, "EVH"},        {DCIR, "DCIR"}};
 constexpr const char *electrodes[] = {"Tot. ", "An. ", "Ca. "};
 
 struct Head {
@@ -51,9 +41,9 @@ Head headOf(const TCurveSettings &curve, int part, const TChartSettings &setting
         return {curve.AddDesignation, {}};
     if (curve.Number > 0)
         return {QString("AUX%1").arg(curve.Number), unit};
-    const char *const name = std::ranges::find(curveNames, type, &CurveName::curve)->name;
+    const QString name = infoOf(type).heading;
     if (part >= 0)
-        return {electrodes[part] + QString(name), unit};
+        return {electrodes[part] + name, unit};
     const bool isSpecific = type == I || type == CC || type == E;
     return settings.PlotSpecific && isSpecific ? specific({name, unit}, settings) : Head{name, unit};
 }
@@ -81,11 +71,10 @@ std::optional<double> valueAt(const Column &column, quint32 RecNum)
     return std::nullopt;
 }
 
-size_t placeOf(const TDataFileRec &file, size_t curve)
+// The differential voltage stands beside the differential capacity.
+size_t placeOf(size_t curve)
 {
-    const auto *known =
-        std::ranges::find(curveNames, TimeCurve(file.curves[curve].CurveType), &CurveName::curve);
-    return known == std::end(curveNames) ? std::size(curveNames) + curve : size_t(known - curveNames);
+    return curve == size_t(DV) ? size_t(DC) : curve;
 }
 
 // Those in sight. A gap bears the number of the point before it.
@@ -114,7 +103,7 @@ ChartTable TimeChartKind::tableOf(const ChartContent &content, const PlotPtr &pl
         if (series.file == file.id && lookOf(content, series) && series.records
             && infoOf(TimeCurve(file.curves[series.curve].CurveType)).curve != FPV
             && infoOf(TimeCurve(file.curves[series.curve].CurveType)).curve != FPI)
-            curves[{placeOf(file, series.curve), series.curve, series.part}].push_back(series);
+            curves[{placeOf(series.curve), series.curve, series.part}].push_back(series);
     }
     const Head headX = headOfX(settings);
     ChartTable table{

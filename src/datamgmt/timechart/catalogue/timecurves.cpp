@@ -9,34 +9,46 @@ using enum TimeCurve;
 using Q = TimeQuantity;
 
 constexpr TimeCurveInfo curves[] = {
-    {V, "Voltage", "V of ", Q::Voltage, "V", 0},
-    {I, "Current", "I of ", Q::Current, "I", 1},
-    {PR, "Pulse resistance", "PR of ", Q::Resistance, "PulseResis", 2},
-    {CC, "Capacity", "C of ", Q::Capacity, "C", 3},
-    {E, "Energy", "E of ", Q::Energy, "E", 4},
-    {DC, "Differential capacity", "Total diff. Cap. of ", Q::DiffCapacity, "DiffCap", 14},
-    {Vref, "Calculated V ref.", "Calc. V of ", Q::Voltage, "CalcVref", 16},
-    {P, "Power", "P of ", Q::Power, "P", 5},
-    {R, "Resistance", "R of ", Q::Resistance, "R", 6},
-    {S, "Conductivity", "S of ", Q::Conductivity, "S", 7},
-    {ESR, "ESR", "ESR of ", Q::Resistance, "ESR", 8},
-    {ACZ, "ACZ", "ACZ of ", Q::Resistance, "ACZ", 9},
-    {FPV, "FPulseV", "FPulseV of ", Q::Voltage, "FPulseV", 10},
-    {FPI, "FPulseI", "FPulseI of ", Q::Current, "FPulseI", 11},
-    {EVT, "EV temperature", "EVT of ", Q::Temperature, "EVT", 12},
-    {EVH, "EV humidity", "EVH of ", Q::Humidity, "EVH", 13},
-    {DV, "Differential voltage", "Total diff. Vol. of ", Q::DiffVoltage, "DiffVol", 15},
-    {DCIR, "DCIR", "DCIR of ", Q::Resistance, "DCIR", 17},
-    {AV, "V AUX", " V of ", Q::Voltage},
-    {AT, "T AUX", " T of ", Q::Temperature},
-    {AP, "P AUX", " P of ", Q::Pressure},
+    {V, "Voltage", "V of ", Q::Voltage, "V", "Voltage", "V", 0},
+    {I, "Current", "I of ", Q::Current, "I", "Current", "I", 1},
+    {PR, "Pulse resistance", "PR of ", Q::Resistance, "PR", "Pulse R", "PulseResis", 2},
+    {CC, "Capacity", "C of ", Q::Capacity, "C", "Capacity", "C", 3},
+    {E, "Energy", "E of ", Q::Energy, "E", "Energy", "E", 4},
+    {DC, "Differential capacity", "Total diff. Cap. of ", Q::DiffCapacity, "DC", "Diff. Cap.", "DiffCap", 14},
+    {Vref, "Calculated V ref.", "Calc. V of ", Q::Voltage, "V", "Calc. Vref", "CalcVref", 16},
+    {P, "Power", "P of ", Q::Power, "P", "Power", "P", 5},
+    {R, "Resistance", "R of ", Q::Resistance, "R", "Resistance", "R", 6},
+    {S, "Conductivity", "S of ", Q::Conductivity, "S", "Conductivity", "S", 7},
+    {ESR, "ESR", "ESR of ", Q::Resistance, "ESR", "ESR", "ESR", 8},
+    {ACZ, "ACZ", "ACZ of ", Q::Resistance, "ACZ", "ACZ", "ACZ", 9},
+    {FPV, "FPulseV", "FPulseV of ", Q::Voltage, "FPV", "", "FPulseV", 10},
+    {FPI, "FPulseI", "FPulseI of ", Q::Current, "FPI", "", "FPulseI", 11},
+    {EVT, "EV temperature", "EVT of ", Q::Temperature, "EVT", "EVT", "EVT", 12},
+    {EVH, "EV humidity", "EVH of ", Q::Humidity, "EVH", "EVH", "EVH", 13},
+    {DV, "Differential voltage", "Total diff. Vol. of ", Q::DiffVoltage, "", "Diff. Vol.", "DiffVol", 15},
+    {DCIR, "DCIR", "DCIR of ", Q::Resistance, "", "DCIR", "DCIR", 17},
+    {AV, "V AUX", " V of ", Q::Voltage, "AV"},
+    {AT, "T AUX", " T of ", Q::Temperature, "AT"},
+    {AP, "P AUX", " P of ", Q::Pressure, "AP"},
     {AI, "I AUX", " I of ", Q::Current},
-    {AZ, "? AUX", " ? of ", Q::None},
+    {AZ, "? AUX", " ? of ", Q::None, "AZ"},
     {SMB, "SMB ", "", Q::Arbitrary},
     {CAN, "CAN ", "", Q::Arbitrary},
     {VARiable, "VAR", "VAR", Q::Arbitrary},
     {GLOBFLAG, "GLOBFLAG", "GLOBFLAG", Q::Arbitrary},
 };
+
+constexpr bool isEachComplete()
+{
+    std::array<bool, fixedCurves> isPlaceTaken{};
+    for (size_t i = 0; i < std::size(curves); ++i) {
+        if (curves[i].curve != TimeCurve(i)
+            || (i < fixedCurves && std::exchange(isPlaceTaken.at(size_t(curves[i].legendPlace)), true)))
+            return false;
+    }
+    return std::size(curves) == size_t(GLOBFLAG) + 1;
+}
+static_assert(isEachComplete(), "Each curve has its row, and each fixed one a legendPlace of its own.");
 
 // Inputs in bar are read with 101.325 kPa a bar, and shown the same way.
 constexpr double kilopascalsPerBar = 101.325, kilopascalsPerPSI = 6.895;

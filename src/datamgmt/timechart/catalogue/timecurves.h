@@ -7,7 +7,7 @@
 // What a time chart can show, as tables.
 namespace datamgmt {
 
-// The first 18 are one of each in a file, in the order of its list of curves.
+// Those before AV are one of each in a file, in the order of its list of curves.
 enum class TimeCurve {
     V,
     I,
@@ -37,7 +37,7 @@ enum class TimeCurve {
     VARiable,
     GLOBFLAG,
 };
-inline constexpr int fixedCurves = int(TimeCurve::DCIR) + 1;
+inline constexpr int fixedCurves = int(TimeCurve::AV);
 
 enum class TimeQuantity {
     Voltage,
@@ -61,8 +61,11 @@ struct TimeCurveInfo {
     const char *name;   // in lists
     const char *prefix; // its legend is this and the file
     TimeQuantity quantity;
-    const char *key = ""; // begins its keys in a chart file
-    int legendPlace = 0;  // among the fixed curves, also in chart files
+    const char *code = ""; // its "Type" in a chart file; some have none
+    // Of the fixed curves.
+    const char *heading = ""; // in tables
+    const char *key = "";     // begins its keys in a chart file
+    int legendPlace = 0;      // also in chart files
 };
 const TimeCurveInfo &infoOf(TimeCurve curve);
 

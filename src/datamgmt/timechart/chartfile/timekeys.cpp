@@ -2,7 +2,6 @@
 
 #include "datamgmt/timechart/catalogue/timecurves.h"
 
-#include <map>
 #include <span>
 
 namespace datamgmt {
@@ -16,18 +15,6 @@ bool isTime(int XData)
 QString prefixOf(const TCurveSettings &curve)
 {
     return QString(infoOf(TimeCurve(curve.CurveType)).key) + "Data";
-}
-
-// What stands behind "Type". Some curves have none.
-QString codeOf(TimeCurve curve)
-{
-    using enum TimeCurve;
-    static const std::map<TimeCurve, const char *> codes{
-        {V, "V"},     {I, "I"},     {PR, "PR"}, {CC, "C"},    {E, "E"},     {DC, "DC"},   {Vref, "V"},
-        {P, "P"},     {R, "R"},     {S, "S"},   {ESR, "ESR"}, {ACZ, "ACZ"}, {FPV, "FPV"}, {FPI, "FPI"},
-        {EVT, "EVT"}, {EVH, "EVH"}, {AV, "AV"}, {AT, "AT"},   {AP, "AP"},   {AZ, "AZ"}};
-    const auto code = codes.find(curve);
-    return code == codes.end() ? QString() : code->second;
 }
 
 bool isDerivative(TimeCurve curve)
@@ -172,7 +159,7 @@ void writeCurve(SectionWriter &writer, const TCurveSettings &curve, const QStrin
     const TimeCurve type = TimeCurve(curve.CurveType);
     const TimeYChoice unit = curve.Plotted ? unitOf(curve, settings) : TimeYChoice{};
     if (number == 0 || mode == SaveMode::Chart)
-        write("Type", codeOf(type));
+        write("Type", infoOf(type).code);
     lookKeys(type, mode).write(writer, curve, prefix, number);
     write("YScale", textOf(unit.YScale));
     write("YOffset", textOf(unit.YOffset));
