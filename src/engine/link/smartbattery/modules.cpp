@@ -44,7 +44,8 @@ void renewScanList(int smbBoard, int position, TSMBPosStatus &module)
     const quint32 now = platform::tick32();
     if (smbSetupOf(smbBoard, position).num_of_fields > 0 && module.HeaderState != HeaderListSent
         && !isReadUnderWay(smbBoard, position) && !module.Busy
-        && GetTickDiff(module.TimeOfLastScanList, now) > scanListIntervalMs
+        && (module.TimeOfLastScanList == 0 // never
+            || GetTickDiff(module.TimeOfLastScanList, now) > scanListIntervalMs)
         && SmbPositionInUse(smbBoard, position)) {
         queueScanList(smbBoard, position, smbSetupOf(smbBoard, position));
         module.TimeOfLastScanList = now;
