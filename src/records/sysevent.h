@@ -10,7 +10,7 @@ inline constexpr u16 noBoardOrChannel = 0xFFFF;
 inline constexpr int procedureEvents = 5; // the type of step notes, which always have a text
 
 // Of type 0: why all tests stand, or those of a chamber, and that nothing would stop them. Whoever is told of
-// events is always told of these.
+// events is always told of these, in the sentences of events/sentences.cpp.
 enum StandstillEvent : i32 {
     PowerAwayTooLong = 76,
     ShellStalled = 78,

@@ -224,6 +224,29 @@ bool stopChannel(int channel, Until until, Outputs outputs) noexcept
     return isStopped;
 }
 
+void suspendTest(int channel, Until until) noexcept
+{
+    base::guarded(StopPlace, [&] {
+        if (base::stateOf(channel) == ChannelState::EDA)
+            neighbours::instruments().SuspendFRAStep(channel);
+        else
+            stopChannel(channel, until);
+    });
+}
+
+bool suspendWhatGoesOn(int channel) noexcept
+{
+    return base::guarded(StopPlace, false, [&] {
+        const bool isMeasured = base::stateOf(channel) == ChannelState::EDA;
+        const bool goesOn = isMeasured ? !mustStand(channel) : goesOnUnlessStopped(channel);
+        if (goesOn || isMeasured) // a suspended measurement keeps its state, and may have just been over
+            suspendTest(channel);
+        else if (mustStand(channel)) // now for this cause as well
+            keepStanding(channel);
+        return goesOn;
+    });
+}
+
 void terminateTest(int channel, Afterwards state, Outputs outputs) noexcept
 {
     base::guarded(TerminatePlace, [&] {

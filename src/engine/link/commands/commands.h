@@ -56,6 +56,13 @@ enum class Outputs { Off, Stay }; // the channel's digital ones
 // soon as it does. Never throws: a failure here keeps no other channel from its stop.
 bool stopChannel(int channel, Until until, Outputs outputs = Outputs::Off) noexcept;
 
+// Suspends the channel's test, also one that is with an analyzer.
+void suspendTest(int channel, Until until = Until::Resumed) noexcept;
+// The same where anything goes on, for whoever watches over cells: a test that runs, waits or will go on by
+// itself, also out of reach, or an output that a partner program drives. Returns whether anything did. The
+// log and the operator hear of it from the caller, which calls pollDueBoards between many such stops.
+bool suspendWhatGoesOn(int channel) noexcept;
+
 enum class Afterwards { Unchanged, Available }; // the channel's state
 // Stops the channel too. Its board forgets the test.
 void terminateTest(int channel, Afterwards state, Outputs outputs = Outputs::Off) noexcept;
@@ -66,7 +73,9 @@ bool hasBeenStopped(int channel);
 // Whether the channel was stopped behind its last reading, which then is no reason to stop it once more.
 bool wasStoppedSince(int channel);
 
-// Notes the reason in the channel's ProblemBM and stops it.
+// For a fault of this very channel, its cell or its sensors: notes the reason in its ProblemBM and stops it.
+// It then shows `Problem`, and with ProblemSuspendsAll=1 the whole tester is suspended. For a cause around
+// the channels, such as an open door, suspendWhatGoesOn is the right stop.
 void stopForSafety(int channel, ProblemBit reason);
 
 void SendMaintRest(int channel);

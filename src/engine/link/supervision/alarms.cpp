@@ -4,7 +4,6 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/devices.h"
-#include "engine/base/neighbours/instruments.h"
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
@@ -93,23 +92,16 @@ void letOthersGoOn()
 // Returns whether anything went on there.
 bool suspendForAlarm(int channel)
 {
-    if (shared().positions[channel].Stat == ChannelState::EDA) {
-        const bool wentOn = !mustStand(channel); // a suspended measurement keeps this state
-        neighbours::instruments().SuspendFRAStep(channel);
-        return wentOn;
+    const bool isMeasured = shared().positions[channel].Stat == ChannelState::EDA;
+    const bool wentOn = suspendWhatGoesOn(channel);
+    if (wentOn && !isMeasured) {
+        base::ReportSysEvent({.SysEventType = base::EventType::Operation,
+                              .SysEventID = channelSuspendedEvent,
+                              .Brd = boardNumberOf(channel),
+                              .Chan = channel});
+        letOthersGoOn();
     }
-    if (!goesOnUnlessStopped(channel)) {
-        if (mustStand(channel)) // for the alarm as well
-            keepStanding(channel);
-        return false;
-    }
-    stopChannel(channel, Until::Resumed);
-    base::ReportSysEvent({.SysEventType = base::EventType::Operation,
-                          .SysEventID = channelSuspendedEvent,
-                          .Brd = boardNumberOf(channel),
-                          .Chan = channel});
-    letOthersGoOn();
-    return true;
+    return wentOn;
 }
 
 // Whether the channel is suspended, also while its board has yet to tell so, and with an analyzer, which

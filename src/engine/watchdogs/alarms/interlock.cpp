@@ -1,7 +1,6 @@
 #include "engine/watchdogs/alarms/interlock.h"
 
 #include "engine/api/start.h"
-#include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelstate.h"
@@ -36,17 +35,17 @@ constinit UnitOf<Interlock> state;
 void shutDown(int channel)
 {
     const records::ChannelState stat = base::stateOf(channel);
-    if (stat == EDA) {
-        neighbours::instruments().SuspendFRAStep(channel);
-        base::frontEnd().UpdateMsGrd(channel);
-    } else if (stat == Active || link::runsOrWillRun(channel) || link::isDrivenRemotely(channel)) {
-        if (link::isOneOf(stat, Active, Waiting)) // the others have yet to be loaded
-            base::publishState(channel, ShutDown, base::Stored::Later);
-        link::stopChannel(channel, link::Until::Resumed);
-        reportSuspended(channel);
-        link::WaitWithDoEvents(pauseBetweenStops);
-        base::publishPosition(channel);
-    }
+    if (!link::isOneOf(stat, Active, EDA) && !link::runsOrWillRun(channel)
+        && !link::isDrivenRemotely(channel))
+        return;
+    if (link::isOneOf(stat, Active, Waiting)) // the others have yet to be loaded
+        base::publishState(channel, ShutDown, base::Stored::Later);
+    link::suspendTest(channel);
+    if (stat == EDA)
+        return base::frontEnd().UpdateMsGrd(channel);
+    reportSuspended(channel);
+    link::WaitWithDoEvents(pauseBetweenStops);
+    base::publishPosition(channel);
 }
 
 } // namespace

@@ -43,12 +43,17 @@ int drivingChannel(int channel)
     return records::drivingChannel(state().positions, channel);
 }
 
-void stopChannel(int channel)
+void stopChannel(int channel, ChannelState found)
 {
-    if (stateOf(channel) == ChannelState::EDA)
+    if (found == ChannelState::EDA)
         dll::SuspendFRAStep(channel);
     else
         dll::ChStopDLL(channel, records::wordTrue, 0);
+}
+
+void stopChannel(int channel)
+{
+    stopChannel(channel, stateOf(channel));
     reportSuspended(channel);
 }
 

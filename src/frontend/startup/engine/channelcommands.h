@@ -1,5 +1,6 @@
 #pragma once
 
+#include "records/channelstate.h"
 #include "records/startkind.h"
 
 #include <QString>
@@ -38,6 +39,8 @@ void StartTest(const StartRequest &request);
 int drivingChannel(int channel);
 // Stops the channel, or its frequency response measurement, and logs the event.
 void stopChannel(int channel);
+// The same without the event, for who has changed its state since he found it.
+void stopChannel(int channel, records::ChannelState found);
 // The same to what drives its cell, for somebody or a client who means this very channel: a resume of many
 // then asks about it. Asks for no right.
 void suspendChannel(int channel);

@@ -1,5 +1,6 @@
 #include "frontend/status/shutdown/stopsweep.h"
 
+#include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/state/channelcells.h"
@@ -55,10 +56,7 @@ bool stopByRule(int channel, const SweepRule &rule)
         return false;
     if (rule.shutsDown(found))
         changeState(channel, ShutDown);
-    if (found == EDA)
-        dll::SuspendFRAStep(channel);
-    else
-        dll::ChStopDLL(channel, records::wordTrue, 0);
+    stopChannel(channel, found);
     return true;
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/api/start.h"
 #include "engine/base/events/guard.h"
-#include "engine/base/neighbours/instruments.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/callbacks.h"
@@ -87,10 +86,7 @@ void onCell(Exchange &exchange, void (*command)(int channel))
 
 void suspend(int channel)
 {
-    if (stateOf(channel) == EDA)
-        neighbours::instruments().SuspendFRAStep(channel);
-    else
-        link::stopChannel(channel, link::Until::OperatorResumes);
+    link::suspendTest(channel, link::Until::OperatorResumes);
     link::noteSuspendedAlone(channel);
     reportStop(channel);
 }
