@@ -30,6 +30,7 @@
 #include "engine/link/supervision/parallelresistor.h"
 #include "engine/link/supervision/periodic.h"
 #include "engine/link/supervision/startup.h"
+#include "engine/link/supervision/strays.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "engine/link/wire/requests.h"
 #include "engine/link/wire/transport.h"
@@ -66,6 +67,7 @@ Subsystem subsystem()
                     &type1StepsUnit(),
                     &waitingStepsUnit(),
                     &channelStateUnit(),
+                    &straysUnit(),
                     &unknownProceduresUnit(),
                     &resistorsUnit(),
                     &otherBoardsUnit(),

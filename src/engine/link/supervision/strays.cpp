@@ -9,7 +9,10 @@
 #include "engine/link/commands/pendingstops.h"
 #include "engine/link/commands/standstill.h"
 #include "engine/link/wire/boardtable.h"
+#include "platform/texts/namedbynumber.h"
 #include "records/position.h"
+
+#include <set>
 
 namespace engine::link {
 namespace {
@@ -18,13 +21,31 @@ using enum records::ChannelState;
 
 constexpr int channelSuspendedEvent = 2;
 
-void tell(int channel, const char *sentence)
+// Stopped, but not told yet; as the operator counts them.
+struct Strays {
+    std::set<qint64> throughOutage, withoutTest;
+    bool areGrowing = false;
+};
+
+constinit UnitOf<Strays> strays;
+
+void note(int channel, std::set<qint64> &channels)
 {
     base::ReportSysEvent({.SysEventType = base::EventType::Operation,
                           .SysEventID = channelSuspendedEvent,
                           .Brd = boardNumberOf(channel),
                           .Chan = channel});
-    base::ShowSafeMessage(QString(sentence).arg(base::shownNumber(channel)));
+    channels.insert(base::shownNumber(channel));
+    strays->areGrowing = true;
+}
+
+void tell(std::set<qint64> &channels, const char *ofOne, const char *ofSeveral)
+{
+    if (!channels.empty())
+        base::ShowSafeMessage(
+            QString(channels.size() == 1 ? ofOne : ofSeveral)
+                .arg(platform::namedByNumber("Channel", {channels.begin(), channels.end()})));
+    channels.clear();
 }
 
 bool isOutOfReach(records::ChannelState state)
@@ -40,6 +61,11 @@ bool needsNoTest(int channel)
 
 } // namespace
 
+Unit &straysUnit()
+{
+    return strays;
+}
+
 void stopStray(int channel, Mode mode)
 {
     const records::ChannelState state = base::stateOf(channel);
@@ -47,11 +73,21 @@ void stopStray(int channel, Mode mode)
         return;
     if (state == PowerFail) {
         stopChannel(channel, Until::NextStart);
-        tell(channel, "Channel %1 went on through a power failure. It is being stopped.");
+        note(channel, strays->throughOutage);
     } else if (base::shared().positions[channel].HdrPtr == 0 && !needsNoTest(channel)) {
         terminateTest(channel, Afterwards::Unchanged);
-        tell(channel, "Channel %1 was being driven without a test. It is being stopped.");
+        note(channel, strays->withoutTest);
     }
+}
+
+void tellOfStrays()
+{
+    if (std::exchange(strays->areGrowing, false))
+        return;
+    tell(strays->throughOutage, "%1 went on through a power failure. It is being stopped.",
+         "%1 went on through a power failure. They are being stopped.");
+    tell(strays->withoutTest, "%1 was being driven without a test. It is being stopped.",
+         "%1 were being driven without a test. They are being stopped.");
 }
 
 } // namespace engine::link

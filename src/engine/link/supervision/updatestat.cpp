@@ -6,6 +6,7 @@
 #include "engine/link/supervision/alarms.h"
 #include "engine/link/supervision/channelstate.h"
 #include "engine/link/supervision/lostboards.h"
+#include "engine/link/supervision/strays.h"
 
 namespace engine::link {
 namespace {
@@ -45,6 +46,7 @@ extern "C" void UpdateStat()
         if (!alarms.areAny()) // at an alarm all stand, and the operator is told first
             superviseMeanwhile();
     }
+    base::guarded(supervisionPlace, tellOfStrays);
     base::guarded(supervisionPlace, [&] { superviseDoors(isAnyCellDriven(), alarms); });
 }
 

@@ -253,6 +253,20 @@ TEST_F(Transitions, AReturnFindsItsCallerInTheHeaderBefore)
     EXPECT_EQ(bench.countEvents(7, 4), 0);
 }
 
+// As where the program knows nothing of the latest tests.
+TEST_F(Transitions, AllThatIsDrivenWithoutATestIsToldInOneMessage)
+{
+    for (const int channel : {1, 2, 4}) {
+        bench.reports(channel, Available, 1);
+        UpdateStat();
+    }
+    UpdateStat();
+    EXPECT_TRUE(test::eventually([&] {
+        return bench.user.seen().contains(
+            "Channels 2, 3 and 5 were being driven without a test. They are being stopped.");
+    }));
+}
+
 TEST_F(Transitions, AReturnWhoseDataFileIsAwayAsksForThat)
 {
     position = {.SubLvl = 1, .HdrPtr = 1};
