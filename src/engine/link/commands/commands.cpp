@@ -239,7 +239,7 @@ bool suspendWhatGoesOn(int channel) noexcept
     return base::guarded(StopPlace, false, [&] {
         const bool isMeasured = base::stateOf(channel) == ChannelState::EDA;
         const bool goesOn = isMeasured ? !mustStand(channel) : goesOnUnlessStopped(channel);
-        if (goesOn || isMeasured) // a suspended measurement keeps its state, and may have just been over
+        if (goesOn || isMeasured) // the state outlasts a measurement that stands or is over
             suspendTest(channel);
         else if (mustStand(channel)) // now for this cause as well
             keepStanding(channel);
