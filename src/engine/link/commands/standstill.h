@@ -41,8 +41,8 @@ bool isDrivenRemotely(int channel);
 bool mayDriveItsCell(int channel);
 // Whether a test ran there when its board went out of reach. It may run on, or begin anew after a reset.
 bool mayRunOutOfReach(int channel);
-// Whether any of these is so, or a test stands but will be resumed automatically. It doesn't know of analyzers:
-// suspendWhatGoesOn (commands.h) does, and stops what it finds.
+// Whether any of these is so, or a test stands but will be resumed automatically. It doesn't know of
+// analyzers: suspendWhatGoesOn (commands.h) does, and stops what it finds.
 bool goesOnUnlessStopped(int channel);
 
 } // namespace engine::link

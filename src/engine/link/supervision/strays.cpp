@@ -35,8 +35,7 @@ void note(int channel, std::set<qint64> &channels)
                           .SysEventID = channelSuspendedEvent,
                           .Brd = boardNumberOf(channel),
                           .Chan = channel});
-    channels.insert(base::shownNumber(channel));
-    strays->areGrowing = true;
+    strays->areGrowing |= channels.insert(base::shownNumber(channel)).second;
 }
 
 void tell(std::set<qint64> &channels, const char *ofOne, const char *ofSeveral)
