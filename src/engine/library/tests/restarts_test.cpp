@@ -247,13 +247,50 @@ class DueProcedures : public testing::TestWithParam<int>, protected Tester
 {
 protected:
     DueProcedures() : Tester({.systemType = qint16(GetParam())}) {}
+
+    void TearDown() override { onPolled = nullptr; }
+
+    static void store2500Points(simulator::SimulatedBoard &board)
+    {
+        board.with([](simulator::Board &each) {
+            while (each.channel(recorder).status().Rec_Number < 2500)
+                each.tick();
+        });
+    }
+
+    void putOutOfReach(simulator::SimulatedBoard &board)
+    {
+        board.setFaults({.silent = true});
+        ASSERT_TRUE(reaches(recorder, NoController));
+        store2500Points(board);
+        board.setFaults({.lateReplies = 100'000, .delay = 1ms});
+        ASSERT_TRUE(eventually([&] { return positions[recorder].Stat != NoController; }));
+    }
+
+    // All the tester's stops come between two looks at the boards.
+    void countPolls(simulator::SimulatedBoard &board)
+    {
+        const auto polls = [&] {
+            return board.with([](simulator::Board &each) { return each.heard(0xFF); });
+        };
+        onPolled = [this, polls, last = polls()]() mutable {
+            const int now = polls();
+            mostPolls = std::max(mostPolls, now - std::exchange(last, now));
+        };
+    }
+
+    static bool isDriven(simulator::SimulatedBoard &board)
+    {
+        return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.9; });
+    }
+
+    static constexpr int recorder = 1, pollsOfALongStop = 300;
+    int mostPolls = 0; // between two looks
 };
 
-// A waveform or a subroutine has fallen due while the program was away. All the tester's stops come between
-// two looks at the boards.
+// A waveform or a subroutine has fallen due while the program was away.
 TEST_P(DueProcedures, KeepNoStopWaitingUntilTheBoardHasToldAll)
 {
-    constexpr int recorder = 1, mostPolls = 300;
     simulator::SimulatedBoard &board = addBoard();
     board.waitForTester();
     putWaveform("Drive", levels("C|I|1|||9999||||T|9999|4"));
@@ -268,24 +305,12 @@ TEST_P(DueProcedures, KeepNoStopWaitingUntilTheBoardHasToldAll)
           {recorder});
     ASSERT_TRUE(reaches(recorder, Active));
     engine->MainTimerEnabled(0);
-    board.with([](simulator::Board &each) {
-        while (each.channel(recorder).status().Rec_Number < 2500)
-            each.tick();
-    });
+    store2500Points(board);
     board.setFaults({.lateReplies = 100'000, .delay = 1ms});
-    const auto polls = [&] { return board.with([](simulator::Board &each) { return each.heard(0xFF); }); };
     restart();
-    int most = 0;
-    onPolled = [&, last = polls()]() mutable {
-        const int now = polls();
-        most = std::max(most, now - std::exchange(last, now));
-    };
-    EXPECT_TRUE(eventually(
-        [&] {
-            return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.9; });
-        },
-        60s));
-    EXPECT_LT(most, mostPolls);
+    countPolls(board);
+    EXPECT_TRUE(eventually([&] { return isDriven(board); }, 60s));
+    EXPECT_LT(mostPolls, pollsOfALongStop);
 }
 
 INSTANTIATE_TEST_SUITE_P(, DueProcedures, testing::Values(0, 3, 4, 7)); // type 4 with a waveform
@@ -297,7 +322,6 @@ class DueCalls : public DueProcedures
 // A call has fallen due while the board was out of reach. Until it is made, an alarm has to find the channel.
 TEST_P(DueCalls, CanBeStoppedWhileTheBoardTellsOfAnOutage)
 {
-    constexpr int recorder = 1;
     simulator::SimulatedBoard &board = addBoard();
     board.waitForTester();
     putProcedure(procedureFile("Inner.000"), "", {timed(charge("1"), "9:0:0", "002"), endStep()});
@@ -306,20 +330,37 @@ TEST_P(DueCalls, CanBeStoppedWhileTheBoardTellsOfAnOutage)
     start({charge("0.1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
           {recorder});
     ASSERT_TRUE(reaches(recorder, Active));
-    board.setFaults({.silent = true});
-    ASSERT_TRUE(reaches(channel, NoController));
-    board.with([](simulator::Board &each) {
-        while (each.channel(recorder).status().Rec_Number < 2500)
-            each.tick();
-    });
-    board.setFaults({.lateReplies = 100'000, .delay = 1ms});
-    ASSERT_TRUE(eventually([&] { return positions[channel].Stat != NoController; }));
+    putOutOfReach(board);
     EXPECT_TRUE(eventually([&] {
         EXPECT_TRUE(engine->GoesOnUnlessStopped(channel)) << int(positions[channel].Stat);
-        return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.9; });
+        return isDriven(board);
     }));
 }
 
 INSTANTIATE_TEST_SUITE_P(, DueCalls, testing::Values(3));
+
+class DueResumes : public DueProcedures
+{
+};
+
+// Somebody resumes a range whose board has just come back in reach.
+TEST_P(DueResumes, KeepNoStopWaitingUntilTheBoardHasToldAll)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
+          {channel, recorder});
+    ASSERT_TRUE(reaches(recorder, Active));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    putOutOfReach(board);
+    countPolls(board);
+    engine->ResumePosDLL(channel, 1);
+    EXPECT_TRUE(eventually([&] { return isDriven(board); }, 60s));
+    EXPECT_LT(mostPolls, pollsOfALongStop);
+}
+
+INSTANTIATE_TEST_SUITE_P(, DueResumes, testing::Values(0));
 
 } // namespace

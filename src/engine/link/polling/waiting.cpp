@@ -35,8 +35,8 @@ bool tellIfCatchingUp(int board)
     if (!isCatchingUp(board))
         return false;
     ShowStatusText(boards::boardWithAddress(board)
-                   + " is still telling what happened while it was out of reach. Its next procedures begin "
-                     "behind that.");
+                   + " is still telling what happened while it was out of reach. Its next procedures and "
+                     "resumes wait for that.");
     return true;
 }
 

@@ -11,6 +11,8 @@
 #include "engine/link/commands/standstill.h"
 #include "engine/link/firmware/download.h"
 #include "engine/link/firmware/setuptime.h"
+#include "engine/link/polling/storedreadings.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/supervision/otherboards.h"
 #include "engine/link/vocabulary.h"
 #include "engine/link/wire/boardtable.h"
@@ -55,6 +57,13 @@ private:
 bool isCalledOff(int channel, const Resume &resume)
 {
     return link::standstillWishes(channel) != resume.wishesToStand || !isInterrupted(base::stateOf(channel));
+}
+
+// Whether its board has yet to get its tests back, or to tell what it has stored.
+bool awaitsBoard(int channel, const Resume &resume)
+{
+    const int board = link::boardNumberOf(channel);
+    return link::hasYetToTakeTests(board) || (!resume.isLoaded && link::isCatchingUp(board));
 }
 
 void noteResume(int channel)
@@ -139,13 +148,21 @@ bool isAnyResumeDue()
     return !resumes->empty();
 }
 
+bool canAnyResumeGoOn()
+{
+    return std::ranges::any_of(*resumes,
+                               [](const auto &each) { return !awaitsBoard(each.first, each.second); });
+}
+
 bool resumeNextChannels()
 {
     std::erase_if(*resumes, [](const auto &each) { return isCalledOff(each.first, each.second); });
     std::vector<int> waiting, loaded, givenUp;
     for (auto &[channel, resume] : *resumes) {
-        if (link::hasYetToTakeTests(link::boardNumberOf(channel)))
+        if (awaitsBoard(channel, resume)) {
+            link::tellIfCatchingUp(link::boardNumberOf(channel));
             continue;
+        }
         if (!resume.patience || !link::lacksOtherBoards(channel))
             (resume.isLoaded ? loaded : waiting).push_back(channel);
         else if (resume.patience->isOver())

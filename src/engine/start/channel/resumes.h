@@ -17,6 +17,7 @@ void resumeWithOthers(int channel);
 void restartWithOtherBoards(int channel);
 bool isResumeDue(int channel);
 bool isAnyResumeDue();
+bool canAnyResumeGoOn(); // at once, since its board can take it
 // Goes on with them; false when there are none whose boards can take them.
 bool resumeNextChannels();
 

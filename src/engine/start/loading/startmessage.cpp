@@ -438,7 +438,7 @@ void beginLoads(const std::vector<int> &channels)
 void goOnWithLoads()
 {
     loadInTurns(state->loads, endLoad, isWanted, [] {
-        return isTimeToPause() && !isAnyResumeDue()
+        return isTimeToPause() && !canAnyResumeGoOn()
                && std::ranges::all_of(state->loads, [](const auto &each) {
                       return state->dueStarts.at(each.first).belongsToRunningTest;
                   });
