@@ -361,6 +361,21 @@ TEST_P(DueResumes, KeepNoStopWaitingUntilTheBoardHasToldAll)
     EXPECT_LT(mostPolls, pollsOfALongStop);
 }
 
+// The board tells of the stop only after all that it has stored.
+TEST_P(DueResumes, AreNotLostWithoutAWordRightBehindAStop)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
+          {recorder});
+    ASSERT_TRUE(reaches(recorder, Active));
+    putOutOfReach(board);
+    engine->ChStopDLL(recorder, records::wordTrue, 0);
+    engine->ResumePosDLL(recorder, 0);
+    EXPECT_TRUE(statusTexts.join(u' ').contains("was not resumed"));
+}
+
 INSTANTIATE_TEST_SUITE_P(, DueResumes, testing::Values(0));
 
 } // namespace

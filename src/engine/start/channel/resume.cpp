@@ -101,6 +101,16 @@ void callOffStop(int channel)
     reportResume(channel, shared().status[channel]);
 }
 
+// Behind an outage the board tells of the stop only after all that it has stored. In a message box for each
+// of a range, that would keep the operator from the next stop.
+void tellIfStopIsOnItsWay(int channel)
+{
+    if (isStopOnItsWay(channel))
+        link::ShowStatusText(QString("Channel %1 was not resumed, because its board has yet to tell that it "
+                                     "stands. Resume it when it shows as suspended.")
+                                 .arg(base::shownNumber(channel)));
+}
+
 void resumeMeasurement(int channel)
 {
     link::letRun(channel);
@@ -292,7 +302,7 @@ extern "C" void ResumePosDLL(qint32 channel, qint16 withOthers)
         if (link::isHighPowerSystem()) // or it would wait there for its turn with others
             link::finishSetUp(link::boardNumberOf(channel));
         if (isStopOnItsWay(channel) && !awaitSuspension(channel))
-            return;
+            return tellIfStopIsOnItsWay(channel);
         if (neighbours::devices().DelayResume(channel)) // and does the rest by itself
             return link::letRun(channel);
         if (!link::FindOtherActiveChannel(channel))
