@@ -62,6 +62,8 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         leavePulse(pass, end);
     else
         ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
+    if (link::isOfThePast(pass.channel))
+        pass.data.missedEnd = end;
 }
 
 std::optional<float> smbRegister(int channel, const TActiveEnd &end)
@@ -359,6 +361,9 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now)
 
 void checkEndConditions(Pass &pass, ChannelItems &items)
 {
+    // A board that was reset before it could tell of that end goes on in the step.
+    if (pass.data.missedEnd && link::runs(pass.mode) && !link::isOfThePast(pass.channel))
+        return ForceStepOnEnd(pass, TActiveEnd(*pass.data.missedEnd));
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;

@@ -275,6 +275,8 @@ void loadStep(Pass &pass)
         data.valueGap.reset();
     data.isHeld = data.isStale = data.hasUnreadableText = data.wasLeftSince = false;
     data.keepsSetPoints &= pass.isResumption();
+    if (!pass.isResumption())
+        data.missedEnd.reset();
 
     const int type = start::stepKindOf(data.TestStep);
     data.ActiveStep.StepType = type == StepKind::Unknown ? StepKind::None : type;

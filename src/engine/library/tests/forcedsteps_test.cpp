@@ -114,6 +114,35 @@ TEST_P(MissedEnds, GoByAPeakWhileTheProgramWasAway)
     EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
 }
 
+// The peak is among what a reset board had yet to tell, and doesn't come again.
+TEST_P(MissedEnds, HoldAlsoForABoardThatIsResetBeforeItHasToldOfThem)
+{
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
+    start({Step(step).end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
+           timed(rest(), "9:0:0", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        for (const double volts : {4.2, 4.0}) {
+            each.channel(channel).appliedVolts = volts;
+            for (int ticks = 0; ticks < 8000; ++ticks)
+                each.tick();
+        }
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+    restart();
+    ASSERT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(reaches(channel, Problem));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
 INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7)); // the second with a function
 
 class BegunFunctions : public ForcedSteps
