@@ -22,6 +22,7 @@
 #include "records/devices/auxiliary.h"
 #include "records/holdstest.h"
 #include "records/position.h"
+#include "records/suspending.h"
 #include "records/system.h"
 #include "records/vocabulary.h"
 
@@ -87,12 +88,20 @@ bool waitsAfterAnalyzerProblem(int channel)
            && !instruments.isAnalyzerOutOfReach(channel);
 }
 
+// Its state tells of the reset alone.
+bool wasSuspendedBehindReset(int channel)
+{
+    return stateOf(channel) == Problem && records::isBoardReset(shared().status[channel].RF2)
+           && link::mustStand(channel) && link::isStoppedByOperatorAlone(channel);
+}
+
 // A free channel has nothing to lose with its board, and a test that is about to go on has a problem no more.
 bool suspendsOthers(int channel)
 {
     return isOneOf(stateOf(channel), Problem, NoController) && records::holdsTest(shared().positions[channel])
-           && !neighbours::start().isResumeDue(channel) && !isResumeDueAfterReset(channel)
-           && !isResumeDueAfterPowerFailure(channel) && !start::isRestartDue(channel);
+           && !wasSuspendedBehindReset(channel) && !neighbours::start().isResumeDue(channel)
+           && !isResumeDueAfterReset(channel) && !isResumeDueAfterPowerFailure(channel)
+           && !start::isRestartDue(channel);
 }
 
 // What a power failure has suspended would be resumed only to be stopped.

@@ -390,6 +390,27 @@ TEST_F(Outage, IsOverForAllWhereAProblemSuspendsAll)
     EXPECT_EQ(stateOf(near), Active);
 }
 
+// Its state tells of the reset, where one that was stopped a moment before that is suspended.
+TEST_F(Outage, ATestThatIsStoppedBehindAResetIsNoProblemForTheOthers)
+{
+    constexpr int stopped = far + 1;
+    putFirmware(1);
+    settings.ProblemSuspendsAll = records::wordTrue;
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 60, {near, far, stopped});
+    onPolled = auditTick;
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    reset(1);
+    engine->ChStopDLL(stopped, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(stopped, Problem));
+    setSupplyFails(0, false);
+    trustMains();
+    ASSERT_TRUE(reaches(near, Active) && reaches(far, Active));
+    processEventsFor(1s);
+    EXPECT_EQ(std::tuple(stateOf(near), stateOf(far), stateOf(stopped)), std::tuple(Active, Active, Problem));
+}
+
 // The second one gets its firmware behind the first.
 TEST_F(Outage, BoardsThatAreResetTogetherRestartTheirTestsWhereAProblemSuspendsAll)
 {
