@@ -50,7 +50,11 @@ struct Progress {
 qint64 playedOfLevel(int channel)
 {
     const WaveFormData &waveform = waveFormData(channel);
-    return waveform.BlockNum != 0 ? waveform.levelPlayed : base::runningStep(channel).visit.levelPlayed;
+    if (waveform.BlockNum == 0)
+        return base::runningStep(channel).visit.levelPlayed;
+    // A level of which the board has told only once has begun, and is not over.
+    const bool hasJustBegun = waveform.levelHasBegun && waveform.levelBegin;
+    return std::max<qint64>(waveform.levelPlayed, hasJustBegun);
 }
 
 // The board plays the newest block or, in the other half of the ring, the one before.

@@ -8,6 +8,7 @@
 #include "records/channel.h"
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
+#include "testing/bench/waveform.h"
 
 using namespace test;
 using namespace engine::watchdogs;
@@ -409,6 +410,40 @@ TEST_F(Outage, ATestThatIsStoppedBehindAResetIsNoProblemForTheOthers)
     ASSERT_TRUE(reaches(near, Active) && reaches(far, Active));
     processEventsFor(1s);
     EXPECT_EQ(std::tuple(stateOf(near), stateOf(far), stateOf(stopped)), std::tuple(Active, Active, Problem));
+}
+
+// Another channel's stored points leave the board no time to tell how far the only level is.
+TEST_F(Outage, AShortOneIsOverAlsoForAWaveformThatHasJustBegun)
+{
+    constexpr int recorder = far + 1;
+    putFirmware(1);
+    putWaveform("Drive", levels("C|I|1|||9999||||T|9999|4"));
+    settings.Power_Fail_Shutdown_Delay = 60;
+    switchOnWith(0, 60);
+    start({rest().end("StepTime", " = ", "0:1:0", "002"), Step("ZodeZaro", "", "Drive"), endStep()}, {far});
+    start({charge("0.1").end("StepTime", " = ", "9:0:0").report("StepTime", "0:0:0.04"), endStep()},
+          {recorder});
+    ASSERT_TRUE(reaches(far, Active) && reaches(recorder, Active));
+    engine->MainTimerEnabled(0);
+    simulatedBoards[1]->with([](Board &each) {
+        while (each.channel(recorder % 8).status().Rec_Number < 4000)
+            each.tick();
+    });
+    simulatedBoards[1]->setFaults({.lateReplies = 100'000, .delay = 3ms});
+    restart();
+    boards[0].PowerFailFlag |= 1;
+    const auto plays = [this] {
+        return simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).amperes() > 0.9; });
+    };
+    ASSERT_TRUE(eventually(plays));
+    processEventsFor(1s);
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    reset(1);
+    ASSERT_TRUE(reaches(far, Problem));
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(eventually(plays));
 }
 
 // The second one gets its firmware behind the first.
