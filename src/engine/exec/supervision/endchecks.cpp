@@ -258,8 +258,11 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
     }
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
-    if (isMet && !mayEndAtOnce(pass, end) && !askWhetherStepMayEnd(pass))
+    if (isMet && !mayEndAtOnce(pass, end) && !askWhetherStepMayEnd(pass)) {
+        if (end.EndOperator == Operator::BelowPeak && !pass.data.wasLeftSince) // a resume forgets the peak
+            pass.data.missedEnd = end;
         return false;
+    }
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
         isMet = isConfirmed(end, isMet, readings.Voltage);
@@ -361,7 +364,7 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now)
 
 void checkEndConditions(Pass &pass, ChannelItems &items)
 {
-    // A board that was reset before it could tell of that end goes on in the step.
+    // The step waited for this, or its board was reset before it could tell of that end.
     if (pass.data.missedEnd && link::runs(pass.mode) && !link::isOfThePast(pass.channel))
         return ForceStepOnEnd(pass, TActiveEnd(*pass.data.missedEnd));
     int entry = 0;

@@ -153,7 +153,7 @@ struct TLoadedStep {
     std::optional<quint64> takenUpAtMs; // from an earlier run of the program, by GetTickCount64ms
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;
-    // By which the step was ended while its board told of the past, until that tells of the next step.
+    // By which the step was or is to be ended since its board told of the past, until that tells of the next.
     std::optional<TActiveEnd> missedEnd;
 };
 

@@ -145,6 +145,38 @@ TEST_P(MissedEnds, HoldAlsoForABoardThatIsResetBeforeItHasToldOfThem)
 
 INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7)); // the second with a function
 
+class MissedPeaks : public MissedEnds
+{
+};
+
+// These boards can't be asked where they are, so the step waits for the channel's status; a stop comes first.
+TEST_P(MissedPeaks, HoldAlsoBehindASuspension)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({charge("0.1").end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
+           timed(rest(), "9:0:0", "003"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        for (const double volts : {4.2, 4.0}) {
+            each.channel(channel).appliedVolts = volts;
+            for (int ticks = 0; ticks < 2000; ++ticks)
+                each.tick();
+        }
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+    restart();
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, MissedPeaks, testing::Values(3));
+
 class BegunFunctions : public ForcedSteps
 {
 };
