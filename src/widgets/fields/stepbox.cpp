@@ -209,9 +209,11 @@ void StepBox::hideEvent(QHideEvent *event)
 bool StepBox::eventFilter(QObject *receiver, QEvent *event)
 {
     if (receiver == lineEdit()) {
-        if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+        // If this click has left a field whose value was refused, the message had its release.
+        const bool isOver = event->type() == QEvent::MouseButtonPress && std::exchange(m_wasBlocked, false);
+        if (isOver || (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText()))
             selectAll();
-        return false;
+        return isOver;
     }
     if (m_waits || !isEnabled() || !isCommand(*receiver, *event))
         return false;

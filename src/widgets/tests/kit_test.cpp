@@ -703,6 +703,21 @@ TEST(StepBox, KeepsTheKeyboardBehindANumberThatIsNotThere)
     EXPECT_EQ(window.channel->value(), 14);
 }
 
+TEST(StepBox, IsMarkedByAClickThatLeavesARefusedValue)
+{
+    installMessageBoxes();
+    ChannelWindow window;
+    QLineEdit value(&window);
+    value.show();
+    value.setFocus();
+    QTest::keyClick(&value, Qt::Key_9);
+    QObject::connect(&value, &QLineEdit::editingFinished, [] { platform::notify({"It is too high."}); });
+    QTest::mousePress(&test::child<QWidget>(*window.channel, "qt_spinbox_lineedit"), Qt::LeftButton);
+    QTest::mouseRelease(&window, Qt::LeftButton); // which the message gets
+    QTest::keyClick(window.channel, Qt::Key_8);
+    EXPECT_EQ(window.channel->text(), "8");
+}
+
 TEST(StepBox, LetsNoCommandActThatWasGivenBeforeAQuestionWasAnswered)
 {
     installMessageBoxes();
