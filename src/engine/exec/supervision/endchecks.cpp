@@ -19,6 +19,7 @@
 #include "formats/waveform/zeropoint.h"
 #include "platform/texts/numbers.h"
 #include "records/procedures/endkinds.h"
+#include "records/samevisit.h"
 #include "records/system.h"
 
 #pragma GCC diagnostic error "-Wswitch" // an end without a value would never be met
@@ -58,12 +59,13 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
     if (!pass.hasSettled() || pass.stepIsOver)
         return;
     pass.stepIsOver = true;
+    const TMissedEnd missed{end, pass.status}; // the board may tell of the next visit while it is commanded
     if (isOneOf(link::modeOf(pass.status), link::Mode::PulseCharge, link::Mode::PulseDischarge))
         leavePulse(pass, end);
     else
         ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
     if (link::isOfThePast(pass.channel))
-        pass.data.missedEnd = end;
+        pass.data.missedEnd = missed;
 }
 
 std::optional<float> smbRegister(int channel, const TActiveEnd &end)
@@ -260,7 +262,7 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
     bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
     if (isMet && !mayEndAtOnce(pass, end) && !askWhetherStepMayEnd(pass)) {
         if (end.EndOperator == Operator::BelowPeak && !pass.data.wasLeftSince) // a resume forgets the peak
-            pass.data.missedEnd = end;
+            pass.data.missedEnd = {end, pass.status};
         return false;
     }
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
@@ -326,6 +328,14 @@ bool awaitsCurrent(const Pass &pass)
                && data.SetPoints.SMBChgTurnsToWait > 0);
 }
 
+// A loop around a single step comes back to it without another that would be loaded.
+bool isMissedEndDue(const Pass &pass)
+{
+    const std::optional<TMissedEnd> &missed = pass.data.missedEnd;
+    return missed && isSameVisit(missed->status, pass.status) && link::runs(pass.mode)
+           && !link::isOfThePast(pass.channel);
+}
+
 } // namespace
 
 bool windowHasPassed(const TActiveEnd &end, qint64 now)
@@ -365,8 +375,8 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now)
 void checkEndConditions(Pass &pass, ChannelItems &items)
 {
     // The step waited for this, or its board was reset before it could tell of that end.
-    if (pass.data.missedEnd && link::runs(pass.mode) && !link::isOfThePast(pass.channel))
-        return ForceStepOnEnd(pass, TActiveEnd(*pass.data.missedEnd));
+    if (isMissedEndDue(pass))
+        return ForceStepOnEnd(pass, TActiveEnd(pass.data.missedEnd->end));
     int entry = 0;
     for (TActiveEnd &end : pass.data.ActiveEnd) {
         ++entry;

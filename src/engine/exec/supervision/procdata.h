@@ -39,6 +39,12 @@ struct TActiveEnd {
     float MaxVal = -1.0E20f;
 };
 
+// By which the step was or is to be ended since its board told of the past.
+struct TMissedEnd {
+    TActiveEnd end;
+    records::VBchInfoType status; // of the visit that it ends
+};
+
 // A report row that the PC serves.
 struct TActiveRep {
     int RepType = 0; // records::EndKind
@@ -153,8 +159,7 @@ struct TLoadedStep {
     std::optional<quint64> takenUpAtMs; // from an earlier run of the program, by GetTickCount64ms
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;
-    // By which the step was or is to be ended since its board told of the past, until that tells of the next.
-    std::optional<TActiveEnd> missedEnd;
+    std::optional<TMissedEnd> missedEnd;
 };
 
 struct THandleProcData : TLoadedStep {

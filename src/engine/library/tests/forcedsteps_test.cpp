@@ -143,6 +143,39 @@ TEST_P(MissedEnds, HoldAlsoForABoardThatIsResetBeforeItHasToldOfThem)
     EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
 }
 
+// A loop around one step never shows another.
+TEST_P(MissedEnds, EndOnlyTheirOwnPassOfALoop)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
+    start({Step("  Do 1  "),
+           Step(step)
+               .end("StepTime", " = ", "9:0:0", "003")
+               .end("User Def", "", "V>4", "003")
+               .report("StepTime", "0:0:0.1"),
+           loop("9", "004"), timed(rest(), "9:0:0", "005"), endStep()},
+          {channel});
+    ASSERT_TRUE(reaches(channel, Active));
+    engine->MainTimerEnabled(0);
+    board.with([](simulator::Board &each) {
+        each.channel(channel).appliedVolts = 4.1;
+        for (int ticks = 0; ticks < 5000; ++ticks)
+            each.tick();
+    });
+    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+    const int stored = board.status(channel).Rec_Number;
+    restart();
+    const auto passesLeft = [&] { return board.status(channel).loopcount[0]; };
+    ASSERT_TRUE(eventually([&] { return passesLeft() == 8; }));
+    board.with([](simulator::Board &each) { each.channel(channel).appliedVolts = 3.5; });
+    ASSERT_TRUE(eventually([&] { return status[channel].Rec_Number >= stored; }));
+    processEventsFor(std::chrono::seconds(3));
+    EXPECT_EQ(passesLeft(), 8);
+    EXPECT_EQ(board.status(channel).Step, 1);
+}
+
 INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7)); // the second with a function
 
 class MissedPeaks : public MissedEnds
