@@ -361,6 +361,25 @@ TEST_P(DueResumes, KeepNoStopWaitingUntilTheBoardHasToldAll)
     EXPECT_LT(mostPolls, pollsOfALongStop);
 }
 
+// Back in reach, its tests show as free for a moment.
+TEST_P(DueResumes, OutlastAFurtherSilenceOfTheBoard)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
+          {channel, recorder});
+    ASSERT_TRUE(reaches(recorder, Active));
+    engine->ChStopDLL(channel, records::wordTrue, 0);
+    ASSERT_TRUE(reaches(channel, Suspended));
+    putOutOfReach(board);
+    engine->ResumePosDLL(channel, 1);
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(channel, NoController));
+    board.setFaults({});
+    EXPECT_TRUE(eventually([&] { return isDriven(board); }));
+}
+
 // The board tells of the stop only after all that it has stored.
 TEST_P(DueResumes, AreNotLostWithoutAWordRightBehindAStop)
 {

@@ -19,6 +19,7 @@
 #include "engine/start/board/turns.h"
 #include "engine/start/channel/resume.h"
 #include "engine/start/events.h"
+#include "records/position.h"
 
 #include <QScopeGuard>
 
@@ -54,16 +55,25 @@ private:
     link::BoardWork m_work;
 };
 
-bool isCalledOff(int channel, const Resume &resume)
+// A board that was silent comes back with its tests shown as free, until it tells of them.
+bool isBackInReach(int channel)
 {
-    return link::standstillWishes(channel) != resume.wishesToStand || !isInterrupted(base::stateOf(channel));
+    return base::stateOf(channel) == Available && shared().positions[channel].HdrPtr != 0
+           && link::mustStand(channel);
 }
 
-// Whether its board has yet to get its tests back, or to tell what it has stored.
+bool isCalledOff(int channel, const Resume &resume)
+{
+    return link::standstillWishes(channel) != resume.wishesToStand
+           || !(isInterrupted(base::stateOf(channel)) || isBackInReach(channel));
+}
+
+// Whether its board has yet to get its tests back, or to tell of them or what it has stored.
 bool awaitsBoard(int channel, const Resume &resume)
 {
     const int board = link::boardNumberOf(channel);
-    return link::hasYetToTakeTests(board) || (!resume.isLoaded && link::isCatchingUp(board));
+    return link::hasYetToTakeTests(board) || isBackInReach(channel)
+           || (!resume.isLoaded && link::isCatchingUp(board));
 }
 
 void noteResume(int channel)
