@@ -51,6 +51,32 @@ INSTANTIATE_TEST_SUITE_P(, ForcedSteps, testing::Values(0, 1, 3, 4, 7));
 
 class MissedEnds : public ForcedSteps
 {
+protected:
+    static Step chargingStep()
+    {
+        return GetParam() == 7 ? Step("Chg Func", "Current ", "0.1|0.1+STIME*0") : charge("0.1");
+    }
+
+    // The program is away for so many ticks on either side of it. Only what the board has stored tells of it.
+    void passPeakWhileAway(simulator::SimulatedBoard &board, int ticksOnEachSide = 2000)
+    {
+        board.waitForTester();
+        switchOn();
+        start({chargingStep().end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
+               timed(rest(), "9:0:0", "003"), endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+        engine->MainTimerEnabled(0);
+        board.with([&](simulator::Board &each) {
+            for (const double volts : {4.2, 4.0}) {
+                each.channel(channel).appliedVolts = volts;
+                for (int ticks = 0; ticks < ticksOnEachSide; ++ticks)
+                    each.tick();
+            }
+        });
+        board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+        restart();
+    }
 };
 
 // The program was away while the cells were above 4 V. One still is, the other has come to its step once
@@ -61,9 +87,8 @@ TEST_P(MissedEnds, AreMadeUpForBeforeTheBoardHasToldAll)
     simulator::SimulatedBoard &board = addBoard();
     board.waitForTester();
     switchOn();
-    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
     start({Step("  Do 1  "),
-           Step(step)
+           chargingStep()
                .end("StepTime", " = ", "0:1:40", "003")
                .end("User Def", "", "V>4", "005")
                .report("StepTime", "0:0:0.1"),
@@ -90,27 +115,10 @@ TEST_P(MissedEnds, AreMadeUpForBeforeTheBoardHasToldAll)
     EXPECT_EQ(board.status(anew).Step, 1);
 }
 
-// Only what the board has stored tells of it.
 TEST_P(MissedEnds, GoByAPeakWhileTheProgramWasAway)
 {
     simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    switchOn();
-    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
-    start({Step(step).end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
-           timed(rest(), "9:0:0", "003"), endStep()},
-          {channel});
-    ASSERT_TRUE(reaches(channel, Active));
-    engine->MainTimerEnabled(0);
-    board.with([](simulator::Board &each) {
-        for (const double volts : {4.2, 4.0}) {
-            each.channel(channel).appliedVolts = volts;
-            for (int ticks = 0; ticks < 2000; ++ticks)
-                each.tick();
-        }
-    });
-    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
-    restart();
+    passPeakWhileAway(board);
     EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
 }
 
@@ -119,23 +127,7 @@ TEST_P(MissedEnds, HoldAlsoForABoardThatIsResetBeforeItHasToldOfThem)
 {
     putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
     simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    switchOn();
-    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
-    start({Step(step).end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
-           timed(rest(), "9:0:0", "003"), endStep()},
-          {channel});
-    ASSERT_TRUE(reaches(channel, Active));
-    engine->MainTimerEnabled(0);
-    board.with([](simulator::Board &each) {
-        for (const double volts : {4.2, 4.0}) {
-            each.channel(channel).appliedVolts = volts;
-            for (int ticks = 0; ticks < 8000; ++ticks)
-                each.tick();
-        }
-    });
-    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
-    restart();
+    passPeakWhileAway(board, 8000);
     ASSERT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
     board.with([](simulator::Board &each) { each.reset(); });
     ASSERT_TRUE(reaches(channel, Problem));
@@ -149,9 +141,8 @@ TEST_P(MissedEnds, EndOnlyTheirOwnPassOfALoop)
     simulator::SimulatedBoard &board = addBoard();
     board.waitForTester();
     switchOn();
-    const Step step = GetParam() == 0 ? charge("0.1") : Step("Chg Func", "Current ", "0.1|0.1+STIME*0");
     start({Step("  Do 1  "),
-           Step(step)
+           chargingStep()
                .end("StepTime", " = ", "9:0:0", "003")
                .end("User Def", "", "V>4", "003")
                .report("StepTime", "0:0:0.1"),
@@ -186,22 +177,7 @@ class MissedPeaks : public MissedEnds
 TEST_P(MissedPeaks, HoldAlsoBehindASuspension)
 {
     simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    switchOn();
-    start({charge("0.1").end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
-           timed(rest(), "9:0:0", "003"), endStep()},
-          {channel});
-    ASSERT_TRUE(reaches(channel, Active));
-    engine->MainTimerEnabled(0);
-    board.with([](simulator::Board &each) {
-        for (const double volts : {4.2, 4.0}) {
-            each.channel(channel).appliedVolts = volts;
-            for (int ticks = 0; ticks < 2000; ++ticks)
-                each.tick();
-        }
-    });
-    board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
-    restart();
+    passPeakWhileAway(board);
     engine->ChStopDLL(channel, records::wordTrue, 0);
     ASSERT_TRUE(reaches(channel, Suspended));
     engine->ResumePosDLL(channel, 0);

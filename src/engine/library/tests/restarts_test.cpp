@@ -341,20 +341,26 @@ INSTANTIATE_TEST_SUITE_P(, DueCalls, testing::Values(3));
 
 class DueResumes : public DueProcedures
 {
+protected:
+    // The board comes back in reach, and tells of the time between.
+    void suspendAndLose(simulator::SimulatedBoard &board)
+    {
+        board.waitForTester();
+        switchOn();
+        start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
+              {channel, recorder});
+        ASSERT_TRUE(reaches(recorder, Active));
+        engine->ChStopDLL(channel, records::wordTrue, 0);
+        ASSERT_TRUE(reaches(channel, Suspended));
+        putOutOfReach(board);
+    }
 };
 
 // Somebody resumes a range whose board has just come back in reach.
 TEST_P(DueResumes, KeepNoStopWaitingUntilTheBoardHasToldAll)
 {
     simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    switchOn();
-    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
-          {channel, recorder});
-    ASSERT_TRUE(reaches(recorder, Active));
-    engine->ChStopDLL(channel, records::wordTrue, 0);
-    ASSERT_TRUE(reaches(channel, Suspended));
-    putOutOfReach(board);
+    suspendAndLose(board);
     countPolls(board);
     engine->ResumePosDLL(channel, 1);
     EXPECT_TRUE(eventually([&] { return isDriven(board); }, 60s));
@@ -365,14 +371,7 @@ TEST_P(DueResumes, KeepNoStopWaitingUntilTheBoardHasToldAll)
 TEST_P(DueResumes, OutlastAFurtherSilenceOfTheBoard)
 {
     simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    switchOn();
-    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
-          {channel, recorder});
-    ASSERT_TRUE(reaches(recorder, Active));
-    engine->ChStopDLL(channel, records::wordTrue, 0);
-    ASSERT_TRUE(reaches(channel, Suspended));
-    putOutOfReach(board);
+    suspendAndLose(board);
     engine->ResumePosDLL(channel, 1);
     board.setFaults({.silent = true});
     ASSERT_TRUE(reaches(channel, NoController));
