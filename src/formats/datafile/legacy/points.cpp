@@ -14,6 +14,9 @@ enum ExtensionEntry { CanFrames = 1, SmartBatteryBytes, Variables, MoreAuxInputs
 
 constexpr size_t auxWordsInRecord = 48, digitalWord = 43;
 constexpr int cycleModulus = 1 << 24;
+// The step on which a channel waits for the way out of a waveform. What happens there belongs to the
+// waveform.
+constexpr u8 behindWaveform = 127;
 constexpr double secondsPerHour = 3600;
 
 constexpr int acSamples = 20;
@@ -200,6 +203,7 @@ RecordFacts TTvkTest32Data::recordFacts() const
 bool TTvkTest32Data::readRecord()
 {
     const i32 before = m_stream.DataPoint.chInfo.Rec_Number;
+    const u8 stepBefore = m_stream.DataPoint.chInfo.Step;
     for (;;) {
         const RecordWalk::Found found = m_walk.next(m_stream.DataPoint);
         if (m_walk.takeLoss())
@@ -212,6 +216,9 @@ bool TTvkTest32Data::readRecord()
     }
     // A record that was torn may have been written again.
     FollowsLoss |= m_walk.takeSkip() && m_stream.DataPoint.chInfo.Rec_Number > before + 1;
+    if (u8 &step = m_stream.DataPoint.chInfo.Step; step == behindWaveform && TestProcedure.ProcSteps <= step
+                                                   && m_stored.traits[stepBefore + 1u].waveform)
+        step = stepBefore;
     forEachEntry(m_walk.extensionBlock(),
                  [this](int type, QByteArrayView data) { applyExtension(type, data); });
     return true;

@@ -273,6 +273,18 @@ TEST(HalfCycles, AWaveformCountsForTwo)
     }
 }
 
+// On the marker behind it, where the channel waits for the way on.
+TEST(HalfCycles, ADriveCycleThatWasStoppedBehindItsLastLevelIsStillOne)
+{
+    FileBuilder file({.steps = {{" Charge "}, {"Waveform"}, {"  Rest  "}}});
+    file.add({.number = 1})
+        .add({.number = 2, .step = 2, .endCode = 129})
+        .add({.number = 3, .mode = 30, .step = 128, .endCode = 192})
+        .add({.number = 4, .step = 2})
+        .add({.number = 5, .mode = 4, .step = 3});
+    EXPECT_THAT(numberingOf(file), ElementsAre(1, 2, 2, 2, 4));
+}
+
 TEST(HalfCycles, DriveCyclesThatGoOnCountingFollowEachOther)
 {
     const FileBuilder file =
