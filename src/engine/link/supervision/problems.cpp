@@ -5,6 +5,7 @@
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "platform/messages.h"
 #include "records/channelstate.h"
@@ -128,7 +129,16 @@ QString problemText(int channel)
 
 extern "C" void DispProblem(qint32 channel)
 {
-    base::guarded(problemPlace, [&] { platform::ask({.text = problemText(quint16(channel))}); });
+    channel = quint16(channel);
+    base::guarded(problemPlace, [&] {
+        const QString text = problemText(channel);
+        // Whoever has clicked a channel that is about to start may want to suspend it at once, without a box
+        // in the way.
+        if (base::shared().positions[channel].Stat == records::ChannelState::Start)
+            ShowStatusText(text);
+        else
+            platform::ask({.text = text});
+    });
 }
 
 } // namespace engine::link

@@ -414,7 +414,7 @@ TEST_F(Commands, ADigitTooManyNamesNoChannel)
     EXPECT_EQ(lastMessage(), "Enter the number of a channel first.");
     EXPECT_THAT(channelsIn(Selected), IsEmpty());
 
-    click(desk->window, "ChannelEdit"); // which marks it whole
+    click(desk->window, "ChannelEdit");       // which marks it whole
     for (const char *next : {"103", "104"}) { // in place of the one before it
         QTest::keyClicks(&child(desk->window, "ChannelEdit"), next);
         click(desk->window, "mnuToggleSelect");
@@ -695,6 +695,16 @@ TEST_F(Commands, SuspendReachesACellBesideWhatWasLeftOpen)
     }
     EXPECT_TRUE(child(desk->window, "Checkout").isVisible()) << "the Enter behind a code pressed a button";
     EXPECT_THAT(lab.user->seen(), IsEmpty());
+}
+
+// Whoever has clicked it wants to suspend it before it starts.
+TEST_F(Commands, AClickOnACellThatIsStartingOpensNothingInFrontOfSuspend)
+{
+    open();
+    setStates({{4, Start}});
+    desk->clickCell(4);
+    EXPECT_THAT(lab.user->seen(), IsEmpty());
+    EXPECT_TRUE(desk->statusLine().endsWith("starts by itself.")) << desk->statusLine().toStdString();
 }
 
 TEST_F(Commands, AboutTellsTheMode)

@@ -132,10 +132,10 @@ TEST(ProblemText, FollowsTheCodeTheSystemAndTheLowestBit)
     }
     bench.positions[1].Stat = Start;
     DispProblem(1);
-    EXPECT_THAT(bench.user.seen().last().toStdString(), testing::HasSubstr("starts by itself"));
+    EXPECT_THAT(bench.statusTexts.join(u'|').toStdString(), testing::HasSubstr("starts by itself"));
     neighbours::dialogs().ChanShown = [](int) { return true; };
     DispProblem(1);
-    EXPECT_THAT(bench.user.seen().last().toStdString(), testing::HasSubstr("Test Initialization"));
+    EXPECT_THAT(bench.statusTexts.join(u'|').toStdString(), testing::HasSubstr("Test Initialization"));
 }
 
 TEST(ParallelResistor, CountsInTheBoardsOwnUnits)
