@@ -40,6 +40,14 @@ void ChannelTable::showCurrent()
     viewport()->update();
 }
 
+// The table stays where it is, or the second half of a double click would fall on the cell below.
+void ChannelTable::noteClicked(const QModelIndex &index)
+{
+    setAutoScroll(false);
+    setCurrentIndex(index);
+    setAutoScroll(true);
+}
+
 void ChannelTable::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Space && event->modifiers() == Qt::ControlModifier)
@@ -108,6 +116,8 @@ void ChannelTable::mouseReleaseEvent(QMouseEvent *event)
                 block.push_back(channel);
         }
     }
+    if (block.size() == 1)
+        noteClicked(dragged.topLeft());
     toggleBlock(m_channels, block);
 }
 
@@ -120,8 +130,11 @@ void ChannelTable::mouseDoubleClickEvent(QMouseEvent *event)
 // The menu's commands act on the current channel: it must be the one that the mouse points at.
 void ChannelTable::contextMenuEvent(QContextMenuEvent *event)
 {
-    if (event->reason() == QContextMenuEvent::Mouse)
-        m_channels.setCurrent(channelOf(indexAt(event->pos())).value_or(m_channels.current()));
+    const QModelIndex index = indexAt(event->pos());
+    if (const auto channel = channelOf(index); channel && event->reason() == QContextMenuEvent::Mouse) {
+        noteClicked(index);
+        m_channels.setCurrent(*channel);
+    }
     Q_EMIT menuRequested();
 }
 

@@ -42,6 +42,7 @@ protected:
 
 private:
     std::optional<int> channelOf(const QModelIndex &index) const;
+    void noteClicked(const QModelIndex &index);
     QModelIndex nearestCell(QPoint position) const;
     QItemSelectionRange draggedBlock() const;
     QRect placeOf(const QItemSelectionRange &cells) const;

@@ -96,7 +96,8 @@ void QuickView::UpdateQuickView()
 void QuickView::showCurrent()
 {
     const int row = m_channels.current() / tilesPerRow();
-    if (isVisible())
+    // Behind a click it stays, or the second half of a double click would fall on the tile below.
+    if (isVisible() && m_clicked != m_channels.current())
         verticalScrollBar()->setValue(std::clamp(verticalScrollBar()->value(), row - wholeRows() + 1, row));
     viewport()->update();
 }
@@ -173,8 +174,12 @@ void QuickView::mouseReleaseEvent(QMouseEvent *event)
 {
     const auto [first, end] = channelsInView();
     for (int channel = first; channel < end; ++channel) {
-        if (event->button() == Qt::LeftButton && tileRect(channel).contains(event->pos()))
-            return click(channel);
+        if (event->button() == Qt::LeftButton && tileRect(channel).contains(event->pos())) {
+            m_clicked = channel;
+            click(channel);
+            m_clicked.reset();
+            return;
+        }
     }
 }
 

@@ -50,6 +50,7 @@ private:
     QFont m_headerFont;
     QFont m_valueFont;
     QSize m_tileSize;
+    std::optional<int> m_clicked; // for as long as the click acts
 };
 
 } // namespace frontend

@@ -105,6 +105,24 @@ TEST_F(QuickTab, StoresItsSettingsOnlyWithOk)
         EXPECT_THAT(test::contentOf(path).toStdString(), HasSubstr(line));
 }
 
+// If the first click scrolled, the second would fall on a tile of the next row.
+TEST_F(QuickTab, ADoubleClickOnATileThatIsCutReachesNoOther)
+{
+    makeChannels(512);
+    QuickView view(channels);
+    std::vector<int> clicked;
+    QObject::connect(&view, &QuickView::tileClicked, [&](int channel) {
+        clicked.push_back(channel);
+        channels.setCurrent(channel);
+    });
+    const QSize tile = view.tileRect(0).size();
+    view.resize(5 * tile.width(), 3 * tile.height() + tile.height() / 2);
+    view.show();
+    QTest::mouseDClick(view.windowHandle(), Qt::LeftButton, {}, QPoint(5, view.height() - 5));
+    ASSERT_EQ(clicked.size(), 2);
+    EXPECT_EQ(clicked[0], clicked[1]);
+}
+
 TEST_F(QuickTab, ReachesTheLastOfManyChannels)
 {
     makeChannels(512);

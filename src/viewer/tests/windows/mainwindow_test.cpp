@@ -154,6 +154,18 @@ TEST_F(Viewer, ListsFindingsAndSurveysFilesForDevelopers)
     EXPECT_EQ(text("FilePanel"), other);
 }
 
+TEST_F(Viewer, AClickOnARecordThatIsCutLeavesItThere)
+{
+    startWithCycles(300);
+    const int rowHeight = grid().rowHeight(0), high = grid().viewport()->height();
+    window->resize(window->width(), window->height() + rowHeight / 2 - high % rowHeight);
+    QApplication::processEvents();
+    const QPoint spot(50, grid().viewport()->height() - 3);
+    const int row = grid().rowAt(spot.y());
+    QTest::mouseDClick(window->windowHandle(), Qt::LeftButton, {}, grid().viewport()->mapTo(&*window, spot));
+    EXPECT_EQ(grid().currentIndex().row(), row);
+}
+
 TEST_F(Viewer, ShowsTheProcedureOfTheSelectedRecord)
 {
     cycle(file, 1, 10)

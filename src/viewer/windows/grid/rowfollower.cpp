@@ -1,5 +1,6 @@
 #include "viewer/windows/grid/rowfollower.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
@@ -20,7 +21,12 @@ RowFollower::RowFollower(QTableView *view) : QObject(view), m_view(view)
     // Not valueChanged: a window that grows moves the top row too.
     connect(view->verticalScrollBar(), &QScrollBar::actionTriggered, this,
             [this] { follow(m_view->verticalScrollBar()->sliderPosition()); });
-    connect(view->selectionModel(), &QItemSelectionModel::currentRowChanged, this, &RowFollower::reveal);
+    // A click leaves the table where it is, or its second half would fall on the record below.
+    connect(view->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
+            [this](const QModelIndex &current) {
+                if (QGuiApplication::mouseButtons() == Qt::NoButton)
+                    reveal(current);
+            });
 }
 
 int RowFollower::topRow() const
