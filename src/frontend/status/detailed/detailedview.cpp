@@ -8,6 +8,7 @@
 #include "frontend/status/detailed/readings.h"
 #include "frontend/status/detailed/stepgrid.h"
 #include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 #include "records/position.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -29,6 +30,13 @@ void put(QLineEdit &field, const QString &text)
         return;
     field.setText(text);
     field.setCursorPosition(0);
+}
+
+// A position holds the date with the month first, whatever the locale.
+QString startDateText(const QString &stored)
+{
+    const QDate date = QDate::fromString(stored, "M/d/yyyy");
+    return date.isValid() ? platform::dateText(date) : stored;
 }
 
 } // namespace
@@ -181,7 +189,8 @@ void DetailedView::showTest(int channel)
     const bool isNew = std::exchange(m_shownTest, test) != test;
     if (isNew) {
         const QString texts[] = {test.name, trimmedText(position.TestComment), test.procedure,
-                                 trimmedText(position.ProcComment), trimmedText(position.datestart)};
+                                 trimmedText(position.ProcComment),
+                                 startDateText(trimmedText(position.datestart))};
         for (std::size_t index = 0; index < m_testFields.size(); ++index)
             put(*m_testFields[index], texts[index]);
     }

@@ -5,6 +5,7 @@
 #include "frontend/status/intermediate/rows.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "platform/time/localdates.h"
 #include "printing/printer/printer.h"
 #include "records/channel.h"
 
@@ -61,6 +62,26 @@ TEST(IntermediateView, SaysThatChargeAndEnergyMayBePerGram)
     }
 }
 
+// If the first click scrolled, the second would fall on the next row.
+TEST(IntermediateView, ADoubleClickOnARowThatIsCutOpensItsChannel)
+{
+    Laboratory lab({.channels = 64});
+    lab.bind();
+    Desk desk;
+    desk.window.selectTab(MainStatus::Intermediate);
+    auto &view = child<QTableView>(desk.window, "IntermediateGrid");
+    const int rowHeight = view.rowHeight(0);
+    desk.window.resize(desk.window.width(),
+                       desk.window.height() + rowHeight / 2 - view.viewport()->height() % rowHeight);
+    QApplication::processEvents();
+    const QPoint spot(50, view.viewport()->height() - 3);
+    const int channel = view.rowAt(spot.y());
+    QTest::mouseDClick(desk.window.windowHandle(), Qt::LeftButton, {},
+                       view.viewport()->mapTo(&desk.window, spot));
+    EXPECT_EQ(desk.window.tab(), MainStatus::Detailed);
+    EXPECT_EQ(state().CurrentChannel, channel);
+}
+
 TEST(IntermediatePrintout, HasEveryChannelUnderItsHeader)
 {
     Laboratory lab({.channels = 128});
@@ -90,6 +111,9 @@ TEST(DetailedView, FollowsARunningTest)
     lab.switchOn();
     Desk desk;
     desk.window.resize(1280, 740);
+    platform::setField(state().positions[6].datestart, u"1/2/2027");
+    desk.showDetails(7);
+    EXPECT_EQ(child<QLineEdit>(desk.window, "StartTimeEdit").text(), platform::dateText({2027, 1, 2}));
     desk.showDetails(8);
     QTableView &steps = child<QTableView>(desk.window, "ProcGrid");
     EXPECT_EQ(steps.model()->rowCount(), 0);
