@@ -5,6 +5,7 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/state/availability.h"
 #include "engine/base/state/channelnumbers.h"
+#include "engine/base/state/shared.h"
 #include "engine/customer/colors.h"
 #include "engine/customer/pelmar/evaluation.h"
 #include "engine/customer/pelmar/startform.h"
@@ -16,6 +17,8 @@
 #include "engine/watchdogs/events.h"
 #include "platform/files/files.h"
 #include "platform/messages.h"
+#include "platform/texts/text.h"
+#include "records/position.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scans/scanner.h"
@@ -99,11 +102,22 @@ void archive(int channel)
         base::ShowSafeMessage("Only channels in a complete state can be archived.");
 }
 
+// While the question stands, the channel may get another test from elsewhere.
 void reset(int channel)
 {
-    if (platform::acceptCarefully(
-            QString("Are you sure you want to reset channel %1?").arg(base::shownNumber(channel))))
+    const auto test = [channel] {
+        return platform::fieldText(base::shared().positions[channel].DataFileName);
+    };
+    const int number = base::shownNumber(channel);
+    const QString before = test();
+    if (!platform::acceptCarefully(QString("Are you sure you want to reset channel %1?").arg(number)))
+        return;
+    if (test() == before)
         ResetChan(channel);
+    else
+        base::ShowSafeMessage(
+            QString("Channel %1 has another test now, or none. The command was not carried out.")
+                .arg(number));
 }
 
 class TPelmarMainForm : public Dialog

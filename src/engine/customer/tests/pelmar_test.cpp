@@ -147,6 +147,29 @@ TEST_F(Pelmar, ADoubleClickOnStartSelectsNoOtherChannel)
     EXPECT_EQ(grid.currentTile(), 0);
 }
 
+// A colleague clears the channel from elsewhere, and starts the next pack there.
+TEST_F(Pelmar, AResetEndsNoTestThatHasBegunSinceItWasAskedAbout)
+{
+    const std::vector<Step> longRest = {lasting(rest(), "9:0:0", "002"), endStep()};
+    tester.start(longRest, {0});
+    ASSERT_TRUE(tester.reaches(0, Active));
+    select(0);
+    const auto before = platform::setMessageHook([&](const platform::Message &, const auto &answered) {
+        tester.engine->ResetChan(0);
+        putProcedure(Tester::procedureFile("Road.000"), "", longRest);
+        tester.setState(0, Selected);
+        records::TStartTestParams next = Tester::dialog();
+        platform::setField(next.TName, u"Next");
+        tester.submit(next);
+        answered({});
+    });
+    ASSERT_TRUE(eventually([&] { return child(*screen, "ResetBtn").isEnabled(); }));
+    click(*screen, "ResetBtn");
+    platform::setMessageHook(before);
+    EXPECT_TRUE(eventually([&] { return lastMessage(tester).starts_with("Channel 1 has another test"); }));
+    EXPECT_NE(tester.positions[0].Stat, Available);
+}
+
 TEST(PelmarNotes, TakeALimitAsPeopleWriteIt)
 {
     const std::tuple<const char *, bool, float> cases[] = {
