@@ -1,6 +1,7 @@
 #include "formula_builder/language/commaform.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 
 namespace formulas {
 
@@ -16,7 +17,9 @@ QString shownForm(QString stored)
 
 QString storedForm(QString shown)
 {
-    return usesDecimalComma() ? shown.replace(u',', u'.').replace(u';', u',') : shown;
+    // Handbooks and other programs part the arguments with commas: MAX(VAR1,CAPACITY).
+    static const QRegularExpression decimalComma(",(?=[0-9])");
+    return usesDecimalComma() ? shown.replace(decimalComma, ".").replace(u';', u',') : shown;
 }
 
 } // namespace formulas
