@@ -125,6 +125,20 @@ TEST(Numbers, OnlyAWholeNumberIsRead)
         EXPECT_FALSE(parseInt(text)) << qPrintable(text);
 }
 
+TEST(Numbers, ThatMayBeAThousandTimesAsMuchAreNotClear)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    const auto isClear = [](const char *locale, const char *typed) {
+        QLocale::setDefault(QLocale(locale));
+        return checkIsClear(typed, "ohms").has_value();
+    };
+    EXPECT_TRUE(isClear("en_US", "2.500") && isClear("de_DE", "2,500") && isClear("de_CH", "2,500"));
+    EXPECT_FALSE(isClear("en_US", "2,500"));
+    EXPECT_FALSE(isClear("de_AT", "2.500")) << "where large numbers are shown with a blank";
+    EXPECT_FALSE(isClear("de_DE", "2.500"));
+    EXPECT_EQ(checkIsClear("2.500", "ohms").error(), "\"2.500\" may be 2,5 or 2500 ohms. Type one of these.");
+}
+
 TEST(Numbers, RoundingGoesToEvenAndIsRangeChecked)
 {
     EXPECT_EQ(roundTo(2.5), 2);

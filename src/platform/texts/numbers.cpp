@@ -239,6 +239,12 @@ QString localized(QString number)
         .replace(placeholder, u',');
 }
 
+QString typedMask(QString text)
+{
+    static const QRegularExpression decimalComma("(?<=0),(?=[^.,;]*(;|$))");
+    return QLocale().decimalPoint() == u"," ? text.replace(decimalComma, ".") : text;
+}
+
 QString formatFixed(double value, int decimals)
 {
     if (!std::isfinite(value))
@@ -277,11 +283,15 @@ std::optional<double> parseDecimal(QString text)
 
 Result<void> checkIsClear(const QString &typed, const QString &unit)
 {
-    static const QRegularExpression grouped(R"(\A\s*[-+]?[1-9][0-9]{0,2},[0-9]{3}\s*\z)");
-    if (QLocale().groupSeparator() != u"," || !grouped.match(typed).hasMatch())
+    static const QRegularExpression grouped(R"(\A\s*[-+]?[1-9][0-9]{0,2}([.,])[0-9]{3}\s*\z)");
+    const QLocale locale;
+    const QRegularExpressionMatch match = grouped.match(typed);
+    // Beside a decimal comma a point may part thousands, also where the locale itself has a blank there.
+    if (!match.hasMatch()
+        || match.captured(1) != (locale.decimalPoint() == u"," ? QString(u'.') : locale.groupSeparator()))
         return {};
-    const QString parted = formatGeneral(parseDecimal(typed).value_or(0));
-    const QString whole = formatGeneral(parseFloat(QString(typed).remove(u',')).value_or(0));
+    const QString parted = localized(formatGeneral(parseDecimal(typed).value_or(0)));
+    const QString whole = formatGeneral(parseFloat(QString(typed).remove(match.captured(1))).value_or(0));
     return failure('"' + typed.trimmed() + "\" may be " + parted + " or " + whole
                    + (unit.isEmpty() ? "" : u' ' + unit) + ". Type one of these.");
 }

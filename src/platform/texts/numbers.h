@@ -24,6 +24,9 @@ std::optional<T> roundTo(double value)
 // General format: the shortest of fixed and scientific ("1E-5", "1.5E20") with at most `digits` digits.
 QString formatGeneral(double value, int digits = 15);
 
+// The mask of that text, which may have the decimal comma of its author's locale: "0,00" for "0.00".
+QString typedMask(QString text);
+
 // A fixed number of decimals, halves away from zero.
 QString formatFixed(double value, int decimals);
 
@@ -45,7 +48,8 @@ inline QString shownNumber(QStringView mask, double value)
 std::optional<double> parseFloat(QStringView text);
 // As people type or store it: a comma may stand in place of the point.
 std::optional<double> parseDecimal(QString text);
-// Refuses "1,000" where the locale parts thousands so: for a number that does harm when it is read as 1.
+// Refuses "1,000", or "1.000" beside a decimal comma: for a number that does harm when it is read as 1. What
+// a program itself writes into such a field has to be localized().
 Result<void> checkIsClear(const QString &typed, const QString &unit = {});
 std::optional<qint32> parseInt(QStringView text);
 std::optional<qint64> parseInt64(QStringView text);

@@ -110,6 +110,10 @@ Result<void> checkSweep(const FraSetup &setup)
     const bool hasAmplitude = setup.type == ModuLab || numberIn(setup.amplitude) > 0;
     if (!hasAmplitude || first <= 0 || last <= 0)
         return failure("The amplitude and both frequencies must be above 0.");
+    for (const QString &frequency : {setup.initFreq, setup.finalFreq}) {
+        if (const Result<void> isClear = platform::checkIsClear(frequency, "Hz"); !isClear)
+            return isClear;
+    }
     if (platform::isOneOf(setup.type, Eda, InHouse) && (first > highest || first <= last))
         return failure("This analyzer only measures downwards. Enter an initial frequency of at most "
                        "100000 Hz, and a final one below it.");

@@ -194,6 +194,9 @@ TEST_F(AuxiliaryPage, ItsDialogsChangeThermistorsAndCalibrations)
         type(dialog, "T0Edit", "298.15");
         click(dialog, "OKBtn");
         EXPECT_EQ(user.seen().last(), "The B-equation needs Beta, T0 and R0.");
+        type(dialog, "R0Edit", "10,000");
+        click(dialog, "OKBtn");
+        EXPECT_EQ(user.seen().last(), "\"10,000\" may be 10 or 10000 Ω. Type one of these.");
         type(dialog, "R0Edit", "10000");
         lookAt(dialog);
         click(dialog, "OKBtn");

@@ -85,6 +85,9 @@ TEST_F(ChannelPage, DrivesNoCellWithANumberOfAnotherUnit)
     choose(Voltage);
     type(window, "CommandValueEdit", "3.0V"); // no number, and neither is it 0 V
     startsTwice();
+    choose(Resistance);
+    type(window, "CommandValueEdit", "1,000"); // 1 ohm or 1000
+    startsTwice();
 }
 
 TEST_F(ChannelPage, ShowsNoOldReadingsOnceItsBoardIsSilent)

@@ -84,6 +84,11 @@ bool TSetThermistorForm::store()
             complain(m_constants[index]->text() + " is not a valid input value.");
             return false;
         }
+        const QString unit = QString::fromUtf8(fields[index].unit);
+        if (const auto isClear = platform::checkIsClear(m_constants[index]->text(), unit); !isClear) {
+            complain(isClear.error());
+            return false;
+        }
         panel.Constants[fields[index].constant] = float(*value);
     }
     if (const auto checked = checkEquation(panel); isExtended && !checked) {

@@ -217,6 +217,9 @@ void RunPanel::StartStopMaintenanceClick()
         m_command->clear();
         return warn("Invalid Value, please try again.");
     }
+    if (const auto isClear = platform::checkIsClear(m_command->text(), "ohms");
+        !isClear && setting(*value).control == ControlType::Resistance)
+        return warn(isClear.error());
     start(setting(*value));
 }
 

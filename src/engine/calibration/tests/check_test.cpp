@@ -171,6 +171,23 @@ TEST(ChannelCheck, DrivesNoCellWithANumberThatWasMeantOtherwise)
     EXPECT_EQ(shop.heard(maintenanceCommand), 1);
 }
 
+TEST(ChannelCheck, DrivesNoCellWithAThousandthOfItsResistance)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.check();
+    click(form, "rgControlType1");
+    click(form, "rgControlMode4");
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    for (const auto &[locale, typed] : {std::pair("en_US", "1,000"), {"de_DE", "1.000"}}) {
+        QLocale::setDefault(QLocale(locale));
+        type(form, "ValueEdit", typed);
+        EXPECT_EQ(shop.told([&] { click(form, "mnuStart"); }),
+                  QString("\"%1\" may be 1 or 1000 ohms. Type one of these.").arg(typed));
+        EXPECT_EQ(shop.heard(maintenanceCommand), 0);
+    }
+}
+
 TEST(ChannelCheck, EncodesEachModeForItsBoard)
 {
     using enum ControlMode;

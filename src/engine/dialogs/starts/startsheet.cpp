@@ -57,7 +57,7 @@ StartRow rowOf(int channel)
             .gain = gainTexts().value(position.VGain),
             .comment = trimmedText(position.TestComment),
             .parallelR =
-                platform::formatMask(u"0.000###", shortest(shared().positionExts[channel].ParallelR))};
+                platform::shownNumber(u"0.000###", shortest(shared().positionExts[channel].ParallelR))};
 }
 
 qint64 countIn(const QString &text)
@@ -112,6 +112,9 @@ Result<void> checkRow(const StartSheet &sheet, const StartRow &row)
         return failure(QString("\"%1\" under \"%2\" of channel %3 is not a valid number.")
                            .arg(row.*unreadable->text, unreadable->title,
                                 QString::number(base::shownNumber(row.channel))));
+    if (const Result<void> isClear = platform::checkIsClear(row.parallelR, "ohms");
+        !isClear && sheet.has(&StartRow::parallelR))
+        return isClear;
     if (countIn(row.initCycle) > lastCycle - countIn(row.numCycles))
         return failure(QString("The cycles of channel %1 must end at cycle %2 or before.")
                            .arg(base::shownNumber(row.channel))

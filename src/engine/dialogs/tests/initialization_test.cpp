@@ -129,6 +129,9 @@ TEST_F(Initialization, ANumberThatCannotBeReadIsNoMissingLimit)
                   QString("\"%1\" under \"%2\" of channel 5 is not a valid number.").arg(text, title));
         grid().setData(grid().index(0, column), before);
     }
+    enter(resistanceColumn, "1,000");
+    click(*window, "OKBtn");
+    ASSERT_TRUE(eventually([&] { return tester.user.seen().last().contains("may be 1 or 1000 ohms"); }));
     enter(cyclesColumn, "");
     enter(rateColumn, "0,5");
     enter(resistanceColumn, "0");

@@ -235,10 +235,11 @@ void GeneralPage::setAppendedFile(const QString &fileName)
 void GeneralPage::showRates(const RestartPoint &point)
 {
     constexpr int digitsOfFloat = 7;
-    CrateEdit->setText(platform::formatGeneral(point.C_Rate, digitsOfFloat));
-    ParREdit->setText(platform::formatGeneral(point.ParallelR, digitsOfFloat));
-    VDivHiREdit->setText(platform::formatGeneral(point.VDivHiR, digitsOfFloat));
-    VDivLoREdit->setText(platform::formatGeneral(point.VDivLoR, digitsOfFloat));
+    for (const auto &[edit, value] : {std::pair(CrateEdit, point.C_Rate),
+                                      {ParREdit, point.ParallelR},
+                                      {VDivHiREdit, point.VDivHiR},
+                                      {VDivLoREdit, point.VDivLoR}})
+        edit->setText(platform::localized(platform::formatGeneral(value, digitsOfFloat)));
 }
 
 void GeneralPage::setFileName(const QString &name)

@@ -1,10 +1,12 @@
 #include "frontend/start/advanced/setpoints.h"
 #include "frontend/start/history/historybox.h"
 #include "frontend/start/history/historyfile.h"
+#include "frontend/start/pages/generalpage.h"
 #include "frontend/start/rules/checks.h"
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/offers.h"
 #include "frontend/start/tests/desk.h"
+#include "frontend/startup/files/restartpoint.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
@@ -54,6 +56,21 @@ TEST(Numbers, MayHaveTheirOwnUnitAndNoOther)
          {std::pair{"1,000", 1000.0}, {"1.000.000", 1e6}, {"1\u00a0000", 1000}, {"2.5", 2.5}, {"", 0}})
         EXPECT_EQ(countIn(text), count) << text;
     EXPECT_EQ(numberIn("1,000"), 1);
+}
+
+TEST(Numbers, OfAnArchivedTestAreClear)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale::German);
+    QWidget window;
+    widgets::FieldChecks checks(window, [](const QString &) {});
+    GeneralPage page(checks);
+    RestartPoint point;
+    point.ParallelR = 2.125;
+    page.showRates(point);
+    const QString shown = child<QLineEdit>(page, "ParREdit").text();
+    EXPECT_TRUE(checkAmount(shown, Unit::Ohm)) << shown.toStdString();
+    EXPECT_EQ(page.options().parallelR, 2.125);
 }
 
 TEST(History, ListsKeepTheirOrderAndNeverChangeTheField)

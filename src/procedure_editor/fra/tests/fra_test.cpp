@@ -67,6 +67,8 @@ TEST(FraFiles, TheBinaryFormsHaveTheirFieldsWhereTheAnalyzersReadThem)
 
     setup.initFreq = "10k";
     EXPECT_EQ(fileFrom(setup).error(), "The initial frequency \"10k\" is not a number.");
+    setup.initFreq = "10,000";
+    EXPECT_FALSE(fileFrom(setup)) << "10 Hz or 10000";
 }
 
 TEST(FraFiles, TheTextFormHasTheKeysOfItsAnalyzer)

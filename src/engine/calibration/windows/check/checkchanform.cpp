@@ -233,6 +233,9 @@ std::optional<SetValue> TCheckChanForm::checkSetValue()
         m_value->clear();
         return std::nullopt;
     }
+    if (const auto isClear = platform::checkIsClear(m_value->text(), "ohms");
+        m_valueMode == ControlMode::Resistance && !base::orWarn(isClear))
+        return std::nullopt;
     const auto checked = CheckSetValue(setting(), typed.value_or(0));
     setColors(*m_value, !checked && checked.error().exceedsSafety ? Qt::red : Qt::blue, Qt::white);
     if (!checked) {
@@ -240,7 +243,8 @@ std::optional<SetValue> TCheckChanForm::checkSetValue()
         return std::nullopt;
     }
     if (typed && checked->value != *typed)
-        m_value->setText(platform::formatGeneral(checked->value, std::numeric_limits<float>::digits10 + 1));
+        m_value->setText(platform::localized(
+            platform::formatGeneral(checked->value, std::numeric_limits<float>::digits10 + 1)));
     if (checked->word)
         m_values->showControlWord(*checked->word);
     m_specs->ShowSpecEdits();
