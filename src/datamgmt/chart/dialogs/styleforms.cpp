@@ -45,7 +45,7 @@ TAxisFormatForm::TAxisFormatForm(TAxisSettings &axis, QWidget *parent)
             increment->setValue(former);
     });
     addOkCancel([=, &axis] {
-        axis.Format.Numeric = numeric->text();
+        axis.Format.Numeric = platform::typedMask(numeric->text());
         axis.Increment = increment->value().value_or(axis.Increment);
         axis.AutIncr = isAutomatic->isChecked();
         axis.MinorTicks = ticks->value();

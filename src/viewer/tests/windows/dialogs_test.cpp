@@ -1,8 +1,10 @@
 #include "formats/tests/ng/ngfile.h"
 #include "testing/windows/lists.h"
 #include "viewer/tests/windows/viewerfixture.h"
+#include "viewer/windows/dialogs/columnsettingsform.h"
 #include "viewer/windows/dialogs/findform.h"
 
+#include <QLocale>
 #include <QTest>
 
 using namespace test;
@@ -189,6 +191,21 @@ TEST_F(Viewer, ColumnsAreChosenSetAndDividedByTheMass)
                 ElementsAre("No data is selected, please select data.",
                             "Please select both Mode and Step or Remove SubRoutine in Displayed.",
                             "Please input a positive value."));
+}
+
+TEST(ColumnSettings, TakeAFormatWithADecimalComma)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale::German);
+    viewer::TOptionalDataSettings column{.Data = viewer::entry::Voltage, .Format = "0.000"};
+    bool isSigned = false;
+    viewer::TColSettingsForm form(column, isSigned, nullptr);
+    form.show();
+    for (const auto &[typed, format] : {std::pair("0,0000", "0.0000"), {"#,##0", "#,##0"}}) {
+        type(form, "FormatEdit", typed);
+        click(form, "OKBtn");
+        EXPECT_EQ(column.Format, format);
+    }
 }
 
 TEST_F(Viewer, AddsScopeTracesUntilTheirDialogIsCancelled)

@@ -36,7 +36,7 @@ TColSettingsForm::TColSettingsForm(TOptionalDataSettings &column, bool &CurrSign
     addButtons("&Ok", "&Cancel", [=, &column, &CurrSigned] {
         column.Heading = heading->text();
         column.Units = qint8(units->currentIndex());
-        column.Format = format->text();
+        column.Format = platform::typedMask(format->text());
         column.Width = platform::parseInt(width->text()).value_or(fallbackWidth);
         column.Visible = true;
         CurrSigned = withSign->isChecked();
