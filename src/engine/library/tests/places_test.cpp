@@ -1,6 +1,7 @@
 #include "engine/library/tests/journey.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/vocabulary.h"
 
 using namespace test;
 using enum records::ChannelState;
@@ -93,6 +94,27 @@ TEST(Places, EachCellGetsWhatItsProcedureSays)
         EXPECT_NEAR(points[points.size() - 2].Capacity, std::abs(ampHours), 1e-3);
         ++channel;
     }
+}
+
+// An auxiliary board has kept the number that a new channel board should have. Its answer begins with that.
+TEST(Places, ABoardSpeaksForNoChannelOfAnother)
+{
+    constexpr int channel = 1;
+    Tester tester({.channels = 16});
+    tester.addBoard().waitForTester();
+    tester.addAuxBoard(-1);
+    tester.switchOn();
+    tester.start({timed(charge("0.1"), "9:0:0", "002"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    bool isAlwaysActive = true;
+    tester.onPolled = [&] {
+        isAlwaysActive &=
+            tester.positions[channel].Stat == Active
+            && (tester.status[channel].RF1 & records::modeCodeMask) == int(records::Mode::Charge);
+    };
+    processEventsFor(std::chrono::seconds(2));
+    tester.onPolled = nullptr;
+    EXPECT_TRUE(isAlwaysActive);
 }
 
 // The other board's channels have twice the current. It was in the innermost procedure.

@@ -10,6 +10,7 @@
 #include "engine/base/recording/datafiles.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/callbacks.h"
+#include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
@@ -61,6 +62,7 @@ constexpr int lastBoardOfLowKeys = 31;
 struct Notes {
     // Boards whose cut status was reported, once: a high rate of events ends the tests of all boards.
     std::bitset<maxBoards> boardsWithCutStatus;
+    std::bitset<maxBoards> boardsWithForeignChannel; // reported, once
     std::set<int> channelsWithLargeFile;
 
     std::map<int, qint64> statusTimesUs; // by channel
@@ -73,10 +75,24 @@ struct Reading {
     VBchInfoType status{};
 };
 
+// A board that has another's number answers with the channels of that one.
 std::optional<int> channelOf(int board, int keyByte, int highKeyByte)
 {
     const int high = highKeyByte <= highestKeyByte ? highKeyByte : 0;
-    return channelOfKey((high | (board > lastBoardOfLowKeys && !hasWideBoards())) << 8 | keyByte);
+    const std::optional<int> channel =
+        channelOfKey((high | (board > lastBoardOfLowKeys && !hasWideBoards())) << 8 | keyByte);
+    if (!channel || boardNumberOf(*channel) == board)
+        return channel;
+    if (!notes->boardsWithForeignChannel.test(board)) {
+        notes->boardsWithForeignChannel.set(board);
+        base::reportFailure(pollingPlace,
+                            QString("Board %1 answers for channel %2, which is on board %3. Check "
+                                    "the numbers that are set on these boards.")
+                                .arg(board + 1)
+                                .arg(base::shownNumber(*channel))
+                                .arg(boardNumberOf(*channel) + 1));
+    }
+    return std::nullopt;
 }
 
 // A safety stop is one whose reason this run of the program knows, or of which the last record tells.

@@ -336,19 +336,21 @@ TEST_F(Polling, FetchesTheSecondReplyOfASecondGenerationBoard)
 
 TEST(ChannelKey, TakesItsHighByteFromTheBlockOrTheBoard)
 {
-    LinkBench bench({.channels = 272});
-    Cable cable;
-    bench.open();
     struct Case {
-        int board, kind, highByte, channel;
+        int systemType, board, kind, highByte, channel;
     };
     quint16 voltage = 0;
-    for (const Case &c : {Case{0, 2, 1, 261}, {0, 2, 0x20, 5}, {0, 1, 1, 5}, {33, 1, 0, 261}}) {
+    for (const Case &c :
+         {Case{3, 8, 2, 1, 261}, {3, 0, 2, 0x20, 5}, {3, 0, 1, 1, 5}, {0, 32, 1, 0, 261}, {0, 0, 2, 1, -1}}) {
+        LinkBench bench({.systemType = c.systemType, .channels = 288});
+        Cable cable;
+        bench.open();
         QByteArray block = Block{.key = 5, .RF1 = status, .voltage = ++voltage}.bytes();
         block[235] = char(c.highByte);
         cable.send(replyFrame(c.board, c.kind, block));
         PollTester(qint16(c.board), 0, 7);
-        EXPECT_EQ(+bench.status[c.channel].voltage, voltage);
+        for (int channel = 0; channel < std::ssize(bench.status); ++channel)
+            EXPECT_EQ(bench.status[channel].voltage == voltage, channel == c.channel) << channel;
     }
 }
 
