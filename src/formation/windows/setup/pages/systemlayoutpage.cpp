@@ -70,8 +70,11 @@ SystemLayoutPage::SystemLayoutPage(Shell &shell)
     connect(SystemGrid, &QTableWidget::currentCellChanged, this, &SystemLayoutPage::showPlace);
     const std::array<QWidget *, 6> fields{SysColSpinEdit,       SysRowSpinEdit,   SysTrayPosSpinEdit,
                                           SysStartChanSpinEdit, SysChansSpinEdit, SysTrayNameComboBox};
+    // Entering a field counts as a change, but not when the focus comes back to it from a dialog or a
+    // message.
     connect(qApp, &QApplication::focusChanged, this, [this, fields](QWidget *, QWidget *entered) {
-        SystemModified |= std::ranges::find(fields, entered) != fields.end();
+        if (std::ranges::find(fields, entered) != fields.end())
+            SystemModified |= std::exchange(m_lastField, entered) != entered;
     });
 }
 
@@ -92,6 +95,7 @@ QWidget *SystemLayoutPage::makeSystemFields()
                                      std::pair(SysRowSpinEdit, &TSystemLayout::TrayRows)})
         connect(edit, &QSpinBox::valueChanged, this, [this, side](int count) {
             EditLayout.*side = quint16(count);
+            SystemModified = true;
             showSystem();
         });
     connect(TraySWComboBox, &QComboBox::activated, this, [this](int index) {

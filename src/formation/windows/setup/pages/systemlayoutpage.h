@@ -50,6 +50,7 @@ private:
     formats::TSystemLayout EditLayout;
     QString m_path;
     bool SystemModified = false;
+    QWidget *m_lastField = nullptr; // that had the focus
     widgets::TileGrid *SystemGrid;
     QLineEdit *SysNameEdit, *SysChansEdit;
     QSpinBox *SysColSpinEdit, *SysRowSpinEdit, *SysTrayPosSpinEdit, *SysStartChanSpinEdit, *SysChansSpinEdit;

@@ -10,8 +10,10 @@
 #include "widgets/fields/radiogroup.h"
 #include "widgets/views/tilegrid.h"
 
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QTest>
 
 namespace formation {
 namespace {
@@ -212,6 +214,33 @@ TEST_F(SetupWindows, KeepLocationsInUseWhenALayoutIsSet)
     EXPECT_TRUE(test::eventually([&] { return !shell->state().trayAt({2, 1}); }));
     EXPECT_TRUE(shell->state().trayAt({1, 1})->isInUse());
     EXPECT_TRUE(test::eventually([&] { return shell->settings().SystemLayoutName == "New.QFD"; }));
+}
+
+// As it is when the dialog for its name closes.
+TEST_F(SetupWindows, TakeASavedLayoutForSavedWhenTheFocusComesBack)
+{
+    test::FileAnswers files({path("New.QFD")});
+    QWidget &window = open(1);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    const auto click = [&](const char *name) { test::child<QPushButton>(window, name).click(); };
+    const auto setLayout = [&] {
+        user.willAnswer(Button::No);
+        click("SetSystemBtn");
+        return user.seen().last();
+    };
+    auto &rows = test::child<QSpinBox>(window, "SysRowSpinEdit");
+    rows.setFocus();
+    click("SysSaveBtn");
+    QWidget dialog;
+    for (QWidget *active : {&dialog, &window}) {
+        active->show();
+        active->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(active));
+    }
+    ASSERT_TRUE(rows.hasFocus());
+    EXPECT_EQ(setLayout(), "Are you sure you want to set the system layout?");
+    test::press(window, Qt::Key_Up);
+    EXPECT_EQ(setLayout(), "SystemLayout must be saved first.");
 }
 
 TEST_F(SetupWindows, EditTrayLayouts)
