@@ -132,8 +132,9 @@ AuxInput AuxInput::of(const ReportSlot &report)
 std::optional<AuxInput::Fault> AuxInput::firstFault() const
 {
     const std::optional<qint32> input = platform::parseInt(boxes[Input].text);
-    if (!input || !std::in_range<quint16>(*input))
-        return Fault{Input, "The input must be a whole number from 0 to 65535."};
+    const int first = boxes[Input].shown && !isPattern ? 1 : 0;
+    if (!input || *input < first || !std::in_range<quint16>(*input))
+        return Fault{Input, QString("The input must be a whole number from %1 to 65535.").arg(first)};
     if (isPattern && !TextToBits(boxes[Value].text, portBits))
         return Fault{Value, "The bit pattern must have 8 characters, each of them 1, 0 or X."};
     if (!isPattern && !amountIn(*this).number)

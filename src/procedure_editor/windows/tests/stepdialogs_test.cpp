@@ -72,6 +72,8 @@ TEST_F(StepDialogs, AuxiliaryInputsAndRatesOfChange)
     fill(2, "Thermistor", Column::ReportType);
     inDialog("DtAuxFrm", 2, Column::ReportValue, 0, [](QWidget &dialog) {
         EXPECT_TRUE(child<QLabel>(dialog, "Hint").text().contains("1 is the channel's first thermistor."));
+        type(dialog, "ValueEdit", "0.5");
+        expectRefusal(dialog); // without an input
         type(dialog, "InputEdit", "1");
         type(dialog, "ValueEdit", "0,5");
     });
