@@ -8,6 +8,7 @@
 #include "procedure_editor/core/vocabulary/allowed.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/direction.h"
+#include "procedure_editor/editing/movedgotos.h"
 #include "records/devices/chambertypes.h"
 
 namespace editor {
@@ -110,6 +111,48 @@ void dropWhatIsNotAllowed(TStepInfo &step, TStepError &errors, int index)
     }
 }
 
+// With what its GOTOs are for, so that they find the "End" again wherever it has moved.
+TStepInfo withAims(const Steps &steps, int index)
+{
+    TStepInfo step = steps[index];
+    for (int slot = 0; slot < shownEnds; ++slot) {
+        EndSlot &end = step.Ends[slot];
+        if (end.aim == GotoAim::Step || !leadsToAStep(end) || steps[end.EndGoto].StepType == None)
+            continue;
+        const GotoAim aim = aimOf(steps, index, slot);
+        end.aim = aim == GotoAim::Shown ? GotoAim::Step : aim;
+    }
+    return step;
+}
+
+// But for its note, and for GOTOs that have followed the "End": nobody has edited these.
+bool isAsLeft(TStepInfo left, const TStepInfo &present)
+{
+    left.StepNote = present.StepNote;
+    for (int slot = 0; slot < shownEnds; ++slot) {
+        const EndSlot &now = present.Ends[slot];
+        if (left.Ends[slot].aim == GotoAim::End && (now.aim == GotoAim::End || now.aim == GotoAim::Next))
+            left.Ends[slot].EndGoto = now.EndGoto;
+    }
+    return !StepsDiffer({left}, {present});
+}
+
+// The step has its type already, and all else from the one before.
+void fitToType(Procedure &procedure, int index, const TStepInfo &before)
+{
+    TStepInfo &step = procedure.StepInfo[index];
+    const StepKind type = step.StepType;
+    // The step may have come to it by its type of a moment ago.
+    if (step.Options.StepRange == '4' && fixedRangeSteps.contains(before.StepType)
+        && !fixedRangeSteps.contains(type))
+        step.Options.StepRange = defaultOptions(type).StepRange;
+    step.Options = optionsFor(procedure.StepInfo, index);
+    setDefaults(step, procedure.StepError[index], index);
+    dropWhatIsNotAllowed(step, procedure.StepError[index], index);
+    leaveOtherDirection(step, procedure.StepError[index], before);
+    pulse::fitVoltageOper(step);
+}
+
 Result<void> putRestAt(Procedure &procedure, int index)
 {
     if (index > MaxStepIndex(procedure.StepInfo))
@@ -158,7 +201,7 @@ Procedure newProcedure()
 
 Result<void> setStepType(Procedure &procedure, int index, StepKind type)
 {
-    const TStepInfo before = procedure.StepInfo[index];
+    TStepInfo before = withAims(procedure.StepInfo, index);
     procedure.StepInfo[index].StepType = type;
     if (type == SubRoutine || type == ZodeZaro) {
         const auto room =
@@ -169,15 +212,22 @@ Result<void> setStepType(Procedure &procedure, int index, StepKind type)
         }
     }
     TStepInfo &step = procedure.StepInfo[index];
-    // The step may have come to it by its type of a moment ago.
-    if (step.Options.StepRange == '4' && fixedRangeSteps.contains(before.StepType)
-        && !fixedRangeSteps.contains(type))
-        step.Options.StepRange = defaultOptions(type).StepRange;
-    step.Options = optionsFor(procedure.StepInfo, index);
-    setDefaults(step, procedure.StepError[index], index);
-    dropWhatIsNotAllowed(step, procedure.StepError[index], index);
-    leaveOtherDirection(step, procedure.StepError[index], before);
-    pulse::fitVoltageOper(step);
+    TStepError &errors = procedure.StepError[index];
+    for (int slot = 0; slot < endSlots; ++slot) // which that rest may have moved
+        before.Ends[slot].EndGoto = step.Ends[slot].EndGoto;
+
+    FormerTypes &former = procedure.formerTypes[procedure.StepIds[index]];
+    if (former.StepIds != procedure.StepIds || !isAsLeft(former.steps.back().first, before))
+        former = {procedure.StepIds, {{before, errors}}};
+    const auto typeOf = [](const auto &each) { return each.first.StepType; };
+    if (const auto old = std::ranges::find(former.steps, type, typeOf); old != former.steps.end()) {
+        old->first.StepNote = step.StepNote;
+        std::tie(step, errors) = *old;
+        former.steps.erase(old);
+    } else {
+        fitToType(procedure, index, before);
+    }
+    former.steps.emplace_back(withAims(procedure.StepInfo, index), errors);
     return {};
 }
 

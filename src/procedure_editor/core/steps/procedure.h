@@ -4,6 +4,7 @@
 #include "procedure_editor/core/steps/stepinfo.h"
 #include "records/procedures/rows.h"
 
+#include <QHash>
 #include <QUuid>
 
 // A procedure under edit, and what concerns its steps as a list. Steps count from 0.
@@ -15,6 +16,12 @@ struct TProcErrors {
     bool MaxEndCount = false, MaxRepCount = false;
 };
 
+// A step as it was under each type that it has had since its last edit; the present one comes last.
+struct FormerTypes {
+    QList<QUuid> StepIds; // as the steps were numbered then
+    std::vector<std::pair<TStepInfo, TStepError>> steps;
+};
+
 struct Procedure {
     Steps StepInfo = Steps(records::maxProcedureSteps);
     StepErrors StepError = StepErrors(records::maxProcedureSteps);
@@ -23,6 +30,9 @@ struct Procedure {
     QString FileName;           // empty while it is untitled
     bool IsWB000Format = false; // read from a binary file
     TProcErrors ProcError;
+
+    // For whoever puts a mistaken choice right, by the id of its step.
+    QHash<QUuid, FormerTypes> formerTypes;
 
     // As last opened or saved.
     Steps PrevStepInfo = Steps(records::maxProcedureSteps);

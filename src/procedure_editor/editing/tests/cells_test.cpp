@@ -172,6 +172,47 @@ TEST_F(Cells, AnotherTypeOfEndKeepsOnlyAnOperatorThatLeadsToIt)
     }
 }
 
+TEST_F(Cells, AStepThatGetsItsOldTypeAgainIsWhatItWas)
+{
+    const QStringList charge = rowsOf(procedure, 3);
+    const auto retyped = [&](const char *mistake, const char *edit = "") {
+        Procedure edited = procedure;
+        enter(edited, 3, mistake);
+        markMovedGotos(procedure, edited);
+        enter(edited, 3, edit, 0, Column::EndValue);
+        enter(edited, 3, "Charge");
+        return rowsOf(edited, 3);
+    };
+    for (const char *mistake : {"Rest", "Discharge", "End"})
+        EXPECT_EQ(retyped(mistake), charge) << mistake;
+    EXPECT_NE(retyped("Rest", "::10"), charge) << "The Rest was meant.";
+
+    enter(procedure, 3, "Rest");
+    enter(procedure, 4, "Rest"); // where it was meant
+    enter(procedure, 3, "Discharge");
+    enter(procedure, 3, "Charge");
+    EXPECT_EQ(rowsOf(procedure, 3), charge);
+    enter(procedure, 3, "Rest");
+    must(InsertStepAt(3, procedure));
+    enter(procedure, 3, "Charge");
+    EXPECT_NE(rowsOf(procedure, 3), charge) << "Its GOTOs would lead to other steps.";
+}
+
+TEST_F(Cells, AStepThatGetsItsOldTypeAgainFollowsTheEnd)
+{
+    procedure = typed({resting(), charging()
+                                      .limit(LimitKind::Voltage, "4.2")
+                                      .after("1::")
+                                      .end(EndKind::Voltage, Oper::AtLeast, "4.3")});
+    for (const auto &[step, type] : {std::pair(2, "Rest"), {3, "Discharge"}, {4, "End"}, {2, "Charge"}}) {
+        const Procedure before = procedure;
+        enter(procedure, step, type);
+        markMovedGotos(before, procedure);
+    }
+    EXPECT_EQ(GotoText(procedure.StepInfo[1], 0), "003");
+    EXPECT_EQ(GotoText(procedure.StepInfo[1], 1), "004");
+}
+
 TEST_F(Cells, AStepThatIsNoFunctionAnyMoreHasTheUsualRangeAgain)
 {
     struct Case {

@@ -337,9 +337,7 @@ TEST_F(Editor, CellsGoFromOneWindowToAnother)
     EXPECT_FALSE(tellsOfALoss()) << "It was taken off on purpose.";
     fill(1, "Charge");
     EXPECT_TRUE(tellsOfALoss());
-    fill(1, "Rest");
-    clickCell(1, Column::Goto);
-    click(*form->activeChild(), "PopupChannelSafety");
+    fill(1, "Rest"); // which brings it back
     click(*form, "InsertStep");
     EXPECT_TRUE(tellsOfALoss());
 }
