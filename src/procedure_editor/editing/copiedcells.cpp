@@ -170,10 +170,14 @@ void pasteStep(const CopiedCells &copied, int index, TStepInfo &step, TStepError
     const auto isPasted = [&](Column column) { return first <= int(column) && int(column) < behind; };
     const StepKind type = step.StepType;
     const StepOptions options = step.Options;
+    if (isPasted(Column::Mode))
+        changeMode(step, errors, entry.StepMode);
     for (int column = first; column < behind; ++column)
         carryHead(entry, step, Column(column));
-    for (int slot = place.slot; isPasted(Column::Limit) && slot < shownLimits; ++slot)
-        carry(entry.Limits[slot - place.slot], step.Limits[slot], Column::Limit);
+    for (int slot = place.slot; isPasted(Column::Limit) && slot < shownLimits; ++slot) {
+        if (const LimitKind limit = entry.Limits[slot - place.slot].Limit; limit != LimitKind::None)
+            changeLimit(step, errors, slot, limit);
+    }
     // As where they are typed, another mode and other limits leave the ends alone: more may be to come.
     TStepInfo before = step;
     before.StepType = type;

@@ -31,6 +31,37 @@ void completeEndType(Procedure &procedure, CellPlace place)
         ClearEndOper(procedure.StepInfo[place.step], procedure.StepError[place.step], place.slot);
 }
 
+// Another mode or limit clears the number; whoever mistook it and chooses the old one again has that back.
+void chooseQuantity(Procedure &procedure, CellPlace place, const QString &name)
+{
+    TStepInfo &step = procedure.StepInfo[place.step];
+    TStepError &errors = procedure.StepError[place.step];
+    TStepInfo &cleared = procedure.clearedNumbers[procedure.StepIds[place.step]];
+    if (cleared.StepType != step.StepType)
+        cleared = {.StepType = step.StepType};
+    if (place.column == Column::Limit) {
+        LimitSlot &limit = step.Limits[place.slot], &old = cleared.Limits[place.slot];
+        const LimitSlot before = limit;
+        changeLimit(step, errors, place.slot, LimitIndex(name));
+        if (limit.LimitParam == noValue && before.LimitParam != noValue)
+            old = before;
+        else if (limit.LimitParam == noValue && old.Limit == limit.Limit)
+            limit = old;
+        return;
+    }
+    const auto carryMode = [](const TStepInfo &from, TStepInfo &to) {
+        to.StepMode = from.StepMode;
+        to.ModeValue = from.ModeValue;
+        to.ModeParam = from.ModeParam;
+    };
+    const TStepInfo before = step;
+    changeMode(step, errors, ModeIndex(name));
+    if (step.ModeParam == noValue && before.ModeParam != noValue)
+        carryMode(before, cleared);
+    else if (step.ModeParam == noValue && cleared.StepMode == step.StepMode)
+        carryMode(cleared, step);
+}
+
 struct Verdict {
     bool accepted;
     ErrorMark &mark;
@@ -103,10 +134,8 @@ Result<void> UpdateComboChange(Procedure &procedure, CellPlace place, const QStr
     const auto showsNothing = [&](Column column) {
         return shownText(procedure.StepInfo, {place.step, place.slot, column}).isEmpty();
     };
-    if (place.column == Column::Mode) {
-        step.StepMode = ModeIndex(name);
-    } else if (place.column == Column::Limit) {
-        step.Limits[place.slot].Limit = LimitIndex(name);
+    if (place.column == Column::Mode || place.column == Column::Limit) {
+        chooseQuantity(procedure, place, name);
     } else if (place.column == Column::ReportType) {
         ReportSlot &report = step.Reports[place.slot];
         const ValueForm before = valueFormOf(report);
@@ -195,6 +224,8 @@ Result<void> ClearCell(Procedure &procedure, CellPlace place)
     if (pulseSteps.contains(step.StepType)
         && (place.column == Column::Limit || place.column == Column::LimitValue))
         return {}; // the cells are empty, and the limits hold the low level and the timing
+    if (place.column <= Column::LimitValue)
+        procedure.clearedNumbers.remove(procedure.StepIds[place.step]); // nothing is to come back now
     if (place.column == Column::Type)
         ClearStep(step, errors);
     if (place.column == Column::Mode)

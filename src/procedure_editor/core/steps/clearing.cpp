@@ -2,6 +2,7 @@
 
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/steps/pulseslots.h"
+#include "procedure_editor/core/values/valuetexts.h"
 
 namespace editor {
 namespace {
@@ -100,6 +101,23 @@ void ClearReportValue(TStepInfo &step, TStepError &errors, int slot)
 {
     step.Reports[slot] = {.RptType = step.Reports[slot].RptType};
     errors.RptValueErr[slot] = 0;
+}
+
+void changeMode(TStepInfo &step, TStepError &errors, ModeKind mode)
+{
+    const ModeKind before = std::exchange(step.StepMode, mode);
+    if (before != mode && before != ModeKind::None && step.ModeParam != rejectedValue
+        && !functionSteps.contains(step.StepType))
+        ClearModeValue(step, errors);
+}
+
+void changeLimit(TStepInfo &step, TStepError &errors, int slot, LimitKind limit)
+{
+    const LimitKind before = std::exchange(step.Limits[slot].Limit, limit);
+    const bool hasFormula = functionSteps.contains(step.StepType) && !isExternal(step);
+    if (before != limit && before != LimitKind::None && step.Limits[slot].LimitParam != rejectedValue
+        && !hasFormula)
+        ClearLimitValue(step, errors, slot);
 }
 
 void removeLimit(TStepInfo &step, TStepError &errors, int slot)

@@ -16,6 +16,11 @@ void ClearEndValue(TStepInfo &step, TStepError &errors, int slot);
 void ClearEndGoto(TStepInfo &step, TStepError &errors, int slot);
 void ClearReportValue(TStepInfo &step, TStepError &errors, int slot);
 
+// Another one clears the number, which was of the old one's quantity. What was refused stays, since it may
+// fit the new one, and so do the formulas of function steps.
+void changeMode(TStepInfo &step, TStepError &errors, ModeKind mode);
+void changeLimit(TStepInfo &step, TStepError &errors, int slot, LimitKind limit);
+
 // The entries behind the slot move up, with their marks, but not into the timing of a pulse.
 void removeLimit(TStepInfo &step, TStepError &errors, int slot);
 void removeEnd(TStepInfo &step, TStepError &errors, int slot);

@@ -33,6 +33,7 @@ struct Procedure {
 
     // For whoever puts a mistaken choice right, by the id of its step.
     QHash<QUuid, FormerTypes> formerTypes;
+    QHash<QUuid, TStepInfo> clearedNumbers; // each with its mode or limit
 
     // As last opened or saved.
     Steps PrevStepInfo = Steps(records::maxProcedureSteps);

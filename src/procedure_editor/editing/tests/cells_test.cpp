@@ -255,6 +255,28 @@ TEST_F(Cells, EveryEndAndReportOnOfferHasAWayToItsValueAndNeedsOne)
     EXPECT_TRUE(HasSyntaxErrors(procedure, {}));
 }
 
+TEST_F(Cells, ANumberIsNotKeptForAnotherQuantity)
+{
+    enter(procedure, 4, "Charge|Voltage|4.2|Current|1");
+    const auto valuesAfter = [&](Column column, const char *choice) {
+        Procedure edited = procedure;
+        enter(edited, 4, choice, 0, column);
+        return shownText(edited.StepInfo, {3, 0, Column::ModeValue}) + u'|'
+               + shownText(edited.StepInfo, {3, 0, Column::LimitValue});
+    };
+    EXPECT_EQ(valuesAfter(Column::Mode, "Current"), "|1.0") << "It would charge with 4.2 A.";
+    EXPECT_EQ(valuesAfter(Column::Limit, "Power"), "4.2|");
+    EXPECT_EQ(valuesAfter(Column::Mode, "Voltage"), "4.2|1.0");
+    enter(procedure, 4, "Current", 0, Column::Mode);
+    enter(procedure, 4, "Power", 0, Column::Limit);
+    EXPECT_EQ(valuesAfter(Column::Mode, "Voltage"), "4.2|") << "put right";
+    enter(procedure, 4, "Voltage", 0, Column::Mode);
+    EXPECT_EQ(valuesAfter(Column::Limit, "Current"), "4.2|1.0");
+
+    must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, Column::Mode})));
+    EXPECT_EQ(procedure.StepInfo[3].ModeParam, noValue);
+}
+
 TEST_F(Cells, AValueOfAnotherFormIsNotMisread)
 {
     enter(procedure, 4, "Aux Volt", 0, Column::EndType); // both in place of a voltage
