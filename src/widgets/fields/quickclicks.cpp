@@ -13,7 +13,7 @@
 namespace widgets {
 namespace {
 
-constexpr char guardName[] = "quickClicks";
+constexpr char guardName[] = "quickClicks", startsName[] = "quickStarts";
 
 bool isEnterOrBlank(const QKeyEvent &key)
 {
@@ -38,6 +38,8 @@ public:
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
+        if (event->type() == QEvent::Shortcut)
+            return takeLetter(receiver, static_cast<const QShortcutEvent &>(*event));
         if (!receiver->isWindowType())
             return false;
         const auto &window = static_cast<const QWindow &>(*receiver);
@@ -57,6 +59,9 @@ public:
             return m_isDropping;
         case QEvent::MouseButtonRelease:
             return std::exchange(m_isDropping, false);
+        case QEvent::ShortcutOverride: // the window gets no press of a letter that has a button
+            noteLetter(static_cast<const QKeyEvent &>(*event));
+            return false;
         case QEvent::KeyPress:
             return isSecondKey(window, static_cast<const QKeyEvent &>(*event));
         case QEvent::KeyRelease:
@@ -78,6 +83,10 @@ private:
         const QWindow *window = nullptr;
         int key = 0;
         quint64 stamp = 0;
+    };
+    struct Letter {
+        quint64 stamp = 0;
+        bool isHeld = false;
     };
 
     // The X belongs to the window manager, which tells of no click on it.
@@ -113,6 +122,27 @@ private:
     // Under X11 a key that is held down may only be known by this: it is released and pressed at once.
     bool isHeld(const QKeyEvent &key) const { return key.isAutoRepeat() || stampOf(key) == m_released; }
 
+    void noteLetter(const QKeyEvent &key) { m_letter = {key.timestamp(), isHeld(key)}; }
+
+    // The toolkit presses the button for 100 ms first, and an Enter behind the letter would come before it.
+    bool takeLetter(QObject *receiver, const QShortcutEvent &letter) const
+    {
+        auto *button = qobject_cast<QAbstractButton *>(receiver);
+        if (!button || letter.isAmbiguous())
+            return false;
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, {});
+        press.setTimestamp(m_letter.stamp);
+        auto *starts = button->findChild<QObject *>(startsName, Qt::FindDirectChildrenOnly);
+        if (starts && starts->eventFilter(button, &press))
+            return true;
+        if (m_letter.isHeld) // as slowly as before, or the program might not keep up
+            return false;
+        if (button->isCheckable() && button->focusPolicy() & Qt::ClickFocus)
+            button->setFocus();
+        button->click();
+        return true;
+    }
+
     bool isSecondKey(const QWindow &window, const QKeyEvent &key)
     {
         const bool isPopup = window.type() == Qt::Popup;
@@ -129,6 +159,7 @@ private:
 
     Click m_click;
     Key m_key;
+    Letter m_letter;
     std::pair<int, quint64> m_released;
     bool m_isDropping = false; // until the button of the mouse is released
     QElapsedTimer m_sinceClosing;
@@ -140,7 +171,9 @@ class QuickStartFilter final : public QObject
 public:
     QuickStartFilter(QAbstractButton &button, std::function<bool()> wouldStart)
         : QObject(&button), m_wouldStart(std::move(wouldStart))
-    {}
+    {
+        setObjectName(startsName);
+    }
 
     bool eventFilter(QObject *, QEvent *event) override
     {

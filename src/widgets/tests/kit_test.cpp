@@ -235,6 +235,22 @@ TEST(Dialog, IsShownInTheSizeThatItKeeps)
     EXPECT_EQ(dialog.size(), first);
 }
 
+// The program may have been busy, with both keys waiting.
+TEST(Dialog, TakesWhatALetterHasChosenRightBeforeEnter)
+{
+    CellDialog dialog;
+    const auto *all = dialog.add(radioButton("All", "&All"));
+    const auto *marked = dialog.add(checkBox("Marked", "Mar&ked"));
+    std::pair<bool, bool> taken;
+    dialog.addOkCancel([&] { return taken = {all->isChecked(), marked->isChecked()}, true; });
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    test::press(dialog, Qt::Key_A, Qt::AltModifier);
+    test::press(dialog, Qt::Key_K, Qt::AltModifier);
+    test::press(dialog, Qt::Key_Return);
+    EXPECT_EQ(taken, std::pair(true, true));
+}
+
 TEST(NumberField, HasNoValueForRubbish)
 {
     NumberField field("count", {.min = -5, .max = 2000, .whole = true});
@@ -324,7 +340,7 @@ TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
 {
     constexpr int quickly = 400, slowly = 0; // before the next click would come
     bool isOn = false;
-    QPushButton *both = button("StartStop", "Start or stop", [&] { isOn = !isOn; });
+    QPushButton *both = button("StartStop", "&Start or stop", [&] { isOn = !isOn; });
     ignoreQuickStarts(*both, [&] { return !isOn; });
     const std::unique_ptr<QWidget> window(row({both}));
     window->show();
@@ -341,6 +357,11 @@ TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
     both->setFocus();
     test::press(*window, Qt::Key_Space);
     EXPECT_TRUE(isOn);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window.get()));
+    for (int times = 0; times < 2; ++times) {
+        test::press(*window, Qt::Key_S, Qt::AltModifier);
+        EXPECT_FALSE(isOn);
+    }
 }
 
 TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)

@@ -306,9 +306,7 @@ TEST_F(StartDialog, ARefusedFieldKeepsTheFocusAndOnlyCancelLeavesIt)
         enter(c.field, c.bad);
         press(dialog(), Qt::Key_Tab);
         click("StartBtn");
-        const qsizetype messages = lab.user->seen().size();
         press(dialog(), Qt::Key_S, Qt::AltModifier);
-        EXPECT_TRUE(eventually([&] { return lab.user->seen().size() > messages; })); // a shortcut clicks late
         EXPECT_THAT(told(), ElementsAre(c.message, c.message, c.message));
         EXPECT_EQ(focus(), c.field);
         enter(c.field, c.good);
