@@ -41,6 +41,10 @@ bool countsDown(const TStepInfo &step)
 constexpr Opers thresholds{Oper::AtLeast, Oper::AtMost}, changes{Oper::Plus, Oper::Minus, Oper::BelowPeak};
 constexpr EndKinds voltages{EndKind::Voltage, EndKind::AuxVolt}, currents{EndKind::Current, EndKind::Power};
 
+constexpr EndKinds times = timeEnds | EndKinds{EndKind::HcTime, EndKind::LhcTime};
+constexpr EndKinds temperatures{EndKind::Thermocouple,  EndKind::ThermocoupleT, EndKind::Thermistor,
+                                EndKind::SmbThermistor, EndKind::TempNtc,       EndKind::TempPtc};
+
 // The thresholds that the step comes to. By any other the end would be met as the step begins, or never.
 Opers opersLeadingTo(const EndSlot &end, const TStepInfo &step)
 {
@@ -89,16 +93,6 @@ bool haveWayOn(const Steps &steps, const std::vector<const EndSlot *> &ends)
     return std::ranges::any_of(ends, [&](const EndSlot *end) { return !stopsTheTest(steps, *end); });
 }
 
-QString textsOfEnds(const Steps &steps, int index, EndKind type)
-{
-    QStringList texts;
-    for (int slot = 0; slot < shownEnds; ++slot) {
-        if (steps[index].Ends[slot].EndType == type)
-            texts << textOfEnd(steps, index, slot);
-    }
-    return texts.join(", ");
-}
-
 bool leadsAway(const Steps &steps, int index)
 {
     const TStepInfo &step = steps[index];
@@ -122,21 +116,77 @@ bool leadsAway(const Steps &steps, int index)
     return waits && !haveWayOn(steps, guards);
 }
 
-bool waitsForConstantCurrent(const Steps &steps, int index)
+bool isOfMode(const TStepInfo &step, const EndSlot &end)
+{
+    return (step.StepMode == ModeKind::Current && end.EndType == EndKind::Current)
+           || (step.StepMode == ModeKind::Power && end.EndType == EndKind::Power);
+}
+
+// Only a held voltage lets the current or power of a charge fall. A discharge just keeps what it is set to.
+bool staysAbove(const TStepInfo &step, const EndSlot &end)
+{
+    constexpr ModeKinds constantModes{ModeKind::Current, ModeKind::Power};
+    const bool isConstant = (step.StepType == Charge && constantModes.contains(step.StepMode))
+                            || (step.StepType == Discharge && isOfMode(step, end));
+    const bool areComparable = isOfMode(step, end) && end.EndParam == step.ModeParam;
+    return isConstant && !isVoltageControlled(step) && currents.contains(end.EndType)
+           && end.EndOp == Oper::AtMost && (!areComparable || end.EndValue.Value < step.ModeValue.Value);
+}
+
+// Such as an overcurrent, which only a fault of the board brings.
+bool exceedsSetPoint(const TStepInfo &step, const EndSlot &end)
+{
+    return isOfMode(step, end) && end.EndOp == Oper::AtLeast && end.EndParam == step.ModeParam
+           && end.EndValue.Value > step.ModeValue.Value;
+}
+
+bool isNeverReached(const TStepInfo &step, const EndSlot &end)
+{
+    return staysAbove(step, end)
+           || (end.EndType == EndKind::Voltage && isOpposite(directionOf(end.EndOp), directionOf(step)));
+}
+
+QString textsOfNeverReached(const Steps &steps, int index, EndKinds types)
+{
+    const TStepInfo &step = steps[index];
+    QStringList texts;
+    for (int slot = 0; slot < shownEnds; ++slot) {
+        if (types.contains(step.Ends[slot].EndType) && isNeverReached(step, step.Ends[slot]))
+            texts << textOfEnd(steps, index, slot);
+    }
+    return texts.join(", ");
+}
+
+// The kinds of the ends that the step waits for in vain, until its time is over or the cell is hot. One that
+// leads elsewhere than to the next step may check the contacts or sort out cells. So may a voltage that leads
+// there, where the other cells jump over that step after a time.
+EndKinds endsInVain(const Steps &steps, int index)
 {
     constexpr StepKinds constant{Charge, Discharge};
+    constexpr EndKinds lastResorts = times | temperatures;
     const TStepInfo &step = steps[index];
-    if (!constant.contains(step.StepType) || step.StepMode != ModeKind::Current || isVoltageControlled(step)
-        || haveWayOn(steps, safetyEndsFor(steps, index)))
-        return false;
-    const auto waits = [&](const EndSlot &end) {
-        const bool areComparable = end.EndParam == step.ModeParam;
-        return end.EndType == EndKind::Current && end.EndOp == Oper::AtMost
-               && (!areComparable || end.EndValue.Value < step.ModeValue.Value);
-    };
-    return step.Ends[0].EndType != EndKind::None && std::ranges::all_of(step.Ends, [&](const EndSlot &end) {
-               return end.EndType == EndKind::None || waits(end);
-           });
+    std::vector<const EndSlot *> guards = safetyEndsFor(steps, index);
+    std::erase_if(guards, [&](const EndSlot *end) {
+        return lastResorts.contains(end->EndType) || isNeverReached(step, *end);
+    });
+    if (!constant.contains(step.StepType) || haveWayOn(steps, guards))
+        return {};
+    const bool isLimited =
+        std::ranges::any_of(step.Ends, [&](const EndSlot &end) { return lastResorts.contains(end.EndType); });
+    const bool jumpsInTime = std::ranges::any_of(step.Ends, [&](const EndSlot &end) {
+        return end.EndType == EndKind::StepTime && end.EndGoto != index + 1 && !stopsTheTest(steps, end);
+    });
+    EndKinds inVain;
+    for (const EndSlot &end : step.Ends) {
+        if (end.EndType == EndKind::None || lastResorts.contains(end.EndType) || exceedsSetPoint(step, end))
+            continue;
+        if (!isNeverReached(step, end))
+            return {};
+        const bool goesOn = end.EndGoto == index + 1;
+        if (staysAbove(step, end) ? goesOn || !isLimited : goesOn && !jumpsInTime)
+            inVain |= end.EndType;
+    }
+    return inVain;
 }
 
 } // namespace
@@ -195,16 +245,17 @@ QStringList unreachedEnds(const Steps &steps)
 {
     QStringList sentences;
     for (int index = 0; index <= ProcedureSteps(steps); ++index) {
-        if (leadsAway(steps, index)) {
-            const bool rises = presentDirection(steps[index]) == Direction::Up;
+        const EndKinds inVain = endsInVain(steps, index);
+        if (!(inVain & currents).empty()) {
+            sentences << QString("Without a voltage limit, step %1 doesn't come to its end: %2.")
+                             .arg(index + 1)
+                             .arg(textsOfNeverReached(steps, index, inVain & currents));
+        } else if (!inVain.empty() || leadsAway(steps, index)) {
+            const bool rises = directionOf(steps[index]) == Direction::Up;
             sentences << QString("Step %1 takes the voltage %2, away from its end: %3.")
                              .arg(index + 1)
-                             .arg(rises ? "up" : "down", textsOfEnds(steps, index, EndKind::Voltage));
-        } else if (waitsForConstantCurrent(steps, index)) {
-            sentences << QString("The current of step %1 stays the same, and the step ends only once it has "
-                                 "fallen: %2.")
-                             .arg(index + 1)
-                             .arg(textsOfEnds(steps, index, EndKind::Current));
+                             .arg(rises ? "up" : "down",
+                                  textsOfNeverReached(steps, index, EndKinds{EndKind::Voltage}));
         }
     }
     return sentences;

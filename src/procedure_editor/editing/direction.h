@@ -22,7 +22,7 @@ void leaveOtherDirection(TStepInfo &step, TStepError &errors, const TStepInfo &b
 void dropOperOfOtherType(TStepInfo &step, TStepError &errors, int slot);
 
 // A sentence for each step that leads away from the voltages that are to end it, or that waits for its
-// constant current to fall.
+// constant current to fall. A limit of its time or temperature doesn't make up for such an end.
 QStringList unreachedEnds(const Steps &steps);
 
 } // namespace editor

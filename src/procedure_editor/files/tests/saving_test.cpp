@@ -68,7 +68,7 @@ TEST_F(Saving, AsksBeforeAStepLeadsAwayFromItsVoltage)
                                       {"Charge|Current|1|||Voltage|<=|3", true},
                                       {"Charge|Current|1|||Current|<=|0.05", true},
                                       {"Charge|Current|1|||Voltage|<pk|0.01", false},
-                                      {"Charge|Current|1|Voltage|4.2|Voltage|<=|3", false}}) {
+                                      {"Charge|Current|1|Voltage|4.2|Voltage|<=|3", true}}) {
         procedure = cycling();
         DeleteStepAt(3, procedure);
         must(InsertStepAt(3, procedure));
@@ -104,6 +104,32 @@ TEST_F(Saving, AsksNothingAboutACheckOfTheContacts)
     };
     EXPECT_FALSE(asks(Typed(charge).end(EndKind::Voltage, Oper::AtMost, "2", 4)));
     EXPECT_TRUE(asks(Typed(charge).end(EndKind::Voltage, Oper::AtMost, "4.1"))) << "on to the next step";
+}
+
+TEST_F(Saving, AsksAboutAnEndThatIsNeverReachedAlsoBesideATimeLimit)
+{
+    const Typed held = charging().limit(LimitKind::Voltage, "4.2");
+    const auto asks = [&](Typed step) {
+        procedure = typed({resting().every("::1"), step.after("5::").every(":1:"), resting().every("::1"),
+                           resting().every("::1")});
+        user.willAnswer(Button::No);
+        return !save(QString("Timed%1").arg(user.seen().size()));
+    };
+    const auto full = [](Typed step, int next = 0) {
+        return step.end(EndKind::Current, Oper::AtMost, "0.1", next);
+    };
+    const auto empty = [](Typed step, int next = 0) {
+        return step.end(EndKind::Voltage, Oper::AtMost, "2.8", next);
+    };
+    EXPECT_FALSE(asks(full(held)));
+    EXPECT_TRUE(asks(full(charging()))) << "without its limit";
+    EXPECT_TRUE(asks(full(charging().end(EndKind::Current, Oper::AtLeast, "2", 5)))) << "nor an overcurrent";
+    EXPECT_FALSE(asks(full(charging(), 5))) << "a check of the contacts";
+    EXPECT_FALSE(asks(full(charging().end(EndKind::Voltage, Oper::AtLeast, "4.2"))));
+    EXPECT_TRUE(asks(empty(held))) << "with the ends of a discharge";
+    EXPECT_FALSE(asks(empty(held, 5)));
+    EXPECT_FALSE(asks(empty(full(held, 4)))) << "on to a slow charge, and else beyond it";
+    EXPECT_FALSE(asks(empty(Typed(held).after("::10", 4))));
 }
 
 // Steps that a dialog fills as a whole are tested with their dialogs.
