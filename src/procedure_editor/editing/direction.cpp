@@ -206,6 +206,20 @@ Direction directionOf(Oper oper)
     return rising.contains(oper) ? Direction::Up : falling.contains(oper) ? Direction::Down : Direction::None;
 }
 
+bool isInOrdinaryCourse(const TStepInfo &step, const EndSlot &end)
+{
+    constexpr EndKinds counted = countedEnds | EndKinds{EndKind::StepTime, EndKind::LhcAhr, EndKind::LhcWhr};
+    constexpr Opers counting{Oper::Equal, Oper::Plus, Oper::TimesLast};
+    if (counted.contains(end.EndType) && counting.contains(end.EndOp))
+        return true;
+    const Direction direction = directionOf(step);
+    if (direction == Direction::None || isNeverReached(step, end))
+        return false;
+    return end.EndType == EndKind::Voltage
+               ? directionOf(end.EndOp) == direction
+               : (counted | currents).contains(end.EndType) && opersLeadingTo(end, step).contains(end.EndOp);
+}
+
 QString textOfEnd(const Steps &steps, int index, int slot)
 {
     QStringList cells;

@@ -11,6 +11,9 @@ enum class Direction { None, Up, Down };
 Direction directionOf(const TStepInfo &step);
 Direction directionOf(Oper oper); // in which a voltage meets it
 
+// An end of time, charge, current, power or voltage that the step comes to unless something is wrong.
+bool isInOrdinaryCourse(const TStepInfo &step, const EndSlot &end);
+
 QString textOfEnd(const Steps &steps, int index, int slot); // "Voltage >= 4.2", in quotation marks
 
 // Another type or other options: clears the operators that no longer lead to their ends, and the values of

@@ -3,6 +3,7 @@
 #include "procedure_editor/check/marks.h"
 #include "procedure_editor/core/vocabulary/endkinds.h"
 #include "procedure_editor/editing/celleditor.h"
+#include "procedure_editor/editing/direction.h"
 
 namespace editor {
 namespace {
@@ -118,7 +119,7 @@ bool justGoesOn(const TStepInfo &step, int index, const EndSlot &end, GotoAim ai
 {
     const bool isOnlyWay = std::ranges::count(step.Ends, end.EndGoto, &EndSlot::EndGoto) == 1;
     return end.EndGoto == index + 1 && !end.ChanSafetyEnds && !end.isJump && aim != GotoAim::End
-           && (aim != GotoAim::Next || isOnlyWay);
+           && (aim != GotoAim::Next || isOnlyWay || isInOrdinaryCourse(step, end));
 }
 
 QString nameOf(int index, int slot)

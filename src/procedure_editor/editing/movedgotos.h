@@ -9,8 +9,8 @@ GotoAim aimOf(const Steps &steps, int index, int slot);
 
 // Leads the GOTOs that ended the test to where "End" stands now, or where saving will add it, and names them
 // in `keptAtEnd`. Marks those that no longer lead to the step that they did though nobody has changed them: a
-// step was inserted there or deleted, or of several ways from the step before the "End" any may be the one
-// that goes on. `before` is the procedure before that edit. Returns the marked ones, for the user.
+// step was inserted there or deleted, or one of several ways from the step before the "End" may have been
+// there to stop the test. `before` is the procedure before that edit. Returns the marked ones, for the user.
 QStringList markMovedGotos(const Procedure &before, Procedure &procedure, QStringList *keptAtEnd = nullptr);
 
 } // namespace editor

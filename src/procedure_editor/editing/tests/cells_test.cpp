@@ -445,11 +445,22 @@ TEST_F(Cells, AGotoThatNoLongerLeadsToItsStepIsNamed)
     EXPECT_THAT(movedBy([](Procedure &p) { must(setStepType(p, 4, StepKind::SubRoutine)); }), ElementsAre())
         << "The Rest that comes behind it goes in front of the end.";
     EXPECT_THAT(movedBy([](Procedure &p) { enter(p, 3, "5", 1, Column::Goto); }), ElementsAre());
+}
 
-    enter(procedure, 4, "End"); // behind two ways to it
-    enter(procedure, 3, "4", 1, Column::Goto);
-    EXPECT_THAT(movedBy(inserting(4)),
-                ElementsAre("Step 3, Row 1 (now to step 4)", "Step 3, Row 2 (now to step 4)"));
+TEST_F(Cells, OfSeveralWaysToTheEndOnlyThoseAreNamedThatMayHaveStoppedTheTest)
+{
+    const Typed charge =
+        charging().limit(LimitKind::Voltage, "4.2").end(EndKind::Current, Oper::AtMost, "0.1");
+    const auto namedIn = [&](const Typed &step) {
+        procedure = typed({resting(), step});
+        const Procedure before = procedure;
+        enter(procedure, 3, "Rest");
+        return markMovedGotos(before, procedure);
+    };
+    EXPECT_THAT(namedIn(Typed(charge).after("5::")), ElementsAre());
+    EXPECT_THAT(namedIn(discharging().end(EndKind::Voltage, Oper::AtMost, "3").after("5::")), ElementsAre());
+    EXPECT_THAT(namedIn(Typed(charge).end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45")),
+                ElementsAre("Step 2, Row 2 (now to step 3)"));
 }
 
 TEST_F(Cells, AGotoStaysWithTheEndWhereThatIsWrittenOver)
@@ -691,7 +702,7 @@ TEST_F(Cells, APastedGotoThatNoLongerEndsTheTestIsNamed)
                        copy({from - 1, 0, Column::Type}, {from - 1, 1, Column::Note})));
         return markMovedGotos(before, into);
     };
-    const auto hot = [](Typed step) { return step.end(EndKind::Voltage, Oper::AtLeast, "4.3", 3); };
+    const auto hot = [](Typed step) { return step.end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45", 3); };
     procedure = typed({hot(resting()).asSafetyEnd(), hot(charging().after("1::"))});
     Procedure other = typed({resting(), charging().after("1::"), charging().after("1::")});
     EXPECT_THAT(movedByPaste(1, 1, other), ElementsAre());
@@ -700,8 +711,7 @@ TEST_F(Cells, APastedGotoThatNoLongerEndsTheTestIsNamed)
     EXPECT_THAT(movedByPaste(2, 2, unfinished), ElementsAre()) << "Saving puts the End there.";
 
     must(InsertStepAt(1, procedure));
-    EXPECT_THAT(movedByPaste(3, 2, procedure),
-                ElementsAre("Step 2, Row 1 (now to step 3)", "Step 2, Row 2 (now to step 3)"));
+    EXPECT_THAT(movedByPaste(3, 2, procedure), ElementsAre("Step 2, Row 2 (now to step 3)"));
 }
 
 TEST_F(Cells, ACopiedGotoToTheEndLeadsToTheEndThere)
