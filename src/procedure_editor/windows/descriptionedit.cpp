@@ -2,6 +2,8 @@
 
 #include "platform/messages.h"
 
+#include <QMimeData>
+#include <QRegularExpression>
 #include <QScrollBar>
 
 namespace editor {
@@ -18,6 +20,20 @@ DescriptionEdit::DescriptionEdit(QString &description, bool oneLine) : m_descrip
         fontMetrics().lineSpacing() + 2 * (frameWidth() + qRound(document()->documentMargin())) + 2;
     setFixedHeight(oneLine ? line : line + horizontalScrollBar()->sizeHint().height());
     connect(this, &QPlainTextEdit::textChanged, this, &DescriptionEdit::takeText);
+}
+
+void DescriptionEdit::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        QPlainTextEdit::keyPressEvent(event);
+}
+
+void DescriptionEdit::insertFromMimeData(const QMimeData *source)
+{
+    static const QRegularExpression lineBreak("\\R");
+    QMimeData line;
+    line.setText(source->text().split(lineBreak, Qt::SkipEmptyParts).join(u' '));
+    QPlainTextEdit::insertFromMimeData(&line);
 }
 
 void DescriptionEdit::takeText()

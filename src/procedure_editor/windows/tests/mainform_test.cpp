@@ -546,6 +546,18 @@ TEST_F(Editor, OnlyTypedTextIsCutFromADescription)
     EXPECT_EQ(procedure().Description, steps.Description);
 }
 
+TEST_F(Editor, EnterLeavesADescriptionInSight)
+{
+    start();
+    form->OpenProcFile(store(cycling(), procedures + "A.000"));
+    auto &description = child<QPlainTextEdit>(*form->activeChild(), "edTestDescription");
+    QTest::keyClick(&description, Qt::Key_Return);
+    EXPECT_EQ(procedure().Description, cycling().Description);
+    QApplication::clipboard()->setText("Lot 7,\r\n");
+    description.paste();
+    EXPECT_EQ(procedure().Description, "Lot 7," + cycling().Description);
+}
+
 TEST_F(Editor, ADamagedFileGetsNoWindowAndAnUnknownCodeIsNamed)
 {
     start();
