@@ -66,7 +66,8 @@ void suspend(int channel)
 bool isBoardBack(int channel)
 {
     return (link::boardOf(channel).PowerFailFlag & link::BoardAnswers)
-           && *shared().downloadBoard != link::boardNumberOf(channel);
+           && *shared().downloadBoard != link::boardNumberOf(channel)
+           && !link::hasYetToTakeTests(link::boardNumberOf(channel));
 }
 
 // No resume follows for such a channel: its partner program has to drive it anew.
@@ -92,10 +93,11 @@ bool isLeftRunning(int channel)
            || link::mayRunOutOfReach(channel) || (wasReset(channel) && link::goesOnUnlessStopped(channel));
 }
 
-// A board that is out of reach may have been reset.
+// A board that is out of reach may have been reset, and one that is being set up has yet to tell of that.
 bool needsResume(int channel)
 {
-    return link::standsForPowerFailure(channel) || wasReset(channel) || link::mayRunOutOfReach(channel);
+    return link::standsForPowerFailure(channel) || wasReset(channel) || link::mayRunOutOfReach(channel)
+           || link::hasYetToTakeTests(link::boardNumberOf(channel));
 }
 
 // Whether the board has stopped the channel by itself, as for its voltage, before the program did or without

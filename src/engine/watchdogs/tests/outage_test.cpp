@@ -184,6 +184,25 @@ TEST_F(Outage, TestsThatWereNotSuspendedAreBackBehindIt)
     EXPECT_TRUE(reaches(near, Active) && reaches(waiting, Waiting) && reaches(far, Active));
 }
 
+// It was never out of reach, and has yet to tell that it was reset.
+TEST_F(Outage, ATestThatWaitsIsBackBehindItWhoseBoardIsStillBeingSetUp)
+{
+    constexpr int waiting = 8;
+    putFirmware(3);
+    begin(0, 60, {near, far});
+    start({Step("EnvChmbr").end("DegreesC", " = ", "25", "002"), endStep()}, {waiting});
+    ASSERT_TRUE(reaches(waiting, Waiting));
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(near, PowerFail) && reaches(far, PowerFail));
+    reset(1);
+    ASSERT_TRUE(eventually([this] { return downloadBoard == 1; }));
+    setSupplyFails(0, false);
+    trustMains();
+    ASSERT_TRUE(reaches(near, Active) && reaches(far, Active));
+    ASSERT_TRUE(eventually([this] { return downloadBoard == -1; }));
+    EXPECT_TRUE(reaches(waiting, Waiting));
+}
+
 // The board of its thermocouple is back behind the others.
 TEST_F(Outage, ATestWithASensorGoesOnWithIt)
 {
