@@ -100,6 +100,7 @@ void showWindow()
 
 void SuspendAllChannels()
 {
+    state->suspension.markRunning(); // once all stand, no restart behind a reset is due
     state->PFState = Suspended;
     state->PowerRestoredCount = 0;
     state->suspension.suspendRunning(true);

@@ -387,6 +387,29 @@ TEST_F(Outage, NoTestIsRestartedInTheMidstOfOne)
     EXPECT_TRUE(reaches(near, Active) && reaches(far, Active));
 }
 
+// A first flicker has reset it.
+TEST_F(Outage, TestsGoOnBehindItWhoseBoardWasJustRestartingThem)
+{
+    constexpr int last = 15;
+    putFirmware(1);
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    begin(0, 60, {near, far, 10, 11, 12, 13, 14, last});
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(last, NoController));
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    onPolled = [this] {
+        if (simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).isRunning(); }))
+            setSupplyFails(0, true);
+    };
+    ASSERT_TRUE(reaches(near, PowerFail));
+    onPolled = nullptr;
+    ASSERT_TRUE(reaches(last, Problem));
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(far, Active) && reaches(last, Active));
+}
+
 // The silent board suspends the others for no longer than the outage lasts.
 TEST_F(Outage, IsOverForAllWhereAProblemSuspendsAll)
 {
