@@ -170,9 +170,7 @@ Result<ReloadOutcome> recover(int channel, DataFile &file, const PlacedRecord &l
 // A stop that the board missed during its reset still holds.
 bool restartsByItself(int channel)
 {
-    const TSystemRecord &settings = base::settings();
-    return !isOneOf(settings.SystemType, 1, 2, 7) && settings.AutoRestartAfterBrdReset
-           && !runsWaveform(channel) && !isStopped(channel) && !link::mustStand(channel)
+    return areTestsRestarted() && !runsWaveform(channel) && !isStopped(channel) && !link::mustStand(channel)
            && base::arePlacesKnown() && !neighbours::watchdogs().awaitsPower();
 }
 
@@ -195,6 +193,12 @@ ReloadOutcome reloadAfterReset(int channel)
             return recover(channel, *file, last);
         });
     });
+}
+
+bool areTestsRestarted()
+{
+    const TSystemRecord &settings = base::settings();
+    return !isOneOf(settings.SystemType, 1, 2, 7) && settings.AutoRestartAfterBrdReset;
 }
 
 void restartAfterReset(int channel)

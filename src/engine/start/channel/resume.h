@@ -8,6 +8,7 @@ namespace engine::start {
 // After a board's reset. The test stands until it is restarted, which happens only where the settings want it
 // and nobody has stopped it.
 neighbours::ReloadOutcome reloadAfterReset(int channel);
+bool areTestsRestarted(); // whether the settings want it
 void restartAfterReset(int channel);
 // Whether that is to happen, once its board is set up.
 bool isRestartDue(int channel);

@@ -10,6 +10,7 @@
 #include "engine/base/stores/configstores.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
+#include "engine/start/channel/resume.h"
 #include "engine/watchdogs/events.h"
 #include "engine/watchdogs/powerfail/suspension.h"
 #include "engine/watchdogs/powerfail/window.h"
@@ -98,9 +99,22 @@ void showWindow()
         Qt::NonModal);
 }
 
+// Without a restart time somebody looks first at what was reset within the delay.
+void markRunning()
+{
+    if (state->RestartCD > 0)
+        state->suspension.markRunning();
+}
+
+void leaveResetToOperator()
+{
+    if (state->RestartCD == 0 && !start::areTestsRestarted())
+        state->suspension.leaveResetToOperator();
+}
+
 void SuspendAllChannels()
 {
-    state->suspension.markRunning(); // once all stand, no restart behind a reset is due
+    markRunning(); // once all stand, no restart behind a reset is due
     state->PFState = Suspended;
     state->PowerRestoredCount = 0;
     state->suspension.suspendRunning(true);
@@ -149,7 +163,7 @@ void whileFailing()
         storePositions();
 
     if (state->PFState == Delaying) {
-        state->suspension.markRunning(); // some may have begun since
+        markRunning(); // some may have begun since
         state->DelayCD > 0 ? void(--state->DelayCD) : SuspendAllChannels();
         view.stateLine = QString("Time before suspend: %1 seconds").arg(state->DelayCD);
         view.limitLine.clear();
@@ -215,6 +229,7 @@ void tick()
     state->view.presentTime = "Present Time: " + platform::dateTimeText(platform::now());
     neighbours::devices().setPowerFailActive(failing);
     state->PowerRestoredCount = failing ? 0 : state->PowerRestoredCount + 1;
+    leaveResetToOperator();
     failing ? whileFailing() : whileRestored();
     if (auto *window = state->window.window<TPowerFailForm>())
         window->display(state->view);
@@ -274,7 +289,7 @@ void CheckPowerFailFlag(int channel)
         state->view = {.presentTime = "Present Time: " + platform::dateTimeText(platform::now())};
         report(PowerFailedEvent);
         state->suspension.takeOverStopped();
-        state->DelayCD == 0 ? SuspendAllChannels() : state->suspension.markRunning();
+        state->DelayCD == 0 ? SuspendAllChannels() : markRunning();
         // The window is shown later: the first one of a program takes a while, and this is the middle of a
         // poll.
         *shared().windowRequest = hideMainWindows;
@@ -292,6 +307,7 @@ void powerResumeTick()
     state->resumeGuard.run([] {
         if (!state->resumeTimer.isActive() || link::isPolling()) // its loads keep the boards polled
             return;
+        leaveResetToOperator();
         const bool moreToCome = state->suspension.resumeNext();
         storePositions();
         if (moreToCome || !state->resumeTimer.isActive())

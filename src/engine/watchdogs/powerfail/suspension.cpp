@@ -208,11 +208,19 @@ void Suspension::mark(int channel)
     m_marked.insert(channel);
     m_outcome.leftBehind.erase(channel);
     m_takenOver.erase(channel);
+    m_leftToOperator.erase(channel);
+}
+
+void Suspension::leaveResetToOperator()
+{
+    std::ranges::copy_if(m_marked, std::inserter(m_leftToOperator, m_leftToOperator.end()), [](int channel) {
+        return wasReset(channel) || link::hasYetToTakeTests(link::boardNumberOf(channel));
+    });
 }
 
 bool Suspension::mustStay(int channel) const
 {
-    return link::mustStand(channel)
+    return link::mustStand(channel) || m_leftToOperator.contains(channel)
            || (shared().positions[channel].Stat == PowerFail && hasOwnProblem(channel)
                && !m_takenOver.contains(channel));
 }

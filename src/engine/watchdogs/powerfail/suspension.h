@@ -25,6 +25,9 @@ public:
     void takeOverStopped();
     // While the tests run on for a while, their boards may be reset.
     void markRunning();
+    // Whoever stood before its board's reset, as for a lost sensor, may not tell of that any more. To be
+    // called now and then.
+    void leaveResetToOperator();
     bool willResume(int channel) const;
     void forget() { m_marked.clear(); }
 
@@ -49,7 +52,8 @@ private:
     Next prepareResume(int channel);
 
     std::set<int> m_marked;
-    std::set<int> m_takenOver; // see takeOverStopped
+    std::set<int> m_takenOver;      // see takeOverStopped
+    std::set<int> m_leftToOperator; // see leaveResetToOperator
     std::optional<int> m_resuming;
     std::map<int, link::ContactWait> m_contacts; // by board
     link::Patience m_patience{0};

@@ -304,6 +304,33 @@ TEST_F(Outage, AShortOneIsOverAlsoForTheTestsWhoseBoardsWereReset)
     EXPECT_NE(stateOf(stopped), Active);
 }
 
+// Somebody wants to look first at what was reset, also at a test that stood before that for its sensor.
+TEST_F(Outage, AShortOneDrivesNoCellByItselfWithoutARestartTime)
+{
+    constexpr int withSensor = far + 1;
+    putFirmware(1);
+    chParms[withSensor].chg.TempMaxChanTemp = 1;
+    settings.Power_Fail_Shutdown_Delay = 60;
+    begin(0, 0, {near, far, withSensor});
+    setSupplyFails(0, true);
+    ASSERT_TRUE(eventually([] { return PFState() == PowerState::Delaying; }));
+    aux->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(withSensor, PowerFail));
+    ASSERT_TRUE(eventually([] {
+        const auto points = pointsOf(withSensor);
+        return !points.empty() && points.back().EndCode == Stopped;
+    }));
+    reset(1);
+    aux->setFaults({});
+    ASSERT_TRUE(reaches(far, Problem));
+    setSupplyFails(0, false);
+    trustMains();
+    EXPECT_TRUE(reaches(withSensor, Suspended));
+    processEventsFor(2s);
+    EXPECT_EQ(std::tuple(stateOf(near), stateOf(far), stateOf(withSensor)),
+              std::tuple(Active, Problem, Suspended));
+}
+
 // The first board to be back has already told of the mains, and nobody trusts them yet.
 TEST_F(Outage, ASecondOneGivesTheBoardsTheirTimeAnew)
 {
