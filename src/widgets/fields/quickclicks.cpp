@@ -41,7 +41,7 @@ public:
         if (event->type() == QEvent::Shortcut)
             return takeLetter(receiver, static_cast<const QShortcutEvent &>(*event));
         if (!receiver->isWindowType())
-            return false;
+            return event->type() == QEvent::KeyPress && isInClosedWindow(*receiver);
         const auto &window = static_cast<const QWindow &>(*receiver);
         switch (event->type()) {
         case QEvent::Show:
@@ -60,7 +60,8 @@ public:
         case QEvent::MouseButtonRelease:
             return std::exchange(m_isDropping, false);
         case QEvent::ShortcutOverride: // the window gets no press of a letter that has a button
-            noteLetter(static_cast<const QKeyEvent &>(*event));
+            m_letter = keyOf(window, static_cast<const QKeyEvent &>(*event));
+            m_letter.isLetter = true;
             return false;
         case QEvent::KeyPress:
             return isSecondKey(window, static_cast<const QKeyEvent &>(*event));
@@ -83,10 +84,8 @@ private:
         const QWindow *window = nullptr;
         int key = 0;
         quint64 stamp = 0;
-    };
-    struct Letter {
-        quint64 stamp = 0;
         bool isHeld = false;
+        bool isLetter = false; // with a button of its own
     };
 
     // The X belongs to the window manager, which tells of no click on it.
@@ -122,25 +121,53 @@ private:
     // Under X11 a key that is held down may only be known by this: it is released and pressed at once.
     bool isHeld(const QKeyEvent &key) const { return key.isAutoRepeat() || stampOf(key) == m_released; }
 
-    void noteLetter(const QKeyEvent &key) { m_letter = {key.timestamp(), isHeld(key)}; }
+    Key keyOf(const QWindow &window, const QKeyEvent &key) const
+    {
+        return {&window, key.key(), key.timestamp(), isHeld(key)};
+    }
+
+    // Enter is the second half also of a letter that has clicked its button.
+    bool isSecond(const Key &press) const
+    {
+        const bool isAlike = press.key == m_key.key || (m_key.isLetter && !press.isLetter);
+        return isAlike && press.window != m_key.window
+               && (press.isHeld || press.stamp - m_key.stamp < quickKeyMs());
+    }
+
+    // See ignoreQuickStarts(): its filter would get no letter, and takes this for one more Enter.
+    static bool isQuickStart(QAbstractButton &button, quint64 stamp)
+    {
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+        enter.setTimestamp(stamp);
+        auto *filter = button.findChild<QObject *>(startsName, Qt::FindDirectChildrenOnly);
+        return filter && filter->eventFilter(&button, &enter);
+    }
 
     // The toolkit presses the button for 100 ms first, and an Enter behind the letter would come before it.
-    bool takeLetter(QObject *receiver, const QShortcutEvent &letter) const
+    bool takeLetter(QObject *receiver, const QShortcutEvent &letter)
     {
         auto *button = qobject_cast<QAbstractButton *>(receiver);
         if (!button || letter.isAmbiguous())
             return false;
-        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, {});
-        press.setTimestamp(m_letter.stamp);
-        auto *starts = button->findChild<QObject *>(startsName, Qt::FindDirectChildrenOnly);
-        if (starts && starts->eventFilter(button, &press))
+        const Key pressed = std::exchange(m_letter, {});
+        if (isSecond(pressed) || isQuickStart(*button, pressed.stamp))
             return true;
-        if (m_letter.isHeld) // as slowly as before, or the program might not keep up
+        if (pressed.isHeld) // as slowly as before, or the program might not keep up
             return false;
+        m_key = pressed;
         if (button->isCheckable() && button->focusPolicy() & Qt::ClickFocus)
             button->setFocus();
         button->click();
         return true;
+    }
+
+    // While the program was busy, a key has waited behind the one that closed the window. It presses nothing
+    // there any more, but may belong to a scanned code: whoever takes those has seen it before.
+    static bool isInClosedWindow(const QObject &receiver)
+    {
+        const auto *widget = qobject_cast<const QWidget *>(&receiver);
+        const QWindow *window = widget ? widget->window()->windowHandle() : nullptr;
+        return window && !window->isVisible();
     }
 
     bool isSecondKey(const QWindow &window, const QKeyEvent &key)
@@ -150,16 +177,15 @@ private:
         const bool presses =
             isEnterOrBlank(key)
             && (key.key() != Qt::Key_Space || qobject_cast<QAbstractButton *>(QApplication::focusWidget()));
-        if (presses && !isPopup && key.key() == m_key.key && m_key.window != target
-            && (isHeld(key) || key.timestamp() - m_key.stamp < quickKeyMs()))
+        const Key pressed = keyOf(*target, key);
+        if (presses && !isPopup && isSecond(pressed))
             return true;
-        m_key = {target, key.key(), key.timestamp()};
+        m_key = pressed;
         return false;
     }
 
     Click m_click;
-    Key m_key;
-    Letter m_letter;
+    Key m_key, m_letter;
     std::pair<int, quint64> m_released;
     bool m_isDropping = false; // until the button of the mouse is released
     QElapsedTimer m_sinceClosing;

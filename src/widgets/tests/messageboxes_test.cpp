@@ -5,6 +5,7 @@
 #include "testing/support.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/quickclicks.h"
+#include "widgets/windows/dialog.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -128,6 +129,27 @@ TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
         }
     });
     tell("Suspend tray 1?");
+    QApplication::setDoubleClickInterval(interval);
+}
+
+// Nor does it press anything behind them.
+TEST_F(MessageBoxes, GiveTheButtonOfALetterNotThatOfAnEnterRightBehindIt)
+{
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60'000);
+    widgets::Dialog behind("Confirm", "Confirm");
+    behind.addOkCancel();
+    behind.show();
+    onceShown<QMessageBox>([&](QMessageBox &box) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+        const auto enterThatHasWaited = [&box] { QTest::keyClick(box.windowHandle(), Qt::Key_Return); };
+        QObject::connect(&box, &QDialog::finished, &box, enterThatHasWaited, Qt::SingleShotConnection);
+        QTest::keyClick(box.windowHandle(), Qt::Key_Y, Qt::AltModifier);
+        QTest::keyClick(behind.windowHandle(), Qt::Key_Return);
+    });
+    EXPECT_EQ(ask({.text = "Suspend?", .buttons = {Button::Yes, Button::No}, .enter = Button::No}),
+              Button::Yes);
+    EXPECT_TRUE(behind.isVisible());
     QApplication::setDoubleClickInterval(interval);
 }
 
