@@ -89,12 +89,29 @@ CellLoading::CellLoading(SystemSettings settings, TrayPlaces places)
     ClearTray();
 }
 
-QString CellLoading::task() const
+QString CellLoading::taskAt(int place) const
 {
     if (m_trayName.isEmpty())
         return "Scan a tray";
-    return m_startsOver ? "Scans replace the cells from the frame on. Click another place to choose it."
-                        : "Start scanning cells";
+    return m_startsOver && !fillsGapsFrom(place)
+               ? "Scans replace the cells from the frame on. Click another place to choose it."
+               : "Start scanning cells";
+}
+
+void CellLoading::setCurrent(int place)
+{
+    m_fillsGaps = fillsGapsFrom(place);
+    m_current = place;
+}
+
+// Whoever chooses a free place in a stored tray adds cells that were forgotten. One barcode that has been
+// replaced may be a correction, but more are a new lot, which takes old places and free ones alike.
+bool CellLoading::fillsGapsFrom(int place) const
+{
+    if (m_fillsGaps || place == m_current || place < 0)
+        return m_fillsGaps;
+    const CellData &cell = m_places.cells.at(size_t(place));
+    return cell.CellNum >= 0 && cell.CellName.isEmpty() && replacedCells() <= 1;
 }
 
 QString CellLoading::folder() const
@@ -125,13 +142,22 @@ int CellLoading::ProcessScan(const QString &text)
     if (!deleteStoredTray())
         return 0;
     m_traySaved = false;
-    const bool fillsGap = cell.CellName.isEmpty() && !m_startsOver;
+    const bool fillsGap = cell.CellName.isEmpty() && (m_fillsGaps || !m_startsOver);
     cell.CellName = barcode;
-    const int next =
-        fillsGap ? m_places.firstFree(cell.CellNum) : m_places.placeOf(cell.CellNum + m_places.combined);
-    if (next >= 0)
+    if (const int next = placeBehind(cell, fillsGap); next >= 0)
         m_current = next;
+    m_fillsGaps = m_fillsGaps && replacedCells() <= 1 && m_places.firstFree() >= 0;
     return 1;
+}
+
+// Only where no place is free any more it is a taken one.
+int CellLoading::placeBehind(const CellData &cell, bool fillsGap) const
+{
+    if (const int free = fillsGap ? m_places.firstFree(cell.CellNum) : -1; free >= 0)
+        return free;
+    const int next = m_places.placeOf(cell.CellNum + m_places.combined);
+    const int freeBefore = fillsGap && next >= 0 ? m_places.firstFree() : -1;
+    return freeBefore >= 0 ? freeBefore : next;
 }
 
 bool CellLoading::LoadTray(const QString &name)
@@ -215,8 +241,8 @@ bool CellLoading::readStoredTray(const QString &name)
     m_startsOver = !starts.empty() || next < 0;
     if (!m_startsOver)
         m_current = next;
-    if (!starts.empty())
-        m_started = m_places.cells;
+    m_isStarted = !starts.empty();
+    m_stored = m_places.cells;
     m_ownRegime = {file->regimeName, file->regimeProcedures};
     if (!starts.empty() && starts.rbegin()->first + 1 < file->regimeProcedures.size()) {
         for (const CellData &cell : m_places.cells)
@@ -253,26 +279,32 @@ Result<CellLoading::Regime> CellLoading::regimeToStore()
     return proceduresOf(path).map([&](const QStringList &procedures) { return Regime{wanted, procedures}; });
 }
 
+int CellLoading::replacedCells() const
+{
+    int replaced = 0;
+    for (size_t place = 0; place < m_stored.size(); ++place) {
+        const QString &before = m_stored[place].CellName;
+        replaced += !before.isEmpty() && before != m_places.cells[place].CellName;
+    }
+    return replaced;
+}
+
 // Cells that were missing at the start are scanned like a new lot, over the first ones, whose results would
 // then go to them. They fit beside the old ones, as a whole new lot doesn't.
 bool CellLoading::fitBesideStarted() const
 {
     const int first = m_places.placeOf(1);
-    if (m_started.empty() || first < 0
-        || m_started[size_t(first)].CellName == m_places.cells[size_t(first)].CellName)
+    if (!m_isStarted || first < 0
+        || m_stored[size_t(first)].CellName == m_places.cells[size_t(first)].CellName)
         return false;
-    int replaced = 0, free = 0;
-    for (size_t place = 0; place < m_started.size(); ++place) {
-        const QString &before = m_started[place].CellName, &now = m_places.cells[place].CellName;
-        replaced += !before.isEmpty() && before != now;
-        free += m_places.cells[place].CellNum > 0 && now.isEmpty();
-    }
-    return replaced > 0 && replaced <= free;
+    const auto isFree = [](const CellData &cell) { return cell.CellNum > 0 && cell.CellName.isEmpty(); };
+    const int replaced = replacedCells();
+    return replaced > 0 && replaced <= std::ranges::count_if(m_places.cells, isFree);
 }
 
 void CellLoading::bringBackStarted()
 {
-    m_places.cells = m_started;
+    m_places.cells = m_stored;
     m_traySaved = true;
     m_startsOver = false;
     const int behind = m_places.placeOf(m_places.nextCell());
@@ -318,7 +350,7 @@ bool CellLoading::confirmChangedCells()
     if (areNew == Button::Yes) {
         if (!deleteStartNotes())
             return false;
-        m_started.clear();
+        m_isStarted = false;
     }
     m_formedCells.clear();
     return true;
@@ -348,8 +380,7 @@ bool CellLoading::SaveTray()
     if (!saved)
         return refuse(saved.error() + " Data not saved.");
     m_traySaved = true;
-    if (!m_started.empty())
-        m_started = m_places.cells;
+    m_stored = m_places.cells;
     return true;
 }
 
@@ -381,10 +412,12 @@ void CellLoading::ClearTray()
     m_traySaved = true;
     m_replacesStored = false;
     m_startsOver = false;
+    m_fillsGaps = false;
     m_ownRegime.reset();
     m_keepsRegime = false;
     m_formedCells.clear();
-    m_started.clear();
+    m_stored.clear();
+    m_isStarted = false;
 }
 
 // False when the tray should be saved first and can't be, or when the operator closes the question.

@@ -15,8 +15,9 @@ public:
     const TrayPlaces &places() const { return m_places; }
     const QString &TrayName() const { return m_trayName; } // empty without a tray
     int current() const { return m_current; }              // the place of the next cell; -1: none
-    void setCurrent(int place) { m_current = place; }
-    QString task() const; // the operator's next one
+    void setCurrent(int place);
+    QString task() const { return taskAt(m_current); } // the operator's next one
+    QString taskAt(int place) const;                   // once that place is chosen
     bool isSaved() const { return m_traySaved; }
 
     // How often to beep: twice for a tray, once for a cell, not at all for what is ignored.
@@ -37,6 +38,9 @@ private:
     bool deleteStartNotes();
     bool readStoredTray(const QString &name);
     Result<Regime> regimeToStore();
+    bool fillsGapsFrom(int place) const;
+    int placeBehind(const CellData &cell, bool fillsGap) const;
+    int replacedCells() const;
     bool fitBesideStarted() const;
     void bringBackStarted();
     bool confirmChangedCells();
@@ -52,10 +56,12 @@ private:
     bool m_traySaved = true;
     bool m_replacesStored = false;     // what is stored of this tray goes as soon as there is something new
     bool m_startsOver = false;         // with its first place, over the cells that were read back
+    bool m_fillsGaps = false;          // all the same: a free place was chosen, and there is no new lot yet
     std::optional<Regime> m_ownRegime; // of a tray that was read back, until it takes that of "Setup"
     bool m_keepsRegime = false;        // as the operator has said
     QStringList m_formedCells;         // while the regime of a tray that was read back is to go on with them
-    std::vector<CellData> m_started;   // the stored cells of a tray that was read back behind its start
+    std::vector<CellData> m_stored;    // as the tray was read back, or saved since
+    bool m_isStarted = false;          // it was read back behind its start
     int m_current = -1;
 };
 

@@ -210,6 +210,50 @@ TEST_F(TrayUnderTheScanner, TakesForgottenCellsBetweenThoseThatWereStarted)
                                                 "CELL-6", "CELL-7", "CELL-8"}));
 }
 
+// Also where nothing tells that it was started, as on barcode type 1.
+TEST_F(TrayUnderTheScanner, TakesForgottenCellsFromTheFreePlaceThatIsClicked)
+{
+    CellLoading loading = begin();
+    for (const QString name : {"T1", "T2"}) {
+        scan(loading, {name + ".TRAY", "CELL-1"});
+        loading.setCurrent(2);
+        scan(loading, {"CELL-3", "CELL-4"});
+        loading.setCurrent(5);
+        scan(loading, {"CELL-6", "CELL-7", "CELL-8"});
+        ASSERT_TRUE(loading.SaveTray());
+        test::putFile(QString(trays) + "T2.0.TRAY_BC", "x");
+        person.willAnswer(Button::No); // to clearing the tray
+        loading.ProcessScan(name + ".TRAY");
+        EXPECT_NE(loading.taskAt(0), loading.taskAt(1)) << "it says where scans replace cells";
+        loading.setCurrent(1);
+        scan(loading, {"FORGOTTEN-2", "FORGOTTEN-5"});
+        EXPECT_TRUE(loading.SaveTray());
+        EXPECT_EQ(barcodesOf(loading), QStringList({"CELL-1", "FORGOTTEN-2", "CELL-3", "CELL-4",
+                                                    "FORGOTTEN-5", "CELL-6", "CELL-7", "CELL-8"}))
+            << name.toStdString();
+    }
+}
+
+// Behind a corrected barcode, and with gaps at other places than the old lot.
+TEST_F(TrayUnderTheScanner, TakesANewLotOverOldCellsAndGapsAlike)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "CELL-1", "CELL-2", "CELL-3", "CELL-4"});
+    loading.setCurrent(6);
+    scan(loading, {"CELL-7", "CELL-8"});
+    ASSERT_TRUE(loading.SaveTray());
+    person.willAnswer(Button::No); // to clearing the tray
+    loading.ProcessScan("T1.TRAY");
+    loading.setCurrent(7);
+    loading.ProcessScan("CORRECTED");
+    loading.setCurrent(1);
+    scan(loading, {"N002", "N003"});
+    loading.setCurrent(4);
+    scan(loading, {"N005", "N006", "N007"});
+    EXPECT_EQ(barcodesOf(loading),
+              QStringList({"CELL-1", "N002", "N003", "CELL-4", "N005", "N006", "N007", "CORRECTED"}));
+}
+
 TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
 {
     CellLoading loading = begin();

@@ -40,6 +40,8 @@ TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places
     if (tray.columns > mostColumnsInView || tray.rows > 1)
         TrayGrid->setTileSize(smallestTile.expandedTo({usualWidth / std::max(tray.columns, 1), 0}));
     connect(TrayGrid, &QTableWidget::cellDoubleClicked, this, &TLoadCellsForm::showCell);
+    connect(TrayGrid, &QTableWidget::currentCellChanged, this,
+            [this] { CommandEdit->setText(m_loading.taskAt(TrayGrid->currentTile())); });
 
     addButton("SaveBtn", "Save", [this] {
         m_loading.SaveTray();
