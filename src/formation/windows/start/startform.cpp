@@ -68,10 +68,11 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
     FileNameEdit->setFocus();
 
     constexpr quint32 forgetMs = 1000;
-    m_scans = new widgets::ScanInput(*this, forgetMs,
-                                     {.scanned = [this](const QString &code) { processBarcode(code); },
-                                      .textBegins = [this] { return noteFields(); },
-                                      .isCode = [](const QString &text) { return isCode(text); }});
+    m_scans = new widgets::ScanInput(
+        *this, forgetMs,
+        {.scanned = [this](const QString &code) { processBarcode(code); },
+         .textBegins = [this] { return noteFields(); },
+         .isCode = [this](const QString &text) { return isCode(text) && !isSize(text); }});
     m_scans->awaitPause();
     if (isLine())
         m_scans->takeShortCodes();

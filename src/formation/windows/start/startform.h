@@ -52,6 +52,7 @@ private:
     std::function<void()> noteFields(); // returns what puts them back
     bool isLine() const;
     static bool isCode(const QString &text);
+    bool isSize(const QString &text) const;
     void processBarcode(const QString &scanned);
     void takeCommand(const QString &label);
     void takeLocation(const QString &label);

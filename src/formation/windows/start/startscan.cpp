@@ -31,6 +31,9 @@ const std::vector<std::pair<QLatin1StringView, QString StartInfo::*>> &fieldEndi
     return endings;
 }
 
+constexpr std::array sizes{&StartInfo::weight, &StartInfo::volume, &StartInfo::length, &StartInfo::thickness,
+                           &StartInfo::width};
+
 // On barcode type 1 they name the tray.
 constexpr std::array trayFields{&StartInfo::manufacturingCode, &StartInfo::comment};
 constexpr QLatin1StringView trayMark("Tray ");
@@ -49,6 +52,16 @@ bool TStartForm::isCode(const QString &text)
     return isCommand(text) || ends(procedureExtension) || ends(trayEnding) || ends(carrierEnding)
            || text.endsWith(locationEnding)
            || std::ranges::any_of(fieldEndings(), [&](const auto &field) { return ends(field.first); });
+}
+
+// "25.000" ends like a procedure's label. So does what was typed before it in the last field and this one.
+bool TStartForm::isSize(const QString &text) const
+{
+    const auto *field = qobject_cast<const QLineEdit *>(focusWidget());
+    return payloadOf(text, procedureExtension)
+           && std::ranges::any_of(sizes, [&](const auto value) { return edit(value) == field; })
+           && (widgets::typedNumber(text) || widgets::typedNumber(field->text()))
+           && !platform::fileExists(m_shell.settings().procedureFolder() + u'\\' + text);
 }
 
 std::function<void()> TStartForm::noteFields()
@@ -78,7 +91,7 @@ void TStartForm::processBarcode(const QString &scanned)
     const QString code = platform::trim(scanned);
     if (!isCommand(code))
         m_shell.chooseTray(m_place); // and no longer another tray that was refused
-    if (!isCode(code) && !isLine())
+    if ((!isCode(code) && !isLine()) || isSize(code))
         return; // somebody types fast
     m_scans->takeOut();
     TInfoForm::showBarcode(this, code);

@@ -456,6 +456,29 @@ TEST_F(MainStatus, GivesNoTrayTheProcedureOfAnother)
     EXPECT_TRUE(test::eventually([&] { return isAsked; }));
 }
 
+TEST_F(MainStatus, KeepsATypedWeightThatEndsLikeAProceduresLabel)
+{
+    lab.settings.SafetySettings.UseDefStartInfo = true;
+    lab.settings.CurrentStartInfo.weight = "31.5"; // of the last start
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    QString weight;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "CellTypeEdit", "LFP"); // right before it
+        auto &field = test::child<QLineEdit>(dialog, "WeightEdit");
+        field.setFocus();
+        field.selectAll();
+        constexpr int humanMs = 110;
+        test::scan(dialog, "25.000\r", humanMs);
+        test::processEventsFor(std::chrono::milliseconds(300));
+        weight = field.text();
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "1.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return !weight.isEmpty(); }));
+    EXPECT_EQ(weight, "25.000");
+}
+
 // The last procedure is proposed for each tray.
 TEST_F(MainStatus, AsksBeforeItStartsWithoutATray)
 {
