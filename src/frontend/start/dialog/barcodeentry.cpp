@@ -1,12 +1,14 @@
 #include "frontend/start/dialog/barcodeentry.h"
 
 #include "frontend/start/dialog/procedurelist.h"
+#include "frontend/start/pages/page.h"
 #include "frontend/start/rules/folders.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
+#include "widgets/fields/form.h"
 #include "widgets/fields/scans/scaninput.h"
 
 #include <QAbstractSpinBox>
@@ -19,6 +21,7 @@ namespace {
 constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr qsizetype shortestCode = 4;
+constexpr quint32 codeFieldMs = 65; // as textFieldMs, but nobody types codes and numbers as fast as words
 
 // Some scanners send each key twice. What is too short without the doubles has none.
 QString withoutDoubles(const QString &scanned)
@@ -47,12 +50,26 @@ QLineEdit *textFieldOf(QWidget *focus)
     return box ? box->lineEdit() : qobject_cast<QLineEdit *>(focus);
 }
 
+// By itself the field marks what it brings back, and the next code would replace that again.
+bool undoIn(QLineEdit &field)
+{
+    field.undo();
+    field.deselect();
+    return true;
+}
+
 } // namespace
 
 BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands commands)
     : QObject(&dialog), m_dialog(dialog), m_procedures(procedures), m_commands(std::move(commands))
 {
     dialog.installEventFilter(this);
+    if (m_commands.keepsPlainCodes) {
+        for (QWidget *field : m_commands.keepsPlainCodes->codeFields()) {
+            field->installEventFilter(this); // a list's arrow, which leads to a choice
+            textFieldOf(field)->installEventFilter(this);
+        }
+    }
     widgets::ScanInput::leaveCodesTo(dialog);
     widgets::previewKeys(dialog, [this](const QKeyEvent &key) {
         collect(key);
@@ -66,8 +83,15 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     });
 }
 
-bool BarcodeEntry::eventFilter(QObject *, QEvent *event)
+bool BarcodeEntry::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched != &m_dialog) {
+        if (event->type() == QEvent::MouseButtonPress)
+            noteClick(qobject_cast<QLineEdit *>(watched));
+        return event->type() == QEvent::KeyPress
+               && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo)
+               && undoIn(*textFieldOf(static_cast<QWidget *>(watched)));
+    }
     if (event->type() == QEvent::Show)
         BarcodeTimer.start(timerInterval);
     else if (event->type() == QEvent::Hide)
@@ -75,6 +99,16 @@ bool BarcodeEntry::eventFilter(QObject *, QEvent *event)
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
         m_keys.clear();
     return false;
+}
+
+// Marking what stands there would show that a code replaces it, but one Backspace would clear it.
+void BarcodeEntry::noteClick(QLineEdit *field)
+{
+    m_clicked = field;
+    if (!field)
+        return;
+    m_clickedText = field->text();
+    field->setModified(false);
 }
 
 void BarcodeEntry::collect(const QKeyEvent &key)
@@ -89,8 +123,10 @@ void BarcodeEntry::collect(const QKeyEvent &key)
         return;
     m_field = textFieldOf(m_dialog.focusWidget());
     m_fieldText = m_field ? m_field->text() : QString();
-    m_isFieldFilled =
-        m_field && !isAmountOrDate(m_dialog.focusWidget()) && m_field->selectedText() == m_fieldText;
+    m_isClicked = m_field && m_field == m_clicked && m_fieldText == m_clickedText && !m_field->isModified();
+    m_isForField =
+        m_isClicked
+        || (m_field && !isAmountOrDate(m_dialog.focusWidget()) && m_field->selectedText() == m_fieldText);
     m_procedure = m_procedures.chosen();
 }
 
@@ -103,7 +139,7 @@ bool BarcodeEntry::endsCode(const QKeyEvent &key) const
 quint32 BarcodeEntry::slowestCode() const
 {
     if (m_field && !isLabel(m_keys.text()))
-        return m_keys.textFieldMs;
+        return m_isClicked || widgets::typedNumber(m_fieldText) ? codeFieldMs : m_keys.textFieldMs;
     return m_procedures.isAncestorOf(m_focus) ? m_procedures.slowestCode(m_keys.text()) : m_keys.quietMs;
 }
 
@@ -117,7 +153,7 @@ void BarcodeEntry::ProcessBarcode(const QString &scanned)
     const std::optional<QString> command = labels::payloadOf(upper, labels::commandEnding);
     const bool isPlain = !isProcedure && !isCommandLabel(upper) && !isChannelLabel(upper);
     const bool isOnPage = m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field);
-    if (isPlain && isOnPage && m_isFieldFilled)
+    if (isPlain && isOnPage && m_isForField)
         return keepInField(code);
     RemoveScannedText();
 
@@ -142,6 +178,10 @@ void BarcodeEntry::keepInField(const QString &code)
     const auto isThere = [this] { return textFieldOf(m_dialog.focusWidget()) == m_field; };
     if (isThere())
         m_commands.leaveField();
+    // Ctrl+Z brings back what stood there. A list that is left forgets what it could undo.
+    m_field->setText(m_fieldText);
+    m_field->selectAll();
+    m_field->insert(code);
     if (isThere()) // it was refused: the next code takes its place
         m_field->selectAll();
 }

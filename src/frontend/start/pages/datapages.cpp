@@ -83,18 +83,18 @@ public:
 private:
     QLineEdit *m_comment = m_top->add("Comment", text("CommentEdit"));
     QLineEdit *m_load = m_left->add("Load resistance [Ohm]", text("LoadResEdit"));
-    QLineEdit *m_schedule = m_left->add("Discharge schedule", text("DisChSchEdit"));
+    QLineEdit *m_schedule = m_left->add("Discharge schedule", forCodes(text("DisChSchEdit")));
     QLineEdit *m_endVoltage = m_left->add("Test end voltage [V]", text("TestEndVEdit"));
     QLineEdit *m_temperature = m_left->add("Test temperature [degC]", text("TestTempEdit"));
     QLineEdit *m_sampleRate = m_left->add("Sample rate [/min]", text("SampleRateEdit"));
     DateTimePickerX *m_date = m_left->add("Manufacture date", today("ManDateTimePicker"));
     QLineEdit *m_name = m_right->add("Filename", nameOrRandom("Init2FNEdit"));
-    QLineEdit *m_lot = m_right->add("LOT no.", text("LOTnoEdit"));
-    QLineEdit *m_batch = m_right->add("Batch", text("BatchEdit"));
-    HistoryBox *m_testCode = m_right->add("Test code", list("TestCodeCombo", "Test Code", Appended));
-    HistoryBox *m_storage = m_right->add("Storage", list("StorageCombo", "Storage", Appended));
-    HistoryBox *m_factory = m_right->add("Factory", list("FactoryCombo", "Factory", Appended));
-    HistoryBox *m_cellType = m_right->add("Cell type", list("TypeCodeCombo", "Type Code", Appended));
+    QLineEdit *m_lot = m_right->add("LOT no.", forCodes(text("LOTnoEdit")));
+    QLineEdit *m_batch = m_right->add("Batch", forCodes(text("BatchEdit")));
+    HistoryBox *m_testCode = m_right->add("Test code", names("TestCodeCombo", "Test Code", Appended));
+    HistoryBox *m_storage = m_right->add("Storage", names("StorageCombo", "Storage", Appended));
+    HistoryBox *m_factory = m_right->add("Factory", names("FactoryCombo", "Factory", Appended));
+    HistoryBox *m_cellType = m_right->add("Cell type", names("TypeCodeCombo", "Type Code", Appended));
 };
 
 class Page3 final : public Page
@@ -134,12 +134,12 @@ private:
     QLineEdit *m_code2 = selectedOnEntry("TC_2_Edit", digits(2), always("00"));
     QLineEdit *m_code3 = selectedOnEntry("TC_3_Edit", digits(4), always("0000"));
     QWidget *m_code = m_left->add("Type code", widgets::row({m_code1, m_code2, m_code3}));
-    HistoryBox *m_iec = m_left->add("IEC no.", list("IECCombo", "IEC no", Alphabetical, atMost(8)));
+    HistoryBox *m_iec = m_left->add("IEC no.", names("IECCombo", "IEC no", Alphabetical, atMost(8)));
     HistoryBox *m_manufacturer =
-        m_left->add("Manufacturer", list("ManufacturerCombo", "Manufacturer", Alphabetical, atMost(16)));
+        m_left->add("Manufacturer", names("ManufacturerCombo", "Manufacturer", Alphabetical, atMost(16)));
     DateTimePickerX *m_date = m_left->add("Production date", today("PD_DateTimePicker"));
     HistoryBox *m_storage =
-        m_left->add("Storage", list("StorageCombo_3_", "Storage", Alphabetical, atMost(6)));
+        m_left->add("Storage", names("StorageCombo_3_", "Storage", Alphabetical, atMost(6)));
     HistoryBox *m_temperature =
         m_left->add("Temperature", list("TempCombo", "Temperature", Alphabetical, atMost(12)));
     HistoryBox *m_humidity = m_left->add("Humidity", list("HumCombo", "Humidity", Alphabetical, atMost(10)));
@@ -191,11 +191,11 @@ private:
     DateTimePickerX *m_date = m_left->add("Production date", new DateTimePickerX("Man5DateTimePicker"));
     ChamberList *m_chamber = addChamberList(m_left, "EVCombo_5");
     QLineEdit *m_name = m_right->add("Filename", nameOrRandom("Init5FNEdit"));
-    QLineEdit *m_lot = m_right->add("LOT no.", textField("LOTno5Edit"));
-    HistoryBox *m_testCode = m_right->add("Test code", list("TestCode5Combo", "Test Code", Appended));
-    HistoryBox *m_storage = m_right->add("Storage", list("Storage5Combo", "Storage", Appended));
-    HistoryBox *m_manufacturer = m_right->add("Manufacturer", list("Factory5Combo", "Factory", Appended));
-    HistoryBox *m_cellType = m_right->add("Cell type", list("TypeCode5Combo", "Type Code", Appended));
+    QLineEdit *m_lot = m_right->add("LOT no.", forCodes(textField("LOTno5Edit")));
+    HistoryBox *m_testCode = m_right->add("Test code", names("TestCode5Combo", "Test Code", Appended));
+    HistoryBox *m_storage = m_right->add("Storage", names("Storage5Combo", "Storage", Appended));
+    HistoryBox *m_manufacturer = m_right->add("Manufacturer", names("Factory5Combo", "Factory", Appended));
+    HistoryBox *m_cellType = m_right->add("Cell type", names("TypeCode5Combo", "Type Code", Appended));
 };
 
 class Page6 final : public Page
@@ -226,7 +226,7 @@ private:
     HistoryBox *m_capacity = m_top->add("Minimum capacity [Ah]", numbers("MinCapCombo", "MinCap"));
     HistoryBox *m_plateau = m_top->add("Minimum plateau voltage [V]", numbers("PlatVCombo", "PlatV"));
     HistoryBox *m_operator =
-        m_top->add("Tested by", list("OperatorCombo_6_", "Operator", Alphabetical, atMost(16)));
+        m_top->add("Tested by", names("OperatorCombo_6_", "Operator", Alphabetical, atMost(16)));
     QLineEdit *m_comment = m_top->add("Comment", text("Comment_6_Edit", atMost(250)));
 };
 
@@ -256,7 +256,7 @@ private:
         m_top->add("File name", selectedOnEntry("TestFileNameEdit_7_", atMost(25), defaultFileName));
     QLineEdit *m_comment = m_top->add("Description", text("Comment_7_Edit", atMost(250)));
     HistoryBox *m_serial =
-        m_left->add("Serial no.", list("Serial_7_Combo", "Serial_No_7_", Alphabetical, atMost(8)));
+        m_left->add("Serial no.", names("Serial_7_Combo", "Serial_No_7_", Alphabetical, atMost(8)));
     HistoryBox *m_capacity =
         m_left->add("Specified capacity", list("SpecCap_7_Combo", "Spec_Cap_7_", Alphabetical, atMost(10)));
     Form *m_axes = group("GroupBoxX4");
@@ -302,13 +302,14 @@ public:
 
 private:
     QLineEdit *m_comment = m_top->add("Comment", text("Comment_11_Edit"));
-    QLineEdit *m_name = m_left->add("File name", text("TestFileNameEdit_11_"));
-    HistoryBox *m_cellType = m_left->add("Cell Type", list("CellTypeCombo11", "CellType11", Alphabetical));
-    HistoryBox *m_chemistry = m_left->add("Chemistry", list("ChemistryCombo11", "Chemistry11", Alphabetical));
+    QLineEdit *m_name = m_left->add("File name", forCodes(text("TestFileNameEdit_11_")));
+    HistoryBox *m_cellType = m_left->add("Cell Type", names("CellTypeCombo11", "CellType11", Alphabetical));
+    HistoryBox *m_chemistry =
+        m_left->add("Chemistry", names("ChemistryCombo11", "Chemistry11", Alphabetical));
     HistoryBox *m_manufacturer =
-        m_left->add("Manufacturer", list("ManufacturerCombo11", "Manufacturer11", Alphabetical));
+        m_left->add("Manufacturer", names("ManufacturerCombo11", "Manufacturer11", Alphabetical));
     QLineEdit *m_expiry = m_left->add("Expiry date on cell", textField("ExpiryDateText"));
-    QLineEdit *m_sample = m_left->add("Sample ID", text("SampleIDEdit11"));
+    QLineEdit *m_sample = m_left->add("Sample ID", forCodes(text("SampleIDEdit11")));
     HistoryBox *m_endV1 = m_right->add("End voltage #1", numbers("EV1Combo11", "EndV1_11"));
     HistoryBox *m_endV2 = m_right->add("End voltage #2", numbers("EV2Combo11", "EndV2_11"));
     QComboBox *m_chartType = m_right->add(

@@ -113,7 +113,7 @@ QLineEdit *Page::selectedOnEntry(const QString &name, Check check, std::function
     m_checks.add(field, {.check = checkOf(check, [field] { return field->text(); }),
                          .entered = [field] { selectOnEntry(field); }});
     m_resets.push_back([field, initial] { field->setText(initial()); });
-    return field;
+    return forCodes(field);
 }
 
 QLineEdit *Page::nameOrRandom(const QString &name)
@@ -129,7 +129,7 @@ QLineEdit *Page::nameOrRandom(const QString &name)
     };
     m_checks.add(field, {.entered = entered, .left = left});
     m_resets.push_back([field] { field->setText(defaultFileName()); });
-    return field;
+    return forCodes(field);
 }
 
 HistoryBox *Page::list(const QString &name, const QString &heading, HistoryOrder order, Check check)
@@ -139,6 +139,11 @@ HistoryBox *Page::list(const QString &name, const QString &heading, HistoryOrder
                        .left = [box] { box->AddToHistory(); }});
     m_lists.emplace_back(heading, box);
     return box;
+}
+
+HistoryBox *Page::names(const QString &name, const QString &heading, HistoryOrder order, Check check)
+{
+    return forCodes(list(name, heading, order, std::move(check)));
 }
 
 HistoryBox *Page::numbers(const QString &name, const QString &heading)

@@ -28,6 +28,8 @@ public:
     virtual PageEntries entries() const { return {}; }
     // Of the data file; a name that is locked stays.
     virtual void setFileName(const QString &name);
+    // Those for a name or a code.
+    const std::vector<QWidget *> &codeFields() const { return m_codeFields; }
     // Leaves the page's initial data where the engine takes them for the data file.
     virtual void fillRecord() const {}
 
@@ -46,9 +48,16 @@ protected:
     QLineEdit *selectedOnEntry(const QString &name, Check check, std::function<QString()> initial);
     QLineEdit *nameOrRandom(const QString &name);
     HistoryBox *list(const QString &name, const QString &heading, HistoryOrder order, Check check = {});
+    HistoryBox *names(const QString &name, const QString &heading, HistoryOrder order, Check check = {});
     HistoryBox *numbers(const QString &name, const QString &heading);
     controls::DateTimePickerX *today(const QString &name);
     ChamberList *addChamberList(widgets::Form *form, const QString &name);
+    template<typename Field>
+    Field *forCodes(Field *field)
+    {
+        m_codeFields.push_back(field);
+        return field;
+    }
     // A framed form in the right column.
     widgets::Form *group(const QString &name);
 
@@ -61,6 +70,7 @@ private:
     QString m_historyFile;
     std::vector<std::pair<QString, HistoryBox *>> m_lists; // with their headings
     std::vector<std::function<void()>> m_resets;
+    std::vector<QWidget *> m_codeFields;
     ChamberList *m_chambers = nullptr;
 };
 

@@ -521,4 +521,40 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     EXPECT_EQ(trimmedText(requests.at(0).TName), "CELL-08");
 }
 
+TEST_F(StartDialog, ACodeTakesThePlaceOfWhatStandsInTheFieldThatIsClicked)
+{
+    settings().Initialization_Screen = 5;
+    open();
+    enter("LOTno5Edit", "L-1000"); // stays from one start to the next
+    enter("Factory5Combo", "Maker-1");
+    enter("Init5FNEdit", "Cell 7");
+    auto &makers = child<QComboBox>(dialog(), "Factory5Combo");
+    for (const auto &[field, code] :
+         {std::pair(&child<QLineEdit>(dialog(), "LOTno5Edit"), "L-1001"), {makers.lineEdit(), "Maker-2"}}) {
+        QTest::mouseClick(field, Qt::LeftButton);
+        scan(code);
+        EXPECT_EQ(field->text(), code);
+    }
+    EXPECT_EQ(textOf("Init5FNEdit"), "Cell 7");
+
+    QTest::mouseClick(makers.lineEdit(), Qt::LeftButton);
+    QTest::sendKeyEvent(QTest::Click, dialog().focusWidget(), Qt::Key_Z, QString(u'\x1a'),
+                        Qt::ControlModifier);
+    EXPECT_EQ(makers.currentText(), "Maker-1");
+    scan("CELL-07");
+    EXPECT_EQ(makers.currentText() + textOf("Init5FNEdit"), "Maker-1CELL-07");
+
+    makers.setCurrentText("Maker-2");
+    QTest::mouseClick(makers.lineEdit(), Qt::LeftButton);
+    makers.setCurrentText("Maker-1"); // out of the list
+    scan("CELL-08");
+    EXPECT_EQ(makers.currentText() + textOf("Init5FNEdit"), "Maker-1CELL-08");
+
+    enter("TestEndV5Edit", "0.9");
+    QTest::mouseClick(&child(dialog(), "TestEndV5Edit"), Qt::LeftButton);
+    test::scan(dialog(), "40012345", 60); // a slow scanner
+    EXPECT_TRUE(eventually([&] { return textOf("Init5FNEdit") == "40012345"; }));
+    EXPECT_EQ(textOf("TestEndV5Edit"), "0.9");
+}
+
 } // namespace
