@@ -130,7 +130,7 @@ void setQuestionHook(QuestionHook hook)
     hooks().showBeside = std::move(hook);
 }
 
-void Question::ask(const Message &message, std::function<void(const Answer &)> answered)
+void Question::ask(const Message &message, std::function<void(const Answer &)> answered, Focus focus)
 {
     withdraw();
     m_takeAway = std::make_shared<std::function<void()>>();
@@ -142,7 +142,7 @@ void Question::ask(const Message &message, std::function<void(const Answer &)> a
         }
     };
     if (const QuestionHook hook = current(hooks().showBeside))
-        *m_takeAway = hook(message, take);
+        *m_takeAway = hook(message, take, focus);
     else
         show(message, take);
 }

@@ -28,6 +28,7 @@ Subsystem subsystem()
                     &underWayUnit(),
                     &startMessageUnit(),
                     &resumesUnit(),
+                    &resumeNoticesUnit(),
                     &pendingStartsUnit(),
                     &emlpProfilesUnit(),
                     &forceStepUnit(),

@@ -1,5 +1,6 @@
 #include "widgets/windows/messageboxes.h"
 
+#include "platform/notices.h"
 #include "platform/question.h"
 #include "platform/uithread.h"
 #include "testing/support.h"
@@ -170,6 +171,27 @@ TEST_F(MessageBoxes, LeaveTheProgramUsableBesideAQuestionThatCanBeWithdrawn)
 
     dynamic_cast<QMessageBox &>(*askIt()).button(QMessageBox::Ok)->click();
     EXPECT_THAT(answers, testing::ElementsAre(Button::Ok));
+}
+
+TEST_F(MessageBoxes, TellBesideWorkInOneThatTakesNoKey)
+{
+    const auto text = [] {
+        const auto *box = dynamic_cast<QMessageBox *>(test::openWindow("messageBox"));
+        return box ? box->text() : QString();
+    };
+    const QString four = "Channel 4 was not resumed.", five = "Channel 5 was not resumed.";
+    bool isResumed = false;
+    {
+        Notices engine, frontEnd;
+        for (int times = 0; times < 2; ++times)
+            engine.tell([&] { return isResumed ? QString() : four; });
+        frontEnd.tell([&] { return five; });
+        EXPECT_EQ(text(), four + "\n\n" + five);
+        EXPECT_TRUE(test::openWindow("messageBox")->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus));
+        isResumed = true;
+        EXPECT_TRUE(test::eventually([&] { return text() == five; }));
+    }
+    EXPECT_FALSE(test::openWindow("messageBox"));
 }
 
 TEST_F(MessageBoxes, LockNothingWhileMinimised)

@@ -10,6 +10,8 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QScreen>
+#include <QStyle>
 
 namespace widgets {
 namespace {
@@ -141,12 +143,30 @@ void showBox(const Message &message, const Answered &answered)
     box->show();
 }
 
-std::function<void()> showBeside(const Message &message, const Answered &answered)
+// Where it hides least, and comes up under no click.
+void moveToCorner(QDialog &box)
+{
+    const QWidget *active = QApplication::activeWindow();
+    const QRect desktop = (active ? active : &box)->screen()->availableGeometry();
+    const int frame = box.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    QRect place({}, (box.isVisible() ? box.size() : box.sizeHint()) + QSize(frame, 2 * frame));
+    place.moveBottomRight(desktop.bottomRight());
+    box.move(place.topLeft());
+}
+
+std::function<void()> showBeside(const Message &message, const Answered &answered, platform::Focus focus)
 {
     QDialog *box = boxFor(message, answered);
     box->setModal(false); // which a message box is by itself
     box->setWindowFlag(Qt::WindowStaysOnTopHint);
+    if (focus == platform::Focus::Refuses) {
+        box->setAttribute(Qt::WA_ShowWithoutActivating);
+        box->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        moveToCorner(*box);
+    }
     box->show();
+    if (focus == platform::Focus::Refuses)
+        moveToCorner(*box); // its lines are broken now
     return [box = QPointer(box)] { delete box; };
 }
 

@@ -54,10 +54,11 @@ TEST(VoltageCalibration, RestsBeforeItAsksForTheMeterAndAsksNobodyWhenTheProgram
 
     std::optional<double> whenAsked;
     bool isTakenAway = false;
-    platform::setQuestionHook([&](const platform::Message &, const auto &) -> std::function<void()> {
-        whenAsked = volts();
-        return [&] { isTakenAway = true; };
-    });
+    platform::setQuestionHook(
+        [&](const platform::Message &, const auto &, platform::Focus) -> std::function<void()> {
+            whenAsked = volts();
+            return [&] { isTakenAway = true; };
+        });
     run.session().run.stop();
     EXPECT_TRUE(eventually([&] { return whenAsked.has_value(); }));
     EXPECT_EQ(whenAsked, 0);

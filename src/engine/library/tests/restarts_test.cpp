@@ -379,19 +379,16 @@ TEST_P(DueResumes, OutlastAFurtherSilenceOfTheBoard)
     EXPECT_TRUE(eventually([&] { return isDriven(board); }));
 }
 
-// The board tells of the stop only after all that it has stored.
+// The board tells of the stop only after all that it has stored, for which another test waits.
 TEST_P(DueResumes, AreNotLostWithoutAWordRightBehindAStop)
 {
     simulator::SimulatedBoard &board = addBoard();
-    board.waitForTester();
-    switchOn();
-    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
-          {recorder});
-    ASSERT_TRUE(reaches(recorder, Active));
-    putOutOfReach(board);
+    suspendAndLose(board);
     engine->ChStopDLL(recorder, records::wordTrue, 0);
+    engine->ResumePosDLL(channel, 1);
     engine->ResumePosDLL(recorder, 0);
-    EXPECT_TRUE(statusTexts.join(u' ').contains("was not resumed"));
+    processEventsFor(std::chrono::seconds(1));
+    EXPECT_TRUE((user.seen().join(u' ') + statusTexts.last()).contains("was not resumed"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, DueResumes, testing::Values(0));

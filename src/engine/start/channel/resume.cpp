@@ -35,6 +35,7 @@
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
+#include "platform/notices.h"
 #include "records/channel.h"
 #include "records/procedures/compiled.h"
 #include "records/suspending.h"
@@ -48,6 +49,8 @@ using link::isOneOf;
 using enum ChannelState;
 
 enum Event : int { Resumed = 3, ReloadFailed = 26 };
+
+constinit UnitOf<platform::Notices> notices;
 
 void reportResume(int channel, const VBchInfoType &stopped)
 {
@@ -101,14 +104,22 @@ void callOffStop(int channel)
     reportResume(channel, shared().status[channel]);
 }
 
-// Behind an outage the board tells of the stop only after all that it has stored. In a message box for each
-// of a range, that would keep the operator from the next stop.
+// Behind an outage the board tells of the stop only after all that it has stored. A usual message box would
+// take the keys with which the operator stops the next cell.
 void tellIfStopIsOnItsWay(int channel)
 {
-    if (isStopOnItsWay(channel))
-        link::ShowStatusText(QString("Channel %1 was not resumed, because its board has yet to tell that it "
-                                     "stands. Resume it when it shows as suspended.")
-                                 .arg(base::shownNumber(channel)));
+    if (!isStopOnItsWay(channel))
+        return;
+    const QString text = QString("Channel %1 was not resumed, because its board has yet to tell that it "
+                                 "stands. Resume it when it shows as suspended.")
+                             .arg(base::shownNumber(channel));
+    if (neighbours::remote().isServingRequest())
+        return link::ShowStatusText(text);
+    const int wishes = link::standstillWishes(channel);
+    notices->tell([=] { // until it goes on or is cleared, or somebody stops it for a new reason
+        const bool stands = shared().positions[channel].HdrPtr != 0 && !link::goesOnUnlessStopped(channel);
+        return stands && link::standstillWishes(channel) == wishes ? text : QString();
+    });
 }
 
 void resumeMeasurement(int channel)
@@ -250,6 +261,11 @@ Result<dlAlgParam> storedStep(int channel, int step)
 }
 
 } // namespace
+
+Unit &resumeNoticesUnit()
+{
+    return notices;
+}
 
 link::BoardWork reloadStopped(int channel)
 {

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "engine/base/neighbours/start.h"
+#include "engine/base/unit.h"
 
 // Going on with a test that was interrupted. ResumePosDLL is an export.
 namespace engine::start {
+
+Unit &resumeNoticesUnit(); // what the operator is told beside his work
 
 // After a board's reset. The test stands until it is restarted, which happens only where the settings want it
 // and nobody has stopped it.
