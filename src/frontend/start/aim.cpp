@@ -7,6 +7,7 @@
 #include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/status.h"
 
 namespace frontend {
@@ -16,6 +17,12 @@ bool stands(int channel)
 {
     using enum ChannelState;
     return platform::isOneOf(stateOf(channel), Suspended, Problem, ShutDown, PowerFail);
+}
+
+bool isBeingSuspended(int channel)
+{
+    constexpr records::u8 flags = records::mustStandFlag | records::suspendedAloneFlag;
+    return !stands(channel) && (state().positions[channel].PendingFlags & flags) == flags;
 }
 
 } // namespace
@@ -30,6 +37,7 @@ Aim aimAt(int channel, Aim::From from)
             .from = from,
             .test = platform::trimmedText(state().positions[driving].DataFileName),
             .stood = stands(driving),
+            .isBeingSuspended = isBeingSuspended(driving),
             .step = status.Step,
             .loops = std::to_array(status.loopcount),
             .toStart = isSelection ? start::selectedChannels() : std::set{channel}};

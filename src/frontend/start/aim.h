@@ -20,9 +20,10 @@ struct Aim {
 
     int channel = 0;
     From from = From::Overview;
-    QString test;       // the name of its data file
-    bool stood = false; // somebody or something had stopped it
-    int step = 0;       // from 0
+    QString test;                  // the name of its data file
+    bool stood = false;            // somebody or something had stopped it
+    bool isBeingSuspended = false; // by somebody, and its board had yet to tell of that
+    int step = 0;                  // from 0
     std::array<qint16, 4> loops{};
     std::set<int> toStart; // the channels that "Start test" is for
 

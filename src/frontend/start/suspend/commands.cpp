@@ -287,8 +287,10 @@ std::optional<ChannelRange> suspendedRange()
 void resumeSelected(const Aim &aim)
 {
     const int driving = drivingChannel(aim.channel);
-    if (IsAllowed(right, driving) && stateOf(driving) != SMBRefresh
-        && requireUnchanged(aim, Needed::NotStopped))
+    if (!IsAllowed(right, driving) || stateOf(driving) == SMBRefresh)
+        return;
+    const bool standsAsMeant = aim.isBeingSuspended && stateOf(driving) == Suspended;
+    if (requireUnchanged(aim, standsAsMeant ? Needed::SameTest : Needed::NotStopped))
         ResumeChannel(driving);
 }
 

@@ -5,6 +5,7 @@
 #include "frontend/startup/engine/channelcommands.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 #include "widgets/windows/messageboxes.h"
 
@@ -321,6 +322,24 @@ TEST_F(SelectionWithoutEngine, WhoNamesAJoinedChannelResumesTheirCell)
     state().positions[1].Stat = Suspended; // by somebody else
     test::click(*openWindow("selResume"), "Command1");
     EXPECT_THAT(told(), ElementsAre("Channel 3 has been suspended since. The command was not carried out."));
+}
+
+// Behind an outage a cell reads as running until its board has told of the stop.
+TEST_F(SelectionWithoutEngine, WhoHasSuspendedACellResumesItAlsoWhenItsBoardTellsOfThatLate)
+{
+    records::VBPositionData &cell = state().positions[1];
+    std::vector<int> resumed;
+    const StandIn stopping(dll::ChStopDLL,
+                           [&](int, int, int) { cell.PendingFlags |= records::mustStandFlag; });
+    const StandIn resuming(dll::ResumePosDLL, [&](int channel, int) { resumed.push_back(channel); });
+    cell.Stat = Active;
+    suspendAlone(1);
+    openResumeDialog(mainWindow, aimAt(1));
+    cell.Stat = Suspended;
+    cell.PendingFlags ^= records::mustStandFlag;
+    test::click(*openWindow("selResume"), "Command1");
+    EXPECT_THAT(told(), ElementsAre());
+    EXPECT_THAT(resumed, ElementsAre(1));
 }
 
 struct CellsThatStandOnPurpose : testing::TestWithParam<int> {
