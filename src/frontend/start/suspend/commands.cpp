@@ -8,9 +8,11 @@
 #include "frontend/startup/state/channelcells.h"
 #include "frontend/startup/state/state.h"
 #include "platform/messages.h"
+#include "platform/notices.h"
 #include "platform/oneof.h"
 #include "platform/texts/namedbynumber.h"
 #include "platform/uithread.h"
+#include "records/positionflags.h"
 #include "records/suspending.h"
 
 #include <QScopedValueRollback>
@@ -33,6 +35,16 @@ std::optional<ChannelRange> lastRange;
 bool isResumable(int channel)
 {
     return platform::isOneOf(stateOf(channel), Suspended, Problem, ShutDown, EDA) && !needsReset(channel);
+}
+
+// It reads as before until its board tells of the stop: behind an outage, after all that it has stored. A
+// board that has just come back shows its tests as free.
+bool isStopOnItsWay(int channel)
+{
+    const records::VBPositionData &position = state().positions[channel];
+    return (position.PendingFlags & records::mustStandFlag)
+           && (platform::isOneOf(position.Stat, Active, Waiting, Starting, NoController)
+               || (position.Stat == Available && position.HdrPtr != 0));
 }
 
 int pausedChannels()
@@ -144,7 +156,7 @@ std::vector<int> resumableChannels(int first, int last)
     RightsOfCommand rights(right);
     std::vector<int> channels;
     for (int channel = first; channel <= last; ++channel) {
-        if (isResumable(channel) && rights.IsAllowed(channel))
+        if ((isResumable(channel) || isStopOnItsWay(channel)) && rights.IsAllowed(channel))
             channels.push_back(channel);
     }
     // Left among those for the next command, the cause would suspend the others again.
@@ -184,6 +196,7 @@ public:
 
     bool has(int channel) const { return isResumable(channel) && stands(channel); }
     bool hasOutOfReach(int channel) const { return stateOf(channel) == NoController && stands(channel); }
+    bool hasStopOnItsWay(int channel) const { return isStopOnItsWay(channel) && stands(channel); }
 
 private:
     bool stands(int channel) const
@@ -209,9 +222,28 @@ Button confirmResumeOf(const std::vector<int> &channels)
                           .enter = Button::No});
 }
 
+// Beside the operator's work: he may be about to stop the next cell.
+void tellOfLeft(const std::vector<int> &channels, const QString &cause)
+{
+    static platform::Notices notices;
+    const auto hasChanged = [](int channel) {
+        const bool isCleared = stateOf(channel) == Available && state().positions[channel].HdrPtr == 0;
+        return isCleared || (!isResumable(channel) && goesOn(channel));
+    };
+    if (channels.empty())
+        return;
+    notices.tell([=, left = channels]() mutable {
+        std::erase_if(left, hasChanged);
+        return left.empty() ? QString()
+                            : "Not resumed, since the board " + cause + ": "
+                                  + platform::namedByNumber("channel", shownNumbers(left))
+                                  + ". Resume again as soon as it does.";
+    });
+}
+
 struct Resumed {
-    int found; // more than `most` are left standing
-    bool anyOutOfReach;
+    int found;       // more than `most` are left standing
+    bool areAnyLeft; // for their boards
 };
 
 // Asks once about the cells that stand on purpose, and leaves those that somebody has stopped since. Nothing
@@ -229,19 +261,19 @@ std::optional<Resumed> resumeTogether(const std::vector<int> &channels,
         return std::nullopt;
     const QScopedValueRollback together(state().BatchResume, true);
     int found = 0;
-    std::vector<int> outOfReach;
+    std::vector<int> outOfReach, beingStopped;
     for (const int channel : channels) {
         const bool isMeant = onPurpose.contains(channel) ? answer == Button::Yes : !standsOnPurpose(channel);
         if (isMeant && standing.has(channel) && ++found <= most)
             ResumeChannel(channel);
         else if (isMeant && standing.hasOutOfReach(channel))
             outOfReach.push_back(channel);
+        else if (isMeant && standing.hasStopOnItsWay(channel)) // the engine would wait for each in turn
+            beingStopped.push_back(channel);
     }
-    if (!outOfReach.empty())
-        postAlert("Not resumed, since the board does not answer: "
-                  + platform::namedByNumber("channel", shownNumbers(outOfReach))
-                  + ". Resume again as soon as it does.");
-    return Resumed{found, !outOfReach.empty()};
+    tellOfLeft(outOfReach, "does not answer");
+    tellOfLeft(beingStopped, "has yet to tell of the stop");
+    return Resumed{found, !outOfReach.empty() || !beingStopped.empty()};
 }
 
 } // namespace
@@ -301,7 +333,7 @@ void resumeRange(const ChannelRange &range)
         const bool stoodBefore = stateOf(channel) != EDA && !state().suspendedWithRange.contains(channel);
         return stoodBefore || wasStoppedForSafety(channel) || wasSuspendedAlone(channel) || isPaused(channel);
     });
-    if (!resumed || resumed->anyOutOfReach) // then the range is offered again
+    if (!resumed || resumed->areAnyLeft) // then the range is offered again
         return;
     if (lastRange == range)
         lastRange.reset();

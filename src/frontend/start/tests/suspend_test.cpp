@@ -342,6 +342,23 @@ TEST_F(SelectionWithoutEngine, WhoHasSuspendedACellResumesItAlsoWhenItsBoardTell
     EXPECT_THAT(resumed, ElementsAre(1));
 }
 
+TEST_F(SelectionWithoutEngine, CellsWhoseBoardsHaveYetToTellOfTheirStopAreNamedAndTheirRangeOfferedAgain)
+{
+    const StandIn stopping(dll::ChStopDLL, [](int channel, int, int) {
+        state().positions[channel].PendingFlags |= records::mustStandFlag;
+    });
+    for (const int channel : {1, 2})
+        state().positions[channel].Stat = Active;
+    willType({"2", "3"});
+    suspend("range");
+    state().positions[1].Stat = Suspended;
+    EXPECT_THAT(resumedBy("opRes1"), ElementsAre(1));
+    EXPECT_THAT(told(), ElementsAre("Not resumed, since the board has yet to tell of the stop: channel 3. "
+                                    "Resume again as soon as it does."));
+    state().positions[2].Stat = Suspended;
+    EXPECT_THAT(resumedBy("opRes1"), testing::Contains(2));
+}
+
 struct CellsThatStandOnPurpose : testing::TestWithParam<int> {
 };
 
