@@ -43,7 +43,9 @@ void chooseQuantity(Procedure &procedure, CellPlace place, const QString &name)
         LimitSlot &limit = step.Limits[place.slot], &old = cleared.Limits[place.slot];
         const LimitSlot before = limit;
         changeLimit(step, errors, place.slot, LimitIndex(name));
-        if (limit.LimitParam == noValue && before.LimitParam != noValue)
+        if (before.Limit == LimitKind::None) // a new one
+            old = {};
+        else if (limit.LimitParam == noValue && before.LimitParam != noValue)
             old = before;
         else if (limit.LimitParam == noValue && old.Limit == limit.Limit)
             limit = old;
@@ -56,7 +58,9 @@ void chooseQuantity(Procedure &procedure, CellPlace place, const QString &name)
     };
     const TStepInfo before = step;
     changeMode(step, errors, ModeIndex(name));
-    if (step.ModeParam == noValue && before.ModeParam != noValue)
+    if (before.StepMode == ModeKind::None)
+        carryMode({}, cleared);
+    else if (step.ModeParam == noValue && before.ModeParam != noValue)
         carryMode(before, cleared);
     else if (step.ModeParam == noValue && cleared.StepMode == step.StepMode)
         carryMode(cleared, step);

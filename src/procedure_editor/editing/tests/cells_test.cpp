@@ -275,6 +275,13 @@ TEST_F(Cells, ANumberIsNotKeptForAnotherQuantity)
 
     must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, Column::Mode})));
     EXPECT_EQ(procedure.StepInfo[3].ModeParam, noValue);
+
+    enter(procedure, 4, "Charge|Current|1|Voltage|4.2");
+    enter(procedure, 4, "Voltage", 0, Column::Mode);
+    enter(procedure, 4, "Power", 0, Column::Limit);
+    enter(procedure, 4, "Rest|||||Step Time||:10:");
+    enter(procedure, 4, "Charge|Current||Voltage");
+    EXPECT_EQ(valuesAfter(Column::EndType, "Step Time"), "|") << "That charge is gone.";
 }
 
 TEST_F(Cells, AValueOfAnotherFormIsNotMisread)
