@@ -105,9 +105,10 @@ void ClearReportValue(TStepInfo &step, TStepError &errors, int slot)
 
 void changeMode(TStepInfo &step, TStepError &errors, ModeKind mode)
 {
+    constexpr auto withoutQuantity = functionSteps | StepKind::SmbRefresh; // formulas, and always 0
     const ModeKind before = std::exchange(step.StepMode, mode);
     if (before != mode && before != ModeKind::None && step.ModeParam != rejectedValue
-        && !functionSteps.contains(step.StepType))
+        && !withoutQuantity.contains(step.StepType))
         ClearModeValue(step, errors);
 }
 

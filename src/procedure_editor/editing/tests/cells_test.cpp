@@ -6,6 +6,7 @@
 #include "procedure_editor/editing/copiedcells.h"
 #include "procedure_editor/editing/formation.h"
 #include "procedure_editor/editing/movedgotos.h"
+#include "procedure_editor/editing/special/smbsteps.h"
 #include "procedure_editor/editing/steptype.h"
 #include "procedure_editor/editing/tests/typist.h"
 
@@ -282,6 +283,16 @@ TEST_F(Cells, ANumberIsNotKeptForAnotherQuantity)
     enter(procedure, 4, "Rest|||||Step Time||:10:");
     enter(procedure, 4, "Charge|Current||Voltage");
     EXPECT_EQ(valuesAfter(Column::EndType, "Step Time"), "|") << "That charge is gone.";
+}
+
+TEST_F(Cells, APastedActionLeavesAnSmbRefreshComplete)
+{
+    for (const int index : {2, 3}) {
+        enter(procedure, index + 1, "SMB Refresh");
+        SmbRefresh{.deactivate = index == 2}.storeIn(procedure.StepInfo[index], index);
+    }
+    must(PasteGrid(procedure, {3, 0, Column::Mode}, copy({2, 0, Column::Mode}, {2, 0, Column::Mode})));
+    EXPECT_FALSE(HasSyntaxErrors(procedure, {})) << syntaxCheckMessages(procedure).join(u' ').toStdString();
 }
 
 TEST_F(Cells, AValueOfAnotherFormIsNotMisread)
