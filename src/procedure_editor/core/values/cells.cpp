@@ -29,7 +29,7 @@ QString endValueTip(const EndSlot &end)
 {
     const bool isVoltage = end.EndType == EndKind::Voltage;
     if (end.EndOp == Oper::BelowPeak) {
-        const QString fall = "Enter the fall below the highest value of the step";
+        const QString fall = "Enter the fall below the highest value since the step began or was resumed";
         return isVoltage ? fall + ", such as 0.01 for 10 mV" : fall;
     }
     if ((isVoltage || end.EndType == EndKind::Current) && Opers{Oper::Plus, Oper::Minus}.contains(end.EndOp))
