@@ -44,6 +44,11 @@ bool isProblem(ChannelState state)
     return isOneOf(state, ChannelState::Problem, ChannelState::PowerFail, ChannelState::NoController);
 }
 
+bool isSuspended(ChannelState state)
+{
+    return isOneOf(state, ChannelState::Suspended, ChannelState::ShutDown);
+}
+
 bool isInTest(const Pass &pass)
 {
     const ChannelState state = pass.position.Stat;
@@ -63,7 +68,7 @@ quint16 changesOf(const Pass &pass)
     const THandleProcData &data = pass.data;
     const ChannelState state = pass.position.Stat, before = ChannelState(data.LastStat);
     quint16 changes = 0;
-    if (before == ChannelState::Suspended && state != ChannelState::Suspended)
+    if (isSuspended(before) && !isSuspended(state))
         changes |= LeftSuspension;
     if (pass.status.Step != data.Step || data.isStale)
         changes |= OtherStep;

@@ -190,6 +190,25 @@ TEST_F(Ends, AMovementCountsFromTheFirstReadingThatIsANumber)
     EXPECT_THAT(commands(), ElementsAre("0: 1 to 2 by 157"));
 }
 
+// The cell has rested, and begins lower.
+TEST_F(Ends, APeakCountsAnewBehindAResume)
+{
+    using enum records::ChannelState;
+    for (const auto stop : {Suspended, ShutDown}) {
+        run({charge("1").end("Voltage ", "<pk", "0.1"), endStep()});
+        for (const auto &[state, mode, volts] : {std::tuple(Active, link::Mode::Charge, 4.2),
+                                                 {stop, link::Mode::Suspended, 4.0},
+                                                 {Active, link::Mode::Charge, 4.0}}) {
+            positions[0].Stat = state;
+            status[0].RF1 = quint8(mode);
+            setVolts(volts);
+            advance();
+            advance();
+        }
+        EXPECT_THAT(commands(), IsEmpty()) << int(stop);
+    }
+}
+
 // A unit may send a fault, say, only when there is one.
 TEST_F(Ends, AFormulaDoesNotWaitForAValueThatCannotChangeIt)
 {
