@@ -94,9 +94,11 @@ struct RunningStep {
         i32 givenCycle; // the same with the given step
         // Plus 1, of the step that was looked at or given last; 0: unknown
         std::array<u16, 4> loopCounts;
-        u8 wouldEndAtOnce; // the next visit, with the set points that its board has
-        u8 awaitsSetPoint; // the first of its function
-        u8 Spare[138];
+        u8 wouldEndAtOnce;     // the next visit, with the set points that its board has
+        u8 awaitsSetPoint;     // the first of its function
+        u16 areFirstKnown;     // a bit for each of these
+        float firstValues[16]; // from which the step's conditions count a change, in the order of Run::ends
+        u8 Spare[72];
     };
     // Until it is suspended.
     struct Run {

@@ -186,12 +186,14 @@ bool sampleDifference(TActiveEnd &end, float value, qint64 now, int samplesNeede
 
 bool hasMovedFromFirst(TActiveEnd &end, float value)
 {
+    const bool rises = end.EndOperator == Operator::Plus;
     if (std::exchange(end.DiffStep, 1) == 0) {
-        end.X[0] = value;
+        const float before = end.firstInStep.value_or(value);
+        end.X[0] = rises ? std::min(before, value) : std::max(before, value);
         return false;
     }
     const double first = end.X[0];
-    return end.EndOperator == Operator::Plus ? value > first + end.Value : value < first - end.Value;
+    return rises ? value > first + end.Value : value < first - end.Value;
 }
 
 // On system type 1 a current or resistance must be past its threshold for the fourth time running.

@@ -33,16 +33,29 @@ void takeUp(TActiveEnd &end, const EndHistory &history, qint64 now)
     end.DiffStep = comparesWithFirst(end) || !windowHasPassed(end, now) ? history.DiffStep : 0;
 }
 
+bool isFirstKnown(const records::RunningStep::Visit &visit, std::size_t end)
+{
+    return visit.areFirstKnown & 1u << end;
+}
+
+qint64 timeOf(const Pass &pass)
+{
+    const double seconds = link::ChannelTestTime(pass.channel, pass.status);
+    return platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0);
+}
+
 } // namespace
 
 void takeUpEndHistories(Pass &pass)
 {
-    const double seconds = link::ChannelTestTime(pass.channel, pass.status);
-    const qint64 now = platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0);
-    const auto &histories = base::runningStep(pass.channel).run.ends;
+    const qint64 now = timeOf(pass);
+    const records::RunningStep &known = base::runningStep(pass.channel);
     for (std::size_t i = 0; i < pass.data.ActiveEnd.size(); ++i) {
-        if (histories[i].isKnown)
-            takeUp(pass.data.ActiveEnd[i], histories[i], now);
+        TActiveEnd &end = pass.data.ActiveEnd[i];
+        if (known.run.ends[i].isKnown)
+            takeUp(end, known.run.ends[i], now);
+        if (isFirstKnown(known.visit, i))
+            end.firstInStep = known.visit.firstValues[i];
     }
 }
 
@@ -53,6 +66,11 @@ void keepEndHistories(const Pass &pass)
         const TActiveEnd &end = pass.data.ActiveEnd[i];
         if (start::needsHistory(end.EndOperator) || comparesWithFirst(end))
             known.run.ends[i] = historyOf(end);
+        // A current comes back slowly behind a resume, and would pass for a change.
+        if (comparesWithFirst(end) && end.DiffStep > 0 && !end.goesByCurrent) {
+            known.visit.firstValues[i] = end.X[0];
+            known.visit.areFirstKnown |= quint16(1u << i);
+        }
     }
 }
 

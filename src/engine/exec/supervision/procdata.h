@@ -33,6 +33,7 @@ struct TActiveEnd {
 
     int TrigCount = 0;
     std::optional<float> slowStartVLim; // a low current counts only once the voltage has come this far
+    std::optional<float> firstInStep;   // before a resume
     int DiffStep = 0;                   // the number of samples held
     std::array<float, 2> X{};
     qint64 lastSampleTime = 0; // in 0.1 ms

@@ -60,6 +60,8 @@ void clearWhatIsOver(const Pass &pass)
         known.run = {};
     if (!pass.isResumption() || (pass.hasBegunEarlier && !isKnown))
         known.visit = {};
+    if (!isKnown)
+        known.visit.areFirstKnown = 0;
     known.visit.cycle = pass.cycle() + 1;
     recordOfLook(pass);
 }

@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/watchdogs.h"
+#include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -188,6 +189,38 @@ TEST_F(Ends, AMovementCountsFromTheFirstReadingThatIsANumber)
     setAuxInputs({31});
     advance();
     EXPECT_THAT(commands(), ElementsAre("0: 1 to 2 by 157"));
+}
+
+// Or else each resume would allow a cell the whole rise again. One that has cooled down gets no more.
+TEST_F(Ends, AMovementCountsOnBehindAResume)
+{
+    using enum records::ChannelState;
+    struct Pause {
+        bool isInNextRun;
+        quint16 input, ending;
+    };
+    for (const auto &[isInNextRun, input, ending] : {Pause{false, 28, 31}, {true, 28, 31}, {false, 15, 26}}) {
+        setAuxInputs({20});
+        run({charge("1").end("Aux Volt", " + ", "1/10"), endStep()});
+        status[0].step_time = 0;
+        const auto lookAt = [&](records::ChannelState state, quint16 reading) {
+            positions[0].Stat = state;
+            setAuxInputs({reading});
+            status[0].step_time += 50;
+            advance(50);
+        };
+        lookAt(Active, 20);
+        lookAt(Suspended, input);
+        if (isInNextRun) {
+            exec::InitProcDataArray();
+            exec::noteTestTakenUp(0);
+        }
+        for (const auto state : {Suspended, Active, Active})
+            lookAt(state, input);
+        EXPECT_THAT(commands(), IsEmpty());
+        lookAt(Active, ending);
+        EXPECT_THAT(commands(), ElementsAre("0: 1 to 2 by 157")) << isInNextRun << ' ' << input;
+    }
 }
 
 // The cell has rested, and begins lower.
