@@ -59,6 +59,15 @@ void takeUpEndHistories(Pass &pass)
     }
 }
 
+void forgetOldSamples(Pass &pass)
+{
+    const qint64 now = timeOf(pass);
+    for (TActiveEnd &end : pass.data.ActiveEnd) {
+        if (!comparesWithFirst(end) && windowHasPassed(end, now))
+            end.DiffStep = 0;
+    }
+}
+
 void keepEndHistories(const Pass &pass)
 {
     records::RunningStep &known = recordOfLook(pass);

@@ -14,6 +14,9 @@ void loadEndConditions(Pass &pass);
 void takeUpEndHistories(Pass &pass);
 void keepEndHistories(const Pass &pass);
 
+// Behind a time without readings, a difference over more than its window would pass for a faster change.
+void forgetOldSamples(Pass &pass);
+
 // Ends the step at the first condition that is met.
 void checkEndConditions(Pass &pass, ChannelItems &items);
 

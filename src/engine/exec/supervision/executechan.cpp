@@ -49,11 +49,17 @@ bool isSuspended(ChannelState state)
     return isOneOf(state, ChannelState::Suspended, ChannelState::ShutDown);
 }
 
+// Behind an outage a running channel counts as free until the next look at its state.
+bool isBackInReach(const Pass &pass)
+{
+    return pass.data.ranOutOfReach && pass.position.Stat == ChannelState::Available && link::runs(pass.mode);
+}
+
 bool isInTest(const Pass &pass)
 {
     const ChannelState state = pass.position.Stat;
     return pass.status.RF2 != records::StopReason::OutsideTest
-           && (isProblem(state)
+           && (isProblem(state) || isBackInReach(pass)
                || isOneOf(state, ChannelState::Active, ChannelState::Suspended, ChannelState::ShutDown,
                           ChannelState::EDA));
 }
@@ -154,6 +160,8 @@ void superviseIfDue(Pass &pass)
     }
     ChannelItems items(pass.channel, pass.status);
     checkSafety(pass, items.readings());
+    if (data.ranOutOfReach) // its first readings since then may come before its state
+        forgetOldSamples(pass);
     // The current that flows until a function's first set point must not end the step.
     const FirstSetPoint before = data.firstSetPoint;
     if (before == FirstSetPoint::Given || link::isOfThePast(pass.channel))
@@ -213,21 +221,32 @@ void keepStatus(const Pass &pass)
         data.LastChanStat = pass.status;
 }
 
+void followReach(const Pass &pass)
+{
+    THandleProcData &data = pass.data;
+    if (pass.position.Stat == ChannelState::NoController)
+        data.ranOutOfReach |= ChannelState(data.LastStat) == ChannelState::Active && !data.isReloaded;
+    else if (!isBackInReach(pass))
+        data.ranOutOfReach = false;
+}
+
 void followChannel(Pass &pass)
 {
     THandleProcData &data = pass.data;
     const QScopedValueRollback inPass(data.isInPass, true);
     data.isHeard |= pass.FromStatus;
-    if (!pass.FromStatus && pass.position.Stat == ChannelState::Available && pass.position.SMRFlag == 0)
+    const bool isFree = pass.position.Stat == ChannelState::Available && !isBackInReach(pass);
+    if (!pass.FromStatus && isFree && pass.position.SMRFlag == 0)
         TestEndEvent(pass.channel);
 
-    if (isOneOf(pass.position.Stat, ChannelState::Available, ChannelState::Selected, ChannelState::Completed))
+    if (isFree || isOneOf(pass.position.Stat, ChannelState::Selected, ChannelState::Completed))
         data.lateAssignments.clear();
     if (isInTest(pass))
         followTest(pass);
     else if (!start::waveFormData(pass.channel).JustRecovered && pass.position.Stat != ChannelState::Starting)
         data.Step = noStepLoaded;
 
+    followReach(pass);
     // A resume leads through Starting, which must not hide the state that it began in.
     if (pass.position.Stat != ChannelState::Starting)
         data.LastStat = quint8(pass.position.Stat);

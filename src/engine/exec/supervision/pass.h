@@ -39,6 +39,7 @@ struct Pass {
 
     quint16 changes = 0;          // StepChange
     bool hasBegunEarlier = false; // the step, in an earlier run of the program
+    bool hasRunOn = false;        // the step, while its board was out of reach
 
     // A waveform's beginning or end takes half a second. A round of ExecuteAll has time for one.
     bool hasTimeForTransfer = false;

@@ -66,7 +66,8 @@ void noteChannelReloaded(int channel)
     THandleProcData &data = procData(channel);
     awaitFirstSetPoint(data);
     data.LastdlAlg.reset();
-    data.isHeld = data.keepsSetPoints = false;
+    data.isHeld = data.keepsSetPoints = data.ranOutOfReach = false;
+    data.isReloaded = true;
     data.T5CurrentAdjust.LastIadjust = 0;
 }
 

@@ -161,6 +161,8 @@ struct TLoadedStep {
     // The last record of a test that was taken up from an earlier run of the program, until a step is loaded.
     std::optional<records::VBchInfoType> takenUpFrom;
     std::optional<TMissedEnd> missedEnd;
+    bool ranOutOfReach = false; // when its board fell silent, which has kept the test
+    bool isReloaded = false;    // its board has the test anew, and no step has been loaded since
 };
 
 struct THandleProcData : TLoadedStep {

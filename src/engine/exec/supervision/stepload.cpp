@@ -56,7 +56,7 @@ void clearWhatIsOver(const Pass &pass)
 {
     records::RunningStep &known = base::runningStep(pass.channel);
     const bool isKnown = isSameVisit(known, pass.status);
-    if (!pass.hasBegunEarlier || !isKnown)
+    if (!(pass.hasBegunEarlier || pass.hasRunOn) || !isKnown)
         known.run = {};
     if (!pass.isResumption() || (pass.hasBegunEarlier && !isKnown))
         known.visit = {};
@@ -246,7 +246,8 @@ void noteTestTakenUp(int channel)
     data.takenUpFrom = data.LastChanStat = pass.status;
     data.keepsSetPoints = data.hasHadSetPoints = true;
     data.takenUpAtMs = base::GetTickCount64ms();
-    if (pass.position.Stat != ChannelState::Active)
+    data.ranOutOfReach = pass.position.Stat == ChannelState::Active;
+    if (!data.ranOutOfReach)
         base::runningStep(channel).run = {};
     if (!isInProcedure(pass))
         return;
@@ -264,6 +265,7 @@ void loadStep(Pass &pass)
     // The channel may have got another procedure before this look.
     pass.hasBegunEarlier =
         last && !base::runningStep(pass.channel).hasYetToBegin && hasBegunBefore(pass, *last);
+    pass.hasRunOn = data.ranOutOfReach && pass.changes == LeftProblem;
     if (!pass.isResumption())
         leaveStep(pass, last.has_value());
     const std::optional<int> toBeginAnew = stepToBeginAnew(pass);
@@ -272,10 +274,12 @@ void loadStep(Pass &pass)
 
     undoCorrection(pass);
     readStep(pass);
-    readCompiledLimits(pass);
+    if (!pass.hasRunOn)
+        readCompiledLimits(pass);
     if (pass.changes & (LeftSuspension | LeftProblem))
         data.valueGap.reset();
-    data.isHeld = data.isStale = data.hasUnreadableText = data.wasLeftSince = false;
+    data.isHeld &= pass.hasRunOn;
+    data.isReloaded = data.isStale = data.hasUnreadableText = data.wasLeftSince = false;
     data.keepsSetPoints &= pass.isResumption();
     if (!pass.isResumption())
         data.missedEnd.reset();
@@ -288,7 +292,8 @@ void loadStep(Pass &pass)
         data.StepFormula = {};
         prepareByType(pass);
     }
-    awaitFirstSetPoint(data);
+    if (!pass.hasRunOn)
+        awaitFirstSetPoint(data);
     if (!pass.isResumption())
         base::runningStep(pass.channel).visit.awaitsSetPoint = data.firstSetPoint == FirstSetPoint::Due;
     loadEndConditions(pass);

@@ -1,4 +1,5 @@
 #include "engine/library/tests/onechannel.h"
+#include "records/positionext.h"
 
 using namespace test;
 using enum records::ChannelState;
@@ -57,16 +58,9 @@ protected:
         return GetParam() == 7 ? Step("Chg Func", "Current ", "0.1|0.1+STIME*0") : charge("0.1");
     }
 
-    // The program is away for so many ticks on either side of it. Only what the board has stored tells of it.
-    void passPeakWhileAway(simulator::SimulatedBoard &board, int ticksOnEachSide = 2000)
+    // What the board has stored alone tells of it, on types 0 and 7 for a second.
+    static void passPeakUnseen(simulator::SimulatedBoard &board, int ticksOnEachSide)
     {
-        board.waitForTester();
-        switchOn();
-        start({chargingStep().end("Voltage ", "<pk", "0.1", "002").report("StepTime", "0:0:0.1"),
-               timed(rest(), "9:0:0", "003"), endStep()},
-              {channel});
-        ASSERT_TRUE(reaches(channel, Active));
-        engine->MainTimerEnabled(0);
         board.with([&](simulator::Board &each) {
             for (const double volts : {4.2, 4.0}) {
                 each.channel(channel).appliedVolts = volts;
@@ -75,6 +69,26 @@ protected:
             }
         });
         board.setFaults({.lateReplies = 100'000, .delay = std::chrono::milliseconds(3)});
+    }
+
+    void startUntilPeak(simulator::SimulatedBoard &board, const Step &step = chargingStep())
+    {
+        board.waitForTester();
+        switchOn();
+        start({Step(step)
+                   .end("Voltage ", "<pk", "0.1", "002")
+                   .report("StepTime", "0:0:0.1")
+                   .report(" SetVar ", "atMAX: VAR1=V"),
+               timed(rest(), "9:0:0", "003"), endStep()},
+              {channel});
+        ASSERT_TRUE(reaches(channel, Active));
+    }
+
+    void passPeakWhileAway(simulator::SimulatedBoard &board, int ticksOnEachSide = 2000)
+    {
+        startUntilPeak(board);
+        engine->MainTimerEnabled(0);
+        passPeakUnseen(board, ticksOnEachSide);
         restart();
     }
 };
@@ -168,6 +182,51 @@ TEST_P(MissedEnds, EndOnlyTheirOwnPassOfALoop)
 }
 
 INSTANTIATE_TEST_SUITE_P(, MissedEnds, testing::Values(0, 7)); // the second with a function
+
+class LinkOutages : public MissedEnds
+{
+};
+
+// The link is away for a moment while the cell is just past its peak.
+TEST_P(LinkOutages, LetNoEndCountAnew)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    startUntilPeak(board);
+    const auto setVolts = [&](double volts) {
+        board.with([&](simulator::Board &each) { each.channel(channel).appliedVolts = volts; });
+    };
+    setVolts(4.2);
+    ASSERT_TRUE(eventually([&] { return positionExts[channel].VarF[0] > 4.19; }));
+    setVolts(4.15);
+    ASSERT_TRUE(eventually([&] { return status[channel].voltage * 5.0 / 65535 < 4.16; }));
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(channel, NoController));
+    board.setFaults({});
+    ASSERT_TRUE(reaches(channel, Active));
+    setVolts(4.07);
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, LinkOutages, testing::Values(0));
+
+class FunctionsOutOfReach : public MissedEnds
+{
+};
+
+TEST_P(FunctionsOutOfReach, AreEndedByAPeakThatPassedMeanwhile)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    startUntilPeak(board, Step("Chg Func", "Current ", "0.1|0.2+STIME*0"));
+    ASSERT_TRUE(eventually([&] {
+        return board.with([](simulator::Board &each) { return each.channel(channel).amperes() > 0.19; });
+    }));
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(channel, NoController));
+    passPeakUnseen(board, 2000);
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
+INSTANTIATE_TEST_SUITE_P(, FunctionsOutOfReach, testing::Values(7));
 
 class MissedPeaks : public MissedEnds
 {

@@ -242,6 +242,26 @@ TEST_F(Ends, APeakCountsAnewBehindAResume)
     }
 }
 
+// Its readings come before its state.
+TEST_F(Ends, AnOutageLooksLikeNoFasterChange)
+{
+    using enum records::ChannelState;
+    run({charge("1").end("Voltage ", ">d1", "0.1/1"), endStep()});
+    for (const auto &[state, volts, ticks] : {std::tuple(Active, 3.5, 50),
+                                              {NoController, 3.5, 0},
+                                              {NoController, 3.8, 60000},
+                                              {Active, 3.8, 50}}) {
+        positions[0].Stat = state;
+        setVolts(volts);
+        advance(ticks);
+        advance();
+    }
+    EXPECT_THAT(commands(), IsEmpty());
+    setVolts(4);
+    advance(6000);
+    EXPECT_EQ(commands().size(), 1);
+}
+
 // A unit may send a fault, say, only when there is one.
 TEST_F(Ends, AFormulaDoesNotWaitForAValueThatCannotChangeIt)
 {

@@ -34,12 +34,14 @@ TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
         setVolts(volts);
         advance();
     }
-    for (const records::ChannelState state : {Suspended, Starting, Active, Problem, Active}) {
+    // Behind an outage the channel counts as free for a moment.
+    for (const records::ChannelState state :
+         {Suspended, Starting, Active, Problem, Active, ShutDown, Active, NoController, Available, Active}) {
         positions[0].Stat = state;
         advance();
     }
     EXPECT_EQ(std::tuple(variable(1), variable(2), variable(3)), std::tuple(1, 4, 0));
-    EXPECT_EQ(countEvents(5, 1), 3);
+    EXPECT_EQ(countEvents(5, 1), 5);
 
     setVolts(1);
     enter(2);
