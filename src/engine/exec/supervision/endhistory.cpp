@@ -59,6 +59,14 @@ void takeUpEndHistories(Pass &pass)
     }
 }
 
+void beginEndHistoriesAnew(Pass &pass)
+{
+    pass.data.isReloaded = false;
+    base::runningStep(pass.channel).run = {};
+    loadEndConditions(pass);
+    takeUpEndHistories(pass);
+}
+
 void forgetOldSamples(Pass &pass)
 {
     const qint64 now = timeOf(pass);

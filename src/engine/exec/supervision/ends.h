@@ -13,6 +13,7 @@ void loadEndConditions(Pass &pass);
 // The earlier values that conditions compare with, as a run of the program that has ended knew them.
 void takeUpEndHistories(Pass &pass);
 void keepEndHistories(const Pass &pass);
+void beginEndHistoriesAnew(Pass &pass);
 
 // Behind a time without readings, a difference over more than its window would pass for a faster change.
 void forgetOldSamples(Pass &pass);

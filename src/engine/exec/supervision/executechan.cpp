@@ -197,6 +197,8 @@ void followTest(Pass &pass)
         endWaveformWhenSettled(pass);
     if (pass.changes != 0)
         loadStep(pass);
+    else if (pass.data.isReloaded && pass.position.Stat == ChannelState::Active && link::runs(pass.mode))
+        beginEndHistoriesAnew(pass); // its board's reset was over before any look at its state
     if (startWaveformIfDue(pass))
         return;
     leaveWaveformIfDue(pass);

@@ -223,15 +223,18 @@ TEST_F(Ends, AMovementCountsOnBehindAResume)
     }
 }
 
-// The cell has rested, and begins lower.
+// The cell has rested, and begins lower. Behind a board's reset the channel may have counted as active
+// throughout.
 TEST_F(Ends, APeakCountsAnewBehindAResume)
 {
     using enum records::ChannelState;
-    for (const auto stop : {Suspended, ShutDown}) {
+    for (const auto stop : {Suspended, ShutDown, Active}) {
         run({charge("1").end("Voltage ", "<pk", "0.1"), endStep()});
         for (const auto &[state, mode, volts] : {std::tuple(Active, link::Mode::Charge, 4.2),
                                                  {stop, link::Mode::Suspended, 4.0},
                                                  {Active, link::Mode::Charge, 4.0}}) {
+            if (stop == Active && mode == link::Mode::Suspended)
+                exec::noteChannelReloaded(0);
             positions[0].Stat = state;
             status[0].RF1 = quint8(mode);
             setVolts(volts);
