@@ -122,12 +122,16 @@ bool isOfMode(const TStepInfo &step, const EndSlot &end)
            || (step.StepMode == ModeKind::Power && end.EndType == EndKind::Power);
 }
 
-// Only a held voltage lets the current or power of a charge fall. A discharge just keeps what it is set to.
+// Only a held voltage lets the current or power of a charge fall. A discharge keeps what it is set to, unless
+// it has a limit, such as a resistance. At constant power its current rises.
 bool staysAbove(const TStepInfo &step, const EndSlot &end)
 {
     constexpr ModeKinds constantModes{ModeKind::Current, ModeKind::Power};
+    const bool isUnlimited =
+        std::ranges::count(step.Limits, LimitKind::None, &LimitSlot::Limit) == limitSlots;
     const bool isConstant = (step.StepType == Charge && constantModes.contains(step.StepMode))
-                            || (step.StepType == Discharge && isOfMode(step, end));
+                            || (step.StepType == Discharge && isUnlimited
+                                && (isOfMode(step, end) || step.StepMode == ModeKind::Power));
     const bool areComparable = isOfMode(step, end) && end.EndParam == step.ModeParam;
     return isConstant && !isVoltageControlled(step) && currents.contains(end.EndType)
            && end.EndOp == Oper::AtMost && (!areComparable || end.EndValue.Value < step.ModeValue.Value);
@@ -157,28 +161,39 @@ QString textsOfNeverReached(const Steps &steps, int index, EndKinds types)
     return texts.join(", ");
 }
 
-// The kinds of the ends that the step waits for in vain, until its time is over or the cell is hot. One that
-// leads elsewhere than to the next step may check the contacts or sort out cells. So may a voltage that leads
-// there, where the other cells jump over that step after a time.
+// What ends the step where all else has failed: its time, a hot cell, or a charge, pressure or signal that
+// stops the test.
+bool isLastResort(const Steps &steps, int index, const EndSlot &end)
+{
+    if (end.EndType == EndKind::None || (voltages | currents).contains(end.EndType))
+        return false;
+    return (times | temperatures).contains(end.EndType)
+           || (end.EndGoto != index + 1 && stopsTheTest(steps, end));
+}
+
+// The kinds of the ends that the step waits for in vain, until a last resort ends it. One that leads
+// elsewhere than to the next step may check the contacts or sort out cells. So may a voltage that leads
+// there, where the other cells soon jump over that step.
 EndKinds endsInVain(const Steps &steps, int index)
 {
     constexpr StepKinds constant{Charge, Discharge};
-    constexpr EndKinds lastResorts = times | temperatures;
+    constexpr float longestCheck = 3600; // seconds; what guards a charge takes longer
     const TStepInfo &step = steps[index];
     std::vector<const EndSlot *> guards = safetyEndsFor(steps, index);
     std::erase_if(guards, [&](const EndSlot *end) {
-        return lastResorts.contains(end->EndType) || isNeverReached(step, *end);
+        return isLastResort(steps, index, *end) || isNeverReached(step, *end);
     });
     if (!constant.contains(step.StepType) || haveWayOn(steps, guards))
         return {};
     const bool isLimited =
-        std::ranges::any_of(step.Ends, [&](const EndSlot &end) { return lastResorts.contains(end.EndType); });
+        std::ranges::any_of(step.Ends, [&](const EndSlot &end) { return isLastResort(steps, index, end); });
     const bool jumpsInTime = std::ranges::any_of(step.Ends, [&](const EndSlot &end) {
-        return end.EndType == EndKind::StepTime && end.EndGoto != index + 1 && !stopsTheTest(steps, end);
+        return end.EndType == EndKind::StepTime && end.EndValue.Value <= longestCheck
+               && end.EndGoto != index + 1 && !stopsTheTest(steps, end);
     });
     EndKinds inVain;
     for (const EndSlot &end : step.Ends) {
-        if (end.EndType == EndKind::None || lastResorts.contains(end.EndType) || exceedsSetPoint(step, end))
+        if (end.EndType == EndKind::None || isLastResort(steps, index, end) || exceedsSetPoint(step, end))
             continue;
         if (!isNeverReached(step, end))
             return {};

@@ -25,7 +25,8 @@ void leaveOtherDirection(TStepInfo &step, TStepError &errors, const TStepInfo &b
 void dropOperOfOtherType(TStepInfo &step, TStepError &errors, int slot);
 
 // A sentence for each step that leads away from the voltages that are to end it, or that waits for its
-// constant current to fall. A limit of its time or temperature doesn't make up for such an end.
+// constant current to fall. A limit of its time or temperature doesn't make up for such an end, nor does a
+// guard that stops the test, such as a pressure.
 QStringList unreachedEnds(const Steps &steps);
 
 } // namespace editor

@@ -124,12 +124,16 @@ TEST_F(Saving, AsksAboutAnEndThatIsNeverReachedAlsoBesideATimeLimit)
     EXPECT_FALSE(asks(full(held)));
     EXPECT_TRUE(asks(full(charging()))) << "without its limit";
     EXPECT_TRUE(asks(full(charging().end(EndKind::Current, Oper::AtLeast, "2", 5)))) << "nor an overcurrent";
+    EXPECT_TRUE(asks(full(charging().end(EndKind::AmpHour, Oper::AtLeast, "2.4", 5)))) << "nor a full cell";
+    EXPECT_TRUE(asks(full({StepKind::Discharge, ModeKind::Power, "4"}))) << "with the ends of a charge";
+    EXPECT_FALSE(asks(full(discharging().limit(LimitKind::Resistance, "0.5")))) << "down to 0 V";
     EXPECT_FALSE(asks(full(charging(), 5))) << "a check of the contacts";
     EXPECT_FALSE(asks(full(charging().end(EndKind::Voltage, Oper::AtLeast, "4.2"))));
     EXPECT_TRUE(asks(empty(held))) << "with the ends of a discharge";
     EXPECT_FALSE(asks(empty(held, 5)));
     EXPECT_FALSE(asks(empty(full(held, 4)))) << "on to a slow charge, and else beyond it";
     EXPECT_FALSE(asks(empty(Typed(held).after("::10", 4))));
+    EXPECT_TRUE(asks(empty(Typed(held).after("3::", 4)))) << "a guard that leads to the last rest";
 }
 
 // Steps that a dialog fills as a whole are tested with their dialogs.
