@@ -230,8 +230,9 @@ bool isInOrdinaryCourse(const TStepInfo &step, const EndSlot &end)
     const Direction direction = directionOf(step);
     if (direction == Direction::None || isNeverReached(step, end))
         return false;
+    const bool isPeak = direction == Direction::Up && end.EndOp == Oper::BelowPeak; // of a full NiMH cell
     return end.EndType == EndKind::Voltage
-               ? directionOf(end.EndOp) == direction
+               ? isPeak || directionOf(end.EndOp) == direction
                : (counted | currents).contains(end.EndType) && opersLeadingTo(end, step).contains(end.EndOp);
 }
 

@@ -477,6 +477,8 @@ TEST_F(Cells, OfSeveralWaysToTheEndOnlyThoseAreNamedThatMayHaveStoppedTheTest)
     };
     EXPECT_THAT(namedIn(Typed(charge).after("5::")), ElementsAre());
     EXPECT_THAT(namedIn(discharging().end(EndKind::Voltage, Oper::AtMost, "3").after("5::")), ElementsAre());
+    EXPECT_THAT(namedIn(charging().end(EndKind::Voltage, Oper::BelowPeak, "0.01").after("1::")),
+                ElementsAre());
     EXPECT_THAT(namedIn(Typed(charge).end(EndKind::Thermocouple, Oper::AtLeast, "1 / 45")),
                 ElementsAre("Step 2, Row 2 (now to step 3)"));
 }
