@@ -17,9 +17,12 @@ QString shownForm(QString stored)
 
 QString storedForm(QString shown)
 {
-    // Handbooks and other programs part the arguments with commas: MAX(VAR1,CAPACITY).
+    // Handbooks and other programs part the arguments with commas: MAX(VAR1,CAPACITY), MAX(VAR1,2).
+    static const QRegularExpression commaBehindName("([A-Za-z_][A-Za-z0-9_]*|[)\\]]),");
     static const QRegularExpression decimalComma(",(?=[0-9])");
-    return usesDecimalComma() ? shown.replace(decimalComma, ".").replace(u';', u',') : shown;
+    if (!usesDecimalComma())
+        return shown;
+    return shown.replace(commaBehindName, "\\1;").replace(decimalComma, ".").replace(u';', u',');
 }
 
 } // namespace formulas

@@ -210,9 +210,9 @@ TEST(FormulaBuilder, ShowsTheCommaForm)
                          EXPECT_EQ(child<QLineEdit>(form, "FunctionEdit").text(), "MAX(VOLT; 4,2)>4");
                      }),
               "MAX(VOLT, 4.2)>4");
-    EXPECT_EQ(edited({}, [](QWidget &form) { type(form, "FunctionEdit", "MAX(VAR1,CAPACITY)>0,5"); }),
-              "MAX(VAR1,CAPACITY)>0.5")
-        << "as in the handbook";
+    for (const auto &[typed, stored] : {std::pair("MAX(VAR1,CAPACITY)>0,5", "MAX(VAR1,CAPACITY)>0.5"),
+                                        {"MAX(VAR1,2)>0,5", "MAX(VAR1,2)>0.5"}})
+        EXPECT_EQ(edited({}, [&](QWidget &form) { type(form, "FunctionEdit", typed); }), stored);
 }
 
 } // namespace
