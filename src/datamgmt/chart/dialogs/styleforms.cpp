@@ -45,7 +45,8 @@ TAxisFormatForm::TAxisFormatForm(TAxisSettings &axis, QWidget *parent)
             increment->setValue(former);
     });
     addOkCancel([=, &axis] {
-        axis.Format.Numeric = platform::typedMask(numeric->text());
+        if (numeric->text() != axis.Format.Numeric)
+            axis.Format.Numeric = platform::typedMask(numeric->text());
         axis.Increment = increment->value().value_or(axis.Increment);
         axis.AutIncr = isAutomatic->isChecked();
         axis.MinorTicks = ticks->value();

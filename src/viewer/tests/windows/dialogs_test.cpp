@@ -197,11 +197,14 @@ TEST(ColumnSettings, TakeAFormatWithADecimalComma)
 {
     const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale::German);
-    viewer::TOptionalDataSettings column{.Data = viewer::entry::Voltage, .Format = "0.000"};
+    viewer::TOptionalDataSettings column{.Data = viewer::entry::Voltage, .Format = "0,000"};
     bool isSigned = false;
     viewer::TColSettingsForm form(column, isSigned, nullptr);
     form.show();
+    click(form, "OKBtn");
+    EXPECT_EQ(column.Format, "0,000") << "Nobody has typed it.";
     for (const auto &[typed, format] : {std::pair("0,0000", "0.0000"), {"#,##0", "#,##0"}}) {
+        form.show();
         type(form, "FormatEdit", typed);
         click(form, "OKBtn");
         EXPECT_EQ(column.Format, format);

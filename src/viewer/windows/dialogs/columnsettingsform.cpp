@@ -36,7 +36,8 @@ TColSettingsForm::TColSettingsForm(TOptionalDataSettings &column, bool &CurrSign
     addButtons("&Ok", "&Cancel", [=, &column, &CurrSigned] {
         column.Heading = heading->text();
         column.Units = qint8(units->currentIndex());
-        column.Format = platform::typedMask(format->text());
+        if (format->text() != column.Format)
+            column.Format = platform::typedMask(format->text());
         column.Width = platform::parseInt(width->text()).value_or(fallbackWidth);
         column.Visible = true;
         CurrSigned = withSign->isChecked();
