@@ -194,6 +194,21 @@ TEST_F(MessageBoxes, TellBesideWorkInOneThatTakesNoKey)
     EXPECT_FALSE(test::openWindow("messageBox"));
 }
 
+TEST_F(MessageBoxes, TellBesideWorkInOneThatIsClosedAlsoBesideAModalDialog)
+{
+    QDialog start;
+    start.setModal(true);
+    start.show();
+    Notices notices;
+    notices.tell([] { return QString("Channel 4 was not resumed."); });
+    test::processEventsFor(std::chrono::milliseconds(20));
+    auto &box = dynamic_cast<QMessageBox &>(*test::openWindow("messageBox"));
+    QTest::mouseClick(box.windowHandle(), Qt::LeftButton, {},
+                      box.button(QMessageBox::Ok)->mapTo(&box, QPoint(5, 5)));
+    EXPECT_FALSE(test::openWindow("messageBox"));
+    EXPECT_TRUE(start.isVisible());
+}
+
 TEST_F(MessageBoxes, LockNothingWhileMinimised)
 {
     QWidget mainWindow;

@@ -2,6 +2,7 @@
 
 #include "platform/question.h"
 #include "widgets/fields/scans/scaninput.h"
+#include "widgets/windows/dialog.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QApplication>
@@ -160,6 +161,7 @@ std::function<void()> showBeside(const Message &message, const Answered &answere
     box->setModal(false); // which a message box is by itself
     box->setWindowFlag(Qt::WindowStaysOnTopHint);
     if (focus == platform::Focus::Refuses) {
+        makeAlarmWindow(*box); // or it would lie on the buttons of a modal window, and take no click there
         box->setAttribute(Qt::WA_ShowWithoutActivating);
         box->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
         moveToCorner(*box);
