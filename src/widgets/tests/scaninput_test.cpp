@@ -1,6 +1,7 @@
 #include "widgets/fields/scans/scaninput.h"
 
 #include "platform/messages.h"
+#include "platform/notices.h"
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
@@ -266,6 +267,20 @@ TEST_F(Scans, LetALetterInAMenuGoBeforeTheNextKey)
         dialog.hide();
         test::processEventsFor(std::chrono::milliseconds(150)); // or the next letter would follow this one
     }
+}
+
+TEST_F(Scans, LeaveTheKeyBehindALetterInAMenuToNoBoxThatTakesNone)
+{
+    installMessageBoxes();
+    ScanInput::guardAllWindows();
+    QMenu menu;
+    platform::Notices notices;
+    menu.addAction("&Resume", [&] { notices.tell([] { return QString("Channel 4 was not resumed."); }); });
+    menu.popup({});
+    test::scan(menu, "r\r", 150);
+    EXPECT_TRUE(test::eventually([] { return test::openWindow("messageBox"); }));
+    test::processEventsFor(std::chrono::milliseconds(150));
+    EXPECT_TRUE(test::openWindow("messageBox"));
 }
 
 // Where a program takes codes in windows of its own.

@@ -16,7 +16,9 @@ constexpr std::chrono::milliseconds longestWait(300);
 QWidgetList openWindows()
 {
     QWidgetList open = QApplication::topLevelWidgets();
-    open.removeIf([](const QWidget *window) { return !window->isVisible(); });
+    open.removeIf([](const QWidget *window) {
+        return !window->isVisible() || window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
+    });
     return open;
 }
 
