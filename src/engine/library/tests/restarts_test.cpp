@@ -1,5 +1,6 @@
 #include "engine/library/tests/journey.h"
 #include "platform/bytes.h"
+#include "platform/question.h"
 #include "records/devices/auxiliary.h"
 #include "records/position.h"
 #include "records/positionext.h"
@@ -389,6 +390,28 @@ TEST_P(DueResumes, AreNotLostWithoutAWordRightBehindAStop)
     engine->ResumePosDLL(recorder, 0);
     processEventsFor(std::chrono::seconds(1));
     EXPECT_TRUE((user.seen().join(u' ') + statusTexts.last()).contains("was not resumed"));
+}
+
+TEST_P(DueResumes, AreToldInOneSentenceForAllThatBehindAnOutageWereNotResumed)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    board.waitForTester();
+    switchOn();
+    start({charge("1").end("StepTime", " = ", "9:0:0", "002").report("StepTime", "0:0:0.04"), endStep()},
+          {channel, recorder});
+    ASSERT_TRUE(reaches(channel, Active) && reaches(recorder, Active));
+    putOutOfReach(board);
+    QString shown;
+    platform::setQuestionHook([&](const platform::Message &message, const auto &, platform::Focus) {
+        shown = message.text;
+        return [] {};
+    });
+    for (const int each : {channel, recorder})
+        engine->ChStopDLL(each, records::wordTrue, 0);
+    for (const int each : {channel, recorder})
+        engine->ResumePosDLL(each, 0);
+    platform::setQuestionHook({});
+    EXPECT_TRUE(shown.startsWith("Channels 1, 2 were not resumed")) << shown.toStdString();
 }
 
 INSTANTIATE_TEST_SUITE_P(, DueResumes, testing::Values(0));

@@ -36,9 +36,12 @@
 #include "engine/start/request/pendingstart.h"
 #include "engine/start/request/startflags.h"
 #include "platform/notices.h"
+#include "platform/texts/namedbynumber.h"
 #include "records/channel.h"
 #include "records/procedures/compiled.h"
 #include "records/suspending.h"
+
+#include <map>
 
 namespace engine::start {
 namespace {
@@ -50,7 +53,13 @@ using enum ChannelState;
 
 enum Event : int { Resumed = 3, ReloadFailed = 26 };
 
-constinit UnitOf<platform::Notices> notices;
+struct NotResumed {
+    using Channels = std::map<int, int>; // with the wishes that each had to stand
+    std::weak_ptr<Channels> channels;    // until the operator has closed the box
+    platform::Notices notices;
+};
+
+constinit UnitOf<NotResumed> notResumed;
 
 void reportResume(int channel, const VBchInfoType &stopped)
 {
@@ -104,21 +113,39 @@ void callOffStop(int channel)
     reportResume(channel, shared().status[channel]);
 }
 
+QString notResumedText(const std::vector<qint64> &channels)
+{
+    const char *text = channels.size() == 1
+                           ? "Channel %1 was not resumed, because its board has yet to tell that it stands. "
+                             "Resume it when it shows as suspended."
+                           : "Channels %1 were not resumed, because their boards have yet to tell that they "
+                             "stand. Resume them when they show as suspended.";
+    return QString(text).arg(platform::listOfNumbers(channels));
+}
+
 // Behind an outage the board tells of the stop only after all that it has stored. A usual message box would
 // take the keys with which the operator stops the next cell.
 void tellIfStopIsOnItsWay(int channel)
 {
     if (!isStopOnItsWay(channel))
         return;
-    const QString text = QString("Channel %1 was not resumed, because its board has yet to tell that it "
-                                 "stands. Resume it when it shows as suspended.")
-                             .arg(base::shownNumber(channel));
     if (neighbours::remote().isServingRequest())
-        return link::ShowStatusText(text);
-    const int wishes = link::standstillWishes(channel);
-    notices->tell([=] { // until it goes on or is cleared, or somebody stops it for a new reason
-        const bool stands = shared().positions[channel].HdrPtr != 0 && !link::goesOnUnlessStopped(channel);
-        return stands && link::standstillWishes(channel) == wishes ? text : QString();
+        return link::ShowStatusText(notResumedText({base::shownNumber(channel)}));
+    auto channels = notResumed->channels.lock();
+    if (!channels)
+        notResumed->channels = channels = std::make_shared<NotResumed::Channels>();
+    (*channels)[channel] = link::standstillWishes(channel);
+    notResumed->notices.tell([=] {
+        // It goes on, has ended or is cleared, or somebody has stopped it for a new reason.
+        std::erase_if(*channels, [](const auto &each) {
+            const VBPositionData &position = shared().positions[each.first];
+            return position.HdrPtr == 0 || position.Stat == Completed || link::goesOnUnlessStopped(each.first)
+                   || link::standstillWishes(each.first) != each.second;
+        });
+        std::vector<qint64> numbers;
+        for (const auto &[each, wishes] : *channels)
+            numbers.push_back(base::shownNumber(each));
+        return numbers.empty() ? QString() : notResumedText(numbers);
     });
 }
 
@@ -264,7 +291,7 @@ Result<dlAlgParam> storedStep(int channel, int step)
 
 Unit &resumeNoticesUnit()
 {
-    return notices;
+    return notResumed;
 }
 
 link::BoardWork reloadStopped(int channel)
