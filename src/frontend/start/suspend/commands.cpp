@@ -38,13 +38,13 @@ bool isResumable(int channel)
 }
 
 // It reads as before until its board tells of the stop: behind an outage, after all that it has stored. A
-// board that has just come back shows its tests as free.
+// board that has just come back shows its tests as free, and one out of reach takes its free channels along.
 bool isStopOnItsWay(int channel)
 {
     const records::VBPositionData &position = state().positions[channel];
     return (position.PendingFlags & records::mustStandFlag)
-           && (platform::isOneOf(position.Stat, Active, Waiting, Starting, NoController)
-               || (position.Stat == Available && position.HdrPtr != 0));
+           && (platform::isOneOf(position.Stat, Active, Waiting, Starting)
+               || (platform::isOneOf(position.Stat, NoController, Available) && position.HdrPtr != 0));
 }
 
 int pausedChannels()
@@ -225,14 +225,16 @@ Button confirmResumeOf(const std::vector<int> &channels)
 // Beside the operator's work: he may be about to stop the next cell.
 void tellOfLeft(const std::vector<int> &channels, const QString &cause)
 {
-    static platform::Notices notices;
+    // Never destroyed: where the screen is lost the program ends by exit(), and no box can be closed any
+    // more.
+    static auto *notices = new platform::Notices;
     const auto hasChanged = [](int channel) {
         const bool isCleared = stateOf(channel) == Available && state().positions[channel].HdrPtr == 0;
-        return isCleared || (!isResumable(channel) && goesOn(channel));
+        return isCleared || stateOf(channel) == Completed || (!isResumable(channel) && goesOn(channel));
     };
     if (channels.empty())
         return;
-    notices.tell([=, left = channels]() mutable {
+    notices->tell([=, left = channels]() mutable {
         std::erase_if(left, hasChanged);
         return left.empty() ? QString()
                             : "Not resumed, since the board " + cause + ": "

@@ -3,6 +3,7 @@
 #include "frontend/start/suspend/commands.h"
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/engine/channelcommands.h"
+#include "platform/question.h"
 #include "records/channel.h"
 #include "records/position.h"
 #include "records/positionflags.h"
@@ -349,7 +350,9 @@ TEST_F(SelectionWithoutEngine, CellsWhoseBoardsHaveYetToTellOfTheirStopAreNamedA
     });
     for (const int channel : {1, 2})
         state().positions[channel].Stat = Active;
-    willType({"2", "3"});
+    state().positions[3].Stat = NoController; // it was free
+    state().positions[3].PendingFlags |= records::mustStandFlag;
+    willType({"2", "4"});
     suspend("range");
     state().positions[1].Stat = Suspended;
     EXPECT_THAT(resumedBy("opRes1"), ElementsAre(1));
@@ -357,6 +360,24 @@ TEST_F(SelectionWithoutEngine, CellsWhoseBoardsHaveYetToTellOfTheirStopAreNamedA
                                     "Resume again as soon as it does."));
     state().positions[2].Stat = Suspended;
     EXPECT_THAT(resumedBy("opRes1"), testing::Contains(2));
+}
+
+TEST_F(SelectionWithoutEngine, ACellThatWasNotResumedIsNamedUntilItsTestHasEnded)
+{
+    bool isNamed = false;
+    platform::setQuestionHook(
+        [&](const platform::Message &, const auto &, platform::Focus) -> std::function<void()> {
+            isNamed = true;
+            return [&] { isNamed = false; };
+        });
+    records::VBPositionData &cell = state().positions[1];
+    cell.Stat = Active;
+    cell.PendingFlags |= records::mustStandFlag;
+    resume("opRes2");
+    EXPECT_TRUE(isNamed);
+    cell.Stat = Completed; // as its board tells behind an outage
+    EXPECT_TRUE(eventually([&] { return !isNamed; }));
+    platform::setQuestionHook({});
 }
 
 struct CellsThatStandOnPurpose : testing::TestWithParam<int> {
