@@ -225,8 +225,7 @@ Button confirmResumeOf(const std::vector<int> &channels)
 // Beside the operator's work: he may be about to stop the next cell.
 void tellOfLeft(const std::vector<int> &channels, const QString &cause)
 {
-    // Never destroyed: where the screen is lost the program ends by exit(), and no box can be closed any
-    // more.
+    // Never destroyed: where the screen is lost the program ends by exit(), and can close no box any more.
     static auto *notices = new platform::Notices;
     const auto hasChanged = [](int channel) {
         const bool isCleared = stateOf(channel) == Available && state().positions[channel].HdrPtr == 0;
