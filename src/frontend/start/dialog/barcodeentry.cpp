@@ -21,7 +21,7 @@ namespace {
 constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr qsizetype shortestCode = 4;
-constexpr quint32 codeFieldMs = 65; // as textFieldMs, but nobody types codes and numbers as fast as words
+constexpr quint32 steadyMs = 65; // nobody types each key of a name or a number as fast
 
 // Some scanners send each key twice. What is too short without the doubles has none.
 QString withoutDoubles(const QString &scanned)
@@ -138,8 +138,10 @@ bool BarcodeEntry::endsCode(const QKeyEvent &key) const
 
 quint32 BarcodeEntry::slowestCode() const
 {
-    if (m_field && !isLabel(m_keys.text()))
-        return m_isClicked || widgets::typedNumber(m_fieldText) ? codeFieldMs : m_keys.textFieldMs;
+    if (m_field && !isLabel(m_keys.text())) {
+        const bool mayBeSlow = m_isClicked || widgets::typedNumber(m_fieldText);
+        return mayBeSlow && m_keys.longestGap() <= steadyMs ? steadyMs : m_keys.textFieldMs;
+    }
     return m_procedures.isAncestorOf(m_focus) ? m_procedures.slowestCode(m_keys.text()) : m_keys.quietMs;
 }
 

@@ -557,4 +557,21 @@ TEST_F(StartDialog, ACodeTakesThePlaceOfWhatStandsInTheFieldThatIsClicked)
     EXPECT_EQ(textOf("TestEndV5Edit"), "0.9");
 }
 
+TEST_F(StartDialog, KeepsNamesAndNumbersThatAreTypedFast)
+{
+    constexpr int fastPairMs = 40, pairMs = 110; // 70 to the next one
+    settings().Initialization_Screen = 5;
+    open();
+    enter("Init5FNEdit", "Cell 7");
+    for (const char *name : {"LOTno5Edit", "TestEndV5Edit"}) {
+        enter(name, "1");
+        auto &field = child<QLineEdit>(dialog(), name);
+        QTest::mouseClick(&field, Qt::LeftButton);
+        field.end(false);
+        test::scanSeveral(dialog(), {".0", "12", "5"}, fastPairMs, pairMs);
+        QTest::qWait(1000); // a code takes effect after half a second without a key
+        EXPECT_EQ(field.text() + textOf("Init5FNEdit"), "1.0125Cell 7");
+    }
+}
+
 } // namespace

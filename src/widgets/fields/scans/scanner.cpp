@@ -92,6 +92,7 @@ bool ScannerKeys::append(QChar character, quint32 gap, quint32 now)
     // Behind the first letter a wireless scanner may hesitate, as it wakes up.
     const bool isSecond = m_buffer.size() == m_begin + 1;
     m_duration = begins ? 0 : m_duration + (isSecond ? std::min(gap, m_times.slowKeyMs) : gap);
+    m_longestGap = begins || isSecond ? 0 : std::max(m_longestGap, gap);
     m_fastKeyCount = gap < m_times.slowKeyMs && !begins ? m_fastKeyCount + 1 : 0;
     m_buffer += character;
     m_lastKeyTick = now;

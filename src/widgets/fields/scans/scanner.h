@@ -48,6 +48,8 @@ public:
     // For a key that ends a text at once: what has been typed by a scanner or by hand.
     QString takeText();
     bool isBurst(quint32 averageGap = quietMs) const; // so far
+    // Behind the second letter. People are fast with some pairs of letters, and a scanner with all.
+    quint32 longestGap() const { return m_longestGap; }
     void clear();
     const QString &text() const { return m_buffer; } // so far
     // Whether the key just added is the first of a text.
@@ -64,6 +66,7 @@ private:
     int m_fastKeyCount = 0;
     qsizetype m_begin = 0;  // of what follows the last pause
     quint32 m_duration = 0; // from there to the last key
+    quint32 m_longestGap = 0;
 };
 
 // Tells a blank or an Enter within a code from one by hand, where it would press a button.
