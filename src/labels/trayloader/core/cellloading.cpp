@@ -93,13 +93,15 @@ QString CellLoading::taskAt(int place) const
 {
     if (m_trayName.isEmpty())
         return "Scan a tray";
-    return m_startsOver && !fillsGapsFrom(place)
+    const bool isTaken = place >= 0 && !m_places.cells.at(size_t(place)).CellName.isEmpty();
+    return m_startsOver && (isTaken || !fillsGapsFrom(place))
                ? "Scans replace the cells from the frame on. Click another place to choose it."
                : "Start scanning cells";
 }
 
 void CellLoading::setCurrent(int place)
 {
+    m_isChosen = place != m_current;
     m_fillsGaps = fillsGapsFrom(place);
     m_current = place;
 }
@@ -112,6 +114,16 @@ bool CellLoading::fillsGapsFrom(int place) const
         return m_fillsGaps;
     const CellData &cell = m_places.cells.at(size_t(place));
     return cell.CellNum >= 0 && cell.CellName.isEmpty() && replacedCells() <= 1;
+}
+
+// Where the frame has come behind a correction, or behind the last free place: a new lot that began on a free
+// one has been led past the old cells.
+bool CellLoading::confirmReplacing(const CellData &cell, const QString &barcode) const
+{
+    return platform::confirmCarefully(
+        QString("Place %1 has a cell already. Is %2 to replace %3?\n\nIf you are scanning a new lot, answer "
+                "\"No\", scan the tray again, clear its data and scan all cells.")
+            .arg(QString::number(cell.shownNumber()), barcode, cell.CellName));
 }
 
 QString CellLoading::folder() const
@@ -139,14 +151,16 @@ int CellLoading::ProcessScan(const QString &text)
         return 0;
     if (!platform::fitsAnsi(barcode))
         return refuse(QString("The barcode \"%1\" has characters that a tray file can't hold.").arg(barcode));
-    if (!deleteStoredTray())
+    const bool isChosen = std::exchange(m_isChosen, false);
+    const bool isUnexpected = m_startsOver && m_fillsGaps && !isChosen && !cell.CellName.isEmpty();
+    if ((isUnexpected && !confirmReplacing(cell, barcode)) || !deleteStoredTray())
         return 0;
     m_traySaved = false;
     const bool fillsGap = cell.CellName.isEmpty() && (m_fillsGaps || !m_startsOver);
     cell.CellName = barcode;
     if (const int next = placeBehind(cell, fillsGap); next >= 0)
         m_current = next;
-    m_fillsGaps = m_fillsGaps && replacedCells() <= 1 && m_places.firstFree() >= 0;
+    m_fillsGaps = m_fillsGaps && replacedCells() <= 1 && !isUnexpected;
     return 1;
 }
 
@@ -289,12 +303,12 @@ int CellLoading::replacedCells() const
     return replaced;
 }
 
-// Cells that were missing at the start are scanned like a new lot, over the first ones, whose results would
-// then go to them. They fit beside the old ones, as a whole new lot doesn't.
-bool CellLoading::fitBesideStarted() const
+// Forgotten cells are scanned like a new lot, over the first ones, whose results would then go to them. They
+// fit beside the old ones, as a whole new lot doesn't.
+bool CellLoading::fitBesideStored() const
 {
     const int first = m_places.placeOf(1);
-    if (!m_isStarted || first < 0
+    if ((!m_isStarted && !m_startsOver) || first < 0
         || m_stored[size_t(first)].CellName == m_places.cells[size_t(first)].CellName)
         return false;
     const auto isFree = [](const CellData &cell) { return cell.CellNum > 0 && cell.CellName.isEmpty(); };
@@ -302,7 +316,7 @@ bool CellLoading::fitBesideStarted() const
     return replaced > 0 && replaced <= std::ranges::count_if(m_places.cells, isFree);
 }
 
-void CellLoading::bringBackStarted()
+void CellLoading::bringBackStored()
 {
     m_places.cells = m_stored;
     m_traySaved = true;
@@ -318,19 +332,19 @@ bool CellLoading::confirmChangedCells()
         return std::ranges::find(m_places.cells, barcode, &CellData::CellName) == m_places.cells.end();
     };
     const bool areMostGone = 2 * std::ranges::count_if(m_formedCells, isGone) > m_formedCells.size();
-    const bool mayBeMissing = fitBesideStarted();
+    const bool mayBeMissing = fitBesideStored();
     if (!areMostGone && !mayBeMissing)
         return true;
     QString question =
+        m_isStarted ? "The formation of tray \"%1\" has begun" : "The tray \"%1\" was stored before";
+    question +=
         areMostGone
-            ? "The formation of tray \"%1\" has begun, and most of its barcodes have changed. "
-              "Are these new cells in place of the old ones? Then they begin with the first procedure."
-            : "The formation of tray \"%1\" has begun, and its first barcodes have changed. "
-              "Do the new ones replace them?";
+            ? ", and most of its barcodes have changed. Are these new cells in place of the old ones? "
+              "Then they begin with the first procedure."
+            : ", and its first barcodes have changed. Do the new ones replace them?";
     if (mayBeMissing)
-        question +=
-            "\n\nIf these cells were missing at the start, answer \"No\": the old barcodes come back. "
-            "Then click the first place of the missing cells and scan them again.";
+        question += "\n\nIf these cells were forgotten, answer \"No\": the old barcodes come back. "
+                    "Then click the first place of the forgotten cells and scan them again.";
     const Button areNew = askCarefully(question.arg(m_trayName), Button::Cancel);
     if (areNew == Button::Cancel)
         return false;
@@ -341,7 +355,7 @@ bool CellLoading::confirmChangedCells()
                 "Are they the old cells, with corrected barcodes? \"No\" brings the old barcodes back.",
                 Button::Cancel);
         if (areCorrected == Button::No)
-            bringBackStarted();
+            bringBackStored();
         if (areCorrected != Button::Yes)
             return false;
     }

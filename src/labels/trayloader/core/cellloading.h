@@ -39,10 +39,11 @@ private:
     bool readStoredTray(const QString &name);
     Result<Regime> regimeToStore();
     bool fillsGapsFrom(int place) const;
+    bool confirmReplacing(const CellData &cell, const QString &barcode) const;
     int placeBehind(const CellData &cell, bool fillsGap) const;
     int replacedCells() const;
-    bool fitBesideStarted() const;
-    void bringBackStarted();
+    bool fitBesideStored() const;
+    void bringBackStored();
     bool confirmChangedCells();
     formats::TrayLoadFile fileToStore(const Regime &regime) const;
     void ClearTray();
@@ -54,9 +55,10 @@ private:
     TrayPlaces m_places;
     QString m_trayName;
     bool m_traySaved = true;
-    bool m_replacesStored = false;     // what is stored of this tray goes as soon as there is something new
-    bool m_startsOver = false;         // with its first place, over the cells that were read back
-    bool m_fillsGaps = false;          // all the same: a free place was chosen, and there is no new lot yet
+    bool m_replacesStored = false; // what is stored of this tray goes as soon as there is something new
+    bool m_startsOver = false;     // with its first place, over the cells that were read back
+    bool m_fillsGaps = false;      // all the same: a free place was chosen, and there is no new lot yet
+    bool m_isChosen = false; // the place of the next cell was, and the frame didn't come there by itself
     std::optional<Regime> m_ownRegime; // of a tray that was read back, until it takes that of "Setup"
     bool m_keepsRegime = false;        // as the operator has said
     QStringList m_formedCells;         // while the regime of a tray that was read back is to go on with them

@@ -254,6 +254,52 @@ TEST_F(TrayUnderTheScanner, TakesANewLotOverOldCellsAndGapsAlike)
               QStringList({"CELL-1", "N002", "N003", "CELL-4", "N005", "N006", "N007", "CORRECTED"}));
 }
 
+// The frame stands on the free place already, so a click there chooses nothing.
+TEST_F(TrayUnderTheScanner, AsksBeforeForgottenCellsReplaceOthersOfATrayThatWasNeverStarted)
+{
+    CellLoading loading = begin();
+    loading.ProcessScan("T1.TRAY");
+    loading.setCurrent(1);
+    loading.ProcessScan("CELL-2");
+    loading.setCurrent(3);
+    scan(loading, {"CELL-4", "CELL-5", "CELL-6", "CELL-7", "CELL-8"});
+    ASSERT_TRUE(loading.SaveTray());
+    person.willAnswer(Button::No); // to clearing the tray
+    loading.ProcessScan("T1.TRAY");
+    loading.setCurrent(0);
+    scan(loading, {"FORGOTTEN-1", "FORGOTTEN-3"});
+    person.willAnswer(Button::No); // to storing one over CELL-2
+    EXPECT_FALSE(loading.SaveTray());
+    scan(loading, {"FORGOTTEN-1", "FORGOTTEN-3"});
+    EXPECT_TRUE(loading.SaveTray());
+    EXPECT_EQ(barcodesOf(loading), QStringList({"FORGOTTEN-1", "CELL-2", "FORGOTTEN-3", "CELL-4", "CELL-5",
+                                                "CELL-6", "CELL-7", "CELL-8"}));
+    EXPECT_EQ(person.seen().size(), 2);
+}
+
+// A new lot that begins on a free place is taken for them, until none is free any more.
+TEST_F(TrayUnderTheScanner, AsksBeforeACellBehindForgottenOnesReplacesAnother)
+{
+    CellLoading loading = begin();
+    loading.ProcessScan("T1.TRAY");
+    loading.setCurrent(2);
+    scan(loading, {"CELL-3", "CELL-4", "CELL-5", "CELL-6", "CELL-7", "CELL-8"});
+    ASSERT_TRUE(loading.SaveTray());
+    person.willAnswer(Button::No); // to clearing the tray
+    loading.ProcessScan("T1.TRAY");
+    loading.setCurrent(1);
+    scan(loading, {"N002", "N003"});
+    EXPECT_TRUE(loading.task().startsWith("Scans replace")) << loading.task().toStdString();
+    person.willAnswer(Button::No);
+    loading.ProcessScan("N004");
+    loading.setCurrent(2);
+    loading.ProcessScan("CORRECTED");
+    person.willAnswer(Button::No);
+    loading.ProcessScan("N005");
+    EXPECT_EQ(barcodesOf(loading).first(4), QStringList({"N003", "N002", "CORRECTED", "CELL-4"}));
+    EXPECT_EQ(person.seen().size(), 3);
+}
+
 TEST_F(TrayUnderTheScanner, AsksBeforeItStoresACellTwice)
 {
     CellLoading loading = begin();
