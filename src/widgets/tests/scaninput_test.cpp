@@ -267,6 +267,31 @@ TEST_F(Scans, LetALetterInAMenuGoBeforeTheNextKey)
         dialog.hide();
         test::processEventsFor(std::chrono::milliseconds(150)); // or the next letter would follow this one
     }
+    menu.popup({});
+    QTest::keyClick(&menu, 'u');
+    QTest::keyPress(&menu, Qt::Key_Alt); // for a letter of the dialog
+    EXPECT_TRUE(dialog.isVisible());
+}
+
+// The window manager makes it active a moment later. If it has closed by then, no letter opens a menu any
+// more.
+TEST_F(Scans, LetTheKeyBehindALetterInAMenuWaitForItsDialog)
+{
+    ScanInput::guardAllWindows();
+    std::optional<bool> wasActive;
+    Dialog dialog("Suspend", "Suspend");
+    dialog.setEnterButton(
+        dialog.addButton("SuspendBtn", "Suspend", [&] { wasActive = dialog.isActiveWindow(); }));
+    QMenu menu;
+    menu.addAction("S&uspend", [&] {
+        dialog.show();
+        window.activateWindow();
+        QTimer::singleShot(std::chrono::milliseconds(100), &dialog, &QWidget::activateWindow);
+    });
+    menu.popup({});
+    test::scan(menu, "u\r", 150);
+    EXPECT_TRUE(test::eventually([&] { return wasActive.has_value(); }));
+    EXPECT_EQ(wasActive, true);
 }
 
 TEST_F(Scans, LeaveTheKeyBehindALetterInAMenuToNoBoxThatTakesNone)

@@ -1,23 +1,27 @@
 #include "widgets/fields/scans/menuletters.h"
 
+#include "platform/messages.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/fields/scans/scanner.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
+#include <QEventLoop>
 #include <QKeyEvent>
 #include <QWindow>
 
 namespace widgets {
 namespace {
 
-constexpr std::chrono::milliseconds longestWait(300);
+constexpr std::chrono::milliseconds longestWait(300), busyTime(30), longestOpening(500), lookInterval(5);
 
 QWidgetList openWindows()
 {
     QWidgetList open = QApplication::topLevelWidgets();
     open.removeIf([](const QWidget *window) {
-        return !window->isVisible() || window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
+        return !window->isVisible() || window->windowType() == Qt::ToolTip
+               || window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
     });
     return open;
 }
@@ -35,21 +39,44 @@ QWidget *windowForKeys(const QWidgetList &before)
                                              : QApplication::activeWindow();
 }
 
+// The window manager makes a new dialog active a moment later. A key would be lost in the window behind it
+// until then, and so it stays with the window system. A dialog that a key has closed before would be taken
+// for the active window from then on, and no letter would open a menu.
+void awaitActiveWindow(const QWidgetList &before)
+{
+    const auto isActive = [&before] {
+        const QWidget *window = windowForKeys(before);
+        return !window || window->isActiveWindow();
+    };
+    if (isActive())
+        return;
+    const QDeadlineTimer limit(longestOpening);
+    QEventLoop waiting;
+    QTimer look;
+    look.callOnTimeout(&waiting, [&] {
+        if (isActive() || limit.hasExpired())
+            waiting.quit();
+    });
+    look.start(lookInterval);
+    platform::waitForWork(waiting);
+}
+
 } // namespace
 
 MenuLetters::MenuLetters(QObject *parent) : QObject(parent)
 {
     m_wait.setSingleShot(true);
-    m_wait.callOnTimeout(this, &MenuLetters::carryOut);
+    m_wait.callOnTimeout(this, &MenuLetters::endWait);
 }
 
 bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
 {
     const quint32 stamp = key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
-    const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-    // People are as quick with Enter behind a letter, and no code is a single one.
+    // People are as quick with Enter behind a letter, or with Alt, and no code is a single one.
+    const bool endsLetter =
+        key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Alt;
     const bool isScanned =
-        m_lastText && stamp - *m_lastText < ScannerTimes().slowKeyMs && !(m_held && isEnter);
+        m_lastText && stamp - *m_lastText < ScannerTimes().slowKeyMs && !(m_held && endsLetter);
     const bool isLetter = !key.text().isEmpty() && key.text().front() >= u' ' && !key.isAutoRepeat()
                           && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier));
     if (isLetter)
@@ -59,7 +86,7 @@ bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
         return true;
     }
     if (m_held) {
-        passOn(key);
+        m_next.reset(key.clone());
         carryOut();
         return true;
     }
@@ -67,28 +94,48 @@ bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
         return false;
     m_menu = &menu;
     m_held.reset(key.clone());
+    m_sinceLetter.start();
     m_wait.start(longestWait);
     return true;
+}
+
+// While the program was busy, a key may have come that it sees only now. It may stay busy: this waits once.
+void MenuLetters::endWait()
+{
+    const bool wasBusy = m_wait.intervalAsDuration() == longestWait
+                         && m_sinceLetter.hasExpired((longestWait + busyTime).count());
+    if (wasBusy)
+        m_wait.start(busyTime);
+    else
+        carryOut();
 }
 
 void MenuLetters::carryOut()
 {
     m_wait.stop();
     const std::unique_ptr<QKeyEvent> letter = std::move(m_held);
-    if (letter && m_menu && m_menu->isVisible())
+    if (!letter)
+        return;
+    m_before = openWindows();
+    // The command may open a dialog and wait in it.
+    QMetaObject::invokeMethod(this, &MenuLetters::passOn, Qt::QueuedConnection);
+    if (m_menu && m_menu->isVisible())
         QApplication::sendEvent(m_menu, letter.get());
+    passOn(); // or other keys would come first
 }
 
-// Behind the held letter, whose command may open a window and wait in it.
-void MenuLetters::passOn(const QKeyEvent &key)
+void MenuLetters::passOn()
 {
-    QTimer::singleShot(0, this, [before = openWindows(), next = std::shared_ptr<QKeyEvent>(key.clone())] {
-        const QWidget *window = windowForKeys(before);
-        if (!window || !window->windowHandle())
-            return;
-        awaitQuickEnter();
-        QApplication::sendEvent(window->windowHandle(), next.get());
-    });
+    const std::optional<QWidgetList> before = std::exchange(m_before, {});
+    if (!before)
+        return;
+    const std::unique_ptr<QKeyEvent> next = std::move(m_next);
+    awaitActiveWindow(*before);
+    const QWidget *window = windowForKeys(*before);
+    if (!next || !window || !window->windowHandle())
+        return;
+    awaitQuickEnter();
+    QApplication::sendEvent(window->windowHandle(), next.get());
 }
 
 } // namespace widgets

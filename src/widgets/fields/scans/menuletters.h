@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QMenu>
 #include <QPointer>
 #include <QTimer>
@@ -22,13 +23,16 @@ public:
     bool take(QMenu &menu, const QKeyEvent &key);
 
 private:
+    void endWait();
     void carryOut();
-    void passOn(const QKeyEvent &key);
+    void passOn();
 
     QPointer<QMenu> m_menu;
-    std::unique_ptr<QKeyEvent> m_held;
-    std::optional<quint32> m_lastText; // by the window system's clock
+    std::unique_ptr<QKeyEvent> m_held, m_next; // the letter, and the key behind it
+    std::optional<QWidgetList> m_before;       // the windows that were open before the letter's command
+    std::optional<quint32> m_lastText;         // by the window system's clock
     QTimer m_wait;
+    QElapsedTimer m_sinceLetter;
 };
 
 } // namespace widgets
