@@ -74,6 +74,7 @@ bool OpenCell::close(bool isDropped)
     m_grid.setFocusProxy(nullptr);
     if (m_grid.window()->focusWidget() == editor)
         m_grid.setFocus();
+    editor->setFocusProxy(&m_grid); // a menu bar gives the keyboard back to what had it before
     editor->hide();
     return isDropped || store(editor);
 }
@@ -127,6 +128,7 @@ void OpenCell::lay(QWidget *editor)
     m_editor = editor;
     follow();
     editor->show();
+    editor->setFocusProxy(nullptr);
     m_grid.setFocusProxy(editor);
     editor->setFocus();
 }

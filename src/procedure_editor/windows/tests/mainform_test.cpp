@@ -265,6 +265,29 @@ TEST_F(Editor, NothingIsSavedOrClosedBehindAMisspeltName)
     EXPECT_EQ(user.seen().filter("Dsicharge"), user.seen());
 }
 
+TEST_F(Editor, AMenuByLetterLeavesTheKeysToTheTable)
+{
+    start();
+    click(*form, "New");
+    fill(2, "Charge|Current");
+    struct Case {
+        const char *value, *letters;
+    };
+    for (const Case &c : {Case{"1.5", "f\x1B\x1B"}, Case{"2.5", "eh"}}) {
+        clickCell(2, Column::ModeValue);
+        typeKeys(c.value);
+        Qt::KeyboardModifiers held = Qt::AltModifier;
+        for (const char *key = c.letters; *key; ++key) {
+            QWidget *menu = QApplication::activePopupWidget();
+            QTest::keyClick(menu ? menu : form->focusWidget(), *key, std::exchange(held, {}));
+        }
+        EXPECT_EQ(grid().currentIndex().data().toString(), c.value);
+        const int row = grid().currentIndex().row();
+        press(*form, Qt::Key_Down);
+        EXPECT_EQ(grid().currentIndex().row(), row + 1) << c.letters;
+    }
+}
+
 TEST_F(Editor, AClickReachesTheCellThatIsSeenThere)
 {
     start();
