@@ -114,7 +114,7 @@ void leaveResetToOperator()
 
 void SuspendAllChannels()
 {
-    markRunning(); // once all stand, no restart behind a reset is due
+    state->suspension.markRunning(); // once all stand, no restart behind a reset is due
     state->PFState = Suspended;
     state->PowerRestoredCount = 0;
     state->suspension.suspendRunning(true);
@@ -122,9 +122,18 @@ void SuspendAllChannels()
     report(AllSuspendedEvent);
 }
 
+// What was starting or waiting at the first sweep would run on through the outage.
+void suspendLateStarters()
+{
+    if (state->suspension.suspendRunning(state->PFState == Suspended))
+        storePositions();
+}
+
 void shutDown()
 {
     const bool isNew = std::exchange(state->PFState, ShutDown) != ShutDown;
+    if (isNew)
+        suspendLateStarters();
     state->suspension.forget();
     if (settings().Environmental_Chamber == records::ChambersWithPowerFailTemperature)
         neighbours::devices().SetChmbrPfTemp();
@@ -158,9 +167,8 @@ void tellOfTestsLeftBehind(const std::set<int> &channels)
 void whileFailing()
 {
     PowerFailView &view = state->view;
-    // What was starting or waiting at the first sweep would run on through the outage.
-    if (state->PFState != Delaying && state->suspension.suspendRunning(state->PFState == Suspended))
-        storePositions();
+    if (state->PFState != Delaying)
+        suspendLateStarters();
 
     if (state->PFState == Delaying) {
         markRunning(); // some may have begun since

@@ -100,6 +100,12 @@ bool needsResume(int channel)
            || link::hasYetToTakeTests(link::boardNumberOf(channel));
 }
 
+// Whether nobody has suspended the test, and it would go on when its board is back.
+bool goesOnWithItsBoard(int channel)
+{
+    return isLeftRunning(channel) && needsResume(channel) && !link::standsForPowerFailure(channel);
+}
+
 // Whether the board has stopped the channel by itself, as for its voltage, before the program did or without
 // hearing of that. A problem that an outage brings along is over with it.
 bool hasOwnProblem(int channel)
@@ -153,7 +159,7 @@ bool Suspension::suspendRunning(bool markForResume)
         markRunning();
     std::vector<int> running;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (shared().positions[channel].Stat == Active)
+        if (shared().positions[channel].Stat == Active || (!markForResume && goesOnWithItsBoard(channel)))
             running.push_back(channel);
     }
     std::ranges::stable_sort(running, {}, urgencyOf);

@@ -17,8 +17,9 @@ bool hasPowerFailed();
 class Suspension
 {
 public:
-    // Suspends every running channel: those that charge first, and across the boards before along them.
-    // Returns whether there was any.
+    // Suspends every running channel: those that charge first, and across the boards before along them. If
+    // they are not to be resumed, also those that would go on when their boards are back. Returns whether
+    // there was any.
     bool suspendRunning(bool markForResume);
     void suspendTest(int channel, bool markForResume);
     // The tests that have just lost another board that they need, before the failure was noticed.

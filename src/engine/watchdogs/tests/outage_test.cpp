@@ -21,7 +21,7 @@ namespace {
 // The mains fail, and the boards come back one after the other. The seconds in which the tester learns to
 // trust the mains again pass as fast as they are ticked.
 struct Outage : testing::Test, Tester {
-    static constexpr int near = 1, far = 9; // on the first and the second board
+    static constexpr int near = 1, far = 9, last = 15; // on the first and the second board
 
     explicit Outage(int systemType = 0)
         : Tester(engine::linkedApi(), {.systemType = systemType, .channels = 16, .auxBoards = 1})
@@ -71,6 +71,22 @@ struct Outage : testing::Test, Tester {
             each.groupOutputs = {};
             each.reset();
         });
+    }
+
+    void failWhileBoardRestartsTests(int restartTime)
+    {
+        settings.AutoRestartAfterBrdReset = records::wordTrue;
+        begin(0, restartTime, {near, far, 10, 11, 12, 13, 14, last});
+        simulatedBoards[1]->setFaults({.silent = true});
+        ASSERT_TRUE(reaches(last, NoController));
+        reset(1);
+        simulatedBoards[1]->setFaults({});
+        onPolled = [this] {
+            if (simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).isRunning(); }))
+                setSupplyFails(0, true);
+        };
+        ASSERT_TRUE(reaches(near, PowerFail));
+        onPolled = nullptr;
     }
 
     void trustMains()
@@ -417,24 +433,50 @@ TEST_F(Outage, NoTestIsRestartedInTheMidstOfOne)
 // A first flicker has reset it.
 TEST_F(Outage, TestsGoOnBehindItWhoseBoardWasJustRestartingThem)
 {
-    constexpr int last = 15;
     putFirmware(1);
-    settings.AutoRestartAfterBrdReset = records::wordTrue;
-    begin(0, 60, {near, far, 10, 11, 12, 13, 14, last});
-    simulatedBoards[1]->setFaults({.silent = true});
-    ASSERT_TRUE(reaches(last, NoController));
-    reset(1);
-    simulatedBoards[1]->setFaults({});
-    onPolled = [this] {
-        if (simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).isRunning(); }))
-            setSupplyFails(0, true);
-    };
-    ASSERT_TRUE(reaches(near, PowerFail));
-    onPolled = nullptr;
+    failWhileBoardRestartsTests(60);
     ASSERT_TRUE(reaches(last, Problem));
     setSupplyFails(0, false);
     trustMains();
     EXPECT_TRUE(reaches(far, Active) && reaches(last, Active));
+}
+
+// The failure itself resets it once more.
+TEST_F(Outage, NoTestGoesOnBehindOneBeyondTheLimitWhoseBoardWasJustRestartingIt)
+{
+    putFirmware(2);
+    failWhileBoardRestartsTests(0);
+    reset(1);
+    setSupplyFails(0, false);
+    trustMains();
+    ASSERT_TRUE(eventually([this] { return downloadBoard == 1; }));
+    ASSERT_TRUE(eventually([this] { return downloadBoard == -1; }));
+    processEventsFor(1s);
+    EXPECT_EQ(std::pair(stateOf(far), stateOf(last)), std::pair(PowerFail, PowerFail));
+}
+
+// Its board was out of reach as the mains failed, and is back only when all is over.
+TEST_F(Outage, NoTestIsRestartedBehindOneBeyondTheLimit)
+{
+    putFirmware(1);
+    settings.AutoRestartAfterBrdReset = records::wordTrue;
+    begin(0, 1, {near, far});
+    simulatedBoards[1]->setFaults({.silent = true});
+    ASSERT_TRUE(reaches(far, NoController));
+    setSupplyFails(0, true);
+    ASSERT_TRUE(reaches(near, PowerFail));
+    for (int second = 0; second < 100 && PFState() != PowerState::ShutDown; ++second)
+        powerFailTick();
+    setSupplyFails(0, false);
+    trustMains();
+    reset(1);
+    simulatedBoards[1]->setFaults({});
+    ASSERT_TRUE(eventually([this] { return status[far].RF2 == records::StopReason::BoardReset; }));
+    ASSERT_TRUE(eventually([this] { return downloadBoard == -1; }));
+    processEventsFor(1s);
+    EXPECT_EQ(std::pair(stateOf(near), stateOf(far)), std::pair(PowerFail, PowerFail));
+    engine->ResumePosDLL(far, 0);
+    EXPECT_TRUE(reaches(far, Active));
 }
 
 // The silent board suspends the others for no longer than the outage lasts.
