@@ -8,6 +8,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/polling.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/start/channel/resume.h"
@@ -20,6 +21,8 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QTimer>
+
+#include <ranges>
 
 namespace engine::watchdogs {
 namespace {
@@ -194,10 +197,7 @@ void whileFailing()
 
 void tellOfInterruptedTests()
 {
-    const auto isInterrupted = [](const records::VBPositionData &position) {
-        return position.Stat == records::ChannelState::PowerFail;
-    };
-    if (std::ranges::any_of(shared().positions, isInterrupted))
+    if (std::ranges::any_of(std::views::iota(0, base::channelCount()), link::standsForPowerFailure))
         base::ShowSafeMessage(
             "The power was away too long. The interrupted tests wait until they are resumed.");
 }

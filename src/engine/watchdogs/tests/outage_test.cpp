@@ -642,6 +642,27 @@ TEST_F(Outage, ACellIsDrivenOnlyWithItsContactorClosed)
     EXPECT_EQ(contactor(), 1);
 }
 
+// Its board takes the stop only when it tells of the channel again.
+TEST(FormationOutage, TheOperatorIsToldOfATestThatWasOutOfReachBeyondTheLimit)
+{
+    constexpr int channel = 1;
+    Tester tester(engine::linkedApi(), {.systemType = 1});
+    tester.boards[0].minorTic = 1953;
+    tester.addBoard();
+    tester.switchOn();
+    tester.start({charge("0.01").end("StepTime", " = ", "9:0:0"), endStep()}, {channel});
+    ASSERT_TRUE(tester.reaches(channel, Active));
+    tester.simulatedBoards[0]->setFaults({.silent = true});
+    ASSERT_TRUE(tester.reaches(channel, NoController));
+    CheckPowerFailFlag(0);
+    for (int second = 0; second < 100 && PFState() != PowerState::Idle; ++second)
+        powerFailTick();
+    EXPECT_TRUE(
+        eventually([&] { return tester.user.seen().join(u' ').contains("The power was away too long"); }));
+    tester.simulatedBoards[0]->setFaults({});
+    EXPECT_TRUE(tester.reaches(channel, PowerFail));
+}
+
 struct HighPowerOutage : Outage {
     HighPowerOutage() : Outage(5) {}
 };
