@@ -135,10 +135,10 @@ private:
     }
 
     // See ignoreQuickStarts(): its filter would get no letter, and takes this for one more Enter.
-    static bool isQuickStart(QAbstractButton &button, quint64 stamp)
+    static bool isQuickStart(QAbstractButton &button, const Key &press)
     {
-        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
-        enter.setTimestamp(stamp);
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {}, {}, press.isHeld);
+        enter.setTimestamp(press.stamp);
         auto *filter = button.findChild<QObject *>(startsName, Qt::FindDirectChildrenOnly);
         return filter && filter->eventFilter(&button, &enter);
     }
@@ -150,7 +150,7 @@ private:
         if (!button || letter.isAmbiguous())
             return false;
         const Key pressed = std::exchange(m_letter, {});
-        if (isSecond(pressed) || isQuickStart(*button, pressed.stamp))
+        if (isSecond(pressed) || isQuickStart(*button, pressed))
             return true;
         if (pressed.isHeld) // as slowly as before, or the program might not keep up
             return false;
@@ -211,7 +211,9 @@ public:
         // By the window system's clock: the first press may have kept the program busy for a while.
         const quint64 stamp = static_cast<const QInputEvent *>(event)->timestamp();
         const std::optional<quint64> last = std::exchange(isKey ? m_lastKey : m_lastClick, stamp);
-        return last && stamp - *last < quint64(QApplication::doubleClickInterval()) && m_wouldStart();
+        const bool isHeld = isKey && static_cast<const QKeyEvent *>(event)->isAutoRepeat();
+        return last && (isHeld || stamp - *last < quint64(QApplication::doubleClickInterval()))
+               && m_wouldStart();
     }
 
 private:

@@ -362,6 +362,11 @@ TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
         test::press(*window, Qt::Key_S, Qt::AltModifier);
         EXPECT_FALSE(isOn);
     }
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(0); // a key that is held down repeats later than that
+    QTest::simulateEvent(window->windowHandle(), true, Qt::Key_S, Qt::AltModifier, {}, true);
+    EXPECT_FALSE(both->isDown() || isOn);
+    QApplication::setDoubleClickInterval(interval);
 }
 
 TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
