@@ -172,6 +172,8 @@ private:
 
     bool isSecondKey(const QWindow &window, const QKeyEvent &key)
     {
+        if (key.key() == Qt::Key_Alt) // belongs to the next one
+            return false;
         const bool isPopup = window.type() == Qt::Popup;
         const QWindow *target = isPopup && window.transientParent() ? window.transientParent() : &window;
         const bool presses =

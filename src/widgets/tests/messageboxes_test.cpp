@@ -5,6 +5,7 @@
 #include "platform/uithread.h"
 #include "testing/support.h"
 #include "testing/windows/windows.h"
+#include "widgets/fields/controls.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/windows/dialog.h"
 
@@ -151,6 +152,25 @@ TEST_F(MessageBoxes, GiveTheButtonOfALetterNotThatOfAnEnterRightBehindIt)
     EXPECT_EQ(ask({.text = "Suspend?", .buttons = {Button::Yes, Button::No}, .enter = Button::No}),
               Button::Yes);
     EXPECT_TRUE(behind.isVisible());
+    QApplication::setDoubleClickInterval(interval);
+}
+
+TEST_F(MessageBoxes, TakeALetterPressedTwiceForOneAnswer)
+{
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60'000);
+    int answers = 0;
+    const std::unique_ptr<QWidget> behind(widgets::button("YesBtn", "&Yes", [&] { ++answers; }));
+    behind->show();
+    const auto press = [](QWidget &window) {
+        window.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        QTest::keyClick(window.windowHandle(), Qt::Key_Y, Qt::AltModifier);
+    };
+    onceShown<QMessageBox>(press);
+    EXPECT_EQ(ask({.text = "Start?", .buttons = {Button::Yes, Button::No}}), Button::Yes);
+    press(*behind);
+    EXPECT_EQ(answers, 0);
     QApplication::setDoubleClickInterval(interval);
 }
 
