@@ -60,10 +60,10 @@ public:
         case QEvent::MouseButtonRelease:
             return std::exchange(m_isDropping, false);
         case QEvent::ShortcutOverride: // the window gets no press of a letter that has a button
-            m_letter = keyOf(window, static_cast<const QKeyEvent &>(*event));
-            m_letter.isLetter = true;
+            noteLetter(window, static_cast<const QKeyEvent &>(*event));
             return false;
         case QEvent::KeyPress:
+            m_letter = {};
             return isSecondKey(window, static_cast<const QKeyEvent &>(*event));
         case QEvent::KeyRelease:
             m_released = stampOf(static_cast<const QKeyEvent &>(*event));
@@ -124,6 +124,14 @@ private:
     Key keyOf(const QWindow &window, const QKeyEvent &key) const
     {
         return {&window, key.key(), key.timestamp(), isHeld(key)};
+    }
+
+    void noteLetter(const QWindow &window, const QKeyEvent &key)
+    {
+        if (m_letter.isLetter) // a field has held it back, and may have told why
+            m_key = m_letter;
+        m_letter = keyOf(window, key);
+        m_letter.isLetter = key.modifiers().testFlag(Qt::AltModifier);
     }
 
     // Enter is the second half also of a letter that has clicked its button.

@@ -7,6 +7,7 @@
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/quickclicks.h"
+#include "widgets/fields/stepbox.h"
 #include "widgets/windows/dialog.h"
 
 #include <QApplication>
@@ -171,6 +172,27 @@ TEST_F(MessageBoxes, TakeALetterPressedTwiceForOneAnswer)
     EXPECT_EQ(ask({.text = "Start?", .buttons = {Button::Yes, Button::No}}), Button::Yes);
     press(*behind);
     EXPECT_EQ(answers, 0);
+    QApplication::setDoubleClickInterval(interval);
+}
+
+TEST_F(MessageBoxes, StayBehindALetterThatAFieldHasHeldBackAndAQuickEnter)
+{
+    const int interval = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(60'000);
+    widgets::Dialog dialog("Channels", "Channels");
+    dialog.add(new widgets::StepBox("Channel", 1, 9, 1))->setFocus();
+    dialog.addButton("ResetBtn", "&Reset", [] { ADD_FAILURE(); });
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_0);
+    test::processEventsFor(std::chrono::milliseconds(150)); // a line feed of a scanner comes faster
+    QTest::keyClick(dialog.windowHandle(), Qt::Key_R, Qt::AltModifier);
+    const QPointer box = test::openWindow("messageBox");
+    ASSERT_TRUE(box);
+    QTest::keyClick(box->windowHandle(), Qt::Key_Return);
+    EXPECT_TRUE(box && box->isVisible());
+    if (box)
+        box->close();
     QApplication::setDoubleClickInterval(interval);
 }
 
