@@ -6,6 +6,7 @@
 #include "formula_builder/language/check.h"
 #include "formula_builder/language/commaform.h"
 #include "platform/messages.h"
+#include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/windows/dialog.h"
@@ -84,6 +85,7 @@ private:
 
     std::optional<int> differentStep() const;
     bool checkInitialValue();
+    bool checkResistance() const;
     bool checkFormula();
     bool checkBegin();
     bool checkAll();
@@ -225,6 +227,16 @@ bool TFunctionForm::checkInitialValue()
     return false;
 }
 
+// Also where the function is the number.
+bool TFunctionForm::checkResistance() const
+{
+    const Result<void> isClear =
+        m_request.isInOhms ? platform::checkIsClear(edited().initialValue, "ohms") : Result<void>();
+    if (!isClear)
+        platform::ask({.text = isClear.error()});
+    return isClear.has_value();
+}
+
 bool TFunctionForm::checkFormula()
 {
     constexpr int progressStep = 15;
@@ -259,7 +271,7 @@ bool TFunctionForm::checkAll()
 {
     if (m_setVariable && m_setVariable->setsFlag())
         return true;
-    if (!checkInitialValue() || !checkFormula() || !checkBegin())
+    if (!checkInitialValue() || !checkResistance() || !checkFormula() || !checkBegin())
         return false;
     if (!m_setVariable || !m_setVariable->assignment({}).variable.isEmpty())
         return true;

@@ -25,6 +25,7 @@ struct FormulaRequest {
     // Of a set point or limit.
     QString modeName;
     QString initialValue;
+    bool isInOhms = false;
 
     // Of a set point.
     int ThisStepNum = -1;             // from 0; -1 in a pulse

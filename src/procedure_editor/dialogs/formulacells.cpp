@@ -52,6 +52,7 @@ bool editSetPointFormula(QWidget *parent, TStepInfo &step, int index)
     auto request = requestFor(FunctionType::SetPoint, stored.formula, index);
     request.modeName = ModeNames(step.StepMode);
     request.initialValue = initialValueText(step.ModeValue.Value, step.ModeParam);
+    request.isInOhms = step.StepMode == ModeKind::Resistance;
     if (stored.differentStep >= 1 && stored.differentStep < records::maxProcedureSteps
         && stored.differentStep != index + 1)
         request.differentStep = stored.differentStep;
@@ -69,6 +70,7 @@ bool editLimitFormula(QWidget *parent, LimitSlot &limit, int index)
     auto request = requestFor(FunctionType::Limit, limit.LimitSValue, index);
     request.modeName = LimitNames(limit.Limit);
     request.initialValue = initialValueText(limit.LimitValue, limit.LimitParam);
+    request.isInOhms = limit.Limit == LimitKind::Resistance;
     QString prefix;
     bool changed = false;
     if (limit.Limit == LimitKind::SmbVolt) {

@@ -327,6 +327,24 @@ TEST_F(StepDialogs, ScanRateOptionsAndFormulas)
     EXPECT_EQ(editor::editPulseOptions(form.get(), "2YNY"), "2YYY");
 }
 
+// 1 ohm or 1000: the cell would get a thousand times the current.
+TEST_F(StepDialogs, AFunctionBeginsWithNoThousandthOfItsResistance)
+{
+    fill(2, "Dis Func|Resistance");
+    fill(3, "Dis Func|Current||Resistance");
+    for (const auto &[step, column] : {std::pair(2, Column::ModeValue), {3, Column::LimitValue}}) {
+        inDialog("FunctionForm", step, column, 0, [](QWidget &dialog) {
+            type(dialog, "FunctionEdit", "1,000");
+            expectRefusal(dialog);
+            type(dialog, "FunctionEdit", "VAR1*2");
+            type(dialog, "InitValEdit", "1,000");
+            expectRefusal(dialog);
+            type(dialog, "InitValEdit", "1000");
+        });
+        EXPECT_EQ(text(step, column), "1000.0|VAR1*2");
+    }
+}
+
 TEST_F(StepDialogs, ACanMessageIsTheOneThatWasTyped)
 {
     fill(2, "Rest|||||||||Send CAN message");
