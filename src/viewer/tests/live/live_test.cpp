@@ -39,13 +39,20 @@ TEST(LiveViewer, FollowsATestThroughASubroutineToTheArchive)
     const auto points = Tester::pointsOf(0);
     expectNoGaps(points);
     const auto &grid = *window.findChild<viewer::RecordGrid *>();
-    ASSERT_TRUE(eventually([&] { return grid.selectedRow() == std::ssize(points) - 1; }));
+    // As a window manager does when the progress of a slow load has closed. Only an active window refreshes.
+    ASSERT_TRUE(eventually([&] {
+        window.activateWindow();
+        return grid.selectedRow() == std::ssize(points) - 1;
+    }));
     EXPECT_EQ(rowsOf(grid.grid()), rowsOf(freshGrid(showing(Tester::dataFile(0)))));
     const auto inner = std::ranges::find(points, u'D', &formats::TTimeData::MainMode) - points.begin();
     EXPECT_EQ(grid.grid()->store.sectionOf(quint32(inner)).ProcName, "Inner.000");
 
     tester.engine->ResetChan(0);
-    EXPECT_TRUE(eventually([&] { return child<QLabel>(window, "FilePanel").text().contains("Archive"); }));
+    EXPECT_TRUE(eventually([&] {
+        window.activateWindow();
+        return child<QLabel>(window, "FilePanel").text().contains("Archive");
+    }));
     EXPECT_EQ(grid.grid()->rows.size(), std::ssize(points));
     EXPECT_EQ(tester.user.seen().size(), 2);
 }
