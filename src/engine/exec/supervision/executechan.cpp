@@ -49,10 +49,13 @@ bool isSuspended(ChannelState state)
     return isOneOf(state, ChannelState::Suspended, ChannelState::ShutDown);
 }
 
-// Behind an outage a running channel counts as free until the next look at its state.
+// Behind an outage, which may have been too short for a pass, a running channel counts as free until the next
+// look at its state.
 bool isBackInReach(const Pass &pass)
 {
-    return pass.data.ranOutOfReach && pass.position.Stat == ChannelState::Available && link::runs(pass.mode);
+    return (pass.data.ranOutOfReach || ChannelState(pass.data.LastStat) == ChannelState::Active)
+           && pass.position.Stat == ChannelState::Available && pass.position.HdrPtr != 0
+           && link::runs(pass.mode);
 }
 
 bool isInTest(const Pass &pass)
@@ -226,9 +229,9 @@ void keepStatus(const Pass &pass)
 void followReach(const Pass &pass)
 {
     THandleProcData &data = pass.data;
-    if (pass.position.Stat == ChannelState::NoController)
+    if (pass.position.Stat == ChannelState::NoController || isBackInReach(pass))
         data.ranOutOfReach |= ChannelState(data.LastStat) == ChannelState::Active && !data.isReloaded;
-    else if (!isBackInReach(pass))
+    else
         data.ranOutOfReach = false;
 }
 

@@ -34,9 +34,10 @@ TEST_F(Reports, VariablesFollowTheStepButNotItsResumption)
         setVolts(volts);
         advance();
     }
-    // Behind an outage the channel counts as free for a moment.
+    // Behind an outage, which may have been too short for a look, the channel counts as free for a moment.
     for (const records::ChannelState state :
-         {Suspended, Starting, Active, Problem, Active, ShutDown, Active, NoController, Available, Active}) {
+         {Suspended, Starting, Active, Problem, Active, ShutDown, Active, NoController, Available, Active,
+          Available, Available, Active}) {
         positions[0].Stat = state;
         advance();
     }
