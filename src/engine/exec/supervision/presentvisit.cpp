@@ -24,9 +24,10 @@ std::optional<records::VBchInfoType> askForStatusInVisit(Pass &pass)
         return {};
     records::VBchInfoType present{};
     records::UnpackStatusRecord(present, platform::valueAt<records::chInfoType>(*memory));
-    data.wasLeftSince = !isSameVisit(reading, present) || !link::runs(link::modeOf(present));
+    data.wasLeftSince = !isSameVisit(reading, present);
     // The board may have waited, and another step's data points have come.
-    return data.wasLeftSince || pass.status.Step != reading.Step ? std::nullopt : std::optional(present);
+    const bool isInStep = !data.wasLeftSince && pass.status.Step == reading.Step;
+    return isInStep && link::runs(link::modeOf(present)) ? std::optional(present) : std::nullopt;
 }
 
 } // namespace engine::exec

@@ -152,7 +152,7 @@ struct TLoadedStep {
     formats::SetPointFormula StepFormula;
     FirstSetPoint firstSetPoint{};
     bool hasUnreadableText = false;     // and would run without what it says
-    bool wasLeftSince = false;          // or the channel stopped, while its board still tells of the step
+    bool wasLeftSince = false;          // while its board still tells of the step
     quint64 lookedIntoMemoryMs = 0;     // of the board for that, by GetTickCount64ms
     std::optional<TValueGap> valueGap;  // in what its function depends on
     bool isHeld = false;                // without current, until the function's CAN signals have come

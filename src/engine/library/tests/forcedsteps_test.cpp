@@ -207,6 +207,22 @@ TEST_P(LinkOutages, LetNoEndCountAnew)
     EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
 }
 
+// A board stops a channel for which it has no room left. Its peak is among what is stored.
+TEST_P(LinkOutages, LetNoPeakBeForgottenThatAStopFollowed)
+{
+    simulator::SimulatedBoard &board = addBoard();
+    startUntilPeak(board);
+    board.setFaults({.silent = true});
+    ASSERT_TRUE(reaches(channel, NoController));
+    passPeakUnseen(board, 2000);
+    board.with([](simulator::Board &each) {
+        each.channel(channel).stop(simulator::Problem, simulator::BufferFull);
+    });
+    ASSERT_TRUE(reaches(channel, Problem));
+    engine->ResumePosDLL(channel, 0);
+    EXPECT_TRUE(eventually([&] { return board.status(channel).Step == 1; }));
+}
+
 INSTANTIATE_TEST_SUITE_P(, LinkOutages, testing::Values(0));
 
 class FunctionsOutOfReach : public MissedEnds
