@@ -1559,6 +1559,23 @@ TEST(Outages, AChamberStepMakesItsAssignmentsAtTheEndInTheNextRunToo)
     tester.onPolled = nullptr;
 }
 
+// Somebody is to look at it first.
+TEST(Outages, AWaitThatStandsBehindAResetStandsInTheNextRunToo)
+{
+    Tester tester;
+    putFile(Tester::rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
+    simulator::SimulatedBoard &board = tester.addBoard();
+    tester.switchOn();
+    ASSERT_TRUE(waitsForItsChamber(tester));
+    board.with([](simulator::Board &each) { each.reset(); });
+    ASSERT_TRUE(tester.reaches(channel, Problem));
+    tester.restart();
+    tester.engine->UpdateStat(); // before the board has answered
+    processEventsFor(std::chrono::seconds(1));
+    EXPECT_EQ(tester.stateOf(channel), Problem);
+    EXPECT_EQ(board.status(channel).RF1 & records::modeCodeMask, simulator::Problem);
+}
+
 // Its board has moved on while nobody heard it, and first answers to something else than a poll.
 TEST(Outages, AChannelThatHasLeftItsChamberStepIsNotSetBack)
 {

@@ -230,15 +230,15 @@ void takeUpMode(int channel)
     const records::ChannelState state = base::shared().positions[channel].Stat;
     const link::Mode recorded = link::modeOf(status);
     const bool stands = link::isOneOf(recorded, link::Mode::Suspended, link::Mode::Problem);
+    const bool wasRunning = link::runs(recorded) && !link::mustStand(channel);
     const auto enter = [&](link::Mode mode) {
         status.RF1 = quint8((status.RF1 & ~records::modeCodeMask) | quint8(mode));
     };
     if (state == Active && (recorded == link::Mode::Idle || (stands && !link::mustStand(channel))))
         enter(link::Mode::Rest);
-    else if (state == Problem && recorded == link::Mode::Idle)
+    else if (state == Problem && (recorded == link::Mode::Idle || wasRunning)) // as behind a board's reset
         enter(link::Mode::Problem);
-    else if (link::isOneOf(state, Suspended, ShutDown, PowerFail) && link::runs(recorded)
-             && !link::mustStand(channel))
+    else if (link::isOneOf(state, Suspended, ShutDown, PowerFail) && wasRunning)
         enter(link::Mode::Suspended);
 }
 
