@@ -93,6 +93,8 @@ bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
     if (!isLetter)
         return false;
     m_menu = &menu;
+    // All keys go to its own window, and are lost with that if they are on their way as it closes.
+    menu.windowHandle()->setKeyboardGrabEnabled(false);
     m_held.reset(key.clone());
     m_sinceLetter.start();
     m_wait.start(longestWait);
