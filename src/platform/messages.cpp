@@ -76,6 +76,7 @@ void waitFor(QEventLoop &loop, QEventLoop::ProcessEventsFlags events)
     QTimer timer;
     timer.callOnTimeout(workWhileAsking);
     timer.start(whileAskingInterval);
+    const auto held = holdInput(events.testFlag(QEventLoop::ExcludeUserInputEvents));
     loop.exec(events);
 }
 

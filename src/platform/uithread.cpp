@@ -35,6 +35,8 @@ UiThread &ui()
     return *instance;
 }
 
+bool inputHeld = false; // on the UI thread
+
 void applicationEnds()
 {
     const std::lock_guard lock(ui().mutex);
@@ -162,7 +164,18 @@ void processPendingEvents()
 
 void processEventsButInput()
 {
+    const auto held = holdInput(true);
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
+QScopedValueRollback<bool> holdInput(bool isHeld)
+{
+    return QScopedValueRollback(inputHeld, isHeld);
+}
+
+bool isInputHeld()
+{
+    return inputHeld;
 }
 
 } // namespace platform

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QScopedValueRollback>
+
 #include <chrono>
 #include <functional>
 
@@ -27,5 +29,8 @@ bool waitForInput(std::chrono::nanoseconds limit);
 void processPendingEvents();
 // Mouse and keys stay in their queue, so nothing that they would open can keep this call from returning.
 void processEventsButInput();
+// While there is one with `true`, they do. Who acts on a key later, by a timer, waits for its end too.
+[[nodiscard]] QScopedValueRollback<bool> holdInput(bool isHeld);
+bool isInputHeld();
 
 } // namespace platform

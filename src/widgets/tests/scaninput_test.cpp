@@ -294,6 +294,59 @@ TEST_F(Scans, LetTheKeyBehindALetterInAMenuWaitForItsDialog)
     EXPECT_EQ(wasActive, true);
 }
 
+// As where a command looks which drives answer before it offers their files.
+TEST_F(Scans, LetTheKeysOfAMenuWaitForWorkAsAllOthersDo)
+{
+    using namespace std::chrono_literals;
+    ScanInput::guardAllWindows();
+    const auto work = [](std::chrono::milliseconds time) {
+        QEventLoop loop;
+        QTimer::singleShot(time, &loop, &QEventLoop::quit);
+        platform::waitForWork(loop);
+    };
+    int chosen = 0;
+    Dialog files("Files", "Files");
+    files.setEnterButton(files.addButton("OpenBtn", "Open", [&] { ++chosen; }));
+    QMenu menu;
+    menu.addAction("&Open", [&] {
+        work(50ms);
+        files.show();
+    });
+    menu.popup({});
+    QTest::keyClick(&menu, 'o');
+    work(500ms);
+    EXPECT_FALSE(files.isVisible()) << "in the middle of it";
+    EXPECT_TRUE(test::eventually([&] { return files.isVisible(); }));
+    files.hide();
+
+    menu.popup({});
+    test::scan(menu, "o\r", 150);
+    EXPECT_TRUE(test::eventually([&] { return files.isVisible() && chosen; }));
+    EXPECT_EQ(chosen, 1);
+    EXPECT_EQ(pressed, 0);
+}
+
+TEST_F(Scans, LetTheKeyBehindALetterInAMenuAnswerTheQuestionInFrontOfNewWindows)
+{
+    ScanInput::guardAllWindows();
+    QStringList answered;
+    std::vector<std::unique_ptr<Dialog>> opened;
+    QMenu menu;
+    menu.addAction("&Open", [&] {
+        for (const char *name : {"one", "two", "three", "four", "question"}) {
+            Dialog &dialog = *opened.emplace_back(std::make_unique<Dialog>(name, name));
+            dialog.setEnterButton(dialog.addButton("OKBtn", "OK", [&, name] { answered << name; }));
+        }
+        opened.back()->setWindowModality(Qt::ApplicationModal);
+        for (const auto &dialog : opened)
+            dialog->show();
+    });
+    menu.popup({});
+    test::scan(menu, "o\r", 150);
+    EXPECT_TRUE(test::eventually([&] { return !answered.isEmpty(); }));
+    EXPECT_EQ(answered, QStringList("question"));
+}
+
 TEST_F(Scans, LeaveTheKeyBehindALetterInAMenuToNoBoxThatTakesNone)
 {
     installMessageBoxes();

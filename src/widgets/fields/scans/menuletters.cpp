@@ -2,11 +2,11 @@
 
 #include "platform/messages.h"
 #include "platform/time/clock.h"
+#include "platform/uithread.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/fields/scans/scanner.h"
 
 #include <QApplication>
-#include <QDeadlineTimer>
 #include <QEventLoop>
 #include <QKeyEvent>
 #include <QWindow>
@@ -21,7 +21,7 @@ QWidgetList openWindows()
     QWidgetList open = QApplication::topLevelWidgets();
     open.removeIf([](const QWidget *window) {
         return !window->isVisible() || window->windowType() == Qt::ToolTip
-               || window->windowFlags().testFlag(Qt::WindowDoesNotAcceptFocus);
+               || window->testAttribute(Qt::WA_ShowWithoutActivating);
     });
     return open;
 }
@@ -31,12 +31,12 @@ QWidget *windowForKeys(const QWidgetList &before)
 {
     if (QWidget *popup = QApplication::activePopupWidget())
         return popup;
-    const QWidgetList now = openWindows();
-    const auto opened = std::ranges::find_if(now, [&](QWidget *each) { return !before.contains(each); });
-    if (opened != now.end())
-        return *opened;
-    return QApplication::activeModalWidget() ? QApplication::activeModalWidget()
-                                             : QApplication::activeWindow();
+    QWidgetList opened = openWindows();
+    opened.removeIf([&](QWidget *window) { return before.contains(window); });
+    QWidget *modal = QApplication::activeModalWidget(); // the others take no key
+    if (!opened.isEmpty())
+        return opened.contains(modal) ? modal : opened.front();
+    return modal ? modal : QApplication::activeWindow();
 }
 
 // The window manager makes a new dialog active a moment later. A key would be lost in the window behind it
@@ -50,11 +50,11 @@ void awaitActiveWindow(const QWidgetList &before)
     };
     if (isActive())
         return;
-    const QDeadlineTimer limit(longestOpening);
+    int looks = longestOpening / lookInterval; // no clock: a busy program hears late that it is active
     QEventLoop waiting;
     QTimer look;
     look.callOnTimeout(&waiting, [&] {
-        if (isActive() || limit.hasExpired())
+        if (isActive() || --looks == 0)
             waiting.quit();
     });
     look.start(lookInterval);
@@ -104,6 +104,8 @@ bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
 // While the program was busy, a key may have come that it sees only now. It may stay busy: this waits once.
 void MenuLetters::endWait()
 {
+    if (platform::isInputHeld())
+        return m_wait.start(busyTime);
     const bool wasBusy = m_wait.intervalAsDuration() == longestWait
                          && m_sinceLetter.hasExpired((longestWait + busyTime).count());
     if (wasBusy)
@@ -128,6 +130,8 @@ void MenuLetters::carryOut()
 
 void MenuLetters::passOn()
 {
+    if (m_before && platform::isInputHeld()) // the command works before it opens its dialog
+        return QTimer::singleShot(lookInterval, this, &MenuLetters::passOn);
     const std::optional<QWidgetList> before = std::exchange(m_before, {});
     if (!before)
         return;
