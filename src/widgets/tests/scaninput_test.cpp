@@ -273,25 +273,31 @@ TEST_F(Scans, LetALetterInAMenuGoBeforeTheNextKey)
     EXPECT_TRUE(dialog.isVisible());
 }
 
-// The window manager makes it active a moment later. If it has closed by then, no letter opens a menu any
-// more.
+// The window manager makes it active a moment later, and then the window behind it. If it has closed by then,
+// or a key comes before, no letter opens a menu.
 TEST_F(Scans, LetTheKeyBehindALetterInAMenuWaitForItsDialog)
 {
     ScanInput::guardAllWindows();
+    const auto activateLater = [](QWidget &next) {
+        QTimer::singleShot(std::chrono::milliseconds(100), &next, &QWidget::activateWindow);
+    };
     std::optional<bool> wasActive;
     Dialog dialog("Suspend", "Suspend");
-    dialog.setEnterButton(
-        dialog.addButton("SuspendBtn", "Suspend", [&] { wasActive = dialog.isActiveWindow(); }));
+    dialog.setEnterButton(dialog.addButton("SuspendBtn", "Suspend", [&] {
+        wasActive = dialog.isActiveWindow();
+        dialog.hide();
+        activateLater(window);
+    }));
     QMenu menu;
     menu.addAction("S&uspend", [&] {
         dialog.show();
         window.activateWindow();
-        QTimer::singleShot(std::chrono::milliseconds(100), &dialog, &QWidget::activateWindow);
+        activateLater(dialog);
     });
     menu.popup({});
     test::scan(menu, "u\r", 150);
-    EXPECT_TRUE(test::eventually([&] { return wasActive.has_value(); }));
     EXPECT_EQ(wasActive, true);
+    EXPECT_TRUE(window.isActiveWindow());
 }
 
 // As where a command looks which drives answer before it offers their files.

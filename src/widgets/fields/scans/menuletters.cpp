@@ -39,15 +39,10 @@ QWidget *windowForKeys(const QWidgetList &before)
     return modal ? modal : QApplication::activeWindow();
 }
 
-// The window manager makes a new dialog active a moment later. A key would be lost in the window behind it
-// until then, and so it stays with the window system. A dialog that a key has closed before would be taken
-// for the active window from then on, and no letter would open a menu.
-void awaitActiveWindow(const QWidgetList &before)
+// The window manager makes a window active a moment after it has opened, or the one in front of it has
+// closed. Until then keys stay with the window system.
+void awaitKeys(const std::function<bool()> &isActive)
 {
-    const auto isActive = [&before] {
-        const QWidget *window = windowForKeys(before);
-        return !window || window->isActiveWindow();
-    };
     if (isActive())
         return;
     int looks = longestOpening / lookInterval; // no clock: a busy program hears late that it is active
@@ -136,12 +131,18 @@ void MenuLetters::passOn()
     if (!before)
         return;
     const std::unique_ptr<QKeyEvent> next = std::move(m_next);
-    awaitActiveWindow(*before);
+    // A dialog that a key has closed before it was active would be taken for the active window from then on,
+    // and no letter would open a menu.
+    awaitKeys([&before] {
+        const QWidget *opened = windowForKeys(*before);
+        return !opened || opened->isActiveWindow();
+    });
     const QWidget *window = windowForKeys(*before);
     if (!next || !window || !window->windowHandle())
         return;
     awaitQuickEnter();
     QApplication::sendEvent(window->windowHandle(), next.get());
+    awaitKeys([] { return QApplication::activeWindow() && QApplication::activeWindow()->isVisible(); });
 }
 
 } // namespace widgets
