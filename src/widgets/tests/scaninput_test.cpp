@@ -248,6 +248,36 @@ TEST_F(Scans, ChooseNothingInAMenu)
     EXPECT_EQ(chosen, QStringList("&Clear channel"));
 }
 
+// Its first letter would else choose one as soon as the work is over, before the others are seen.
+TEST_F(Scans, ChooseNothingInAMenuThatWaitedForWork)
+{
+    using namespace std::chrono_literals;
+    ScanInput::guardAllWindows();
+    struct Work : QObject {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            if (event->type() != QEvent::KeyRelease || std::exchange(isDone, true))
+                return false;
+            QEventLoop loop;
+            QTimer::singleShot(400ms, &loop, &QEventLoop::quit);
+            platform::waitForWork(loop);
+            QThread::msleep(50);
+            QApplication::processEvents();
+            return false;
+        }
+        bool isDone = false;
+    } work;
+    int chosen = 0;
+    QMenu menu;
+    menu.addAction("&Suspend", [&] { ++chosen; });
+    menu.installEventFilter(&work);
+    menu.popup({});
+    test::scan(menu, "SUSPEND.CMD\r");
+    test::processEventsFor(400ms);
+    EXPECT_TRUE(work.isDone);
+    EXPECT_EQ(chosen, 0);
+}
+
 // Enter would else choose the first command.
 TEST_F(Scans, LetALetterInAMenuGoBeforeTheNextKey)
 {

@@ -96,14 +96,16 @@ bool MenuLetters::take(QMenu &menu, const QKeyEvent &key)
     return true;
 }
 
-// While the program was busy, a key may have come that it sees only now. It may stay busy: this waits once.
+// While the program was busy, or input was held, a key may have come that it sees only now. It may stay busy:
+// this waits once.
 void MenuLetters::endWait()
 {
     if (platform::isInputHeld())
-        return m_wait.start(busyTime);
-    const bool wasBusy = m_wait.intervalAsDuration() == longestWait
-                         && m_sinceLetter.hasExpired((longestWait + busyTime).count());
-    if (wasBusy)
+        return m_wait.start(lookInterval);
+    const auto waited = m_wait.intervalAsDuration();
+    const bool wasHeld = waited == lookInterval;
+    const bool wasBusy = waited == longestWait && m_sinceLetter.hasExpired((longestWait + busyTime).count());
+    if (wasHeld || wasBusy)
         m_wait.start(busyTime);
     else
         carryOut();
