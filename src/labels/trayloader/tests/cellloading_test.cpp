@@ -44,6 +44,17 @@ protected:
             loading.ProcessScan(code);
     }
 
+    // The places 2 and 5 stay free.
+    static void storeWithGaps(CellLoading &loading, const QString &trayName)
+    {
+        scan(loading, {trayName + ".TRAY", "CELL-1"});
+        loading.setCurrent(2);
+        scan(loading, {"CELL-3", "CELL-4"});
+        loading.setCurrent(5);
+        scan(loading, {"CELL-6", "CELL-7", "CELL-8"});
+        ASSERT_TRUE(loading.SaveTray());
+    }
+
     test::Operator person;
 };
 
@@ -194,12 +205,7 @@ TEST_F(TrayUnderTheScanner, AsksBeforeForgottenCellsReplaceThoseThatWereStarted)
 TEST_F(TrayUnderTheScanner, TakesForgottenCellsBetweenThoseThatWereStarted)
 {
     CellLoading loading = begin();
-    scan(loading, {"T1.TRAY", "CELL-1"});
-    loading.setCurrent(2);
-    scan(loading, {"CELL-3", "CELL-4"});
-    loading.setCurrent(5);
-    scan(loading, {"CELL-6", "CELL-7", "CELL-8"});
-    ASSERT_TRUE(loading.SaveTray());
+    storeWithGaps(loading, "T1");
     test::putFile(QString(trays) + "T1.0.TRAY_BC", "x");
     person.willAnswer(Button::No); // to clearing the tray
     scan(loading, {"T1.TRAY", "FORGOTTEN-2", "FORGOTTEN-5"});
@@ -215,12 +221,7 @@ TEST_F(TrayUnderTheScanner, TakesForgottenCellsFromTheFreePlaceThatIsClicked)
 {
     CellLoading loading = begin();
     for (const QString name : {"T1", "T2"}) {
-        scan(loading, {name + ".TRAY", "CELL-1"});
-        loading.setCurrent(2);
-        scan(loading, {"CELL-3", "CELL-4"});
-        loading.setCurrent(5);
-        scan(loading, {"CELL-6", "CELL-7", "CELL-8"});
-        ASSERT_TRUE(loading.SaveTray());
+        storeWithGaps(loading, name);
         test::putFile(QString(trays) + "T2.0.TRAY_BC", "x");
         person.willAnswer(Button::No); // to clearing the tray
         loading.ProcessScan(name + ".TRAY");
