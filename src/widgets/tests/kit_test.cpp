@@ -31,8 +31,10 @@
 #include <QSettings>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTreeView>
 #include <QWindow>
 
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -1011,6 +1013,24 @@ TEST(FileDialog, LooksAtNoDriveThatHangs)
     chooseFileToOpen(nullptr, {.start = "C:\\"});
     EXPECT_EQ(looksFromUiThread, 0);
     slowFolder = nullptr;
+}
+
+// There may be thousands, and nothing else happens meanwhile.
+TEST(FileDialog, ReadsNoFileThatItLists)
+{
+    test::putFile("C:\\Archive\\Cell.007", "x");
+    const int reads = ::inotify_init1(IN_NONBLOCK);
+    const auto close = qScopeGuard([&] { ::close(reads); });
+    const QByteArray file = QFile::encodeName(platform::nativePath("C:\\Archive\\Cell.007"));
+    ASSERT_GE(::inotify_add_watch(reads, file.constData(), IN_ACCESS), 0);
+    test::onceOpen("fileDialog", [](QWidget &dialog) {
+        const auto &files = test::child<QTreeView>(dialog, "treeView");
+        EXPECT_TRUE(test::eventually([&] { return files.model()->rowCount(files.rootIndex()) == 1; }));
+        static_cast<QDialog &>(dialog).reject();
+    });
+    chooseFileToOpen(nullptr, {.start = "C:\\Archive\\"});
+    inotify_event read{};
+    EXPECT_LT(::read(reads, &read, sizeof read), 0);
 }
 
 TEST(FileDialog, BeginsAboveAFolderThatIsNotThere)

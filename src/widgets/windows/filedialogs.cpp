@@ -6,6 +6,7 @@
 #include "widgets/windows/places.h"
 
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -124,6 +125,32 @@ private:
     }
 };
 
+// By itself the toolkit reads each file whose name doesn't tell its type. There may be thousands, and nothing
+// else happens meanwhile.
+class IconsByName final : public QFileIconProvider
+{
+public:
+    using QFileIconProvider::icon;
+
+    QIcon icon(const QFileInfo &file) const override
+    {
+        if (!file.isFile() || file.isSymLink())
+            return QFileIconProvider::icon(file);
+        QIcon &known = m_icons[file.suffix()];
+        if (known.isNull())
+            known = QFileIconProvider::icon(QFileInfo(":/none." + file.suffix()));
+        if (known.isNull())
+            known = icon(File);
+        return known;
+    }
+
+    // Nobody sees it, but a file without one isn't listed.
+    QString type(const QFileInfo &) const override { return "File"; }
+
+private:
+    mutable QHash<QString, QIcon> m_icons; // by the ending
+};
+
 // The column of types goes: a desktop takes a procedure for an HTML document, and the names tell the type.
 void showWholeDates(QFileDialog &dialog)
 {
@@ -160,8 +187,10 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
     const QList<QUrl> offered = places();
     const Beginning beginning = beginningAt(request.start.isEmpty() ? "C:\\" : request.start);
     forgetLastFolders();
+    IconsByName icons;
     FileDialog dialog(parent, request.title, beginning.folder);
     dialog.setObjectName("fileDialog");
+    dialog.setIconProvider(&icons);
     dialog.setOption(QFileDialog::DontUseNativeDialog); // a desktop's own would run a loop that doesn't poll
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, !request.confirmOverwrite);
