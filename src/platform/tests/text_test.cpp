@@ -139,6 +139,18 @@ TEST(Numbers, ThatMayBeAThousandTimesAsMuchAreNotClear)
     EXPECT_EQ(checkIsClear("2.500", "ohms").error(), "\"2.500\" may be 2,5 or 2500 ohms. Type one of these.");
 }
 
+TEST(Numbers, AreShownAsTheirLocaleWritesThem)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    for (const auto &[locale, text] : {std::pair("en_US", "1,000.5"),
+                                       {"de_DE", "1.000,5"},
+                                       {"de_CH", "1’000.5"}, // where "1,000" is read as 1
+                                       {"ar_EG", "1,000.5"}}) {
+        QLocale::setDefault(QLocale(locale));
+        EXPECT_EQ(shownNumber(u"#,##0.0", 1000.5), text) << locale;
+    }
+}
+
 TEST(Numbers, RoundingGoesToEvenAndIsRangeChecked)
 {
     EXPECT_EQ(roundTo(2.5), 2);

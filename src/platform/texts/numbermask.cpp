@@ -45,7 +45,7 @@ void NumberMask::appendTo(QString &text, double value) const
             return appendDigits(text, below + (rest > 0.5), value < 0);
     }
     const QString plain = formatMask(m_mask, value);
-    text += m_point == u'.' ? plain : platform::localized(plain);
+    text += m_group == u',' ? plain : platform::localized(plain);
 }
 
 void NumberMask::appendDigits(QString &text, quint64 scaled, bool negative) const

@@ -231,12 +231,12 @@ QString formatGeneral(double value, int digits)
 QString localized(QString number)
 {
     const QLocale locale;
-    if (locale.decimalPoint() != u",") // an Arabic separator would stand between Latin digits
+    if (locale.zeroDigit() != u"0") // an Arabic separator would stand between Latin digits
         return number;
     constexpr QChar placeholder(u'\n');
     return number.replace(u'.', placeholder)
         .replace(u',', locale.groupSeparator())
-        .replace(placeholder, u',');
+        .replace(placeholder, locale.decimalPoint());
 }
 
 QString typedMask(QString text)

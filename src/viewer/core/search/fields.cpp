@@ -41,12 +41,12 @@ constexpr Field fields[] = {
 };
 static_assert(std::size(fields) == field::Count);
 
-// A number may be typed as the grid shows it: "1,234.5", "1.234,5" or "1 234,5". A record's number has no
-// decimals, so that "1.234" is one too.
+// A number may be typed as the grid shows it: "1,234.5", "1.234,5", "1 234,5" or "1’234.5". A record's number
+// has no decimals, so that "1.234" is one too.
 QString withPoint(int which, QString text)
 {
     static const QRegularExpression grouped(R"(\A\d{1,3}([.,]\d{3})+\z)");
-    text.removeIf([](QChar c) { return c.isSpace(); });
+    text.removeIf([](QChar c) { return c.isSpace() || c == u'’' || c == u'\''; });
     if (fieldAt(which).kind == Number && grouped.match(text).hasMatch())
         return text.remove(u',').remove(u'.');
     if (text.contains(u',') && text.contains(u'.'))

@@ -40,6 +40,7 @@ TEST(Filter, EachKindOfCondition)
         {{field::RecordNumber, op::AtMost, "1\u202f000"}, "123456"}, // as French grids show it
         {{field::RecordNumber, op::AtMost, "3,7"}, "123"},
         {{field::Voltage, op::AtMost, "1.000,5"}, "123456"},
+        {{field::Voltage, op::AtMost, "1’000.5"}, "123456"},
         {{field::RecordNumber, op::EveryNth, "3"}, "36"},
         {{field::CycleP, op::EveryNth, "2"}, "3"},
         {{field::CycleC, op::Equal, "1"}, "123"},
