@@ -3,6 +3,7 @@
 #include "controls/common/relay.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/inputmethod.h"
 
 #include <QRegularExpression>
 
@@ -28,6 +29,7 @@ FloatEditX::FloatEditX(const QString &name, QLineEdit *edit, QWidget *parent)
     : FormControl(name, "FloatEditX", edit, parent), Edit1(edit)
 {
     setFocusProxy(Edit1);
+    widgets::forNumber(Edit1);
     new InputRelay(Edit1, {.click = [this] { Q_EMIT OnClick(); }});
     connect(Edit1, &QLineEdit::textChanged, this, &FloatEditX::Edit1Change);
     connect(Edit1, &QLineEdit::cursorPositionChanged, this, [this](int, int position) {

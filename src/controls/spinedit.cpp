@@ -19,6 +19,7 @@ SpinEditX::SpinEditX(const QString &name, QWidget *parent)
       CommonMembers(*this, name, clWindow, "TSpinEdit"),
       m_buttons(new SpinButtonX(name + "Spin", this))
 {
+    setInputMethodHints(Qt::ImhDigitsOnly);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     setTextMargins(0, 0, m_buttons->sizeHint().width(), 0);
     m_buttons->setFocusPolicy(Qt::NoFocus);

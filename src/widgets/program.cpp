@@ -5,6 +5,7 @@
 #include "platform/processes/programs.h"
 #include "platform/processes/termination.h"
 #include "platform/uithread.h"
+#include "widgets/fields/inputmethod.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/fields/wholenumbers.h"
 #include "widgets/windows/messageboxes.h"
@@ -200,6 +201,7 @@ void applyLook()
     guardQuickClicks();
     bringBackMinimisedBoxes();
     markWholeNumbers();
+    keepInputMethodToTexts();
 }
 
 QIcon icon(const QString &name)

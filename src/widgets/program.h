@@ -26,8 +26,9 @@ void showFirst(QWidget &window);
 // in a loop that one runs. Painting a few windows may take longer than that work can wait.
 void processEvents(const std::function<void()> &afterEach);
 
-// Fusion, the icon theme, a wheel that changes no field, quick clicks that press nothing in a new window, and
-// numbers that are marked as a whole. runProgram does this; tests call it themselves.
+// Fusion, the icon theme, a wheel that changes no field, quick clicks that press nothing in a new window,
+// numbers that are marked as a whole, and input methods that write only texts. runProgram does this; tests
+// call it themselves.
 void applyLook();
 
 // By its name in the desktop's theme, or else in Breeze.

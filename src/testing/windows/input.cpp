@@ -38,6 +38,13 @@ void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers)
     QTest::keyClick(window.focusWidget() ? window.focusWidget() : &window, key, modifiers);
 }
 
+bool takesInputMethod(QWidget &control)
+{
+    QInputMethodQueryEvent query(Qt::ImEnabled);
+    QApplication::sendEvent(&control, &query);
+    return query.value(Qt::ImEnabled).toBool();
+}
+
 QWidget *openWindow(const QString &name)
 {
     for (QWidget *window : QApplication::topLevelWidgets()) {

@@ -31,6 +31,8 @@ Object &child(const QObject &parent, const QString &name)
 void click(const QObject &window, const QString &name);
 void type(const QObject &window, const QString &name, const QString &text); // in place of what stands there
 void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers = {}); // on what has the focus
+// Whether the input method of a Chinese desktop, say, takes the keys before this control does.
+bool takesInputMethod(QWidget &control);
 
 // The open window of that name, or null.
 QWidget *openWindow(const QString &name);

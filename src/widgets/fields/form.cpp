@@ -3,6 +3,7 @@
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/inputmethod.h"
 
 #include <QGridLayout>
 
@@ -91,6 +92,7 @@ void Form::alignFields(std::initializer_list<Form *> forms)
 NumberField::NumberField(const QString &name, NumberRange range, std::optional<double> value) : m_range(range)
 {
     setObjectName(name);
+    forNumber(this);
     connect(this, &QLineEdit::textChanged, this, &NumberField::showValidity);
     if (value)
         setValue(*value);

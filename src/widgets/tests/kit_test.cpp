@@ -27,6 +27,7 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QProcess>
 #include <QSettings>
 #include <QSignalSpy>
@@ -380,6 +381,33 @@ TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
     EXPECT_FALSE(icon("document-print").pixmap(22).isNull());
     EXPECT_LT(readableOn(Qt::white, Qt::yellow).green(), 170);
     EXPECT_EQ(readableOn(Qt::white, Qt::blue), Qt::blue);
+}
+
+TEST(InputMethod, TakesTheKeysOnlyWhereATextIsWritten)
+{
+    CellDialog dialog;
+    TileGrid tiles(
+        "Cells", 1, [](int) { return Tile(); }, Qt::AlignLeft);
+    tiles.arrange(1, 1);
+    QPlainTextEdit messages;
+    messages.setReadOnly(true);
+    QSpinBox cycles;
+    QLineEdit time;
+    time.setInputMask("99:99");
+    QTableWidget names(1, 1);
+    names.setCurrentCell(0, 0);
+    QDateEdit date;
+    date.setDisplayFormat("d MMM yyyy");
+    EXPECT_TRUE(test::takesInputMethod(test::child(dialog, "NameEdit")));
+    EXPECT_TRUE(test::takesInputMethod(names));
+    EXPECT_TRUE(test::takesInputMethod(date)) << "a month may have an accent";
+    date.setDisplayFormat("yyyy-MM-dd");
+    EXPECT_FALSE(test::takesInputMethod(date));
+    EXPECT_FALSE(test::takesInputMethod(time)) << "a Chinese colon is lost there";
+    EXPECT_FALSE(test::takesInputMethod(*dialog.mass));
+    EXPECT_FALSE(test::takesInputMethod(cycles));
+    EXPECT_FALSE(test::takesInputMethod(tiles)) << "a scanned command must reach its window";
+    EXPECT_FALSE(test::takesInputMethod(messages)) << "also behind a click there";
 }
 
 TEST(Dialog, LetsTheBoardsBePolledWhileItIsModal)

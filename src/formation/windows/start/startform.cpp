@@ -8,6 +8,7 @@
 #include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/datetyping.h"
+#include "widgets/fields/inputmethod.h"
 #include "widgets/fields/scans/scaninput.h"
 
 #include <QDateTimeEdit>
@@ -139,9 +140,9 @@ QWidget *TStartForm::makeInformation()
         ->setMinimumWidth(fontMetrics().horizontalAdvance(usualText));
     for (const SizeField &size : sizeFields()) {
         const bool isComputed = size.completions.empty();
-        QLineEdit *field =
-            addField(isComputed ? widgets::readOnlyField(size.name) : widgets::textField(size.name),
-                     size.caption, size.value, size.unit);
+        QLineEdit *field = addField(isComputed ? widgets::readOnlyField(size.name)
+                                               : widgets::forNumber(widgets::textField(size.name)),
+                                    size.caption, size.value, size.unit);
         if (isComputed) {
             field->setFocusPolicy(Qt::ClickFocus);
             continue;

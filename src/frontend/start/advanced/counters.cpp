@@ -3,6 +3,7 @@
 #include "frontend/start/pages/page.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/inputmethod.h"
 
 #include <QGridLayout>
 
@@ -14,7 +15,7 @@ enum Column { Times, Places, FirstLoops, SecondLoops, Amounts };
 
 QLineEdit *rightAligned(const QString &name)
 {
-    QLineEdit *field = widgets::textField(name);
+    QLineEdit *field = widgets::forNumber(widgets::textField(name));
     field->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     return field;
 }

@@ -5,6 +5,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/inputmethod.h"
 
 // Each page declares its fields in the order in which they stand on it.
 namespace frontend::start {
@@ -13,6 +14,7 @@ namespace {
 using controls::DateTimePickerX;
 using widgets::FieldChecks;
 using widgets::Form;
+using widgets::forNumber;
 using widgets::textField;
 using enum HistoryOrder;
 
@@ -82,11 +84,11 @@ public:
 
 private:
     QLineEdit *m_comment = m_top->add("Comment", text("CommentEdit"));
-    QLineEdit *m_load = m_left->add("Load resistance [Ohm]", text("LoadResEdit"));
+    QLineEdit *m_load = m_left->add("Load resistance [Ohm]", forNumber(text("LoadResEdit")));
     QLineEdit *m_schedule = m_left->add("Discharge schedule", forCodes(text("DisChSchEdit")));
-    QLineEdit *m_endVoltage = m_left->add("Test end voltage [V]", text("TestEndVEdit"));
-    QLineEdit *m_temperature = m_left->add("Test temperature [degC]", text("TestTempEdit"));
-    QLineEdit *m_sampleRate = m_left->add("Sample rate [/min]", text("SampleRateEdit"));
+    QLineEdit *m_endVoltage = m_left->add("Test end voltage [V]", forNumber(text("TestEndVEdit")));
+    QLineEdit *m_temperature = m_left->add("Test temperature [degC]", forNumber(text("TestTempEdit")));
+    QLineEdit *m_sampleRate = m_left->add("Sample rate [/min]", forNumber(text("SampleRateEdit")));
     DateTimePickerX *m_date = m_left->add("Manufacture date", today("ManDateTimePicker"));
     QLineEdit *m_name = m_right->add("Filename", nameOrRandom("Init2FNEdit"));
     QLineEdit *m_lot = m_right->add("LOT no.", forCodes(text("LOTnoEdit")));
@@ -186,7 +188,7 @@ public:
 private:
     QLineEdit *m_comment = m_top->add("Comment", textField("Comment5Edit"));
     QLineEdit *m_load = m_left->add("Load resistance [Ohm]", textField("LoadRes5Edit"));
-    QLineEdit *m_endVoltage = m_left->add("Test end voltage [V]", textField("TestEndV5Edit"));
+    QLineEdit *m_endVoltage = m_left->add("Test end voltage [V]", forNumber(textField("TestEndV5Edit")));
     QLineEdit *m_temperature = m_left->add("Test temperature [degC]", textField("TestTemp5Edit"));
     DateTimePickerX *m_date = m_left->add("Production date", new DateTimePickerX("Man5DateTimePicker"));
     ChamberList *m_chamber = addChamberList(m_left, "EVCombo_5");

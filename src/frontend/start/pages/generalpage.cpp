@@ -11,12 +11,14 @@
 #include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/inputmethod.h"
 
 namespace frontend::start {
 namespace {
 
 using widgets::checkBox;
 using widgets::choice;
+using widgets::forNumber;
 using widgets::textField;
 
 constexpr char namesHeading[] = "Test Name";
@@ -53,22 +55,22 @@ GeneralPage::GeneralPage(widgets::FieldChecks &checks) : Page("IniFrame_0_1_", "
     Comment_0_1_Edit = m_top->add("Comment", text("Comment_0_1_Edit"));
     Comment_0_1_Edit->setMaxLength(maxCommentLength);
 
-    StartCycleEdit = m_left->add("Starting cycle", textField("StartCycleEdit"));
-    CyclesEdit = m_left->add("Number of cycles", textField("CyclesEdit"));
+    StartCycleEdit = m_left->add("Starting cycle", forNumber(textField("StartCycleEdit")));
+    CyclesEdit = m_left->add("Number of cycles", forNumber(textField("CyclesEdit")));
     CyclesEdit->setToolTip("Counts the steps \"Advance Cycle\" of the procedure. 0 is no limit.");
-    CrateEdit = m_left->add("C-rate (in Amps)", textField("CrateEdit"));
+    CrateEdit = m_left->add("C-rate (in Amps)", forNumber(textField("CrateEdit")));
     addChamberList(m_left, "EVCombo");
     VGainCombo = m_left->add("V gain", choice("VGainCombo", {"Gain x1", "Gain x2", "Gain x4", "Gain x8",
                                                              "Gain /1", "Gain /2", "Gain /4", "Gain /8"}));
     CanPosCombo = m_left->add("CAN position", choice("CanPosCombo", {}));
     CanProfCombo = m_left->add("CAN profile", choice("CanProfCombo", {}));
-    FiringVEdit = m_left->add("Firing voltage (in Volts)", textField("FiringVEdit"));
+    FiringVEdit = m_left->add("Firing voltage (in Volts)", forNumber(textField("FiringVEdit")));
 
-    ParREdit = m_right->add("Parallel R (in Ohms)", textField("ParREdit"));
+    ParREdit = m_right->add("Parallel R (in Ohms)", forNumber(textField("ParREdit")));
     ParREdit->setToolTip("Enter the value of the parallel resistor. A value of 0 will disable this feature.");
-    VDivHiREdit = m_right->add("V div high R (in Ohms)", textField("VDivHiREdit"));
+    VDivHiREdit = m_right->add("V div high R (in Ohms)", forNumber(textField("VDivHiREdit")));
     VDivHiREdit->setToolTip("Enter the value of the high voltage divide resistor.");
-    VDivLoREdit = m_right->add("V div low R (in Ohms)", textField("VDivLoREdit"));
+    VDivLoREdit = m_right->add("V div low R (in Ohms)", forNumber(textField("VDivLoREdit")));
     VDivLoREdit->setToolTip(
         "Enter the value of the low voltage divide resistor. A value of 0 will disable this feature.");
     opSMR = m_right->add({}, checkBox("opSMR", "Start a suspended channel"));

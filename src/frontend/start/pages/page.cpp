@@ -7,6 +7,7 @@
 #include "platform/time/datetime.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/inputmethod.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -148,7 +149,9 @@ HistoryBox *Page::names(const QString &name, const QString &heading, HistoryOrde
 
 HistoryBox *Page::numbers(const QString &name, const QString &heading)
 {
-    return list(name, heading, HistoryOrder::ByValue, checkNumber);
+    HistoryBox *box = list(name, heading, HistoryOrder::ByValue, checkNumber);
+    widgets::forNumber(box->lineEdit());
+    return box;
 }
 
 controls::DateTimePickerX *Page::today(const QString &name)

@@ -469,6 +469,7 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
     child(dialog(), "CyclesEdit").setFocus();
     scan("CELL-08");
     child(dialog(), "CrateEdit").setFocus();
+    EXPECT_FALSE(takesInputMethod(child(dialog(), "CrateEdit"))) << "it would write a code in Chinese";
     scan("500mA.000");
     enter("Comment_0_1_Edit", "kept");
     scan("quickcheck.000");

@@ -156,6 +156,19 @@ TEST(MainStatus, TakesTheNextChannelBehindTheMaintenancePage)
     }
 }
 
+// A desktop's input method would take the letters of "SUSPEND.CMD" for Chinese.
+TEST(MainStatus, LeavesScansToNoInputMethod)
+{
+    Laboratory lab;
+    lab.bind();
+    Desk desk;
+    for (int tab = MainStatus::Detailed; tab <= MainStatus::Quick; ++tab) {
+        desk.window.selectTab(MainStatus::Tab(tab));
+        QWidget *focus = desk.window.focusWidget();
+        EXPECT_FALSE(focus && takesInputMethod(*focus)) << focus->objectName().toStdString();
+    }
+}
+
 class Looks : public testing::TestWithParam<int>
 {
 };
