@@ -12,6 +12,7 @@
 #include "widgets/fields/scans/scaninput.h"
 
 #include <QDateTimeEdit>
+#include <QTimer>
 
 namespace formation {
 namespace {
@@ -40,6 +41,37 @@ float numberIn(const QString &text)
     return float(widgets::typedNumber(text).value_or(0));
 }
 
+// The dialog begins in this field, where an input method would take the labels that are scanned next. It may
+// write there once somebody has clicked the field, or typed a text that stays.
+class FirstField final : public QObject
+{
+public:
+    explicit FirstField(QLineEdit *field) : QObject(field), m_field(*field)
+    {
+        constexpr std::chrono::seconds untilCodesAreTaken(1);
+        field->setAttribute(Qt::WA_InputMethodEnabled, false);
+        field->installEventFilter(this);
+        m_typing.setSingleShot(true);
+        m_typing.setInterval(untilCodesAreTaken);
+        m_typing.callOnTimeout([this] {
+            if (m_field.isModified())
+                m_field.setAttribute(Qt::WA_InputMethodEnabled);
+        });
+        connect(field, &QLineEdit::textEdited, &m_typing, qOverload<>(&QTimer::start));
+    }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::MouseButtonPress)
+            m_field.setAttribute(Qt::WA_InputMethodEnabled);
+        return false;
+    }
+
+private:
+    QLineEdit &m_field;
+    QTimer m_typing;
+};
+
 } // namespace
 
 TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::ProcedureFile> procedures,
@@ -67,6 +99,7 @@ TStartForm::TStartForm(Shell &shell, TrayPlace place, std::vector<datawindows::P
         showInfo(shell.settings().CurrentStartInfo);
     forgetTray(); // which the last start has left there
     FileNameEdit->setFocus();
+    new FirstField(FileNameEdit);
 
     constexpr quint32 forgetMs = 1000;
     m_scans = new widgets::ScanInput(

@@ -251,6 +251,23 @@ TEST_F(MainStatus, SaysThatAScannedTrayHasNoData)
     EXPECT_EQ(names, QStringList({"", "Lot 4", "", ""}));
 }
 
+TEST_F(MainStatus, TheStartDialogHearsScansWhileChineseIsWritten)
+{
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    std::vector<bool> isWritten;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        QWidget &name = test::child(dialog, "FileNameEdit");
+        isWritten.push_back(test::takesInputMethod(name));
+        test::click(dialog, "FileNameEdit");
+        isWritten.push_back(test::takesInputMethod(name));
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "1.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return !isWritten.empty(); }));
+    EXPECT_THAT(isWritten, ElementsAre(false, true));
+}
+
 // Somebody has left the start dialog of location 1 open.
 TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
 {
