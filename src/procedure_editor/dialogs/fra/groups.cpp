@@ -4,6 +4,7 @@
 #include "procedure_editor/dialogs/refuse.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/inputmethod.h"
 
 #include <QRegularExpressionValidator>
 
@@ -146,7 +147,7 @@ QWidget *instrumentGroup(FraSetup &setup, Bindings &bindings)
 QLineEdit *numbersOnly(QLineEdit *field)
 {
     field->setValidator(new QRegularExpressionValidator(QRegularExpression("-?[0-9]*[.,]?[0-9]*"), field));
-    return field;
+    return forNumber(field);
 }
 
 } // namespace editor

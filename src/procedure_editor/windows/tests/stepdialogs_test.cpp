@@ -385,6 +385,7 @@ TEST_F(StepDialogs, TheLevelOfAnImpedanceExperimentCountsFromTheOpenCircuit)
     onceOpen("FRASetupFrm", [](QWidget &dialog) {
         child<QComboBox>(dialog, "FRATypeCB").setCurrentIndex(6); // ModuLab
         EXPECT_TRUE(child<QLabel>(dialog, "DCPropEditLabel").text().endsWith("vs. Open Circuit"));
+        EXPECT_FALSE(takesInputMethod(child(dialog, "DCPropEdit"))) << "of .5 it makes a Chinese point and 5";
         click(dialog, "CancelBtn");
     });
     clickCell(2, Column::ModeValue);
