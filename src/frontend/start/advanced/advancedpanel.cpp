@@ -40,8 +40,7 @@ AdvancedPanel::AdvancedPanel(QWidget *archiveControls)
     layout->addWidget(AdvProcGrid, 1);
     layout->addWidget(m_counters);
 
-    connect(m_counters->StepSpinEdit, &QLineEdit::textChanged, this,
-            [this] { m_model->setStartStep(m_counters->StepSpinEdit->Value()); });
+    connect(m_counters->StepSpinEdit, &QLineEdit::textChanged, this, &AdvancedPanel::stepChanged);
     connect(AdvProcGrid, &QTableView::clicked, this, &AdvancedPanel::clicked);
     connect(AdvProcGrid->selectionModel(), &QItemSelectionModel::currentRowChanged, this,
             [this](const QModelIndex &cell, const QModelIndex &before) {
@@ -83,13 +82,22 @@ void AdvancedPanel::LoadAdvancedGrid(const QString &procedure)
 
 void AdvancedPanel::resetCounters()
 {
+    m_recorded.reset();
     m_counters->reset(table().stepCount());
     AdvProcGrid->scrollToTop();
 }
 
 void AdvancedPanel::showPoint(const RecordValues &values)
 {
+    m_recorded.reset();
     m_counters->showPoint(values, m_jump);
+    if (!m_jump) {
+        m_recorded = values;
+        // An ended test stands in its last step, which can't be chosen, with the counts of the one before.
+        if (values.mode == int(records::Mode::EndOfProcedure))
+            m_recorded->step = m_counters->StepSpinEdit->Value();
+        stepChanged(); // a changed procedure may be too short for the recorded one
+    }
     const QModelIndex cell = m_model->index(table().firstRowOf(values.step), StepTable::Type);
     AdvProcGrid->selectionModel()->clearCurrentIndex(); // so that this is no choice of the operator's
     AdvProcGrid->setCurrentIndex(cell);
@@ -99,7 +107,7 @@ Result<int> AdvancedPanel::showPresentPoint()
 {
     return presentPoint().map([this](const RestartPoint &point) {
         showPoint(point);
-        offerLoops(table().isInsideLoop(point.step) ? std::optional(point.loopCounts) : std::nullopt);
+        offerLoops(point.step, point);
         return point.step;
     });
 }
@@ -138,18 +146,52 @@ void AdvancedPanel::chooseStepAt(int row)
     if (!m_jump)
         return;
     if (!table().isInsideLoop(step))
-        offerLoops({});
+        offerLoops(step, {});
     else if (const Result<RestartPoint> point = presentPoint())
-        offerLoops(point->loopCounts);
+        offerLoops(step, *point);
     else
         postAlert(point.error());
 }
 
-void AdvancedPanel::offerLoops(std::optional<LoopCounts> counts)
+void AdvancedPanel::stepChanged()
 {
-    m_offeredLoops = counts.value_or(LoopCounts());
-    m_counters->showLoops(m_offeredLoops);
-    m_counters->setVisible(counts.has_value());
+    const int step = m_counters->StepSpinEdit->Value();
+    m_model->setStartStep(step);
+    if (m_recorded)
+        m_counters->offer(valuesAt(step, *m_recorded), m_jump);
+}
+
+// Any other step than the recorded one begins anew, and so does a loop that the test was not in. With 0 a
+// loop makes all of its passes.
+RecordValues AdvancedPanel::valuesAt(int step, const RecordValues &recorded) const
+{
+    RecordValues values = recorded;
+    if (step == recorded.step)
+        return values;
+    const records::StepParam options = table().hasStep(step) ? table().record(step) : records::StepParam{};
+    if (!keepsStepTime(options))
+        values.stepTime = 0;
+    if (!keepsCounters(options))
+        values.capacity = values.energy = 0;
+    const auto target = table().loopsAround(step), left = table().loopsAround(recorded.step);
+    for (std::size_t level = 0; level < target.size(); ++level) {
+        if (target[level] == 0 || target[level] != left[level])
+            values.loopCounts[level] = 0;
+    }
+    return values;
+}
+
+// A jump shows them only inside a loop, and sends no number that isn't shown.
+void AdvancedPanel::offerLoops(int step, const RecordValues &present)
+{
+    const bool isShown = table().isInsideLoop(step);
+    const RecordValues values = isShown ? valuesAt(step, present) : RecordValues();
+    m_offeredLoops = values.loopCounts;
+    if (isShown)
+        m_counters->offer(values, m_jump);
+    else
+        m_counters->showLoops({});
+    m_counters->setVisible(isShown);
 }
 
 // The test has gone on since the passes were offered. In another loop, or behind this one, it counts others.

@@ -46,7 +46,9 @@ Q_SIGNALS:
 private:
     void clicked(const QModelIndex &cell);
     void chooseStepAt(int row);
-    void offerLoops(std::optional<LoopCounts> counts);
+    void stepChanged();
+    RecordValues valuesAt(int step, const RecordValues &recorded) const;
+    void offerLoops(int step, const RecordValues &present);
     void leaveOutPassesMade(records::TAdvancedStartData &record) const;
     Result<RestartPoint> presentPoint() const;
 
@@ -55,6 +57,7 @@ private:
     QTableView *AdvProcGrid;
     Counters *m_counters;
     LoopCounts m_offeredLoops{};
+    std::optional<RecordValues> m_recorded; // where the archived test stands
     ProcedureSource m_procedure;
     int m_channel = 0;
     bool m_jump = false;

@@ -55,29 +55,52 @@ Counters::Counters() : GroupBoxX("GroupBoxX1"), m_grid(new QGridLayout(this))
 
 void Counters::reset(int stepCount)
 {
-    for (QLineEdit *field : {TestTimeEdit, StepTimeEdit, CapacityEdit, EnergyEdit})
-        field->clear();
+    show(
+        {{TestTimeEdit, {}}, {StepTimeEdit, {}}, {CapacityEdit, {}}, {EnergyEdit, {}}, {CycleSpinEdit, "0"}});
     StepSpinEdit->MaxValue = std::max(stepCount - 1, 0);
     StepSpinEdit->SetValue(1);
-    CycleSpinEdit->SetValue(0);
     showLoops({});
 }
 
 void Counters::showPoint(const RecordValues &values, bool exact)
 {
-    TestTimeEdit->setText(SecToStr(values.testTime));
-    StepTimeEdit->setText(SecToStr(values.stepTime));
     StepSpinEdit->SetValue(values.step);
-    CycleSpinEdit->SetValue(values.cycle);
-    CapacityEdit->setText(amountText(values.capacity, exact));
-    EnergyEdit->setText(amountText(values.energy, exact));
-    showLoops(values.loopCounts);
+    show(textsOf(values, exact));
+}
+
+void Counters::offer(const RecordValues &values, bool exact)
+{
+    Texts texts = textsOf(values, exact);
+    std::erase_if(texts, [this](const auto &entry) {
+        return entry.first->isModified() || entry.first->text() != m_shown[entry.first];
+    });
+    show(texts);
 }
 
 void Counters::showLoops(const LoopCounts &counts)
 {
     for (std::size_t level = 0; level < counts.size(); ++level)
-        LoopSpinEdit[level]->SetValue(counts[level]);
+        show({{LoopSpinEdit[level], QString::number(counts[level])}});
+}
+
+Counters::Texts Counters::textsOf(const RecordValues &values, bool exact) const
+{
+    Texts texts{{TestTimeEdit, SecToStr(values.testTime)},
+                {StepTimeEdit, SecToStr(values.stepTime)},
+                {CycleSpinEdit, QString::number(values.cycle)},
+                {CapacityEdit, amountText(values.capacity, exact)},
+                {EnergyEdit, amountText(values.energy, exact)}};
+    for (std::size_t level = 0; level < LoopSpinEdit.size(); ++level)
+        texts[LoopSpinEdit[level]] = QString::number(values.loopCounts[level]);
+    return texts;
+}
+
+void Counters::show(const Texts &texts)
+{
+    for (const auto &[field, text] : texts) {
+        field->setText(text);
+        m_shown[field] = text;
+    }
 }
 
 void Counters::offerLoopsOnly(bool only)

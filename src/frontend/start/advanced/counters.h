@@ -6,6 +6,8 @@
 #include "frontend/startup/files/restartpoint.h"
 #include "records/forward.h"
 
+#include <map>
+
 class QGridLayout;
 
 namespace frontend::start {
@@ -22,6 +24,8 @@ public:
     void reset(int stepCount);
     // `exact`: capacity and energy keep all their digits, as a running test needs them.
     void showPoint(const RecordValues &values, bool exact);
+    // Those of another place for the test to go on from. What was typed stays, and so does the step.
+    void offer(const RecordValues &values, bool exact);
     void showLoops(const LoopCounts &counts);
     // For a jump, which takes everything else from the running test.
     void offerLoopsOnly(bool only);
@@ -32,6 +36,10 @@ public:
     controls::SpinEditX *const StepSpinEdit = new controls::SpinEditX("StepSpinEdit");
 
 private:
+    using Texts = std::map<QLineEdit *, QString>;
+
+    Texts textsOf(const RecordValues &values, bool exact) const;
+    void show(const Texts &texts);
     template<typename Field>
     Field *place(int row, int column, const QString &caption, Field *field);
 
@@ -39,6 +47,7 @@ private:
     QLineEdit *TestTimeEdit, *StepTimeEdit, *CapacityEdit, *EnergyEdit;
     controls::SpinEditX *CycleSpinEdit;
     std::array<controls::SpinEditX *, 4> LoopSpinEdit{};
+    Texts m_shown; // by the program, so that any other text is the operator's
 };
 
 } // namespace frontend::start

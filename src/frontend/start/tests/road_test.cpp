@@ -504,6 +504,74 @@ TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
     EXPECT_NEAR(std::ranges::find(points, 129, &formats::TTimeData::EndCode)->Capacity, 10 / 3600.0, 1e-4);
 }
 
+// Its charge ended at once, by the time of the step that the test had been in.
+TEST_F(Road, AnArchivedTestThatGoesOnFromAnotherStepBeginsItAnew)
+{
+    settings().Advanced_Start_Screen = 2;
+    Step countsOn = charge("1");
+    countsOn.Option1 = countsOn.Option2 = 'Y';
+    lab.putProcedure("Counts on", {countsOn, discharge("2"), endStep()});
+    lab.switchOn(speed);
+    archiveShortTest("Old");
+    open(channel);
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    const QString stepTime = textOf("StepTimeEdit"), energy = textOf("EnergyEdit");
+    EXPECT_TRUE(stepTime.startsWith("00:00:10.")) << "an ended step must not run again unasked";
+    choose("Counts on.000");
+    clickCell("AdvProcGrid", 0);
+    EXPECT_EQ(textOf("StepTimeEdit") + textOf("EnergyEdit"), stepTime + energy) << "by its options";
+    choose("Short.000");
+    clickCell("AdvProcGrid", 0);
+    clickCell("AdvProcGrid", 1);
+    EXPECT_EQ(textOf("StepTimeEdit") + textOf("EnergyEdit"), stepTime + energy) << "the step goes on";
+    enter("EnergyEdit", "0.5");
+    clickCell("AdvProcGrid", 0);
+    EXPECT_EQ(textOf("EnergyEdit"), "0.5") << "typed";
+    click("StartBtn");
+
+    const auto points = pointsAtEnd();
+    EXPECT_EQ(stepsOf(points), "1:C1 2:D2 1:C1 2:D2");
+    EXPECT_NEAR(points.back().TestTime, 40, 1);
+}
+
+class RoadIntoAnotherLoop : public Road, public testing::WithParamInterface<bool>
+{
+};
+
+// It made as many as the loop that the test was in had left.
+TEST_P(RoadIntoAnotherLoop, MakesAllOfItsPasses)
+{
+    const bool jumps = GetParam();
+    settings().Advanced_Start_Screen = 2;
+    lab.putProcedure("Loops", {Step("  Do 1  "), timed(charge("1"), "0:0:10", "003"),
+                               Step(" Loop 1 ").end("Loop Cnt", " = ", "20", "004"), Step("  Do 1  "),
+                               timed(discharge("2"), "0:0:10", "006"),
+                               Step(" Loop 1 ").end("Loop Cnt", " = ", "3", "007"), endStep()});
+    lab.switchOn(speed);
+    lab.startTest({channel}, "Loops", "Old");
+    ASSERT_TRUE(lab.runUntil([] { return state().status[channel].loopcount[0] > 0; }));
+    if (jumps) {
+        openJump(channel);
+    } else {
+        suspendChannel(channel);
+        ASSERT_TRUE(lab.reaches(channel, Suspended));
+        dll::ResetChan(channel);
+        ASSERT_TRUE(lab.reaches(channel, Available));
+        open(channel);
+        willPickArchived("Old.007");
+        click("StartArchTestCheck");
+    }
+    clickCell("AdvProcGrid", 4);
+    click(jumps ? "JumpBtn" : "StartBtn");
+    const auto endsPass = [](const formats::TTimeData &point) {
+        return point.StepNum == 5 && point.EndCode == 129;
+    };
+    EXPECT_EQ(std::ranges::count_if(pointsAtEnd(), endsPass), 3);
+}
+
+INSTANTIATE_TEST_SUITE_P(, RoadIntoAnotherLoop, testing::Bool());
+
 // The chamber controller only seems to run.
 TEST_F(Road, AnArchivedTestIsSentToNoOtherChamberUnasked)
 {
