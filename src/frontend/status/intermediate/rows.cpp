@@ -73,6 +73,13 @@ QString textOf(std::optional<float> value, float factor, QString (*format)(float
     return value && std::isfinite(*value) ? format(*value * factor) : QString();
 }
 
+// The engine gives a cell without a mass one of 1 g.
+QString perGram(const QString &text, int channel)
+{
+    const float mass = state().positions[channel].Mass;
+    return text.isEmpty() || mass == 0 || mass == 1 ? text : text + " /g";
+}
+
 void fillValues(IntermediateRow &row, int channel)
 {
     const Settings &units = settings();
@@ -90,8 +97,9 @@ void fillValues(IntermediateRow &row, int channel)
     if (!currentFullScale(channel))
         return;
     row[Column::Capacity].text =
-        textOf(values.peekMAmpHr, units.WattFlag ? 1 / milli : 1, FormatAdaptiveDigits);
-    row[Column::Energy].text = textOf(values.PeekMwattHr, units.WattFlag ? 1 : milli, FormatEnergyDigits);
+        perGram(textOf(values.peekMAmpHr, units.WattFlag ? 1 / milli : 1, FormatAdaptiveDigits), channel);
+    row[Column::Energy].text =
+        perGram(textOf(values.PeekMwattHr, units.WattFlag ? 1 : milli, FormatEnergyDigits), channel);
 }
 
 } // namespace

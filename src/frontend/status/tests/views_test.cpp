@@ -43,6 +43,9 @@ TEST(IntermediateRow, ShowsWhatTheModeAllowsInTheChosenUnits)
     EXPECT_EQ(row(Active, 27), "2|7||Active||5.000|");
     EXPECT_EQ(row(Available, 0), "|||Available|0.00E+00|5.000|");
     EXPECT_EQ(row(EDA, 26), "2|7|FRA|FRA Prbl|0.00E+00|5.000|");
+    state().positions[0].Mass = 8;
+    EXPECT_EQ(row(Active, 1), "2|7|Charge|Active|2.0000|5.000|0.25000 /g") << "on paper nothing else tells";
+    state().positions[0].Mass = 1; // as in a start without one
     settings().AmpFlag = settings().VoltFlag = settings().WattFlag = 0;
     EXPECT_EQ(row(Active, 1), "2|7|Charge|Active|2000.0|5000|2000.0");
     EXPECT_EQ(intermediateCaptions()[IntermediateColumn::Capacity], "Capacity [mAh]");
