@@ -14,11 +14,11 @@ using namespace platform;
 namespace {
 
 // "T.003", and then "T(1).003" and so on, as the archive numbers a name that it has already. A regime that
-// comes to the same line again renames the former pass to "T_000.003".
+// comes to the same line again renames the former pass to "T_000.003", or in the end "T_1000.003".
 QStringList placesInArchive(const QString &archive, const QString &name)
 {
     QStringList places{archive + '\\' + name};
-    for (const char *numbers : {"(*)", "_???"}) {
+    for (const char *numbers : {"(*)", "_???", "_????"}) {
         for (const QString &numbered : findFiles(archive, baseNameOf(name) + numbers + extensionOf(name)))
             places << archive + '\\' + numbered;
     }

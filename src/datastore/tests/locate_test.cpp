@@ -34,7 +34,10 @@ TEST(LocateDataFile, FollowsOnlyItsOwnTest)
     must(platform::moveFile("C:\\Lab\\Active\\B001\\T(1).131", formerPass));
     putFile(archived, startedAt(45004));
     EXPECT_EQ(LocateDataFile(archived, 45001), formerPass);
-    must(platform::removeFile(formerPass));
+    const QString passBeyondThousand = "C:\\Lab\\Archive\\T(1)_1041.130";
+    must(platform::moveFile(formerPass, passBeyondThousand));
+    EXPECT_EQ(LocateDataFile(archived, 45001), passBeyondThousand);
+    must(platform::removeFile(passBeyondThousand));
     EXPECT_EQ(LocateDataFile(archived, 45001), archived);
     EXPECT_FALSE(LocateTest(archived, 45001));
     EXPECT_EQ(LocateTest(archived, 45004), archived);
