@@ -111,7 +111,7 @@ Result<std::optional<QString>> createReport(const TesterSystem &system, const Pr
 
     const ArchiveEntry *shown = nullptr;
     const Result<bool> written = writeArchive(path, entries, [&](const ArchiveEntry &entry, double done) {
-        if (entry.name.startsWith(dataFolder) && std::holds_alternative<File>(entry.content)) {
+        if (std::holds_alternative<File>(entry.content)) {
             if (std::exchange(shown, &entry) != &entry)
                 watch.showStatus("Making report file... " + platform::fileNameOf(entry.name));
             watch.showProgress(done);

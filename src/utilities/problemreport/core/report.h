@@ -9,7 +9,7 @@ namespace problemreport {
 // Called on the thread that makes the report.
 struct ReportWatch {
     std::function<void(const QString &status)> showStatus;
-    std::function<void(double done)> showProgress; // of the data file that is being added, from 0 to 1
+    std::function<void(double done)> showProgress; // of the file that is being added, from 0 to 1
     std::function<bool()> isCancelled;
 };
 

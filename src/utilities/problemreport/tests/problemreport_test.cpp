@@ -196,6 +196,18 @@ TEST_F(ProblemReport, LeavesNothingOfAnUnfinishedArchive)
     EXPECT_FALSE(test::child(*window, "LocFileBtn").isEnabled());
 }
 
+// Of old testers they are larger than any data file.
+TEST_F(ProblemReport, ShowsItsProgressAlsoInTheSystemsFiles)
+{
+    put("SysEvent.log", "x");
+    QStringList told;
+    const ReportWatch watch{.showStatus = [&](const QString &status) { told << status; },
+                            .showProgress = [](double) {},
+                            .isCancelled = [] { return false; }};
+    test::must(createReport(test::must(findSystem({})), {}, watch));
+    EXPECT_TRUE(told.contains("Making report file... SysEvent.log"));
+}
+
 TEST_F(ProblemReport, AttachesFiveDifferentFiles)
 {
     begin();
