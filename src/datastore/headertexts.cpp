@@ -17,7 +17,7 @@ namespace {
 
 QString quantity(float value, const char *unit)
 {
-    return platform::shownNumber(u"0.0#####", value) + u' ' + unit;
+    return platform::shownNumber(u"0.0#####", platform::asTyped(value)) + u' ' + unit;
 }
 
 QString channelBinaryOf(const records::TDebugData &block, int SystemType)

@@ -29,7 +29,7 @@ void TEditMassForm::display(const CellSize &size)
 {
     m_shown = size;
     for (size_t index = 0; index < size.size(); ++index)
-        m_edits[index]->setText(platform::shownNumber(u"0.0000##", size[index]));
+        m_edits[index]->setText(platform::shownNumber(u"0.0000##", platform::asTyped(size[index])));
 }
 
 void TEditMassForm::OkButtonClick()

@@ -2,6 +2,7 @@
 #include "datawindows/procpickform.h"
 #include "testing/windows/windows.h"
 
+#include <QLineEdit>
 #include <QTableView>
 #include <QTest>
 
@@ -55,9 +56,10 @@ TEST_F(ProcPick, TakesSeveralWithShiftAndCtrl)
 
 TEST(MassForm, TakesAMassThatIsTypedAtOnce)
 {
-    datastore::CellSize inUse{12.5F, 1, 1};
+    datastore::CellSize inUse{45.1F, 1, 1};
     TEditMassForm form(inUse, inUse, nullptr);
     form.show();
+    EXPECT_EQ(test::child<QLineEdit>(form, "MassEdit").text(), "45.1000");
     ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
     QTest::keyClicks(form.focusWidget(), "14");
     test::click(form, "OKBtn");

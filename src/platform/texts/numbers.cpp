@@ -228,6 +228,14 @@ QString formatGeneral(double value, int digits)
     return QString::fromStdString(number.signOf(value) + number.fixed(0) + 'E' + std::to_string(exponent));
 }
 
+double asTyped(float value)
+{
+    std::array<char, 32> shortest{};
+    double typed = value;
+    std::from_chars(shortest.data(), std::to_chars(shortest.begin(), shortest.end(), value).ptr, typed);
+    return typed;
+}
+
 QString localized(QString number)
 {
     const QLocale locale;

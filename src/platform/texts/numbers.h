@@ -24,6 +24,9 @@ std::optional<T> roundTo(double value)
 // General format: the shortest of fixed and scientific ("1E-5", "1.5E20") with at most `digits` digits.
 QString formatGeneral(double value, int digits = 15);
 
+// The number that was typed to give this float: 4200.1, where a conversion gives 4200.100098.
+double asTyped(float value);
+
 // The mask of that text, which may have the decimal comma of its author's locale: "0,00" for "0.00".
 QString typedMask(QString text);
 

@@ -39,12 +39,6 @@ bool stillWaits(const StartRow &row)
     return waitsWithNewTest(position) && trimmedText(position.DataFileName) == row.preparedName;
 }
 
-// 0.1 as it was typed, not 0.100000001.
-double shortest(float value)
-{
-    return platform::parseFloat(platform::formatGeneral(value, 7)).value_or(0);
-}
-
 StartRow rowOf(int channel)
 {
     const VBPositionData &position = shared().positions[channel];
@@ -53,11 +47,11 @@ StartRow rowOf(int channel)
             .initCycle = QString::number(position.initCycle),
             .numCycles = QString::number(std::max(position.EndCycle - position.initCycle - 1, 0)),
             .testName = trimmedText(position.DataFileName),
-            .cRate = platform::formatMask(u"0.0########", shortest(position.CrateVal)),
+            .cRate = platform::formatMask(u"0.0########", platform::asTyped(position.CrateVal)),
             .gain = gainTexts().value(position.VGain),
             .comment = trimmedText(position.TestComment),
-            .parallelR =
-                platform::shownNumber(u"0.000###", shortest(shared().positionExts[channel].ParallelR))};
+            .parallelR = platform::shownNumber(u"0.000###",
+                                               platform::asTyped(shared().positionExts[channel].ParallelR))};
 }
 
 qint64 countIn(const QString &text)

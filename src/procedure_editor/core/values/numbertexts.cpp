@@ -1,11 +1,8 @@
 #include "procedure_editor/core/values/numbertexts.h"
 
 #include "formula_builder/language/commaform.h"
-#include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
-
-#include <charconv>
 
 namespace editor {
 namespace {
@@ -57,14 +54,6 @@ QString numberText(QStringView mask, double value, TextFor use)
 QString numberText(float value, TextFor use)
 {
     return numberText(FloatFormatFor(value), asTyped(value), use);
-}
-
-double asTyped(float value)
-{
-    std::array<char, 32> shortest{};
-    double typed = value;
-    std::from_chars(shortest.data(), std::to_chars(shortest.begin(), shortest.end(), value).ptr, typed);
-    return typed;
 }
 
 int timeDecimals()

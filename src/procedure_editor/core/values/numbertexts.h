@@ -1,11 +1,13 @@
 #pragma once
 
-#include <QString>
+#include "platform/texts/numbers.h"
 
-#include <optional>
+#include <QString>
 
 // Numbers, times and bit patterns as the user types and reads them.
 namespace editor {
+
+using platform::asTyped;
 
 // Cells and dialogs show the user's decimal separator; files always get ".".
 enum class TextFor { Cell, File };
@@ -18,8 +20,6 @@ double vbVal(QStringView text);
 QString FloatFormatFor(double value); // a mask for platform::formatMask
 QString numberText(QStringView mask, double value, TextFor use = TextFor::Cell);
 QString numberText(float value, TextFor use = TextFor::Cell); // by FloatFormatFor
-// The number that was typed to give this float: 4200.1, where a conversion gives 4200.100098.
-double asTyped(float value);
 
 int timeDecimals(); // of the seconds, on this system
 // "01:02:05.5"

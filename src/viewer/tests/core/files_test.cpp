@@ -130,14 +130,15 @@ TEST(TextFile, IsWrittenWholeOrNotAtAll)
         showing(FileBuilder().records(1, 2).records(5, 6).save(), {entry::RecordNum, entry::Mode});
     request.ShowLostRec = true;
     const GridPtr grid = freshGrid(request);
-    const HeaderTexts header = headerTextsOf(grid->store.file.header, {2.5, 0, 0});
+    const HeaderTexts header = headerTextsOf(grid->store.file.header, {45.1F, 0, 0});
     must(saveTextFile("C:\\a.txt", header, grid, RecordRange("2-5"), [](double) { return true; }));
     const QByteArray text = contentOf("C:\\a.txt");
     EXPECT_THAT(
         text.toStdString(),
         testing::MatchesRegex(
             "Today's Date:\t[^\t]+\tDate of Test:\t[^\t]+\r\nFilename:\tCell7\tTester Channel:\t12\r\n"
-            "Tester ID:\t[^\t]+\r\nProcedure:\t[^\t]+\tDescription:\tBinary description\r\nSCap:\t2.5 g\r\nC "
+            "Tester ID:\t[^\t]+\r\nProcedure:\t[^\t]+\tDescription:\tBinary description\r\nSCap:\t45.1 "
+            "g\r\nC "
             "Rate:\t[0-9.]+ A\r\n"
             "Comment:\tFirst try\r\nRec\tMD\t\r\n2\tC\t\r\n5\tC\t\r\n"));
 
