@@ -6,6 +6,7 @@
 #include "platform/processes/termination.h"
 #include "platform/uithread.h"
 #include "widgets/fields/inputmethod.h"
+#include "widgets/fields/keyboardaway.h"
 #include "widgets/fields/quickclicks.h"
 #include "widgets/fields/wholenumbers.h"
 #include "widgets/windows/messageboxes.h"
@@ -202,6 +203,7 @@ void applyLook()
     bringBackMinimisedBoxes();
     markWholeNumbers();
     keepInputMethodToTexts();
+    keepTypingWhileAway();
 }
 
 QIcon icon(const QString &name)

@@ -115,6 +115,22 @@ TEST_F(SpinEdit, TakesAnotherNameInPlaceOfTheOneThatStands)
     }
 }
 
+TEST_F(SpinEdit, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
+{
+    edit.MinValue = 5;
+    edit.MaxValue = 99;
+    edit.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&edit));
+    for (const bool isName : {true, false}) {
+        edit.isName = isName;
+        edit.selectAll();
+        QTest::keyClicks(&edit, "1");
+        test::loseKeyboardForAMoment(edit);
+        QTest::keyClicks(&edit, "3");
+        EXPECT_EQ(edit.Value(), 13);
+    }
+}
+
 TEST(FloatEdit, TakesOnlyNumbers)
 {
     struct Case {

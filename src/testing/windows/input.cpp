@@ -6,6 +6,7 @@
 #include <QPointer>
 #include <QTest>
 #include <QTimer>
+#include <QWindow>
 
 namespace test {
 
@@ -43,6 +44,17 @@ bool takesInputMethod(QWidget &control)
     QInputMethodQueryEvent query(Qt::ImEnabled);
     QApplication::sendEvent(&control, &query);
     return query.value(Qt::ImEnabled).toBool();
+}
+
+void loseKeyboardForAMoment(QWidget &window)
+{
+    QWindow notice; // which no widget of the program has
+    notice.show();
+    notice.requestActivate();
+    EXPECT_TRUE(eventually([&] { return !window.isActiveWindow(); }));
+    notice.close();
+    window.activateWindow();
+    EXPECT_TRUE(eventually([&] { return window.isActiveWindow(); }));
 }
 
 QWidget *openWindow(const QString &name)

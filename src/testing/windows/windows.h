@@ -34,6 +34,9 @@ void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers = {}); 
 // Whether the input method of a Chinese desktop, say, takes the keys before this control does.
 bool takesInputMethod(QWidget &control);
 
+// To another program, such as a notice of the desktop.
+void loseKeyboardForAMoment(QWidget &window);
+
 // The open window of that name, or null.
 QWidget *openWindow(const QString &name);
 // For a modal window that the next call will wait in: `act` runs once it is open, and has to close it.

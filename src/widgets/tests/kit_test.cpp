@@ -297,6 +297,23 @@ TEST(DateField, TakesADateAsItIsTyped)
     }
 }
 
+TEST(DateField, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
+{
+    const QString date = "31/12/2027";
+    for (qsizetype typed = 1; typed < date.size(); ++typed) {
+        QDateEdit field({2026, 2, 6});
+        field.setDisplayFormat("dd/MM/yyyy");
+        takeWrittenDates(&field);
+        field.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&field));
+        field.selectAll();
+        QTest::keyClicks(&field, date.left(typed));
+        test::loseKeyboardForAMoment(field);
+        QTest::keyClicks(&field, date.sliced(typed));
+        EXPECT_EQ(field.text(), date) << typed;
+    }
+}
+
 TEST(WholeNumbers, AreMarkedByADoubleClickAndWhereAPageOpens)
 {
     Dialog dialog("Numbers", "Numbers");
@@ -610,6 +627,18 @@ TEST(ChoiceList, ALetterGoesOnOnlyFromANameThatBeginsSo)
         QTest::keyClick(list, letter);
         EXPECT_EQ(list->currentText(), found) << shown;
     }
+}
+
+TEST(ChoiceList, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
+{
+    Dialog dialog("Choice", "Type");
+    QComboBox *list = dialog.add(choice("Type", {"None", "Charge", "Discharge"}));
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    QTest::keyClicks(list, "dis");
+    test::loseKeyboardForAMoment(dialog);
+    QTest::keyClicks(list, "charge");
+    EXPECT_EQ(list->currentText(), "Discharge");
 }
 
 TEST(ChoiceList, IsSearchedAlikeWhileItIsOpenAndAnewEachTime)
