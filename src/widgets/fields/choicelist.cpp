@@ -33,18 +33,23 @@ ChoiceList::ChoiceList(const QString &name, LetterSearch::Place place) : m_lette
 
 void ChoiceList::showPopup()
 {
+    const int marked = m_wasOpen ? m_letters.rowFrom(currentIndex(), entries()) : -1;
     forget();
     if (std::exchange(m_searchedView, view()) != view())
-        searchByTyping(*view(), {}, m_letters.place());
+        searchByTyping(*view(), m_letters);
     QComboBox::showPopup();
     if (currentIndex() < 0) // the view would take its first entry for Enter without marking it
         view()->selectionModel()->clearCurrentIndex();
+    if (marked >= 0)
+        view()->setCurrentIndex(model()->index(marked, modelColumn(), rootModelIndex()));
 }
 
 void ChoiceList::keyPressEvent(QKeyEvent *event)
 {
     if (isEditable())
         return QComboBox::keyPressEvent(event);
+    if (m_wasOpen && isEnter(*event))
+        return showPopup();
     const int before = currentIndex();
     if (before != m_typed)
         forget();
@@ -64,6 +69,7 @@ void ChoiceList::keyPressEvent(QKeyEvent *event)
 void ChoiceList::search(bool beginsAnew)
 {
     const int before = currentIndex();
+    m_wasOpen = false;
     if (beginsAnew)
         m_kept = before;
     const int found = m_letters.rowFrom(before, entries());
@@ -94,7 +100,7 @@ QStringList ChoiceList::entries() const
 void ChoiceList::forget()
 {
     m_letters.clear();
-    m_isMissed = m_isClickedAway = false;
+    m_isMissed = m_isClickedAway = m_wasOpen = false;
     qApp->removeEventFilter(this);
 }
 
@@ -117,7 +123,11 @@ void ChoiceList::showEvent(QShowEvent *event)
 
 void ChoiceList::focusInEvent(QFocusEvent *event)
 {
-    if (!m_isMissed)
+    m_wasOpen = event->reason() == Qt::PopupFocusReason && !QGuiApplication::focusWindow()
+                && !m_letters.text().isEmpty();
+    if (m_wasOpen)
+        m_typed = m_kept = currentIndex();
+    else if (!m_isMissed)
         m_letters.clear();
     QComboBox::focusInEvent(event);
 }

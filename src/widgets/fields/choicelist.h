@@ -34,7 +34,7 @@ public:
     void showPopup() override;
 
 protected:
-    bool isTypedOver() const { return !m_letters.text().isEmpty(); }
+    bool isTypedOver() const { return !m_letters.text().isEmpty() && !m_wasOpen; }
     bool isMissed() const { return m_isMissed; }
     void keyPressEvent(QKeyEvent *event) override;
     void showEvent(QShowEvent *event) override;
@@ -54,6 +54,8 @@ private:
     int m_typed = -1;        // the one that typing has led to
     bool m_isMissed = false; // what is typed fits nothing
     bool m_isClickedAway = false;
+    // Until another program's window closed it. Nothing is chosen yet of what was typed there.
+    bool m_wasOpen = false;
     bool m_isOpenedByKeys = false;
     bool m_mayBeScanned = true;
     bool m_isQuoted = true;

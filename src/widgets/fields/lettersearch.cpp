@@ -60,8 +60,8 @@ bool isLetterTypedAgain(const QString &typed)
 class OpenListSearch final : public QObject
 {
 public:
-    OpenListSearch(QAbstractItemView &view, std::function<void(QChar)> missed, LetterSearch::Place place)
-        : QObject(&view), m_view(view), m_missed(std::move(missed)), m_letters(place)
+    OpenListSearch(QAbstractItemView &view, LetterSearch *shared, std::function<void(QChar)> missed)
+        : QObject(&view), m_view(view), m_missed(std::move(missed)), m_letters(shared ? *shared : m_own)
     {
         view.installEventFilter(this);
     }
@@ -104,7 +104,8 @@ private:
 
     QAbstractItemView &m_view;
     const std::function<void(QChar)> m_missed;
-    LetterSearch m_letters;
+    LetterSearch m_own;
+    LetterSearch &m_letters;
     int m_typed = -1; // the row that typing has led to
 };
 
@@ -170,9 +171,14 @@ void LetterSearch::clear()
     m_fits = true;
 }
 
-void searchByTyping(QAbstractItemView &view, std::function<void(QChar)> missed, LetterSearch::Place place)
+void searchByTyping(QAbstractItemView &view, std::function<void(QChar)> missed)
 {
-    new OpenListSearch(view, std::move(missed), place);
+    new OpenListSearch(view, nullptr, std::move(missed));
+}
+
+void searchByTyping(QAbstractItemView &view, LetterSearch &letters)
+{
+    new OpenListSearch(view, &letters, {});
 }
 
 } // namespace widgets

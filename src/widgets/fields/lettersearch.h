@@ -27,7 +27,6 @@ public:
     const QString &text() const { return m_text; }
     bool isScanned(quint32 averageGap = ScannerKeys::textFieldMs) const { return m_keys.isBurst(averageGap); }
     void clear();
-    Place place() const { return m_place; }
 
 private:
     bool beginsAnew(const QString &typed, const QStringList &entries) const;
@@ -42,7 +41,8 @@ private:
 
 // For a list that stays open: typing marks a row by what stands in its first column, and none when nothing
 // fits. `missed` hears of a single letter that no entry begins with, which changes nothing by itself.
-void searchByTyping(QAbstractItemView &view, std::function<void(QChar letter)> missed = {},
-                    LetterSearch::Place place = LetterSearch::List);
+void searchByTyping(QAbstractItemView &view, std::function<void(QChar letter)> missed = {});
+// For one that drops down from a field, which has the letters too.
+void searchByTyping(QAbstractItemView &view, LetterSearch &letters);
 
 } // namespace widgets
