@@ -119,7 +119,8 @@ private:
     std::atomic<bool> m_showingFailure = false;
 };
 
-// Scrolling past a field must not change what it says; the wheel goes on to whatever scrolls around it.
+// Scrolling past a field must not change what it says; the wheel goes on to whatever scrolls around it. Nor
+// must it take the keyboard from where somebody types.
 class WheelGuard final : public QObject
 {
 public:
@@ -127,6 +128,11 @@ public:
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
+        if (event->type() == QEvent::Polish && receiver->isWidgetType()) {
+            auto &shown = static_cast<QWidget &>(*receiver);
+            if (shown.focusPolicy() == Qt::WheelFocus)
+                shown.setFocusPolicy(Qt::StrongFocus);
+        }
         if (event->type() != QEvent::Wheel || qobject_cast<QScrollBar *>(receiver))
             return false;
         const bool isField = qobject_cast<QComboBox *>(receiver) || qobject_cast<QAbstractSpinBox *>(receiver)
