@@ -26,6 +26,12 @@ bool isNumber(const QString &text)
         .hasMatch();
 }
 
+bool isZeroText(const QString &text)
+{
+    static const QRegularExpression anyOther("[1-9]");
+    return isNumber(text) && !anyOther.match(text).hasMatch();
+}
+
 // With its unit, if that follows at once. The parts of times, dates, addresses and lists are no numbers.
 QRegularExpressionMatch numberAt(int position, const QString &text)
 {
@@ -68,6 +74,8 @@ public:
             }
             [[fallthrough]];
         case QEvent::FocusIn: // a window gets it later than it is shown
+            if (event->type() == QEvent::FocusIn)
+                m_lastClicked.clear();
             if (isOpened(&widget))
                 awaitNumber();
             break;
@@ -77,6 +85,7 @@ public:
             break;
         case QEvent::MouseButtonPress:
             endOpening(widget);
+            beginClick(widget, static_cast<const QMouseEvent &>(*event));
             break;
         case QEvent::MouseButtonDblClick:
             endOpening(widget);
@@ -89,7 +98,10 @@ public:
         case QEvent::MouseButtonRelease:
             if (m_clicked == &widget)
                 markClicked();
+            else if (m_zero == &widget)
+                markZero();
             m_clicked.clear();
+            m_zero.clear();
             break;
         default:
             break;
@@ -134,6 +146,28 @@ private:
         });
     }
 
+    void beginClick(QWidget &widget, const QMouseEvent &click)
+    {
+        auto *field = qobject_cast<QLineEdit *>(&widget);
+        const bool isFirst = field && std::exchange(m_lastClicked, field) != field;
+        m_zero = isFirst && click.button() == Qt::LeftButton && isUntypedZero(*field) ? field : nullptr;
+    }
+
+    static bool isUntypedZero(const QLineEdit &field)
+    {
+        const QAbstractSpinBox *box = numberBox(field.parentWidget()); // which may show a unit too
+        const bool isZero = box ? box->property("value").toDouble() == 0 : isZeroText(field.displayText());
+        return isZero && !field.isModified() && !field.isReadOnly();
+    }
+
+    // By now the field has placed the cursor, or marked what was dragged over.
+    void markZero()
+    {
+        const QString before = m_zero->displayText().left(m_zero->cursorPosition());
+        if (!m_zero->hasSelectedText() && !before.contains(u'.') && !before.contains(u','))
+            m_zero->selectAll();
+    }
+
     void beginDoubleClick(QWidget &widget, const QMouseEvent &click)
     {
         m_clicked = click.button() == Qt::LeftButton ? qobject_cast<QLineEdit *>(&widget) : nullptr;
@@ -159,7 +193,9 @@ private:
     std::vector<QPointer<QWidget>> m_opened; // the last page of each window, until that is used
     bool m_isAwaited = false;                // a number there
     QPointer<QLineEdit> m_clicked;
-    QPoint m_place; // of the double click
+    QPoint m_place;                    // of the double click
+    QPointer<QLineEdit> m_lastClicked; // since it got the keyboard
+    QPointer<QLineEdit> m_zero;        // that this click leads to
 };
 
 } // namespace

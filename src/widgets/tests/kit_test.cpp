@@ -356,6 +356,28 @@ TEST(WholeNumbers, AreMarkedByADoubleClickAndWhereAPageOpens)
     EXPECT_EQ(channel->value(), 71);
 }
 
+// A 2 before it is 20. Other numbers may be meant to get one more digit.
+TEST(WholeNumbers, AZeroThatNobodyTypedIsMarkedByTheFirstClickIntoItsField)
+{
+    Dialog dialog("Numbers", "Numbers");
+    dialog.add(textField("Name"));
+    QLineEdit *rate = dialog.add(textField("Rate", "0")), *volts = dialog.add(textField("Volts", "4.2"));
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    const auto clickBefore = [](QLineEdit *field) { QTest::mouseClick(field, Qt::LeftButton, {}, {3, 5}); };
+    clickBefore(rate);
+    QTest::keyClicks(rate, "2");
+    EXPECT_EQ(rate->text(), "2");
+    clickBefore(volts);
+    EXPECT_FALSE(volts->hasSelectedText());
+    rate->setText("0");
+    clickBefore(rate);
+    QTest::lastMouseTimestamp += QApplication::doubleClickInterval() + 1;
+    clickBefore(rate);
+    QTest::keyClicks(rate, "3");
+    EXPECT_EQ(rate->text(), "30") << "the second click places the cursor";
+}
+
 TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
 {
     constexpr int quickly = 400, slowly = 0; // before the next click would come
@@ -398,6 +420,19 @@ TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
     EXPECT_FALSE(icon("document-print").pixmap(22).isNull());
     EXPECT_LT(readableOn(Qt::white, Qt::yellow).green(), 170);
     EXPECT_EQ(readableOn(Qt::white, Qt::blue), Qt::blue);
+}
+
+// What is typed next would go to the field under the pointer.
+TEST(Look, KeepsTheKeyboardWhereItIsWhenTheWheelTurns)
+{
+    CellDialog dialog;
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    dialog.mass->setFocus();
+    QWheelEvent wheel({5, 5}, {5, 5}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QSpontaneKeyEvent::setSpontaneous(&wheel);
+    qApp->notify(dialog.chemistry, &wheel);
+    EXPECT_TRUE(dialog.mass->hasFocus());
 }
 
 TEST(InputMethod, TakesTheKeysOnlyWhereATextIsWritten)
