@@ -60,6 +60,11 @@ public:
             return isField(widget) && holdBack(widget, static_cast<QFocusEvent &>(*event));
         case QEvent::FocusIn:
             return m_field && isBack(widget, static_cast<QFocusEvent *>(event)->reason());
+        case QEvent::Close:
+        case QEvent::MouseButtonPress: // of a button, which may come before the keyboard
+            if (m_field && m_field != &widget && !m_field->isAncestorOf(&widget))
+                leaveField();
+            return false;
         case QEvent::Hide:
             if (m_field == &widget)
                 leaveField();
