@@ -676,6 +676,30 @@ TEST(ChoiceList, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
     EXPECT_EQ(list->currentText(), "Discharge");
 }
 
+TEST(ChoiceList, IsSearchedAnewBehindAnotherWindowAndALongerWhileOutside)
+{
+    Dialog dialog("Choice", "Type"), other("Other", "Other");
+    QComboBox *list = dialog.add(choice("Type", {"None", "Charge", "Discharge"}));
+    QWindow notice;
+    dialog.show();
+    for (const bool isOutside : {false, true}) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        QTest::keyClicks(list, "dis");
+        if (isOutside) {
+            notice.show();
+            notice.requestActivate();
+            test::processEventsFor(std::chrono::milliseconds(1200));
+        } else {
+            other.show();
+            ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+        }
+        dialog.activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+        QTest::keyClicks(list, "charge");
+        EXPECT_EQ(list->currentText(), "Charge");
+    }
+}
+
 TEST(ChoiceList, IsSearchedAlikeWhileItIsOpenAndAnewEachTime)
 {
     Dialog dialog("Choice", "Type");
