@@ -13,7 +13,7 @@
 //                  start, jump, call, return   another step or visit   suspension
 //     procedure    cleared                     stays                   stays
 //     visit        cleared                     cleared                 stays
-//     run          cleared                     cleared                 cleared by the resume
+//     run          cleared                     cleared                 cleared
 //
 // `limitSignals` stay until the channel's test is put away.
 //

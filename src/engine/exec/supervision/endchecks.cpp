@@ -334,8 +334,7 @@ bool awaitsCurrent(const Pass &pass)
 bool isMissedEndDue(const Pass &pass)
 {
     const std::optional<TMissedEnd> &missed = pass.data.missedEnd;
-    return missed && isSameVisit(missed->status, pass.status) && link::runs(pass.mode)
-           && !link::isOfThePast(pass.channel);
+    return missed && isSameVisit(missed->status, pass.status) && !link::isOfThePast(pass.channel);
 }
 
 } // namespace
@@ -376,6 +375,8 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now)
 
 void checkEndConditions(Pass &pass, ChannelItems &items)
 {
+    if (pass.data.hasStood || !link::runs(pass.mode))
+        return;
     // The step waited for this, or its board was reset before it could tell of that end.
     if (isMissedEndDue(pass))
         return ForceStepOnEnd(pass, TActiveEnd(pass.data.missedEnd->end));

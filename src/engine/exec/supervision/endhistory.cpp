@@ -59,10 +59,16 @@ void takeUpEndHistories(Pass &pass)
     }
 }
 
+void forgetEndHistories(int channel)
+{
+    if (!std::exchange(procData(channel).hasStood, true))
+        base::runningStep(channel).run = {}; // the program may end right behind the resume
+}
+
 void beginEndHistoriesAnew(Pass &pass)
 {
-    pass.data.isReloaded = false;
-    base::runningStep(pass.channel).run = {};
+    pass.data.hasStood = false;
+    pass.data.settlingSince = pass.status.test_time;
     loadEndConditions(pass);
     takeUpEndHistories(pass);
 }
@@ -79,6 +85,8 @@ void forgetOldSamples(Pass &pass)
 void keepEndHistories(const Pass &pass)
 {
     records::RunningStep &known = recordOfLook(pass);
+    if (pass.data.hasStood)
+        return;
     for (std::size_t i = 0; i < pass.data.ActiveEnd.size(); ++i) {
         const TActiveEnd &end = pass.data.ActiveEnd[i];
         if (start::needsHistory(end.EndOperator) || comparesWithFirst(end))

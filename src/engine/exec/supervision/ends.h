@@ -13,6 +13,8 @@ void loadEndConditions(Pass &pass);
 // The earlier values that conditions compare with, as a run of the program that has ended knew them.
 void takeUpEndHistories(Pass &pass);
 void keepEndHistories(const Pass &pass);
+// For a channel that stands or gets its test anew. Until it runs, none of its ends is judged.
+void forgetEndHistories(int channel);
 void beginEndHistoriesAnew(Pass &pass);
 
 // Behind a time without readings, a difference over more than its window would pass for a faster change.

@@ -110,7 +110,7 @@ bool currentIsAstray(const Pass &pass, const records::ChannelMeasurements &readi
     constexpr float lowestRatio = 0.5f, highestRatio = 1.2f;
     const records::StepParam &step = pass.data.TestStep;
     if (base::settings().SystemType != 5 || !isOneOf(Mode(readings.Mode), Mode::Charge, Mode::Discharge)
-        || pass.ticksSinceLoad() <= ticksToSettle
+        || pass.data.hasStood || pass.status.test_time - pass.data.settlingSince <= ticksToSettle
         || !isOneOf(pass.data.ActiveStep.StepType, StepKind::Charge, StepKind::Discharge)
         || start::LimitMode(pass.data.ActiveStep.Mode) != start::LimitMode::Current
         || !start::isBlank(step.Limit[0].Mode) || step.Value[0] == '~')
@@ -200,8 +200,10 @@ void followTest(Pass &pass)
         endWaveformWhenSettled(pass);
     if (pass.changes != 0)
         loadStep(pass);
-    else if (pass.data.isReloaded && pass.position.Stat == ChannelState::Active && link::runs(pass.mode))
-        beginEndHistoriesAnew(pass); // its board's reset was over before any look at its state
+    else if (pass.data.hasStood && pass.position.Stat == ChannelState::Active && link::runs(pass.mode))
+        beginEndHistoriesAnew(pass); // that was over before any look at its state
+    if (isOneOf(pass.mode, Mode::Suspended, Mode::Problem))
+        forgetEndHistories(pass.channel);
     if (startWaveformIfDue(pass))
         return;
     leaveWaveformIfDue(pass);
@@ -230,7 +232,7 @@ void followReach(const Pass &pass)
 {
     THandleProcData &data = pass.data;
     if (pass.position.Stat == ChannelState::NoController || isBackInReach(pass))
-        data.ranOutOfReach |= ChannelState(data.LastStat) == ChannelState::Active && !data.isReloaded;
+        data.ranOutOfReach |= ChannelState(data.LastStat) == ChannelState::Active && !data.hasStood;
     else
         data.ranOutOfReach = false;
 }

@@ -4,6 +4,7 @@
 #include "engine/base/neighbours/batteries.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/timing/clocks.h"
+#include "engine/exec/supervision/ends.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/link/readings/conversions.h"
@@ -67,7 +68,7 @@ void noteChannelReloaded(int channel)
     awaitFirstSetPoint(data);
     data.LastdlAlg.reset();
     data.isHeld = data.keepsSetPoints = data.ranOutOfReach = false;
-    data.isReloaded = true;
+    forgetEndHistories(channel);
     data.T5CurrentAdjust.LastIadjust = 0;
 }
 

@@ -162,7 +162,7 @@ struct TLoadedStep {
     std::optional<records::VBchInfoType> takenUpFrom;
     std::optional<TMissedEnd> missedEnd;
     bool ranOutOfReach = false; // when its board fell silent, which has kept the test
-    bool isReloaded = false;    // its board has the test anew, and its ends have yet to count anew
+    bool hasStood = false;      // or got the test anew, and its ends have yet to count anew
 };
 
 struct THandleProcData : TLoadedStep {

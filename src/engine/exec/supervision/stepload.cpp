@@ -279,7 +279,7 @@ void loadStep(Pass &pass)
     if (pass.changes & (LeftSuspension | LeftProblem))
         data.valueGap.reset();
     data.isHeld &= pass.hasRunOn;
-    data.isReloaded = data.isStale = data.hasUnreadableText = data.wasLeftSince = false;
+    data.hasStood = data.isStale = data.hasUnreadableText = data.wasLeftSince = false;
     data.keepsSetPoints &= pass.isResumption();
     if (!pass.isResumption())
         data.missedEnd.reset();

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/waveform/waveformdata.h"
 #include "records/channel.h"
@@ -223,8 +224,8 @@ TEST_F(Ends, AMovementCountsOnBehindAResume)
     }
 }
 
-// The cell has rested, and begins lower. Behind a board's reset the channel may have counted as active
-// throughout.
+// The cell has rested, and begins lower. Its board tells of the charge before the channel's state follows,
+// and behind a reset that may have been active throughout.
 TEST_F(Ends, APeakCountsAnewBehindAResume)
 {
     using enum records::ChannelState;
@@ -232,8 +233,9 @@ TEST_F(Ends, APeakCountsAnewBehindAResume)
         run({charge("1").end("Voltage ", "<pk", "0.1"), endStep()});
         for (const auto &[state, mode, volts] : {std::tuple(Active, link::Mode::Charge, 4.2),
                                                  {stop, link::Mode::Suspended, 4.0},
+                                                 {stop, link::Mode::Charge, 4.0},
                                                  {Active, link::Mode::Charge, 4.0}}) {
-            if (stop == Active && mode == link::Mode::Suspended)
+            if (mode == link::Mode::Suspended)
                 exec::noteChannelReloaded(0);
             positions[0].Stat = state;
             status[0].RF1 = quint8(mode);
@@ -242,7 +244,74 @@ TEST_F(Ends, APeakCountsAnewBehindAResume)
             advance();
         }
         EXPECT_THAT(commands(), IsEmpty()) << int(stop);
+        setVolts(3.8);
+        advance();
+        EXPECT_EQ(commands().size(), 1) << int(stop);
     }
+}
+
+// Without current a cell reads less, and a formula may fail.
+TEST_F(Ends, AreNotJudgedByTheReadingsOfAStop)
+{
+    for (const Step &step :
+         {charge("1").end("Voltage ", "<pk", "0.1"), charge("1").end("User Def", "", "V/I>100")}) {
+        positions[0].Stat = records::ChannelState::Active;
+        status[0].RF1 = quint8(link::Mode::Charge);
+        run({step, endStep()});
+        setVolts(4.2);
+        setAmperes(1);
+        advance();
+        positions[0].Stat = records::ChannelState::Problem;
+        status[0].RF1 = quint8(link::Mode::Problem);
+        setVolts(4);
+        setAmperes(0);
+        advance();
+        EXPECT_THAT(commands(), IsEmpty());
+    }
+}
+
+// A board that is out of reach stops the cell, and tells of it later. Without current that reads less.
+TEST_F(Ends, AStopOutOfReachIsNoPeakUnlessOnePassedBefore)
+{
+    using enum records::ChannelState;
+    settings.SystemType = 4; // whose boards can't be asked where they are
+    for (const bool hasPassed : {false, true}) {
+        run({charge("1").end("Voltage ", "<pk", "0.1"), endStep()});
+        link::noteSetUp(0);
+        link::noteDataPoint(0, 0);
+        for (const auto &[state, mode, volts] : {std::tuple(Active, link::Mode::Charge, 4.2),
+                                                 {Active, link::Mode::Charge, hasPassed ? 4.0 : 4.2},
+                                                 {Problem, link::Mode::Problem, 4.0},
+                                                 {Active, link::Mode::Charge, 4.2},
+                                                 {Active, link::Mode::Charge, 4.2}}) {
+            positions[0].Stat = state;
+            status[0].RF1 = quint8(mode);
+            status[0].step_time += 50;
+            setVolts(volts);
+            advance(50);
+            if (state == Problem)
+                link::noteStatus(0);
+        }
+        EXPECT_EQ(commands().size(), hasPassed);
+    }
+}
+
+// The first reading behind a board's reset may be one without current.
+TEST_F(Ends, AResetThatNobodySawLooksLikeNoChange)
+{
+    run({charge("1").end("Voltage ", ">d1", "0.1/1"), endStep()});
+    setVolts(4.2);
+    advance(50);
+    exec::noteChannelReloaded(0);
+    for (const double volts : {4.0, 4.2}) {
+        setVolts(volts);
+        advance(volts < 4.1 ? 2 : 50);
+    }
+    advance(6000);
+    EXPECT_THAT(commands(), IsEmpty());
+    setVolts(4.4);
+    advance(6000);
+    EXPECT_EQ(commands().size(), 1);
 }
 
 // Its readings come before its state.
