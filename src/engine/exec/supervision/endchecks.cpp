@@ -10,6 +10,7 @@
 #include "engine/exec/supervision/presentvisit.h"
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/link/commands/gotostep.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/completion.h"
 #include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/auxvalues.h"
@@ -64,7 +65,7 @@ void ForceStepOnEnd(Pass &pass, const TActiveEnd &end)
         leavePulse(pass, end);
     else
         ChForceStepFromToDLL(pass.channel, pass.status.Step + 1, end.GotoStep, end.EScode, false);
-    if (link::isOfThePast(pass.channel))
+    if (link::isOfThePast(pass.channel) || link::mustStand(pass.channel)) // which takes no such command
         pass.data.missedEnd = missed;
 }
 
@@ -377,7 +378,7 @@ void checkEndConditions(Pass &pass, ChannelItems &items)
 {
     if (pass.data.hasStood || !link::runs(pass.mode))
         return;
-    // The step waited for this, or its board was reset before it could tell of that end.
+    // The step waited for this, or its board was stopped or reset before it could tell of that end.
     if (isMissedEndDue(pass))
         return ForceStepOnEnd(pass, TActiveEnd(pass.data.missedEnd->end));
     int entry = 0;

@@ -40,7 +40,7 @@ struct TActiveEnd {
     float MaxVal = -1.0E20f;
 };
 
-// By which the step was or is to be ended since its board told of the past.
+// By which the step was or is to be ended since its board told of the past, or was told to stop it.
 struct TMissedEnd {
     TActiveEnd end;
     records::VBchInfoType status; // of the visit that it ends

@@ -3,6 +3,7 @@
 #include "engine/base/neighbours/watchdogs.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/tests/steps/fixture.h"
+#include "engine/link/commands/standstill.h"
 #include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/waveform/waveformdata.h"
@@ -294,6 +295,30 @@ TEST_F(Ends, AStopOutOfReachIsNoPeakUnlessOnePassedBefore)
         }
         EXPECT_EQ(commands().size(), hasPassed);
     }
+}
+
+// The channel takes no other command then.
+TEST_F(Ends, APeakThatAStopHasOvertakenEndsTheStepBehindTheResume)
+{
+    using enum records::ChannelState;
+    run({charge("1").end("Voltage ", "<pk", "0.1"), endStep()});
+    for (const auto &[state, mode, volts] : {std::tuple(Active, link::Mode::Charge, 4.2),
+                                             {Active, link::Mode::Charge, 4.0},
+                                             {Suspended, link::Mode::Suspended, 3.9},
+                                             {Active, link::Mode::Charge, 4.0},
+                                             {Active, link::Mode::Charge, 4.0}}) {
+        EXPECT_THAT(commands(), IsEmpty());
+        positions[0].Stat = state;
+        status[0].RF1 = quint8(mode);
+        status[0].step_time += 50;
+        setVolts(volts);
+        advance(50);
+        if (volts == 4.2)
+            link::keepStanding(0);
+        else if (state == Suspended)
+            link::letRun(0);
+    }
+    EXPECT_EQ(commands().size(), 1);
 }
 
 // The first reading behind a board's reset may be one without current.
