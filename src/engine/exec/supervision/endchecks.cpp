@@ -376,7 +376,7 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now)
 
 void checkEndConditions(Pass &pass, ChannelItems &items)
 {
-    if (pass.data.hasStood || !link::runs(pass.mode))
+    if (pass.data.hasStood)
         return;
     // The step waited for this, or its board was stopped or reset before it could tell of that end.
     if (isMissedEndDue(pass))

@@ -213,7 +213,7 @@ void followTest(Pass &pass)
     if (pass.FromStatus) {
         noteFirstReading(pass);
         finishStatus(pass);
-    } else if (pass.changes == 0) {
+    } else if (pass.changes == 0 && link::runs(pass.mode)) {
         superviseIfDue(pass);
     }
 }

@@ -255,12 +255,13 @@ TEST_F(Ends, APeakCountsAnewBehindAResume)
 TEST_F(Ends, AreNotJudgedByTheReadingsOfAStop)
 {
     for (const Step &step :
-         {charge("1").end("Voltage ", "<pk", "0.1"), charge("1").end("User Def", "", "V/I>100")}) {
+         {charge("1").end("Voltage ", "<pk", "0.1"), charge("1").end("User Def", "", "V/I>100"),
+          charge("1").report(" SetVar ", "atCONT: VAR1=V/I")}) {
         positions[0].Stat = records::ChannelState::Active;
         status[0].RF1 = quint8(link::Mode::Charge);
-        run({step, endStep()});
         setVolts(4.2);
         setAmperes(1);
+        run({step, endStep()});
         advance();
         positions[0].Stat = records::ChannelState::Problem;
         status[0].RF1 = quint8(link::Mode::Problem);
