@@ -1,5 +1,7 @@
 #include "widgets/fields/quickclicks.h"
 
+#include "widgets/fields/slippedclicks.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QCursor>
@@ -235,6 +237,7 @@ private:
 
 void guardQuickClicks()
 {
+    forgiveSlippedClicks(); // sees only what this one lets through
     auto *guard = new QuickClickGuard(qApp);
     guard->setObjectName(guardName);
     qApp->installEventFilter(guard);

@@ -411,6 +411,48 @@ TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
     QApplication::setDoubleClickInterval(interval);
 }
 
+void drag(QWidget &widget, QPoint from, QPoint way)
+{
+    constexpr int moves = 8;
+    QWindow *window = widget.window()->windowHandle();
+    const QPoint place = widget.mapTo(widget.window(), from);
+    QTest::mousePress(window, Qt::LeftButton, {}, place);
+    for (int move = 1; move <= moves; ++move)
+        QTest::mouseMove(window, place + way * move / moves);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, place + way);
+}
+
+TEST(SlippedClicks, MeanWhatWasPressed)
+{
+    constexpr QPoint slip(3, 12);
+    auto *model = new TableModel({{.title = "Step", .cell = [](int row) { return QString::number(row); }}});
+    model->refresh(4);
+    Dialog dialog("JumpTo", "Jump to");
+    QTableView *steps = dialog.add(tableView("steps", model));
+    dialog.add(radioButton("one", "Selected Channel", true));
+    QRadioButton *all = dialog.add(radioButton("all", "All Active Channels"));
+    QLineEdit *name = dialog.add(textField("name", "Cell 7"));
+    dialog.show();
+
+    const QPoint second = steps->visualRect(model->index(1, 0)).center();
+    drag(*steps->viewport(), second, slip);
+    EXPECT_EQ(steps->currentIndex().row(), 1);
+    drag(*all, {8, all->height() / 2}, slip);
+    EXPECT_TRUE(all->isChecked());
+    QString chosen;
+    QMenu menu;
+    for (const char *entry : {"Insert Step", "Delete Step"})
+        menu.addAction(entry, [&chosen, entry] { chosen += entry; });
+    menu.popup({});
+    drag(menu, menu.actionGeometry(menu.actions().front()).center(), slip);
+    EXPECT_EQ(chosen.toStdString(), "Insert Step");
+
+    drag(*steps->viewport(), second, {0, 2 * steps->rowHeight(1)});
+    EXPECT_EQ(steps->currentIndex().row(), 3) << "it was dragged";
+    drag(*name, {4, name->height() / 2}, {12, 0});
+    EXPECT_NE(name->selectedText(), "") << "letters are narrow";
+}
+
 TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
 {
     CellDialog dialog;
@@ -930,15 +972,14 @@ TEST(Chart, FollowsItsPointsUntilItIsZoomed)
     EXPECT_EQ(chart.point(current, 0), QPointF(150'000, 1));
     EXPECT_EQ(chart.shownRange(Chart::Bottom), std::pair(0.0, 200'000.0));
 
-    QWindow *window = dialog.windowHandle();
-    QTest::mousePress(window, Qt::LeftButton, {}, {150, 80});
-    QTest::mouseMove(window, {250, 150});
-    QTest::mouseRelease(window, Qt::LeftButton, {}, {250, 150});
+    drag(dialog, {150, 80}, {9, 11}); // a click that slips
+    EXPECT_EQ(textOver(chart), "");
+    drag(dialog, {150, 80}, {100, 70});
     chart.append(voltage, QPointF(300'000, 3));
     EXPECT_LT(chart.shownRange(Chart::Bottom).second, 150'000);
     EXPECT_EQ(textOver(chart), "Zoomed. A double click shows everything.");
     test::lookAt(dialog, "ChartZoomed");
-    QTest::mouseDClick(window, Qt::LeftButton, {}, {200, 100});
+    QTest::mouseDClick(dialog.windowHandle(), Qt::LeftButton, {}, {200, 100});
     EXPECT_EQ(chart.shownRange(Chart::Bottom).second, 300'000);
     EXPECT_EQ(textOver(chart), "");
 }

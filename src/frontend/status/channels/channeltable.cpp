@@ -3,7 +3,6 @@
 #include "frontend/status/channels/channelmodel.h"
 #include "frontend/status/channels/selection.h"
 
-#include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
@@ -62,7 +61,6 @@ void ChannelTable::mousePressEvent(QMouseEvent *event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    m_pressedAt = event->pos();
     m_dragStart = m_dragEnd = indexAt(event->pos());
 }
 
@@ -79,10 +77,6 @@ void ChannelTable::mouseMoveEvent(QMouseEvent *event)
     Q_EMIT mouseMoved();
     if (!m_dragStart.isValid() || !event->buttons().testFlag(Qt::LeftButton))
         return;
-    // Cells are so low that a click easily slips onto the next one.
-    if (m_pressedAt && (event->pos() - *m_pressedAt).manhattanLength() < QApplication::startDragDistance())
-        return;
-    m_pressedAt.reset();
     if (const QModelIndex end = nearestCell(event->pos()); end.isValid() && m_dragEnd != end) {
         m_dragEnd = end;
         scrollTo(end);

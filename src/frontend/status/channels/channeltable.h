@@ -48,7 +48,6 @@ private:
     QRect placeOf(const QItemSelectionRange &cells) const;
 
     ChannelModel &m_channels;
-    std::optional<QPoint> m_pressedAt; // until it is clear that the mouse drags
     QPersistentModelIndex m_dragStart;
     QPersistentModelIndex m_dragEnd;
 };

@@ -37,9 +37,10 @@ public:
     void drag(int from, int to) { drag(placeOf(from), placeOf(to)); }
     void drag(QPoint from, QPoint to)
     {
-        QTest::mousePress(grid().viewport(), Qt::LeftButton, {}, from);
-        QTest::mouseMove(grid().viewport(), to);
-        QTest::mouseRelease(grid().viewport(), Qt::LeftButton, {}, to);
+        const auto inWindow = [this](QPoint place) { return grid().viewport()->mapTo(&window, place); };
+        QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, inWindow(from));
+        QTest::mouseMove(window.windowHandle(), inWindow(to));
+        QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, inWindow(to));
     }
 
     void showDetails(int number)

@@ -30,9 +30,8 @@ TEST(ChannelGrid, SelectsByClickAndBlockAndKeepsItsChannelThroughANewShape)
     ASSERT_EQ(desk.grid().GridRows(), 16);
     setStates({{27, Completed}});
 
-    const QPoint border = (desk.placeOf(18) + desk.placeOf(19)) / 2;
-    desk.drag(border - QPoint(0, 2), border + QPoint(0, 2)); // a click that slips
-    desk.clickCell(45);                                      // behind the last
+    desk.drag(desk.placeOf(18), desk.placeOf(18) + QPoint(3, 12)); // a click that slips
+    desk.clickCell(45);                                            // behind the last
     EXPECT_THAT(channelsIn(Selected), ElementsAre(18));
     EXPECT_EQ(state().CurrentChannel, 18);
 

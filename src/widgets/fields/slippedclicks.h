@@ -1,0 +1,15 @@
+#pragma once
+
+class QPoint;
+
+namespace widgets {
+
+// For the whole program. Gloves and shaky hands move the mouse while they click: until the pointer has left
+// the place of the press, it hasn't moved. Every pixel counts on sliders, and where the pointer's shape
+// promises it: in texts, on borders, in charts that show their values under a cross.
+void forgiveSlippedClicks();
+
+// Whether a click may slip from one to the other.
+bool isSlip(QPoint from, QPoint to);
+
+} // namespace widgets
