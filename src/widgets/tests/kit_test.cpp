@@ -8,7 +8,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/datetyping.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/quickclicks.h"
+#include "widgets/fields/quickstarts.h"
 #include "widgets/fields/stepbox.h"
 #include "widgets/program.h"
 #include "widgets/views/chart.h"

@@ -6,7 +6,7 @@
 #include "testing/support.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/quickclicks.h"
+#include "widgets/fields/quickkeys.h"
 #include "widgets/fields/stepbox.h"
 #include "widgets/windows/dialog.h"
 
@@ -83,18 +83,21 @@ TEST_F(MessageBoxes, TakeADoubleClickForOneAnswer)
 {
     QPoint place;
     const auto click = [&place](QDialog &box) {
-        QTest::mouseClick(box.windowHandle(), Qt::LeftButton, {}, box.mapFromGlobal(place));
+        QTest::mousePress(box.windowHandle(), Qt::LeftButton, {}, box.mapFromGlobal(place));
+        QTest::lastMouseTimestamp += 120;
+        QTest::mouseRelease(box.windowHandle(), Qt::LeftButton, {}, box.mapFromGlobal(place));
     };
     onceShown<QInputDialog>([&](QInputDialog &box) {
         const QPushButton &ok = *box.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok);
         place = ok.mapToGlobal(ok.rect().center());
         click(box);
-        QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+        QTest::lastMouseTimestamp += 330 - QTest::mouseDoubleClickInterval; // slowly, as with gloves
+        place.rx() += 9;
     });
     EXPECT_EQ(askText("Mass", "Channel 4", "1"), "1");
     onceShown<QInputDialog>([&](QInputDialog &box) {
         click(box);
-        EXPECT_TRUE(box.isVisible());
+        ASSERT_TRUE(box.isVisible());
         box.setTextValue("25");
         click(box);
     });

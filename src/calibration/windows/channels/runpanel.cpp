@@ -5,7 +5,7 @@
 #include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/quickclicks.h"
+#include "widgets/fields/quickstarts.h"
 #include "widgets/fields/radiogroup.h"
 #include "widgets/windows/filedialogs.h"
 

@@ -9,7 +9,7 @@
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
-#include "widgets/fields/quickclicks.h"
+#include "widgets/fields/quickkeys.h"
 #include "widgets/fields/scans/scaninput.h"
 #include "widgets/program.h"
 

@@ -3,7 +3,7 @@
 #include "platform/messages.h"
 #include "platform/time/clock.h"
 #include "platform/uithread.h"
-#include "widgets/fields/quickclicks.h"
+#include "widgets/fields/quickkeys.h"
 #include "widgets/fields/scans/scanner.h"
 
 #include <QApplication>
