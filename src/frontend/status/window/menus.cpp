@@ -12,8 +12,10 @@
 #include "platform/files/files.h"
 #include "platform/oneof.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/quickstarts.h"
 #include "widgets/program.h"
 
+#include <QAbstractButton>
 #include <QMenuBar>
 #include <QToolBar>
 
@@ -227,6 +229,11 @@ void MainStatus::makeToolBar()
             m_toolBar->addSeparator();
         else
             m_toolBar->addAction(item(name));
+    }
+    // Each click would open one more window. Commands for channels take them all, above all "Suspend".
+    for (const QString name : {"mnuProcedureEditor", "mnugraph", "mnuDataViewer"}) {
+        auto *button = qobject_cast<QAbstractButton *>(m_toolBar->widgetForAction(item(name)));
+        widgets::ignoreQuickStarts(*button, [] { return true; });
     }
     QLabel *system = widgets::label("SystemIDLabel", systemCaption());
     widgets::setEmphasis(*system, 20);

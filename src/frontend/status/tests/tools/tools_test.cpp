@@ -2,6 +2,8 @@
 
 #include "testing/leftovers.h"
 
+#include <QToolBar>
+
 namespace {
 
 using namespace frontend;
@@ -22,6 +24,21 @@ TEST(Tools, StartTheirPrograms)
         endLeftovers(program);
     }
     EXPECT_THAT(lab.user->seen(), testing::IsEmpty());
+}
+
+TEST(Tools, OpenOnceWithADoubleClick)
+{
+    Laboratory lab;
+    lab.bind();
+    Desk desk;
+    QToolBar &bar = child<QToolBar>(desk.window, "Toolbar1");
+    QWidget *button = bar.widgetForAction(&child<QAction>(desk.window, "mnuProcedureEditor"));
+    for (int times = 0; times < 2; ++times) {
+        QTest::mouseClick(button, Qt::LeftButton);
+        QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+    }
+    EXPECT_EQ(leftovers().join(' ').count("ProcedureWorkbenchProject"), 1);
+    endLeftovers("ProcedureWorkbenchProject");
 }
 
 } // namespace
