@@ -109,6 +109,8 @@ private:
     static bool isInClosedWindow(const QObject &receiver)
     {
         const auto *widget = qobject_cast<const QWidget *>(&receiver);
+        if (widget && widget->focusProxy())
+            widget = widget->focusProxy();
         const QWindow *window = widget ? widget->window()->windowHandle() : nullptr;
         return window && !window->isVisible();
     }

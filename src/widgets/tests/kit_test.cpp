@@ -21,6 +21,7 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QAbstractItemView>
+#include <QCompleter>
 #include <QDateTimeEdit>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -451,6 +452,21 @@ TEST(SlippedClicks, MeanWhatWasPressed)
     EXPECT_EQ(steps->currentIndex().row(), 3) << "it was dragged";
     drag(*name, {4, name->height() / 2}, {12, 0});
     EXPECT_NE(name->selectedText(), "") << "letters are narrow";
+}
+
+// As they wait there while the program is busy, or come at once from afar.
+TEST(Keys, ReachTheFieldBehindItsListOfProposalsAlsoOnceThatHasClosed)
+{
+    const std::unique_ptr<QLineEdit> name(textField("Name"));
+    QCompleter proposals({"QuickCheck.000"});
+    name->setCompleter(&proposals);
+    name->show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(name.get()));
+    QTest::keyClicks(name.get(), "Quick");
+    ASSERT_TRUE(proposals.popup()->isVisible());
+    for (const char letter : {'B', '4', '2'})
+        QTest::keyClick(proposals.popup()->windowHandle(), letter);
+    EXPECT_TRUE(test::eventually([&] { return name->text() == "QuickB42"; })) << name->text().toStdString();
 }
 
 TEST(Look, KeepsTheWheelOffTheFieldsAndHasIcons)
