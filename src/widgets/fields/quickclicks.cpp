@@ -2,6 +2,7 @@
 
 #include "widgets/fields/quickkeys.h"
 #include "widgets/fields/slippedclicks.h"
+#include "widgets/fields/wholeentries.h"
 
 #include <QApplication>
 #include <QCursor>
@@ -105,6 +106,7 @@ void guardQuickClicks()
     forgiveSlippedClicks();
     qApp->installEventFilter(new QuickClickGuard(qApp));
     guardQuickKeys();
+    guardWholeEntries();
 }
 
 } // namespace widgets

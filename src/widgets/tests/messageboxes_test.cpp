@@ -138,6 +138,43 @@ TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
     QApplication::setDoubleClickInterval(interval);
 }
 
+// Over a remote desktop keys come at once, and while the box opens some are lost: here the 2 of "27".
+TEST_F(MessageBoxes, TakeNoRestOfAnEntryWhoseFirstKeysMayBeLost)
+{
+    struct Stamper : QObject {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
+                static_cast<QKeyEvent *>(event)->setTimestamp(now);
+            return false;
+        }
+        quint64 now = 1'000'000;
+    } stamper;
+    qApp->installEventFilter(&stamper);
+    const auto answer = [&stamper](quint64 openingMs, std::string_view keys, quint64 gapMs) {
+        stamper.now += openingMs;
+        onceShown<QInputDialog>([&](QInputDialog &box) {
+            const QPointer open(&box);
+            for (const char key : keys) {
+                if (key == ' ') // somebody looks at it
+                    stamper.now += 600;
+                else if (open && open->isVisible())
+                    QTest::keyClick(open->windowHandle(), key);
+                stamper.now += gapMs;
+            }
+            if (open)
+                open->reject();
+        });
+        return askText("Mass", "Channel 5", "1").value_or("none");
+    };
+    for (const quint64 atOnce : {0, 8, 20}) {
+        EXPECT_EQ(answer(600, "5\r", atOnce), "5");
+        EXPECT_EQ(answer(0, "7\r \r", atOnce), "1") << atOnce;
+        EXPECT_EQ(answer(150, "7\r 27\r", atOnce), "27") << "of more keys that were lost, each " << atOnce;
+    }
+    EXPECT_EQ(answer(80, "38\r", 80), "38") << "by hand";
+}
+
 // Nor does it press anything behind them.
 TEST_F(MessageBoxes, GiveTheButtonOfALetterNotThatOfAnEnterRightBehindIt)
 {

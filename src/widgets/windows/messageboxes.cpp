@@ -2,12 +2,14 @@
 
 #include "platform/question.h"
 #include "widgets/fields/scans/scaninput.h"
+#include "widgets/fields/wholeentries.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QApplication>
 #include <QInputDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPointer>
 #include <QRegularExpression>
@@ -101,6 +103,7 @@ QDialog *inputBox(const Message &message, const Answered &answered)
     box->setTextEchoMode(message.masked ? QLineEdit::Password : QLineEdit::Normal);
     if (auto *label = box->findChild<QLabel *>())
         label->setTextFormat(Qt::PlainText);
+    takeWholeEntries(*box->findChild<QLineEdit *>());
 
     QObject::connect(box, &QDialog::finished, [box, answered](int result) {
         answered({result == QDialog::Accepted ? Button::Ok : Button::Cancel, box->textValue()});

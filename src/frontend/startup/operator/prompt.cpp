@@ -4,6 +4,7 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/wholeentries.h"
 #include "widgets/windows/dialog.h"
 
 #include <QRegularExpression>
@@ -38,6 +39,7 @@ QString PromptOperator(const QString &prompt, InputKind kind, const QString &pro
     text->setMinimumWidth(entryWidth);
     text->selectAll();
     text->setFocus();
+    widgets::takeWholeEntries(*text);
     form.addOkCancel([text, kind] {
         const QString entry = text->text().trimmed();
         if (isAcceptable(entry, kind))
