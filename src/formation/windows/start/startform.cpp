@@ -10,8 +10,10 @@
 #include "widgets/fields/datetyping.h"
 #include "widgets/fields/inputmethod.h"
 #include "widgets/fields/scans/scaninput.h"
+#include "widgets/fields/scans/scanner.h"
 
 #include <QDateTimeEdit>
+#include <QKeyEvent>
 #include <QTimer>
 
 namespace formation {
@@ -42,7 +44,8 @@ float numberIn(const QString &text)
 }
 
 // The dialog begins in this field, where an input method would take the labels that are scanned next. It may
-// write there once somebody has clicked the field, or typed a text that stays.
+// write there once somebody has clicked the field, or typed a text that stays. A code that the dialog doesn't
+// know stays too, but is followed by others.
 class FirstField final : public QObject
 {
 public:
@@ -54,7 +57,7 @@ public:
         m_typing.setSingleShot(true);
         m_typing.setInterval(untilCodesAreTaken);
         m_typing.callOnTimeout([this] {
-            if (m_field.isModified())
+            if (m_field.isModified() && !m_keys.isBurst(widgets::ScannerKeys::textFieldMs))
                 m_field.setAttribute(Qt::WA_InputMethodEnabled);
         });
         connect(field, &QLineEdit::textEdited, &m_typing, qOverload<>(&QTimer::start));
@@ -64,12 +67,37 @@ public:
     {
         if (event->type() == QEvent::MouseButtonPress)
             m_field.setAttribute(Qt::WA_InputMethodEnabled);
-        return false;
+        if (event->type() != QEvent::KeyPress || m_field.testAttribute(Qt::WA_InputMethodEnabled))
+            return false;
+        const auto &key = static_cast<QKeyEvent &>(*event);
+        m_keys.add(key);
+        return joinAccent(key);
     }
 
 private:
+    // A dead key and its letter become "é" by the same road, also where there is no other input method.
+    bool joinAccent(const QKeyEvent &key)
+    {
+        constexpr char16_t accents[] = u"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C"
+                                       u"\u0327\u0328"; // in the order of the keys
+        if (key.key() >= Qt::Key_Dead_Grave && key.key() <= Qt::Key_Dead_Ogonek) {
+            m_accent = QChar(accents[key.key() - Qt::Key_Dead_Grave]);
+            return true;
+        }
+        if (m_accent.isEmpty() || key.text().isEmpty()) // such as Shift
+            return false;
+        const QString joined =
+            (key.text() + std::exchange(m_accent, {})).normalized(QString::NormalizationForm_C);
+        if (joined.size() > 1)
+            return false;
+        m_field.insert(joined);
+        return true;
+    }
+
     QLineEdit &m_field;
     QTimer m_typing;
+    widgets::ScannerKeys m_keys;
+    QString m_accent; // of a dead key, for the next letter
 };
 
 } // namespace

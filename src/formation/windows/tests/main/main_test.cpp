@@ -257,7 +257,19 @@ TEST_F(MainStatus, TheStartDialogHearsScansWhileChineseIsWritten)
     ASSERT_TRUE(becomesReady(1));
     std::vector<bool> isWritten;
     test::onceOpen("StartForm", [&](QWidget &dialog) {
-        QWidget &name = test::child(dialog, "FileNameEdit");
+        auto &name = test::child<QLineEdit>(dialog, "FileNameEdit");
+        for (const auto &[key, text] : {std::pair(Qt::Key_Dead_Acute, ""), {Qt::Key_E, "e"}}) {
+            QKeyEvent typed(QEvent::KeyPress, key, {}, text);
+            QApplication::sendEvent(&name, &typed);
+        }
+        EXPECT_EQ(name.text(), "é");
+        EXPECT_TRUE(test::eventually([&] { // once it listens
+            test::processEventsFor(std::chrono::milliseconds(500));
+            name.clear();
+            test::scan(dialog, "4711230815");
+            return name.text() == "4711230815"; // which it doesn't know
+        }));
+        test::processEventsFor(std::chrono::milliseconds(1200));
         isWritten.push_back(test::takesInputMethod(name));
         test::click(dialog, "FileNameEdit");
         isWritten.push_back(test::takesInputMethod(name));
