@@ -22,7 +22,22 @@ TEST(Text, EveryByteSurvivesTheCodePage)
     std::iota(all.begin(), all.end(), 0);
     EXPECT_EQ(toAnsi(fromAnsi(all)), all);
     EXPECT_EQ(fromAnsi("\x80\x9F\xB5"), "€Ÿµ");
-    EXPECT_EQ(toAnsi(u"Ω\x80"), "??");
+}
+
+TEST(Text, TextsBeyondTheCodePageAreUtf8)
+{
+    for (const QString text : {"循环测试", "3 Ω, Größe 5 µm", "Ã¤", "a\r\n电"})
+        EXPECT_EQ(fromAnsi(toAnsi(text)), text);
+    EXPECT_EQ(toAnsi(u"电\r\nä"), "\xE7\x94\xB5\r\n\xE4")
+        << "each line by itself, since files grow line by line";
+    for (const char *old : {"Ma\xDF\xB2", "Sto\xDF\x96Versuch", "CAF\xC9\xBB"})
+        EXPECT_TRUE(fitsAnsi(fromAnsi(old)) && toAnsi(fromAnsi(old)) == old) << old;
+
+    char field[8];
+    setField(field, u"abc电池");
+    EXPECT_EQ(trimmedText(field), "abc电");
+    setField(field, u"abcdef😀");
+    EXPECT_EQ(trimmedText(field), "abcdef");
 }
 
 TEST(Text, FieldsAreCutOrPadded)

@@ -34,6 +34,91 @@ char encode(QChar character)
     return found == specials.end() ? '?' : char(firstSpecial + (found - specials.begin()));
 }
 
+template<typename Character>
+bool isAscii(const Character *text, qsizetype size)
+{
+    constexpr quint64 beyond = sizeof(Character) == 1 ? 0x8080808080808080 : 0xFF80FF80FF80FF80;
+    constexpr qsizetype together = sizeof beyond / sizeof(Character);
+    quint64 bits = 0;
+    for (; size >= together; text += together, size -= together) {
+        quint64 letters;
+        std::memcpy(&letters, text, sizeof letters);
+        bits |= letters;
+    }
+    return (bits & beyond) == 0 && std::all_of(text, text + size, [](auto c) { return (c & ~0x7F) == 0; });
+}
+
+// Old files hold "Maß²" and "Stoß–Versuch": É, Ê, Ü, Ý, Þ and ß begin no letter of UTF-8.
+bool isWesternOnly(uchar byte)
+{
+    return byte == 0xC9 || byte == 0xCA || (byte >= 0xDC && byte <= 0xDF);
+}
+
+bool hasNoBytes(QChar letter)
+{
+    const char16_t code = letter.unicode();
+    return code >= 0x80 && code < 0x800 && isWesternOnly(uchar(0xC0 | code >> 6));
+}
+
+bool isUtf8(QByteArrayView line)
+{
+    return !isAscii(line.data(), line.size()) && line.isValidUtf8()
+           && std::ranges::none_of(line, isWesternOnly);
+}
+
+void appendDecoded(QString &text, QByteArrayView line)
+{
+    if (isUtf8(line)) {
+        text += QStringDecoder(QStringConverter::Utf8, QStringConverter::Flag::ConvertInitialBom)(line);
+        return;
+    }
+    const qsizetype start = text.size();
+    text.resize(start + line.size());
+    std::ranges::transform(line, text.begin() + start, decode);
+}
+
+void appendEncoded(QByteArray &bytes, QStringView line)
+{
+    QString replaced;
+    if (!fitsAnsi(line)) {
+        replaced = line.toString();
+        std::ranges::replace_if(replaced, hasNoBytes, u'?');
+        line = replaced;
+    }
+    const qsizetype start = bytes.size();
+    if (fitsAnsi(line)) {
+        bytes.resize(start + line.size());
+        std::ranges::transform(line, bytes.begin() + start, encode);
+        if (!isUtf8(QByteArrayView(bytes).sliced(start)))
+            return;
+    }
+    bytes.replace(start, bytes.size() - start, line.toUtf8());
+}
+
+// Each line, and each text between zeros, has an encoding of its own: logs grow line by line.
+template<typename Converted, typename View>
+Converted eachLine(View text, void (*append)(Converted &, View))
+{
+    constexpr auto endsLine = [](auto c) { return c == u'\n' || c == u'\r' || c == u'\0'; };
+    Converted converted;
+    converted.reserve(text.size());
+    for (auto at = text.begin(); at != text.end();) {
+        auto end = std::find_if(at, text.end(), endsLine);
+        end += end != text.end();
+        append(converted, View(at, end));
+        at = end;
+    }
+    return converted;
+}
+
+// Without half a letter at the end.
+QStringView leftOf(QStringView text, qsizetype longest)
+{
+    if (text.size() <= longest)
+        return text;
+    return text.first(longest > 0 && text[longest - 1].isHighSurrogate() ? longest - 1 : longest);
+}
+
 QStringConverter::Encoding converterFor(TextEncoding encoding)
 {
     if (encoding == TextEncoding::Utf8)
@@ -45,21 +130,33 @@ QStringConverter::Encoding converterFor(TextEncoding encoding)
 
 QString fromAnsi(QByteArrayView bytes)
 {
-    QString text(bytes.size(), Qt::Uninitialized);
-    std::transform(bytes.begin(), bytes.end(), text.data(), decode);
-    return text;
+    if (isAscii(bytes.data(), bytes.size()))
+        return QString::fromLatin1(bytes);
+    return eachLine(bytes, appendDecoded);
 }
 
 QByteArray toAnsi(QStringView text)
 {
-    QByteArray bytes(text.size(), Qt::Uninitialized);
-    std::transform(text.begin(), text.end(), bytes.data(), encode);
+    if (isAscii(text.utf16(), text.size()))
+        return text.toLatin1();
+    return eachLine(text, appendEncoded);
+}
+
+QByteArray toAnsi(QStringView text, qsizetype longest)
+{
+    text = leftOf(text, longest);
+    QByteArray bytes = toAnsi(text);
+    while (bytes.size() > longest) { // a character has three bytes at most
+        text = leftOf(text, text.size() - (bytes.size() - longest + 2) / 3);
+        bytes = toAnsi(text);
+    }
     return bytes;
 }
 
 bool fitsAnsi(QStringView text)
 {
-    return fromAnsi(toAnsi(text)) == text;
+    return isAscii(text.utf16(), text.size())
+           || std::ranges::all_of(text, [](QChar letter) { return letter == u'?' || encode(letter) != '?'; });
 }
 
 TextEncoding encodingOf(QByteArrayView content)
@@ -114,13 +211,21 @@ QString fieldText(std::span<const std::byte> field)
 
 void setField(std::span<char> field, QStringView text, char padding)
 {
-    text = text.left(qsizetype(field.size()));
-    std::fill(std::transform(text.begin(), text.end(), field.begin(), encode), field.end(), padding);
+    const QStringView start = text.left(qsizetype(field.size()));
+    auto end = field.begin();
+    if (isAscii(start.utf16(), start.size()))
+        end =
+            std::transform(start.begin(), start.end(), end, [](QChar letter) { return char(letter.cell()); });
+    else
+        end = std::ranges::copy(toAnsi(text, qsizetype(field.size())), end).out;
+    std::fill(end, field.end(), padding);
 }
 
 void setField(std::span<std::byte> field, QStringView text, char16_t padding)
 {
-    for (qsizetype i = 0; i < qsizetype(field.size() / sizeof(char16_t)); ++i) {
+    const auto length = qsizetype(field.size() / sizeof(char16_t));
+    text = leftOf(text, length);
+    for (qsizetype i = 0; i < length; ++i) {
         const char16_t code = i < text.size() ? text[i].unicode() : padding;
         std::memcpy(field.data() + size_t(i) * sizeof code, &code, sizeof code);
     }

@@ -8,13 +8,14 @@
 
 namespace platform {
 
-// The 8-bit code page is Windows-1252 on every machine. All 256 bytes survive a round trip;
-// a character that the code page lacks becomes "?".
+// 8-bit texts are Windows-1252 on every machine, or UTF-8 where that lacks a letter: each line, and each text
+// between zeros, by itself.
 QString fromAnsi(QByteArrayView bytes);
 QByteArray toAnsi(QStringView text);
-bool fitsAnsi(QStringView text); // whether toAnsi() loses nothing
+QByteArray toAnsi(QStringView text, qsizetype longest); // at most so many bytes, cut behind a whole letter
+bool fitsAnsi(QStringView text);                        // whether Windows-1252 has all its letters
 
-// Text files are Windows-1252 unless they start with a byte order mark.
+// Text files are 8-bit texts unless they start with a byte order mark.
 enum class TextEncoding { Ansi, Utf8, Utf16, Utf16BigEndian };
 TextEncoding encodingOf(QByteArrayView content);
 QStringList decodeLines(QByteArrayView content); // CR LF, LF and CR end a line
