@@ -22,10 +22,8 @@ template<size_t Width>
 records::Text8<Width> toField(QStringView text, char padding)
 {
     records::Text8<Width> field{};
-    if (text.isEmpty())
-        return field;
-    field.fill(padding);
-    std::ranges::transform(text.left(Width), field.begin(), [](QChar c) { return char(c.cell()); });
+    if (!text.isEmpty())
+        platform::setField(field, text, padding);
     return field;
 }
 
@@ -36,19 +34,16 @@ bool namesFile(const QString &stepType, bool withEmlp)
            || (withEmlp && (type == u"EMLP CHG" || type == u"EMLP DIS"));
 }
 
-// Where a file name goes on after its first eight characters.
-std::array<records::Text8<8> *, 3> continuationFields(StepParam &row)
+// A file name that is too long for the value goes on in the limits.
+void setFileName(StepParam &row, const QString &name)
 {
-    return {&row.Limit[1].Mode, &row.Limit[1].Value, &row.Limit[2].Mode};
-}
-
-void joinFileName(StepParam &row, StepParamStr &step)
-{
-    QString name = fieldText(row.Value);
-    for (const auto *field : continuationFields(row))
-        name += fieldText(*field);
-    step.Value = trim(name);
-    step.Limit[1] = step.Limit[2] = {};
+    constexpr qsizetype longestName = 4 * fieldWidth;
+    QByteArray rest = platform::toAnsi(name, longestName);
+    for (auto *field : {&row.Value, &row.Limit[1].Mode, &row.Limit[1].Value, &row.Limit[2].Mode}) {
+        field->fill(rest.isEmpty() ? '\0' : ' ');
+        std::ranges::copy(rest.first(std::min(rest.size(), fieldWidth)), field->begin());
+        rest.remove(0, fieldWidth);
+    }
 }
 
 QString modeOfLetter(QChar letter)
@@ -139,6 +134,13 @@ records::Text8<3> StrToA3(QStringView text)
     return toField<3>(text == u"000" ? QStringView() : text, ' ');
 }
 
+QString fileNameIn(const StepParam &row)
+{
+    QByteArray name = platform::bytesOf(row.Value).toByteArray();
+    name += platform::bytesOf(row.Limit).sliced(sizeof(records::LimitParam), 3 * fieldWidth);
+    return trim(platform::fromAnsi(name));
+}
+
 StepParam fixedHeaderRow(QStringView description, bool veskEng)
 {
     StepParam row{};
@@ -156,11 +158,8 @@ StepParam fixedRow(const StepParamStr &step, ProcedureVariant variant)
     row.SType = StrToA8(step.SType);
     row.Mode = StrToA8(step.Mode);
     row.Value = StrToA8(step.Value);
-    if (step.Value.size() > fieldWidth
-        && namesFile(fieldText(row.SType), variant == ProcedureVariant::Engine)) {
-        for (qsizetype start = 0; auto *field : continuationFields(row))
-            *field = StrToA8(QStringView(step.Value).mid(start += fieldWidth));
-    }
+    if (namesFile(fieldText(row.SType), variant == ProcedureVariant::Engine))
+        setFileName(row, step.Value);
     for (size_t i = 0; i < step.Limit.size() && !step.Limit[i].Mode.isEmpty(); ++i)
         row.Limit[i] = {StrToA8(step.Limit[i].Mode), StrToA8(step.Limit[i].Value)};
     std::ranges::transform(step.Ends, row.Ends.begin(), [](const EndParamStr &end) {
@@ -196,8 +195,10 @@ StepParamStr RowToStrings(StepParam &row, ProcedureVariant variant)
     step.Option4 = variant == ProcedureVariant::Standard ? row.Option4 : '\0';
     step.Listing = fieldText(row.Listing);
     takeConditions(row, step);
-    if (namesFile(step.SType, true))
-        joinFileName(row, step);
+    if (namesFile(step.SType, true)) {
+        step.Value = fileNameIn(row);
+        step.Limit[1] = step.Limit[2] = {};
+    }
     if (const QString value = trimmedText(row.Value); value == step.Value)
         platform::setField(row.Value, value, value.isEmpty() ? '\0' : ' ');
     if (parametersInNote)

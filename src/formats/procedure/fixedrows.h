@@ -10,10 +10,13 @@ namespace formats {
 // Where row 0 holds "VESK_ENG" for procedures of that mode.
 inline constexpr size_t specialModeOffset = 24;
 
-// The low byte of each character, cut or filled up with blanks; an empty text gives zeros.
+// Cut or filled up with blanks; an empty text gives zeros.
 records::Text8<8> StrToA8(QStringView text);
 records::Text8<16> StrToA16(QStringView text);
 records::Text8<3> StrToA3(QStringView text); // "000" gives zeros too
+
+// The name of a procedure or another file that the step calls, which may fill several fields.
+QString fileNameIn(const records::StepParam &row);
 
 records::StepParam fixedHeaderRow(QStringView description, bool veskEng);
 records::StepParam fixedRow(const StepParamStr &step, ProcedureVariant variant);

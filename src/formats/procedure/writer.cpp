@@ -148,7 +148,8 @@ Result<QByteArray> TWriteXMLProcFile::content() const
     const auto bytes = documentOf(*this, {WBV1, WBV2, WBV3, WBV4}, m_variant);
     if (!bytes || !isOldEditorVersion(WBV1, WBV2, WBV3, WBV4))
         return bytes;
-    if (m_variant == ProcedureVariant::Standard && repairOldProcedure(*bytes) == *bytes)
+    const bool isAscii = std::ranges::all_of(*bytes, [](char byte) { return uchar(byte) < 0x80; });
+    if (m_variant == ProcedureVariant::Standard && isAscii && repairOldProcedure(*bytes) == *bytes)
         return bytes;
     return documentOf(*this, firstUtf8Version, m_variant);
 }

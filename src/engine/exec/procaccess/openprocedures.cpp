@@ -6,6 +6,7 @@
 #include "engine/base/recording/datapaths.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/files/datafile.h"
+#include "formats/procedure/fixedrows.h"
 #include "formats/procedure/reader.h"
 #include "formats/procedure/writer.h"
 #include "platform/files/files.h"
@@ -85,10 +86,9 @@ Result<TReadProcFile> lastProcedureOf(int channel, const start::DataFile &file)
 }
 
 // A field shows only the beginning of a long text, which stays whole unless that beginning was changed.
-void takeIfEdited(QString &text, const records::Text8<8> &field)
+void takeIfEdited(QString &text, const records::Text8<8> &shown, const records::Text8<8> &field)
 {
-    const QString given = platform::trimmedText(field);
-    if (platform::trim(text.left(sizeof field)) != given)
+    if (const QString given = platform::trimmedText(field); platform::trimmedText(shown) != given)
         text = given;
 }
 
@@ -166,10 +166,11 @@ extern "C" void SetStepValue000VB(qint32 handle, qint16 row, const StepParam *st
         if (!hasRow(reader, row))
             return;
         formats::StepParamStr &texts = reader.ProcArrayStr[row];
-        takeIfEdited(texts.Value, base::required(step).Value);
+        const StepParam shown = formats::fixedRow(texts, variant);
+        takeIfEdited(texts.Value, shown.Value, base::required(step).Value);
         for (std::size_t i = 0; i < texts.Limit.size(); ++i) {
             if (!platform::trim(texts.Limit[i].Mode).isEmpty())
-                takeIfEdited(texts.Limit[i].Value, step->Limit[i].Value);
+                takeIfEdited(texts.Limit[i].Value, shown.Limit[i].Value, step->Limit[i].Value);
         }
     });
 }

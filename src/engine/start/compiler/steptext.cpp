@@ -2,6 +2,7 @@
 
 #include "engine/start/compiler/events.h"
 #include "formats/expression/firstpass.h"
+#include "formats/procedure/fixedrows.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
@@ -82,17 +83,10 @@ int formulaTargetOf(const records::StepParam &step, const formats::StepParamStr 
     return isFunction(kind) || computesPulse ? StepValueGotoStep(texts.Value, number - 1) + 1 : 0;
 }
 
-QString fileNameIn(const records::StepParam &step)
-{
-    using platform::fieldText;
-    return platform::trim(fieldText(step.Value) + fieldText(step.Limit[1].Mode)
-                          + fieldText(step.Limit[1].Value) + fieldText(step.Limit[2].Mode));
-}
-
 QString StepDisplayName(const records::StepParam &step)
 {
     constexpr qsizetype longestName = 25;
-    return fileNameIn(step).left(longestName);
+    return formats::fileNameIn(step).left(longestName);
 }
 
 float RoundTo2Decimals(double value)

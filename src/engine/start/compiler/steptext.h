@@ -37,9 +37,7 @@ int StepValueGotoStep(const QString &value, int step);
 // The same for step `number`, from 1; 0 for a step without a formula.
 int formulaTargetOf(const records::StepParam &step, const formats::StepParamStr &texts, int number);
 
-// The whole name of the file that a step runs, which goes on in the fields of its limits.
-QString fileNameIn(const records::StepParam &step);
-// Its first 25 characters, by which a waveform is found.
+// The first 25 characters of the file's name, by which a waveform is found.
 QString StepDisplayName(const records::StepParam &step);
 
 float RoundTo2Decimals(double value);

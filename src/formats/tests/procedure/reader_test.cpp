@@ -114,6 +114,8 @@ TEST(ProcedureReader, KeepsLongFileNamesInBothForms)
     const TReadProcFile xml = read(xmlProcedure(xmlStep("  EDA   ", "", "My long name.FRA.cfg")));
     EXPECT_EQ(xml.ProcArrayStr[1].SType, "  FRA   ");
     EXPECT_EQ(rowBytes(xml, 1), record({{0, "  FRA   "}, {16, "My long "}, {48, "name.FRA.cfg    "}}));
+    const TReadProcFile chinese = read(xmlProcedure(xmlStep("SubRout ", "", "循环测试容量")));
+    EXPECT_EQ(read(binaryProcedure(rowBytes(chinese, 1))).ProcArrayStr[1].Value, "循环测试容量");
 
     for (const char *type : {"SubRout ", "  FRA   ", "ZodeZaro", "EMLP Chg"}) {
         const QByteArray row = record({{0, type}, {16, "My long "}, {32, "RptCnt  3       name.000"}});

@@ -1,5 +1,6 @@
 #include "frontend/status/detailed/stepgrid.h"
 
+#include "formats/procedure/fixedrows.h"
 #include "frontend/startup/engine/dll.h"
 #include "frontend/startup/operator/alerts.h"
 #include "platform/texts/text.h"
@@ -47,10 +48,7 @@ private:
 QStringList rowOf(int number, const StepParam &step)
 {
     const bool callsSubroutine = fieldText(step.SType) == u"SubRout ";
-    const QString value = callsSubroutine
-                              ? trimmedText(step.Value) + trimmedText(step.Limit[1].Mode)
-                                    + trimmedText(step.Limit[1].Value) + trimmedText(step.Limit[2].Mode)
-                              : trimmedText(step.Value);
+    const QString value = callsSubroutine ? formats::fileNameIn(step) : trimmedText(step.Value);
     const auto more = [](bool has) { return has ? yes.toString() : QString("No"); };
     const auto holds = [](const auto &field) { return !trimmedText(field).isEmpty(); };
     const records::EndParam &end = step.Ends[0];

@@ -187,7 +187,8 @@ TEST_F(ProcedureAccess, AJumpFileHasTheEditsAndWholeTextsOtherwise)
 {
     const QByteArray path = (rootPath + "\\Procedur\\Own.000").toLatin1();
     const QString jumpPath = sysPath + "\\Active\\TestPro\\JumpStart.9999";
-    putProcedure(path, "Own", {charge("1").limit("Voltage ", "4.2|VAR1*2"), endStep()});
+    putProcedure(path, "Own",
+                 {charge("1").limit("Voltage ", "4.2|VAR1*2"), {"SubRout ", "", "循环测试"}, endStep()});
     putFile(jumpPath, "older");
     const char *name = path.constData();
     const qint32 handle = OpenProcFileVB(&name);
@@ -195,8 +196,10 @@ TEST_F(ProcedureAccess, AJumpFileHasTheEditsAndWholeTextsOtherwise)
     int rows = 0;
     while (ReadNext000VB(handle, &step))
         ++rows;
-    EXPECT_EQ(rows, 3);
-    EXPECT_EQ(Read000VB(handle, 3, &step), 0);
+    EXPECT_EQ(rows, 4);
+    EXPECT_EQ(Read000VB(handle, 4, &step), 0);
+    ASSERT_EQ(Read000VB(handle, 2, &step), -1);
+    SetStepValue000VB(handle, 2, &step);
     ASSERT_EQ(Read000VB(handle, 1, &step), -1);
     platform::setField(step.Value, u"2.5");
     SetStepValue000VB(handle, 1, &step);
@@ -204,6 +207,7 @@ TEST_F(ProcedureAccess, AJumpFileHasTheEditsAndWholeTextsOtherwise)
     const auto jump = must(formats::TReadProcFile::fromFile(jumpPath));
     EXPECT_EQ(jump.ProcArrayStr[1].Value, "2.5");
     EXPECT_EQ(jump.ProcArrayStr[1].Limit[0].Value, "4.2|VAR1*2");
+    EXPECT_EQ(jump.ProcArrayStr[2].Value, "循环测试");
 
     CloseProcFileVB(handle);
     MakeJumpFile000VB(handle);
