@@ -5,7 +5,6 @@
 #include "platform/files/file.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
-#include "platform/texts/lowbytes.h"
 #include "platform/texts/text.h"
 
 namespace fralib {
@@ -87,8 +86,8 @@ Result<DataFile> readDataFile(const QString &path)
         .SystemID = textOf(system.SystemID),
         .FRAKind = system.FRAKind,
         .MuxChan = header.MuxChan,
-        .procedureName = QString::fromLatin1(sectionOf(*content, header.procedureName, longestName)),
-        .comment = QString::fromLatin1(sectionOf(*content, header.comment, longestComment)),
+        .procedureName = platform::fromAnsi(sectionOf(*content, header.procedureName, longestName)),
+        .comment = platform::fromAnsi(sectionOf(*content, header.comment, longestComment)),
         .procedureDescription = platform::trimmedText(valueAt<formats::FraFileHead>(procedure).Comment),
         .procedure = loadBlockOf(procedure),
     };
@@ -124,9 +123,9 @@ QByteArray MeasurementFiles::startOfDataFile(const QByteArray &procedure) const
     };
     const Header header{
         .FRAKind = quint16(m_kind),
-        .procedureName = add(platform::lowBytes(textOf(m_work.ProcName))),
-        .testName = add(platform::lowBytes(textOf(m_work.TestName))),
-        .comment = add(platform::lowBytes(textOf(m_work.Comment))),
+        .procedureName = add(platform::toAnsi(textOf(m_work.ProcName))),
+        .testName = add(platform::toAnsi(textOf(m_work.TestName))),
+        .comment = add(platform::toAnsi(textOf(m_work.Comment))),
         .procedure = add(procedure),
         .firstPointAt = qint32(content.size()),
     };

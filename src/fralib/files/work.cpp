@@ -2,7 +2,6 @@
 
 #include "fralib/link/message.h"
 #include "platform/files/files.h"
-#include "platform/texts/lowbytes.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 
@@ -23,12 +22,12 @@ Result<QByteArray> contentIfAny(const QString &path)
 
 void setText(std::span<char> field, QStringView text)
 {
-    std::ranges::copy(platform::lowBytes(text).leftJustified(std::ssize(field), ' ', true), field.begin());
+    platform::setField(field, text);
 }
 
 QString textOf(std::span<const char> field)
 {
-    return platform::trim(QString::fromLatin1(field.data(), std::ssize(field)));
+    return platform::trimmedText(field);
 }
 
 TFRAWork freeSlot()

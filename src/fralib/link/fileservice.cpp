@@ -1,6 +1,6 @@
 #include "fralib/link/udpform.h"
 #include "platform/files/files.h"
-#include "platform/texts/lowbytes.h"
+#include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "platform/time/datetime.h"
 
@@ -26,7 +26,7 @@ QByteArray highFirst(quint16 word)
 
 QByteArray nameField(const QString &name)
 {
-    return platform::lowBytes(QStringView(name).sliced(name.startsWith('/') ? 1 : 0)) + '\0';
+    return platform::toAnsi(QStringView(name).sliced(name.startsWith('/') ? 1 : 0)) + '\0';
 }
 
 } // namespace

@@ -71,8 +71,8 @@ Reply PingIt(const TUDPData &request)
 
 QByteArray procedureName(const char *path)
 {
-    return platform::toAnsi(platform::baseNameOf(platform::fromAnsi(QByteArray(path))))
-        .left(sizeof(TStartData01::ProcName));
+    return platform::toAnsi(platform::baseNameOf(platform::fromAnsi(QByteArray(path))),
+                            sizeof(TStartData01::ProcName));
 }
 
 } // namespace netlib

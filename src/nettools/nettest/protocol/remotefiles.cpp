@@ -4,7 +4,6 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/texts/lowbytes.h"
 #include "platform/texts/text.h"
 #include "records/remote/payload.h"
 
@@ -66,8 +65,7 @@ void RemoteFiles::InitGetFile(FileKind type, const QString &localPath)
 
 void RemoteFiles::begin(Transfer transfer, TransferOp operation)
 {
-    const QByteArray name =
-        platform::lowBytes(platform::fileNameOf(transfer.PendingFileName)).left(fileBlockSize);
+    const QByteArray name = platform::toAnsi(platform::fileNameOf(transfer.PendingFileName), fileBlockSize);
     endTransfer();
     m_transfer = std::move(transfer);
     send(operation, u16(name.size()), name);

@@ -1,6 +1,5 @@
 #include "nettools/nettest/protocol/requests.h"
 
-#include "platform/texts/lowbytes.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/remote/commands.h"
@@ -8,11 +7,11 @@
 
 namespace nettest {
 
-using platform::bytesOf, platform::lowBytes;
+using platform::bytesOf, platform::toAnsi;
 
 void setText(std::span<char> field, const QString &text)
 {
-    std::ranges::copy(lowBytes(text).leftJustified(std::ssize(field), '\0', true), field.begin());
+    platform::setField(field, text, '\0');
 }
 
 QByteArray sizedRequest(Request kind, int channel, int length, int size, QByteArrayView payload)
@@ -36,7 +35,7 @@ QByteArray rangeRequest(Request kind, int count)
 QByteArray logIn(const QString &user, const QString &password)
 {
     TUDPData sent = message(Request::LogIn);
-    sent.Len = u16(putNameBlock(sent, 0, {lowBytes(user), lowBytes(password)}));
+    sent.Len = u16(putNameBlock(sent, 0, {toAnsi(user), toAnsi(password)}));
     return wireBytes(sent, headerSize + sent.Len).toByteArray();
 }
 
@@ -73,7 +72,7 @@ QByteArray startTest(Request kind, int channel, const TestNames &names)
     TUDPData sent = message(kind, u16(channel), sizeof(TStartData01));
     sent.put(TStartData03{.StartDataType = StartForm::LongNames, .Crate = 1});
     putNameBlock(sent, offsetof(TStartData03, Names),
-                 {lowBytes(names.test), lowBytes(names.procedure), lowBytes(names.comment)});
+                 {toAnsi(names.test), toAnsi(names.procedure), toAnsi(names.comment)});
     return wireBytes(sent, headerSize + sent.Len).toByteArray();
 }
 
@@ -92,8 +91,8 @@ Result<QByteArray> setStartData(int channel, const QString &test, const QString 
                                 std::optional<float> cRate)
 {
     constexpr int longestText = 254, cycles = 1000;
-    const QByteArray name = platform::toAnsi(platform::trim(test));
-    const QByteArray remark = platform::toAnsi(platform::trim(comment));
+    const QByteArray name = toAnsi(platform::trim(test));
+    const QByteArray remark = toAnsi(platform::trim(comment));
     if (name.isEmpty() || name.size() > longestText)
         return failure("Not a valid file name");
     if (remark.size() > longestText)

@@ -3,8 +3,8 @@
 #include "nettools/nettest/protocol/requests.h"
 #include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/texts/lowbytes.h"
 #include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 #include "records/remote/status.h"
 #include "widgets/fields/form.h"
@@ -86,14 +86,13 @@ Asked askProcedureExists()
     if (!name)
         return std::nullopt;
     return request(Request::ProcedureExists, allChannels,
-                   platform::lowBytes(name->chopped(platform::extensionOf(*name).size())));
+                   platform::toAnsi(name->chopped(platform::extensionOf(*name).size())));
 }
 
 Asked askFileExists()
 {
     const auto name = askTestName({});
-    return name ? request(Request::TestNameExists, allChannels,
-                          platform::lowBytes(platform::fileNameOf(*name)))
+    return name ? request(Request::TestNameExists, allChannels, platform::toAnsi(platform::fileNameOf(*name)))
                 : Asked();
 }
 
