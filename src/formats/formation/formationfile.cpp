@@ -33,7 +33,7 @@ public:
         return {add(bytes), records::u16(std::min(bytes.size(), longest))};
     }
 
-    FormSection text(const QString &text) { return section(platform::toAnsi(text).left(longestSection)); }
+    FormSection text(const QString &text) { return section(platform::toAnsi(text, longestSection)); }
 
     FormSection textIfAny(const QString &text) { return text.isEmpty() ? FormSection() : this->text(text); }
 

@@ -204,6 +204,7 @@ TEST(FormationFile, HoldsMoreThanItsLengthsCanSay)
     tray.TrayBarcode = "T17.TRAY";
     tray.trayLoadFile = QByteArray(70'000, 'b');
     tray.Comment = QString(65535, u'c');
+    tray.MfgCode = "批次甲\tOperator: 王伟";
     const QByteArray content = encodeFormationFile(tray);
     EXPECT_EQ(at<quint16>(content, 92), 65280);
     const FormationFile read = test::must(decodeFormationFile(content));
@@ -212,6 +213,7 @@ TEST(FormationFile, HoldsMoreThanItsLengthsCanSay)
     EXPECT_EQ(read.procedure.back().SType[0], 'E');
     EXPECT_EQ(read.trayLoadFile, tray.trayLoadFile);
     EXPECT_EQ(read.Comment, tray.Comment);
+    EXPECT_EQ(read.MfgCode, tray.MfgCode);
 }
 
 TEST(FormationFile, OutsideItsBoundsIsRefused)

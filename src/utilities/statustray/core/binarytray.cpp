@@ -1,4 +1,5 @@
 #include "formats/formation/traylayout.h"
+#include "platform/texts/text.h"
 #include "utilities/statustray/core/trayresult.h"
 
 namespace statustray {
@@ -27,7 +28,7 @@ public:
 
     QString text(const formats::FormSection &section)
     {
-        return QString::fromLatin1(bytes(section.pointer, section.length));
+        return platform::fromAnsi(bytes(section.pointer, section.length));
     }
 
     bool isDamaged() const { return m_isDamaged; }
