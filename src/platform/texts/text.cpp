@@ -231,4 +231,15 @@ void setField(std::span<std::byte> field, QStringView text, char16_t padding)
     }
 }
 
+QString narrowFieldText(std::span<const std::byte> field)
+{
+    return fromAnsi(fieldText(field).toLatin1());
+}
+
+void setNarrowField(std::span<std::byte> field, QStringView text)
+{
+    const auto length = qsizetype(field.size() / sizeof(char16_t));
+    setField(field, QString::fromLatin1(toAnsi(text, length)));
+}
+
 } // namespace platform

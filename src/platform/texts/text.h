@@ -38,4 +38,8 @@ QString trimmedText(const Field &field)
 void setField(std::span<char> field, QStringView text, char padding = ' ');
 void setField(std::span<std::byte> field, QStringView text, char16_t padding = u' ');
 
+// Of a UTF-16 field whose records keep only the low byte of each character: an 8-bit text, a byte in each.
+QString narrowFieldText(std::span<const std::byte> field);
+void setNarrowField(std::span<std::byte> field, QStringView text);
+
 } // namespace platform

@@ -10,6 +10,7 @@ namespace records {
 inline constexpr int auxPanelsPerBoard = 8; // the record has room for a ninth
 inline constexpr int auxInputsPerPanel = 16;
 inline constexpr int auxInputsPerBoard = auxPanelsPerBoard * auxInputsPerPanel;
+inline constexpr int auxDescriptionLength = 30;
 
 #pragma pack(push, 1)
 
@@ -35,7 +36,7 @@ struct AiParam {
     RangeParam RGE;
     ChanParam Chan;
     CalParam Cal;
-    Text8<34> Descriptor; // the calibration program keeps CalHigh and CalLow in the last four bytes
+    Text8<34> Descriptor; // behind auxDescriptionLength the calibration program keeps CalHigh and CalLow
     i32 ConstB;
     i16 ConstC;
 };

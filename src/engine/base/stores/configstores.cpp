@@ -30,7 +30,6 @@ constexpr int chamberStorePlace = 1250;
 constexpr int storedChambers = 256;
 constexpr int linesPerDigitalBoard = 32;
 constexpr u16 noLine = 65535;
-constexpr int auxDescriptionLength = 30;
 
 template<typename VB, typename Packed>
 Result<void> storeConverted(QStringView name, const BoundArray<VB> &list, int index,

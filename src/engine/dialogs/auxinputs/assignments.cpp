@@ -8,6 +8,7 @@
 #include "platform/texts/text.h"
 #include "records/channel.h"
 #include "records/devices/auxassignment.h"
+#include "records/devices/auxiliary.h"
 #include "records/holdstest.h"
 
 namespace engine::dialogs {
@@ -55,6 +56,11 @@ void markInputs(int channel)
         marks.Channel = quint16(channel + 1);
         marks.PosNotUsed = marks.BoardNotUsed = 0;
     }
+}
+
+std::span<std::byte> descriptionOf(int input)
+{
+    return std::span(Place(input).parameters().Descriptor).first(2 * records::auxDescriptionLength);
 }
 
 } // namespace
@@ -139,7 +145,7 @@ QStringList auxDescriptions()
 {
     QStringList descriptions;
     for (int input = 0; input < auxInputCount(); ++input)
-        descriptions << platform::trimmedText(Place(input).parameters().Descriptor);
+        descriptions << platform::trim(platform::narrowFieldText(descriptionOf(input)));
     return descriptions;
 }
 
@@ -147,10 +153,10 @@ Result<void> storeAuxDescriptions(const QStringList &descriptions)
 {
     bool anyChanged = false;
     for (int input = 0; input < auxInputCount(); ++input) {
-        auto &stored = Place(input).parameters().Descriptor;
+        const std::span<std::byte> stored = descriptionOf(input);
         if (const QString text = platform::trim(descriptions.at(input));
-            text != platform::trimmedText(stored)) {
-            platform::setField(stored, text);
+            text != platform::trim(platform::narrowFieldText(stored))) {
+            platform::setNarrowField(stored, text);
             anyChanged = true;
         }
     }

@@ -33,7 +33,7 @@ QString valueText(int input)
     if (input >= auxInputCount())
         return {};
     return platform::formatMask(u"0.000", link::AuxInputValue(input)) + u' '
-           + platform::fieldText(Place(input).parameters().RGE.engUnit).replace(QChar(0), u' ');
+           + platform::narrowFieldText(Place(input).parameters().RGE.engUnit).replace(QChar(0), u' ');
 }
 
 Column numbers(const QString &title, int (*numberOf)(int input))

@@ -67,7 +67,7 @@ int AuxKindOffset(int channel, int kind, int base)
 QString AuxInputName(int channel, int index)
 {
     const int input = AuxAssignmentAbsAuxPos(channel, index) - 1;
-    return hasAuxInput(input) ? platform::fieldText(Place(input).parameters().RGE.engUnit) : QString();
+    return hasAuxInput(input) ? platform::narrowFieldText(Place(input).parameters().RGE.engUnit) : QString();
 }
 
 float StatusAuxValue(int channel, int index, const records::VBchInfoType &status)

@@ -12,17 +12,12 @@ namespace frontend::start {
 namespace {
 
 using controls::DateTimePickerX;
+using platform::setNarrowField;
 using widgets::FieldChecks;
 using widgets::Form;
 using widgets::forNumber;
 using widgets::textField;
 using enum HistoryOrder;
-
-// The engine keeps the low byte of each character, so that byte has to be the code page's.
-void put(std::span<std::byte> field, const QString &text)
-{
-    platform::setField(field, QString::fromLatin1(platform::toAnsi(text)));
-}
 
 float leading(const QString &text)
 {
@@ -71,15 +66,15 @@ public:
                   .TestTemp = leading(m_temperature->text()),
                   .SampleRate = leading(m_sampleRate->text()),
                   .ManufactureDate = m_date->Date()};
-        put(record.Comment, m_comment->text());
-        put(record.DisChSch, m_schedule->text());
-        put(record.LOTno, (m_lot->text().isEmpty() ? m_name : m_lot)->text().trimmed());
-        put(record.TestCode, m_testCode->currentText());
-        put(record.Storage, m_storage->currentText());
-        put(record.Factory, m_factory->currentText());
-        put(record.TypeCode, m_cellType->currentText());
-        put(record.LoadResString, m_load->text());
-        put(record.BatchName, m_batch->text());
+        setNarrowField(record.Comment, m_comment->text());
+        setNarrowField(record.DisChSch, m_schedule->text());
+        setNarrowField(record.LOTno, (m_lot->text().isEmpty() ? m_name : m_lot)->text().trimmed());
+        setNarrowField(record.TestCode, m_testCode->currentText());
+        setNarrowField(record.Storage, m_storage->currentText());
+        setNarrowField(record.Factory, m_factory->currentText());
+        setNarrowField(record.TypeCode, m_cellType->currentText());
+        setNarrowField(record.LoadResString, m_load->text());
+        setNarrowField(record.BatchName, m_batch->text());
     }
 
 private:
@@ -118,13 +113,13 @@ public:
                   .XMax = whole(m_xMax),
                   .YMin = whole(m_yMin),
                   .YMax = whole(m_yMax)};
-        put(record.Comment, m_comment->text());
-        put(record.TypeCode, m_code1->text() + u'.' + m_code2->text() + u'.' + m_code3->text());
-        put(record.IECno, m_iec->currentText());
-        put(record.Manufacturer, m_manufacturer->currentText());
-        put(record.Storage, m_storage->currentText());
-        put(record.Temperature, m_temperature->currentText());
-        put(record.Humidity, m_humidity->currentText());
+        setNarrowField(record.Comment, m_comment->text());
+        setNarrowField(record.TypeCode, m_code1->text() + u'.' + m_code2->text() + u'.' + m_code3->text());
+        setNarrowField(record.IECno, m_iec->currentText());
+        setNarrowField(record.Manufacturer, m_manufacturer->currentText());
+        setNarrowField(record.Storage, m_storage->currentText());
+        setNarrowField(record.Temperature, m_temperature->currentText());
+        setNarrowField(record.Humidity, m_humidity->currentText());
     }
 
 private:
@@ -175,14 +170,14 @@ public:
         record = {.InitDataType = Screen5,
                   .ProductionDate = m_date->Date(),
                   .TestEndV = leading(m_endVoltage->text())};
-        put(record.Comment, m_comment->text());
-        put(record.CellType, m_cellType->currentText());
-        put(record.LotNo, (m_lot->text().isEmpty() ? m_name : m_lot)->text().trimmed());
-        put(record.Manufacturer, m_manufacturer->currentText());
-        put(record.Storage, m_storage->currentText());
-        put(record.Load, m_load->text());
-        put(record.Temperature, m_temperature->text());
-        put(record.TestCode, m_testCode->currentText());
+        setNarrowField(record.Comment, m_comment->text());
+        setNarrowField(record.CellType, m_cellType->currentText());
+        setNarrowField(record.LotNo, (m_lot->text().isEmpty() ? m_name : m_lot)->text().trimmed());
+        setNarrowField(record.Manufacturer, m_manufacturer->currentText());
+        setNarrowField(record.Storage, m_storage->currentText());
+        setNarrowField(record.Load, m_load->text());
+        setNarrowField(record.Temperature, m_temperature->text());
+        setNarrowField(record.TestCode, m_testCode->currentText());
     }
 
 private:
@@ -216,9 +211,9 @@ public:
         record = {.InitDataType = Screen6,
                   .MinCap = leading(m_capacity->currentText()),
                   .MinPlateauV = leading(m_plateau->currentText())};
-        put(record.Comment, m_serial->text().trimmed());
-        put(record.Load, m_load->currentText());
-        put(record.TestedBy, m_operator->currentText());
+        setNarrowField(record.Comment, m_serial->text().trimmed());
+        setNarrowField(record.Load, m_load->currentText());
+        setNarrowField(record.TestedBy, m_operator->currentText());
     }
 
 private:
@@ -248,9 +243,9 @@ public:
                   .YMax = whole(m_yMax),
                   .Y2Min = whole(m_y2Min),
                   .Y2Max = whole(m_y2Max)};
-        put(record.Comment, m_comment->text());
-        put(record.SerialNo, m_serial->currentText());
-        put(record.SpecCap, m_capacity->currentText());
+        setNarrowField(record.Comment, m_comment->text());
+        setNarrowField(record.SerialNo, m_serial->currentText());
+        setNarrowField(record.SpecCap, m_capacity->currentText());
     }
 
 private:
@@ -295,11 +290,11 @@ public:
                   .EndV1 = whole(m_endV1),
                   .EndV2 = whole(m_endV2),
                   .ChartType = records::u16(m_chartType->currentIndex())};
-        put(record.CellType, m_cellType->currentText());
-        put(record.Chemistry, m_chemistry->currentText());
-        put(record.Manufacturer, m_manufacturer->currentText());
-        put(record.SampleID, m_sample->text());
-        put(record.ExpiryDateText, m_expiry->text());
+        setNarrowField(record.CellType, m_cellType->currentText());
+        setNarrowField(record.Chemistry, m_chemistry->currentText());
+        setNarrowField(record.Manufacturer, m_manufacturer->currentText());
+        setNarrowField(record.SampleID, m_sample->text());
+        setNarrowField(record.ExpiryDateText, m_expiry->text());
     }
 
 private:

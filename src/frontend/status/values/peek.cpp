@@ -119,7 +119,7 @@ QString unitOfInput(int index)
         return "   ";
     const auto &panel =
         state().auxBoards[board].Panel[index % auxInputsPerBoard / records::auxInputsPerPanel];
-    return platform::fieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit)
+    return platform::narrowFieldText(panel.Input[index % records::auxInputsPerPanel].RGE.engUnit)
         .replace(u'\0', u' ');
 }
 
