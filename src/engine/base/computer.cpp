@@ -50,7 +50,7 @@ extern "C" void GetSpecialBINString(char *buffer)
     if (!buffer)
         return;
     const QString names = isBound() ? neighbours::link().specialFirmwareNames() : QString();
-    qstrcpy(buffer, platform::toAnsi(names.left(longestSpecialImagesText)).constData());
+    qstrcpy(buffer, platform::toAnsi(names, longestSpecialImagesText).constData());
 }
 
 extern "C" const char *WinName()

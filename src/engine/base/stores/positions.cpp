@@ -151,6 +151,13 @@ bool rebuildLongTexts(int channel)
     return true;
 }
 
+// Its record has only the low byte of each letter.
+void restoreLongDref(VBPositionData &position)
+{
+    if (const QString name = trimmedText(position.DataFileName); !name.isEmpty())
+        platform::setField(position.LongDref, name, u'\0');
+}
+
 // With the setting ChannelNumberOffset changes the number that ends the name of a channel's data file.
 // Returns whether the name has changed.
 bool followChannelNumber(int channel)
@@ -221,6 +228,8 @@ Result<void> load()
     anyChanged |= followChannelNumbers();
     for (int channel = 0; channel < channelCount(); ++channel)
         anyChanged |= rebuildLongTexts(channel);
+    for (VBPositionData &position : shared().positions)
+        restoreLongDref(position);
     if (anyChanged)
         StorePosXX(allRecords);
     return {};

@@ -117,10 +117,10 @@ TEST(Utilities, AskTheComputer)
 
     EXPECT_THAT(WinName(), testing::HasSubstr("linux"));
 
-    engine::neighbours::link().specialFirmwareNames = [] { return QString(300, u'x'); };
+    engine::neighbours::link().specialFirmwareNames = [] { return QString(300, u'電'); };
     char names[256];
     GetSpecialBINString(names);
-    EXPECT_EQ(names, QByteArray(255, 'x'));
+    EXPECT_EQ(names, QByteArray("\xE9\x9B\xBB").repeated(85));
 
     EXPECT_EQ(IsShellRunning(), 0);
     const auto lock = must(platform::InstanceLock::tryAcquire("FORMATION_DESK_MUTEX"));

@@ -127,7 +127,7 @@ void QSCITimerTimer()
     PrepareTask(task);
     changeSetup(task.place, [](PositionSetup &setup) {
         QString &comment = setup.plugin.QSCI_Comments;
-        comment = platform::fromAnsi(platform::toAnsi(comment).left(longestComment));
+        comment = platform::fromAnsi(platform::toAnsi(comment, longestComment));
     });
     const TQSCIPosSettings plugin = setupOf(task.place).plugin;
     if (const int result = exec::QSCIOnLoad(*task.Chan, plugin.QSCI_Comments, plugin.QSCI_DLL_Path);

@@ -6,7 +6,8 @@
  * [DLL=Name], or it is assigned to a channel. Every channel runs a copy with global data of its own.
  *
  * Entries run between two polls of the boards: return promptly. No pointer stays valid after the entry has
- * returned. Channels and steps count from 0. A text that fills its array has no closing zero. */
+ * returned. Channels and steps count from 0. A text that fills its array has no closing zero.
+ * Texts are Windows-1252, or UTF-8 where that lacks a letter. */
 #ifndef TREVIK_USERLIB_H
 #define TREVIK_USERLIB_H
 

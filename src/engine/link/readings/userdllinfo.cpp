@@ -22,13 +22,6 @@ void setAnsi(std::span<char> field, QStringView text)
     platform::setField(field, text, '\0');
 }
 
-void setLowBytes(std::span<char> field, QStringView text)
-{
-    std::ranges::fill(field, '\0');
-    std::ranges::transform(text.left(std::ssize(field)), field.begin(),
-                           [](QChar each) { return char(each.cell()); });
-}
-
 QString beforeFirstDot(const QString &name)
 {
     return name.section(u'.', 0, 0);
@@ -48,8 +41,8 @@ void FillUserDllSystemInfo(UserDllSystemInfo &info)
     info.Revision = userDllRevision;
     info.EngineVersion = base::GetEngineVersion();
     setAnsi(info.SystemID, shared().paths.SystemID);
-    setLowBytes(info.TrevikPath, shared().paths.TrevikPath);
-    setLowBytes(info.SysPath, shared().paths.SysPath);
+    setAnsi(info.TrevikPath, shared().paths.TrevikPath);
+    setAnsi(info.SysPath, shared().paths.SysPath);
 }
 
 void FillUserDllTestInfo(int channel, int step, UserDllTestInfo &info)
@@ -77,14 +70,14 @@ void FillUserDllChannelInfo(int channel, int step, UserDllChannelInfo &info)
     fill(info.Head);
     setAnsi(info.SystemID, shared().paths.SystemID);
     setAnsi(info.TestName, beforeFirstDot(trimmedText(position.DataFileName)));
-    setLowBytes(info.TestComment, fieldText(position.TestComment));
-    setLowBytes(info.ProcName, fieldText(position.ProcName));
-    setLowBytes(info.ProcComment, fieldText(position.ProcComment));
+    setAnsi(info.TestComment, fieldText(position.TestComment));
+    setAnsi(info.ProcName, fieldText(position.ProcName));
+    setAnsi(info.ProcComment, fieldText(position.ProcComment));
     info.Now = platform::now();
-    setLowBytes(info.TrevikPath, shared().paths.TrevikPath);
-    setLowBytes(info.SysPath, shared().paths.SysPath);
-    setLowBytes(info.ProcPath, shared().paths.ProcPath);
-    setLowBytes(info.Listing, step >= 0 && rows.has(step + 1) ? rows[step + 1].Listing : QString());
+    setAnsi(info.TrevikPath, shared().paths.TrevikPath);
+    setAnsi(info.SysPath, shared().paths.SysPath);
+    setAnsi(info.ProcPath, shared().paths.ProcPath);
+    setAnsi(info.Listing, step >= 0 && rows.has(step + 1) ? rows[step + 1].Listing : QString());
     info.CrateVal = position.CrateVal;
     info.Vrate = position.Vrate;
     info.Prate = position.Prate;

@@ -48,7 +48,8 @@ QString GetAdapterDescription(const QString &name, bool withDetails)
 extern "C" void GetDriverNames(char *destination)
 {
     base::guarded(listPlace, [&] {
-        qstrncpy(&base::required(destination), platform::toAnsi(ListCaptureAdapters()), listBufferSize);
+        qstrncpy(&base::required(destination), platform::toAnsi(ListCaptureAdapters(), listBufferSize - 1),
+                 listBufferSize);
     });
 }
 
@@ -56,7 +57,8 @@ extern "C" void GetAdapterDescVB(const char *adapterName, char *destination)
 {
     base::guarded(descriptionPlace, [&] {
         const QString description = GetAdapterDescription(platform::fromAnsi(adapterName), false);
-        qstrncpy(&base::required(destination), platform::toAnsi(description), descriptionBufferSize);
+        qstrncpy(&base::required(destination), platform::toAnsi(description, descriptionBufferSize - 1),
+                 descriptionBufferSize);
     });
 }
 

@@ -50,6 +50,15 @@ TEST_F(LiveValues, AVariableIsStoredAtOnce)
     EXPECT_TRUE(flows(channel, 1));
 }
 
+TEST_F(LiveValues, ATestKeepsTheLettersOfItsName)
+{
+    putProcedure(procedureFile("Long.000"), "", {rest().end("StepTime", " = ", "9:0:0"), endStep()});
+    EXPECT_EQ(RemoteClient().ask(startWithNames(2, channel, "电池-01", "Long")).result(), 0);
+    ASSERT_TRUE(reaches(channel, Active));
+    restart();
+    EXPECT_TRUE(RemoteClient().ask(Packet(4, 6, channel)).payload().startsWith("电池-01 "));
+}
+
 TEST_F(LiveValues, AWaveformsLimitHoldsAfterItsSuspension)
 {
     playWaveform();

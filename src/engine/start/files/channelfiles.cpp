@@ -191,10 +191,9 @@ extern "C" qint32 GetProcDescFastVB(const char *path, char *bufferOf256)
 {
     constexpr qsizetype maxLength = 255;
     return base::guarded(Place::GetProcDescFastVB, 0, [&] {
-        const QByteArray description =
-            platform::toAnsi(formats::ReadProcDescFast(platform::fromAnsi(&base::required(path))));
-        *std::ranges::copy(description.left(maxLength), &base::required(bufferOf256)).out = 0;
-        return int(description.size());
+        const QString description = formats::ReadProcDescFast(platform::fromAnsi(&base::required(path)));
+        *std::ranges::copy(platform::toAnsi(description, maxLength), &base::required(bufferOf256)).out = 0;
+        return int(platform::toAnsi(description).size());
     });
 }
 

@@ -115,7 +115,7 @@ void TIndexedData::loadTexts()
     if (header.TestDescLen > 0)
         TestProcedure.ProcDesc = textAt(header.TestDescPtr, header.TestDescLen);
     if (header.AIRecs > 0)
-        AIUnits = textAt(header.AIPtr, std::min<int>(+header.AIRecs, mostInputs) * unitLength);
+        AIUnits = m_input.bytes(header.AIPtr, std::min<int>(+header.AIRecs, mostInputs) * unitLength);
     if (hasCANValues())
         m_canNames = platform::trim(textAt(header.CANHeaderStringPtr, header.CANHeaderStringLen)).split('\t');
 }
@@ -172,7 +172,7 @@ void TIndexedData::describeTest()
 
 QString TIndexedData::GetAuxUnits(int input) const
 {
-    return AIUnits.mid(input * unitLength, unitLength);
+    return platform::fromAnsi(AIUnits.mid(input * unitLength, unitLength));
 }
 
 void TIndexedData::GetSMBRegValue(int field, SmbValue &value) const

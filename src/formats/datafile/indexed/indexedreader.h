@@ -84,7 +84,7 @@ private:
     indexed::TIndexHdr FileHeader{};
     QString TestInfo;
     QByteArray WBProcedure;
-    QString AIUnits;
+    QByteArray AIUnits;
     QStringList m_canNames;
     indexed::SmartBattery m_smartBattery;
     PointLayout m_layout;

@@ -13,7 +13,6 @@
 #include "platform/texts/localtext.h"
 #include "platform/texts/numbers.h"
 #include "records/position.h"
-#include "records/positionext.h"
 #include "widgets/fields/form.h"
 
 #include <QScopeGuard>
@@ -265,12 +264,13 @@ void serve(const std::vector<ChannelFile> &files, void (*act)(int channel))
 QByteArray statusOf(int channel)
 {
     const records::VBPositionData &position = state().positions[channel];
-    const records::VBPositionDataExt &extension = state().positionExts[channel];
-    return platform::encodeLines({"[StartData]", "TestChannel=" + QString::number(channel + 1),
-                                  "TestName=" + platform::trimmedText(position.DataFileName),
-                                  "Comment=" + platform::trimmedText(position.TestComment),
-                                  "ProcedureName=" + platform::trimmedText(extension.ProcName) + ".000",
-                                  "ProcedureComment=" + platform::fieldText(extension.ProcDesc)});
+    constexpr qsizetype commentLength = 80;
+    return platform::encodeLines(
+        {"[StartData]", "TestChannel=" + QString::number(channel + 1),
+         "TestName=" + platform::trimmedText(position.DataFileName),
+         "Comment=" + platform::trimmedText(position.TestComment),
+         "ProcedureName=" + platform::trimmedText(position.ProcName) + ".000",
+         "ProcedureComment=" + platform::fieldText(position.ProcComment).left(commentLength)});
 }
 
 // A channel gets its file when it is in `begins`, and keeps it until the file is stale.

@@ -107,7 +107,7 @@ QByteArray exchangeRequest(const QByteArray &exchange)
 
 QByteArray publication(const QByteArray &exchange, const QString &text)
 {
-    const QByteArray body = toAnsi(text).left(longestText);
+    const QByteArray body = toAnsi(text, longestText);
     const quint16 weight = 0, noProperties = 0;
     return methodFrame(ourChannel, publish,
                        number(quint16(0)) + shortString(exchange) + shortString({}) + noBits)

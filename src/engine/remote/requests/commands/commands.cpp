@@ -174,7 +174,7 @@ void setSafetyLimits(Exchange &exchange)
 void nextEventText(Exchange &exchange)
 {
     constexpr int longest = 510;
-    const QByteArray bytes = platform::toAnsi(base::NextRecentSysEventText()).left(longest);
+    const QByteArray bytes = platform::toAnsi(base::NextRecentSysEventText(), longest);
     putBytes(exchange.reply.message, 0, bytes + '\0');
     exchange.setLength(bytes.size());
 }

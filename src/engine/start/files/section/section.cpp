@@ -122,7 +122,7 @@ void addExtParamAndComment(Section &section, int channel)
 
     constexpr qsizetype commentLength = 255;
     section.header.TestInfoPtr = section.add(
-        platform::toAnsi(trimmedText(position.TestComment)).leftJustified(commentLength, ' ', true));
+        platform::toAnsi(trimmedText(position.TestComment), commentLength).leftJustified(commentLength));
 }
 
 void addSource(Section &section, const ProcedureFile &source)
@@ -154,11 +154,10 @@ void addTesterState(Section &section, int channel)
     header.DebugDataPtr = section.add(bytesOf(info));
     header.DebugDataLength = sizeof info;
 
-    const QString &system = shared().paths.SystemID;
+    const QByteArray system =
+        platform::toAnsi(shared().paths.SystemID, std::numeric_limits<decltype(header.SystemIDLen)>::max());
     header.SystemIDLen = u8(system.size());
-    header.SystemIDPtr = section.position();
-    for (const QChar character : system.first(header.SystemIDLen))
-        section.add(bytesOf(character.cell()));
+    header.SystemIDPtr = section.add(system);
 }
 
 } // namespace
