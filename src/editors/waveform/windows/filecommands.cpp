@@ -9,6 +9,7 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/messages.h"
+#include "platform/texts/text.h"
 #include "widgets/windows/busycursor.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/filedialogs.h"
@@ -237,9 +238,12 @@ std::optional<QString> TMainForm::chooseTarget()
 void TMainForm::write(const QString &path)
 {
     constexpr int longestName = 25; // that the tester takes
-    if (platform::baseNameOf(path).size() > longestName)
+    const QString name = platform::baseNameOf(path);
+    if (platform::toAnsi(name).size() > longestName) {
         return platform::tell(
-            "Waveform file name must be no more than 25 characters long. Please rename file.");
+            "Waveform file name must be no more than 25 characters long. Please rename file."
+            + QString(name.size() > longestName ? "" : " Letters of other scripts count as two or three."));
+    }
     if (!m_opened.mayReplace(path))
         return;
     const auto playing = channelThatNeeds(m_system, path);

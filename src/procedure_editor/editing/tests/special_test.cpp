@@ -123,6 +123,8 @@ TEST(SpecialSteps, AChosenFileIsTheOneThatRunsOrIsRefused)
     const QString longest = "C:\\Trevik\\Waveforms\\" + QString(25, u'w') + ".qwf";
     EXPECT_TRUE(stepFileValue(ZodeZaro, longest));
     EXPECT_FALSE(stepFileValue(ZodeZaro, QString(longest).replace(".qwf", "w.qwf")));
+    EXPECT_FALSE(stepFileValue(ZodeZaro, QString(longest).replace("ww", "电")))
+        << "a step keeps so many bytes";
 }
 
 } // namespace
