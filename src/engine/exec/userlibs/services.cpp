@@ -52,6 +52,17 @@ struct Records {
 
 constinit UnitOf<Records> lent;
 
+// The beginning of a longer text may end within a letter of UTF-8, and then all others would be lost.
+QString beginningOf(const char *text, uint longest)
+{
+    const QByteArrayView bytes(text, qsizetype(qstrnlen(text, longest)));
+    for (qsizetype cut = 0; cut < std::min<qsizetype>(4, bytes.size()); ++cut) {
+        if (const QString whole = platform::fromAnsi(bytes.chopped(cut)); !platform::fitsAnsi(whole))
+            return whole;
+    }
+    return platform::fromAnsi(bytes);
+}
+
 template<typename Public, typename Record>
 qint32 lend(const Public **place, Record &record)
 {
@@ -332,7 +343,7 @@ qint32 ReportUserMessage(const char *text, qint32 value1, qint32 value2, quint8 
         start::reportChannelEvent(
             channel, {.SysEventType = base::EventType::Normal,
                       .SysEventID = beforeFirstMessageEvent + int(CallType()),
-                      .UserID = platform::fromAnsi({text, qsizetype(qstrnlen(text, keptLength))}),
+                      .UserID = beginningOf(text, keptLength),
                       .P1 = shared().status[channel].Step + 1,
                       .P2 = value1,
                       .P3 = value2,

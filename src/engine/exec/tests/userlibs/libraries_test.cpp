@@ -78,6 +78,7 @@ TEST_F(Libraries, EveryLoadHasItsOwnDataAndThePresentCode)
     status[1].RF1 = 0;
     exec::TestEndEvent(1);
     EXPECT_EQ(countEvents(1, 1106), 1);
+    EXPECT_TRUE(contentOf(sysPath + "\\SysEvent.log").contains("电池电压过高  "));
     EXPECT_FALSE(exec::hasUserLibrary(1));
 
     install("faulty", "Mine.dll");

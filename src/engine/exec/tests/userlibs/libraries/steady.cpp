@@ -33,5 +33,5 @@ int32_t GetSetpointRevB(TREVIK_CALL, uint8_t Step, TUserSetpoints *Setpoints,
 
 int32_t OnUnLoadRevA(TREVIK_CALL, TREVIK_SERVICES)
 {
-    return MessageProc("Over", 0, 0, 0);
+    return MessageProc("电池电压过高停", 0, 0, 0);
 }
