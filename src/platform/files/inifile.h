@@ -36,8 +36,8 @@ public:
     void removeKey(QStringView section, QStringView key);
     void removeSection(QStringView section);
 
-    // A letter that Windows-1252 lacks makes its line UTF-8, since 8-bit programs read most of these files. One
-    // that only our programs read is turned into UTF-16 instead.
+    // A letter that Windows-1252 lacks makes its line UTF-8, since 8-bit programs read most of these files.
+    // One that only our programs read is turned into UTF-16 instead.
     void keepAllLetters() { m_keepsAllLetters = true; }
 
     QByteArray toBytes() const;

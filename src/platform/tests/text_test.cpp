@@ -38,6 +38,9 @@ TEST(Text, TextsBeyondTheCodePageAreUtf8)
     EXPECT_EQ(trimmedText(field), "abc电");
     setField(field, u"abcdef😀");
     EXPECT_EQ(trimmedText(field), "abcdef");
+    std::array<std::byte, 8> narrow;
+    setNarrowField(narrow, u"电池");
+    EXPECT_EQ(narrowFieldText(narrow), "电 ");
 }
 
 TEST(Text, FieldsAreCutOrPadded)
