@@ -141,6 +141,12 @@ QString fileNameIn(const StepParam &row)
     return trim(platform::fromAnsi(name));
 }
 
+QString shownValue(const StepParam &row)
+{
+    return namesFile(fieldText(row.SType), true) ? trim(QStringView(fileNameIn(row)).left(fieldWidth))
+                                                 : trimmedText(row.Value);
+}
+
 StepParam fixedHeaderRow(QStringView description, bool veskEng)
 {
     StepParam row{};

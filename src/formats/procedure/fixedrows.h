@@ -17,6 +17,8 @@ records::Text8<3> StrToA3(QStringView text); // "000" gives zeros too
 
 // The name of a procedure or another file that the step calls, which may fill several fields.
 QString fileNameIn(const records::StepParam &row);
+// The value as tables show it: of such a name the first eight letters.
+QString shownValue(const records::StepParam &row);
 
 records::StepParam fixedHeaderRow(QStringView description, bool veskEng);
 records::StepParam fixedRow(const StepParamStr &step, ProcedureVariant variant);

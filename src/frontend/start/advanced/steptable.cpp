@@ -1,5 +1,6 @@
 #include "frontend/start/advanced/steptable.h"
 
+#include "formats/procedure/fixedrows.h"
 #include "frontend/start/advanced/setpoints.h"
 #include "platform/texts/text.h"
 #include "records/procedures/stepkind.h"
@@ -81,7 +82,7 @@ QString StepTable::text(int row, Column column) const
         return platform::fieldText(std::array{step.Range, step.Option1, step.Option2, step.Option3})
             .replace(QChar(0), u' ');
     return std::array{QString::number(number), trimmedText(step.SType), trimmedText(step.Mode),
-                      trimmedText(step.Value)}[column];
+                      formats::shownValue(step)}[column];
 }
 
 int StepTable::kindOf(int step) const

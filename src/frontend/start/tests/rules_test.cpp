@@ -1,4 +1,6 @@
+#include "formats/procedure/fixedrows.h"
 #include "frontend/start/advanced/setpoints.h"
+#include "frontend/start/advanced/steptable.h"
 #include "frontend/start/history/historybox.h"
 #include "frontend/start/history/historyfile.h"
 #include "frontend/start/pages/generalpage.h"
@@ -142,6 +144,17 @@ TEST(SetPoints, AreHeldAgainstTheChannelAndStoredAsChecked)
     for (const auto &[entry, outcome] : cases) {
         const Result<QString> checked = checkSetPoint(entry, channel);
         EXPECT_EQ(checked ? *checked : checked.error(), outcome) << entry.typed.toStdString();
+    }
+}
+
+TEST(StepTable, ShowsTheFirstLettersOfACalledName)
+{
+    for (const auto &[called, shown] :
+         {std::pair("QuickCheck", "QuickChe"), {"循环测试容量", "循环测试容量"}}) {
+        const StepTable table(
+            {{},
+             formats::fixedRow({.SType = "SubRout ", .Value = called}, formats::ProcedureVariant::Engine)});
+        EXPECT_EQ(table.text(0, StepTable::Val), shown);
     }
 }
 

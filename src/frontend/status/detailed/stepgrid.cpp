@@ -48,7 +48,7 @@ private:
 QStringList rowOf(int number, const StepParam &step)
 {
     const bool callsSubroutine = fieldText(step.SType) == u"SubRout ";
-    const QString value = callsSubroutine ? formats::fileNameIn(step) : trimmedText(step.Value);
+    const QString value = callsSubroutine ? formats::fileNameIn(step) : formats::shownValue(step);
     const auto more = [](bool has) { return has ? yes.toString() : QString("No"); };
     const auto holds = [](const auto &field) { return !trimmedText(field).isEmpty(); };
     const records::EndParam &end = step.Ends[0];
