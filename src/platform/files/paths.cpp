@@ -214,4 +214,10 @@ bool isPlainFileName(QStringView name)
     return std::ranges::none_of(name, isForbidden) && !std::ranges::all_of(name, isFiller);
 }
 
+bool isTooLongFileName(QStringView name)
+{
+    constexpr qsizetype maxBytes = 255;
+    return name.toUtf8().size() > maxBytes;
+}
+
 } // namespace platform

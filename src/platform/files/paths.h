@@ -31,5 +31,7 @@ QString folderOf(const QString &path);    // "C:\a"; a root keeps its separator
 
 // Whether outside input can stand as one component of a path without leading elsewhere.
 bool isPlainFileName(QStringView name);
+// Names are kept in UTF-8, and their limit counts bytes.
+bool isTooLongFileName(QStringView name);
 
 } // namespace platform

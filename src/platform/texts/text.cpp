@@ -159,6 +159,11 @@ bool fitsAnsi(QStringView text)
            || std::ranges::all_of(text, [](QChar letter) { return letter == u'?' || encode(letter) != '?'; });
 }
 
+bool canStore(QStringView text)
+{
+    return fromAnsi(toAnsi(text)) == text;
+}
+
 TextEncoding encodingOf(QByteArrayView content)
 {
     if (content.startsWith("\xEF\xBB\xBF"))

@@ -14,6 +14,7 @@ QString fromAnsi(QByteArrayView bytes);
 QByteArray toAnsi(QStringView text);
 QByteArray toAnsi(QStringView text, qsizetype longest); // at most so many bytes, cut behind a whole letter
 bool fitsAnsi(QStringView text);                        // whether Windows-1252 has all its letters
+bool canStore(QStringView text);                        // whether toAnsi() keeps all its letters
 
 // Text files are 8-bit texts unless they start with a byte order mark.
 enum class TextEncoding { Ansi, Utf8, Utf16, Utf16BigEndian };

@@ -2,6 +2,7 @@
 
 #include "formats/procedure/fixedrows.h"
 #include "formats/procedure/xmltext.h"
+#include "formats/storedtexts.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "procedure_editor/check/syntaxcheck.h"
@@ -107,8 +108,9 @@ bool SaveAsQPF(Procedure &procedure, const QString &stem, platform::ProgramVersi
     constexpr qsizetype longestName = 250;
     if (procedure.IsWB000Format && !confirmCarefully(QString(oldFormatNotice) + "\nDo you want to proceed?"))
         return false;
-    if (platform::fileNameOf(stem).size() > longestName) {
-        platform::ask({.text = "Procedure name cannot exceed 250 characters.",
+    const QString name = platform::fileNameOf(stem);
+    if (name.size() > longestName || platform::isTooLongFileName(name + procedureExtension)) {
+        platform::ask({.text = formats::withByteCount("Procedure name cannot exceed 250 characters.", name),
                        .severity = platform::Severity::Error,
                        .buttons = {platform::Button::Cancel}});
         return false;

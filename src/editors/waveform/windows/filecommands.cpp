@@ -5,11 +5,11 @@
 #include "editors/waveform/windows/plotpanel.h"
 #include "editors/waveform/windows/specpanel.h"
 #include "formats/filenames.h"
+#include "formats/storedtexts.h"
 #include "formats/waveform/header.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/messages.h"
-#include "platform/texts/text.h"
 #include "widgets/windows/busycursor.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/filedialogs.h"
@@ -238,12 +238,11 @@ std::optional<QString> TMainForm::chooseTarget()
 void TMainForm::write(const QString &path)
 {
     constexpr int longestName = 25; // that the tester takes
-    const QString name = platform::baseNameOf(path);
-    if (platform::toAnsi(name).size() > longestName) {
-        return platform::tell(
-            "Waveform file name must be no more than 25 characters long. Please rename file."
-            + QString(name.size() > longestName ? "" : " Letters of other scripts count as two or three."));
-    }
+    const Result<void> named = formats::checkLength(
+        platform::baseNameOf(path), longestName,
+        "Waveform file name must be no more than 25 characters long. Please rename file.");
+    if (!named)
+        return platform::tell(named.error());
     if (!m_opened.mayReplace(path))
         return;
     const auto playing = channelThatNeeds(m_system, path);

@@ -9,6 +9,7 @@
 #include "engine/start/files/channelfiles.h"
 #include "formats/procedure/reader.h"
 #include "formats/procedurename.h"
+#include "formats/storedtexts.h"
 #include "platform/files/files.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
@@ -70,8 +71,8 @@ bool TPelmarStartForm::StartTestPelmar()
         m_serial->selectAll();
         return false;
     }
-    if (!platform::fitsAnsi(m_comment->text())) {
-        base::ShowSafeMessage("The data file can't hold all letters of this comment. Write it with others.");
+    if (const Result<void> comment = formats::checkComment(m_comment->text()); !comment) {
+        base::ShowSafeMessage(comment.error());
         m_comment->setFocus();
         return false;
     }

@@ -84,9 +84,6 @@ TEST_F(Pelmar, ATestGoesFromItsSerialNumberToItsResultFile)
     click(window, "StartBtn");
     EXPECT_TRUE(eventually([&] { return lastMessage(tester) == "You must enter a valid test name."; }));
     type(window, "SerialEdit", "SN0");
-    child<QLineEdit>(window, "CommentEdit").setText("3 Ω");
-    click(window, "StartBtn");
-    EXPECT_TRUE(eventually([&] { return lastMessage(tester).starts_with("The data file can't hold"); }));
     click(window, "CancelBtn");
     start(0, " SN1 ");
     start(1, "SN2");

@@ -1,6 +1,7 @@
 #include "engine/dialogs/starts/startfile.h"
 
 #include "engine/base/neighbours/instruments.h"
+#include "engine/base/recording/datapaths.h"
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/channelnumbers.h"
 #include "engine/base/state/channelstate.h"
@@ -14,9 +15,10 @@
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/procedures/calltree.h"
 #include "formats/procedurename.h"
+#include "formats/storedtexts.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/texts/numbers.h"
-#include "platform/texts/text.h"
 #include "records/position.h"
 #include "records/system.h"
 #include "widgets/fields/form.h"
@@ -98,10 +100,13 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
     if (channel && !isFree(*channel))
         return refuse(Channel, "Channel " + row[Channel] + " is not ready to start.");
     const QString &name = row[FileName];
-    if (name.size() > longestFileName)
-        return refuse(FileName,
-                      '"' + name
-                          + "\" is not a valid name. Please limit file name to a maximum of 200 characters.");
+    if (name.size() > longestFileName
+        || platform::isTooLongFileName(name + u'.' + base::FormatChannelNumber(channel.value_or(0))))
+        return refuse(
+            FileName,
+            formats::withByteCount(
+                '"' + name + "\" is not a valid name. Please limit file name to a maximum of 200 characters.",
+                name));
     const QString procedure = row[Procedure] + start::procedureExtension;
     if (!platform::fileExists(start::inProcedureFolder(procedure)))
         return refuse(Procedure, "The test procedure \"" + procedure + "\" does not exist.");
@@ -111,8 +116,8 @@ std::optional<RowRefusal> checkRow(int index, const StartRow &row, const Archive
         if (!amountIn(row[field]))
             return refuse(field, row[field] + " is not a valid number.");
     }
-    if (!platform::fitsAnsi(row[Comment]))
-        return refuse(Comment, "The data file can't hold all letters of \"" + row[Comment] + "\".");
+    if (const Result<void> comment = formats::checkComment(row[Comment]); !comment)
+        return refuse(Comment, comment.error());
     const QString advice =
         R"(Enter another max. 256 character data file identifier. Use "Random" if you do not care.)";
     if (archived.data.contains(name))

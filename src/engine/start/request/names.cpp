@@ -8,6 +8,7 @@
 #include "engine/link/vocabulary.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/request/chamber.h"
+#include "formats/storedtexts.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
@@ -19,7 +20,6 @@ namespace engine::start {
 namespace {
 
 constexpr qsizetype maxTestNameLength = 256;
-constexpr qsizetype maxFileNameBytes = 255;
 
 Checked checkName(const QString &name, QLatin1String extension, const char *what)
 {
@@ -119,9 +119,10 @@ Checked checkCANPositionIsFree(int position, const QString &profile)
 Checked checkTestName(const QString &name)
 {
     if (name.size() > maxTestNameLength
-        || (name + "." + base::FormatChannelNumber(0)).toUtf8().size() > maxFileNameBytes)
-        return objection(StartResult::NameTooLong,
-                         "The maximum length of the data file name is 256 characters.");
+        || platform::isTooLongFileName(name + "." + base::FormatChannelNumber(0)))
+        return objection(
+            StartResult::NameTooLong,
+            formats::withByteCount("The maximum length of the data file name is 256 characters.", name));
     if (!platform::isPlainFileName(name))
         return objection(StartResult::InvalidName,
                          R"(Enter a data file name that holds none of the characters \ / : * ? " < > |.)");

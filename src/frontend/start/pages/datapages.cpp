@@ -80,7 +80,7 @@ public:
 private:
     QLineEdit *m_comment = m_top->add("Comment", text("CommentEdit"));
     QLineEdit *m_load = m_left->add("Load resistance [Ohm]", forNumber(text("LoadResEdit")));
-    QLineEdit *m_schedule = m_left->add("Discharge schedule", forCodes(text("DisChSchEdit")));
+    QLineEdit *m_schedule = m_left->add("Discharge schedule", forCodes(text("DisChSchEdit", fitting(25))));
     QLineEdit *m_endVoltage = m_left->add("Test end voltage [V]", forNumber(text("TestEndVEdit")));
     QLineEdit *m_temperature = m_left->add("Test temperature [degC]", forNumber(text("TestTempEdit")));
     QLineEdit *m_sampleRate = m_left->add("Sample rate [/min]", forNumber(text("SampleRateEdit")));
@@ -88,10 +88,12 @@ private:
     QLineEdit *m_name = m_right->add("Filename", nameOrRandom("Init2FNEdit"));
     QLineEdit *m_lot = m_right->add("LOT no.", forCodes(text("LOTnoEdit")));
     QLineEdit *m_batch = m_right->add("Batch", forCodes(text("BatchEdit")));
-    HistoryBox *m_testCode = m_right->add("Test code", names("TestCodeCombo", "Test Code", Appended));
-    HistoryBox *m_storage = m_right->add("Storage", names("StorageCombo", "Storage", Appended));
-    HistoryBox *m_factory = m_right->add("Factory", names("FactoryCombo", "Factory", Appended));
-    HistoryBox *m_cellType = m_right->add("Cell type", names("TypeCodeCombo", "Type Code", Appended));
+    HistoryBox *m_testCode =
+        m_right->add("Test code", names("TestCodeCombo", "Test Code", Appended, fitting(50)));
+    HistoryBox *m_storage = m_right->add("Storage", names("StorageCombo", "Storage", Appended, fitting(50)));
+    HistoryBox *m_factory = m_right->add("Factory", names("FactoryCombo", "Factory", Appended, fitting(50)));
+    HistoryBox *m_cellType =
+        m_right->add("Cell type", names("TypeCodeCombo", "Type Code", Appended, fitting(50)));
 };
 
 class Page3 final : public Page
@@ -126,7 +128,7 @@ private:
     int m_screen;
     QLineEdit *m_comment = m_top->add("Comment", text("Comment_3_Edit", atMost(250)));
     QLineEdit *m_name =
-        m_left->add("File name", selectedOnEntry("TestFileNameEdit_3_", atMost(25), defaultFileName));
+        m_left->add("File name", selectedOnEntry("TestFileNameEdit_3_", shortName(25), defaultFileName));
     QLineEdit *m_code1 = selectedOnEntry("TC_1_Edit", digits(5), always("00000"));
     QLineEdit *m_code2 = selectedOnEntry("TC_2_Edit", digits(2), always("00"));
     QLineEdit *m_code3 = selectedOnEntry("TC_3_Edit", digits(4), always("0000"));
@@ -189,10 +191,13 @@ private:
     ChamberList *m_chamber = addChamberList(m_left, "EVCombo_5");
     QLineEdit *m_name = m_right->add("Filename", nameOrRandom("Init5FNEdit"));
     QLineEdit *m_lot = m_right->add("LOT no.", forCodes(textField("LOTno5Edit")));
-    HistoryBox *m_testCode = m_right->add("Test code", names("TestCode5Combo", "Test Code", Appended));
-    HistoryBox *m_storage = m_right->add("Storage", names("Storage5Combo", "Storage", Appended));
-    HistoryBox *m_manufacturer = m_right->add("Manufacturer", names("Factory5Combo", "Factory", Appended));
-    HistoryBox *m_cellType = m_right->add("Cell type", names("TypeCode5Combo", "Type Code", Appended));
+    HistoryBox *m_testCode =
+        m_right->add("Test code", names("TestCode5Combo", "Test Code", Appended, fitting(20)));
+    HistoryBox *m_storage = m_right->add("Storage", names("Storage5Combo", "Storage", Appended, fitting(20)));
+    HistoryBox *m_manufacturer =
+        m_right->add("Manufacturer", names("Factory5Combo", "Factory", Appended, fitting(20)));
+    HistoryBox *m_cellType =
+        m_right->add("Cell type", names("TypeCode5Combo", "Type Code", Appended, fitting(20)));
 };
 
 class Page6 final : public Page
@@ -218,7 +223,7 @@ public:
 
 private:
     QLineEdit *m_serial =
-        m_top->add("Serial", selectedOnEntry("TestFileNameEdit_6_", atMost(16), always({})));
+        m_top->add("Serial", selectedOnEntry("TestFileNameEdit_6_", shortName(16), always({})));
     HistoryBox *m_load = m_top->add("Load", list("LoadCombo_6_", "Load", Alphabetical, atMost(16)));
     HistoryBox *m_capacity = m_top->add("Minimum capacity [Ah]", numbers("MinCapCombo", "MinCap"));
     HistoryBox *m_plateau = m_top->add("Minimum plateau voltage [V]", numbers("PlatVCombo", "PlatV"));
@@ -250,7 +255,7 @@ public:
 
 private:
     QLineEdit *m_name =
-        m_top->add("File name", selectedOnEntry("TestFileNameEdit_7_", atMost(25), defaultFileName));
+        m_top->add("File name", selectedOnEntry("TestFileNameEdit_7_", shortName(25), defaultFileName));
     QLineEdit *m_comment = m_top->add("Description", text("Comment_7_Edit", atMost(250)));
     HistoryBox *m_serial =
         m_left->add("Serial no.", names("Serial_7_Combo", "Serial_No_7_", Alphabetical, atMost(8)));
@@ -300,13 +305,14 @@ public:
 private:
     QLineEdit *m_comment = m_top->add("Comment", text("Comment_11_Edit"));
     QLineEdit *m_name = m_left->add("File name", forCodes(text("TestFileNameEdit_11_")));
-    HistoryBox *m_cellType = m_left->add("Cell Type", names("CellTypeCombo11", "CellType11", Alphabetical));
+    HistoryBox *m_cellType =
+        m_left->add("Cell Type", names("CellTypeCombo11", "CellType11", Alphabetical, fitting(50)));
     HistoryBox *m_chemistry =
-        m_left->add("Chemistry", names("ChemistryCombo11", "Chemistry11", Alphabetical));
-    HistoryBox *m_manufacturer =
-        m_left->add("Manufacturer", names("ManufacturerCombo11", "Manufacturer11", Alphabetical));
+        m_left->add("Chemistry", names("ChemistryCombo11", "Chemistry11", Alphabetical, fitting(50)));
+    HistoryBox *m_manufacturer = m_left->add(
+        "Manufacturer", names("ManufacturerCombo11", "Manufacturer11", Alphabetical, fitting(50)));
     QLineEdit *m_expiry = m_left->add("Expiry date on cell", textField("ExpiryDateText"));
-    QLineEdit *m_sample = m_left->add("Sample ID", forCodes(text("SampleIDEdit11")));
+    QLineEdit *m_sample = m_left->add("Sample ID", forCodes(text("SampleIDEdit11", fitting(50))));
     HistoryBox *m_endV1 = m_right->add("End voltage #1", numbers("EV1Combo11", "EndV1_11"));
     HistoryBox *m_endV2 = m_right->add("End voltage #2", numbers("EV2Combo11", "EndV2_11"));
     QComboBox *m_chartType = m_right->add(

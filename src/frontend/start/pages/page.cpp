@@ -1,7 +1,7 @@
 #include "frontend/start/pages/page.h"
 
 #include "controls/groupbox.h"
-#include "frontend/start/rules/fieldtexts.h"
+#include "formats/storedtexts.h"
 #include "frontend/start/rules/offers.h"
 #include "frontend/startup/state/state.h"
 #include "platform/time/datetime.h"
@@ -24,11 +24,17 @@ Result<void> checkNumber(const QString &text)
     return widgets::typedNumber(text) ? Result<void>() : failure(text + " is not a valid number.");
 }
 
+QString maximumText(int characters)
+{
+    return QString("Max %1 characters.").arg(characters);
+}
+
 template<typename Text>
 std::function<Result<void>()> checkOf(const std::function<Result<void>(const QString &)> &check, Text text)
 {
-    return
-        [=] { return checkLetters(text()).and_then([&] { return check ? check(text()) : Result<void>(); }); };
+    return [=] {
+        return formats::checkLetters(text()).and_then([&] { return check ? check(text()) : Result<void>(); });
+    };
 }
 
 } // namespace
@@ -83,9 +89,19 @@ QString Page::historyPath() const
 
 Page::Check Page::atMost(int characters)
 {
-    return [characters](const QString &text) {
-        return text.size() <= characters ? Result<void>()
-                                         : failure(QString("Max %1 characters.").arg(characters));
+    return
+        [=](const QString &text) { return formats::checkLength(text, characters, maximumText(characters)); };
+}
+
+Page::Check Page::fitting(int characters)
+{
+    return [=](const QString &text) { return formats::checkFits(text, characters, maximumText(characters)); };
+}
+
+Page::Check Page::shortName(int characters)
+{
+    return [=](const QString &text) {
+        return text.size() <= characters ? Result<void>() : failure(maximumText(characters));
     };
 }
 

@@ -35,7 +35,9 @@ public:
 
 protected:
     using Check = std::function<Result<void>(const QString &text)>;
-    static Check atMost(int characters);
+    static Check atMost(int characters);  // as the data file counts them
+    static Check fitting(int characters); // into the record, where the field itself has no limit
+    static Check shortName(int characters);
     static Check digits(int count);
     static void selectOnEntry(QLineEdit *field);
 

@@ -1,7 +1,6 @@
 #include "frontend/start/rules/fieldtexts.h"
 
 #include "platform/texts/numbers.h"
-#include "platform/texts/text.h"
 
 #include <QRegularExpression>
 
@@ -109,20 +108,6 @@ Result<void> checkAmount(const QString &text, Unit unit)
 double countIn(const QString &text)
 {
     return numberIn(withoutGroups(withoutBlanks(text)));
-}
-
-Result<void> checkLetters(const QString &text)
-{
-    QStringList lost;
-    for (const char32_t letter : text.toUcs4()) {
-        const QString character = QString::fromUcs4(&letter, 1);
-        if (!platform::fitsAnsi(character))
-            lost << character;
-    }
-    lost.removeDuplicates();
-    return lost.isEmpty() ? Result<void>()
-                          : failure("The data file has no letters for \"" + lost.join(u' ')
-                                    + "\". Write the text without them.");
 }
 
 } // namespace frontend::start

@@ -23,7 +23,4 @@ Result<void> checkAmount(const QString &text, Unit unit);
 // A count has no decimals, so that "1,000" and "1.000" are a thousand.
 double countIn(const QString &text);
 
-// The data file keeps texts in 8-bit letters, and any other would turn into "?".
-Result<void> checkLetters(const QString &text);
-
 } // namespace frontend::start

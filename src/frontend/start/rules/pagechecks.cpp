@@ -1,7 +1,8 @@
 #include "frontend/start/rules/pagechecks.h"
 
-#include "frontend/start/rules/fieldtexts.h"
+#include "formats/storedtexts.h"
 #include "frontend/start/rules/folders.h"
+#include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/files/procedurechecks.h"
 #include "frontend/startup/state/state.h"
 #include "platform/files/paths.h"
@@ -60,16 +61,25 @@ Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &f
     return {};
 }
 
-// What the code page lacks would be stored as "?". A name may have been copied with its line end.
-Verdict checkName(const StartEntries &entries)
+QString longestFileName(const StartEntries &entries, const QString &identifier)
+{
+    if (entries.advanced.AppendToArchive) // the file is there
+        return identifier;
+    // A regime's line has four digits behind its pass 1000.
+    return identifier + (isRegime(entries.procedure) ? "_0000." : ".") + ChannelFileExtension(0);
+}
+
+// What can't be stored would turn into "?". A name may have been copied with its line end.
+Verdict checkName(const StartEntries &entries, const QString &identifier)
 {
     const auto &[typed, field] = entries.page.name;
     const QString name = typed.trimmed();
     const qsizetype limit = isGeneralScreen(entries.screen) ? maxGeneralNameLength
                             : entries.screen == Screen6     ? maxSerialLength
                                                             : maxNameLength;
-    const bool isUsable =
-        name.isEmpty() || platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)));
+    const bool isUsable = name.isEmpty()
+                          || (platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)))
+                              && !platform::isTooLongFileName(longestFileName(entries, identifier)));
     if (typed.isEmpty() || name.size() > limit || !isUsable)
         return refusal("You must enter a valid filename.", field);
     return {};
@@ -84,17 +94,17 @@ Verdict checkChartType(const Entry<int> &chartType)
 
 Verdict checkLength(const Entry<QString> &entry, const QString &what, qsizetype limit)
 {
-    if (entry.value.size() > limit)
-        return refusal(QString("The %1 must not be more than %2 characters.").arg(what).arg(limit),
-                       entry.field);
-    return {};
+    const QString text = QString("The %1 must not be more than %2 characters.").arg(what).arg(limit);
+    return formats::checkLength(entry.value, limit, text).map_error([&](const QString &error) {
+        return Refusal{error, entry.field};
+    });
 }
 
 Verdict checkOtherFields(const StartEntries &entries)
 {
     const PageEntries &page = entries.page;
     // It may come from the procedure's description, where no field has checked it.
-    return checkLetters(page.comment.value)
+    return formats::checkComment(page.comment.value)
         .map_error([&](const QString &text) {
             return Refusal{text, page.comment.field};
         })
@@ -162,7 +172,7 @@ Verdict checkPage(const StartEntries &entries, const QString &procedure, const A
         return {};
 
     const QString identifier = dataFileIdentifier(entries, procedure);
-    return checkName(entries)
+    return checkName(entries, identifier)
         .and_then([&] { return checkChartType(entries.page.chartType); })
         .and_then([&] { return checkOtherFields(entries); })
         .and_then([&] { return checkNameIsFree(entries, identifier, search); })

@@ -296,13 +296,12 @@ TEST_F(StartDialog, ARefusedFieldKeepsTheFocusAndOnlyCancelLeavesIt)
     struct Case {
         const char *field, *bad, *message, *good;
     };
-    for (const Case &c :
-         {Case{"StorageCombo_3_", "ABCDEFG", "Max 6 characters.", "ABCDEF"},
-          Case{"StorageCombo_3_", "3 Ω",
-               "The data file has no letters for \"Ω\". Write the text without them.", "ABCDEF"},
-          Case{"TC_1_Edit", "1234", "Must be 5 digits.", "12345"},
-          Case{"TC_2_Edit", "1a", "a is not a valid digit.", "07"},
-          Case{"EV1Combo", "12abc", "12abc is not a valid number.", " 4.2 "}}) {
+    for (const Case &c : {Case{"StorageCombo_3_", "ABCDEFG", "Max 6 characters.", "ABCDEF"},
+                          Case{"IECCombo", "循环测",
+                               "Max 8 characters. Letters of other scripts count as two or three.", "循环"},
+                          Case{"TC_1_Edit", "1234", "Must be 5 digits.", "12345"},
+                          Case{"TC_2_Edit", "1a", "a is not a valid digit.", "07"},
+                          Case{"EV1Combo", "12abc", "12abc is not a valid number.", " 4.2 "}}) {
         enter(c.field, c.bad);
         press(dialog(), Qt::Key_Tab);
         click("StartBtn");
@@ -322,7 +321,7 @@ TEST_F(StartDialog, ARefusedFieldKeepsTheFocusAndOnlyCancelLeavesIt)
     EXPECT_THAT(requests, IsEmpty());
     EXPECT_FALSE(isStartDialogVisible());
     EXPECT_EQ(contentOf(history),
-              "IEC no\r\nManufacturer\r\nStorage\r\n\tABCDEF\r\nTemperature\r\nHumidity\r\n"
+              "IEC no\r\n\t循环\r\nManufacturer\r\nStorage\r\n\tABCDEF\r\nTemperature\r\nHumidity\r\n"
               "EndV1\r\n\t2.5\r\n\t4.2\r\n\t10\r\nEndV2\r\nEndV3\r\nX-Max\r\nY-Min\r\nY-Max\r\n");
 }
 

@@ -1,3 +1,4 @@
+#include "formats/datafile/headerdata.h"
 #include "formats/datafile/readdatafile.h"
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/engine/channelcommands.h"
@@ -182,6 +183,24 @@ TEST_P(RoadOfPage, ReachesTheBoardAndTheDataFile)
 
 INSTANTIATE_TEST_SUITE_P(Pages, RoadOfPage, testing::ValuesIn(pageCases),
                          [](const auto &page) { return std::to_string(page.param.screen); });
+
+TEST_F(Road, EveryNameKeepsItsLettersInTheDataFile)
+{
+    lab.putProcedure("循环测试", {timed(charge("1"), "0:0:10", "002"), endStep()}, "容量");
+    lab.switchOn(speed);
+    open(channel);
+    choose("循环测试.000");
+    enter("TestFileNameEdit", "电池-01");
+    enter("Comment_0_1_Edit", "首次充电");
+    click("StartBtn");
+    ASSERT_EQ(stepsOf(pointsAtEnd()), "1:C1");
+
+    formats::TReadDataFile file(dataFile());
+    formats::THeaderData header;
+    file.GetHeaderData(header);
+    EXPECT_EQ((QStringList{header.TestName, header.ProcName, header.ProcDesc, header.TestInfo}).join(u'|'),
+              "电池-01|循环测试.000|容量|首次充电");
+}
 
 // The engine's start of this screen type goes on in a window of its own.
 TEST_F(Road, PageSixWaitsForTheInitializationWindow)

@@ -170,6 +170,7 @@ protected:
         put("Cold", Step("EnvChmbr"));
         put("Caller", Step("SubRout ", "", "Cold"));
         put("Endless", Step("SubRout ", "", "Endless"));
+        put("自环", Step("SubRout ", "", "自环"));
         for (const char *name : {"Taken.003", "Lot_000.001", "Lit_0000.001", "QuickCheck_77.001"})
             putFile(archiveFolder + name, "");
         lab.bind();
@@ -229,7 +230,8 @@ TEST_F(Checks, OfTheName)
         {named(2, "Ta*"), invalid},
         {named(0, "Zelle €ä"), passes},
         {named(0, "CELL-08\u2028"), passes}, // a field's line end
-        {named(0, "電池"), invalid},
+        {named(0, "電池"), passes},
+        {named(0, QString(84, u'電')), invalid}, // no file's name is that long
         {named(0, "tAKEN"),
          "Filename is not unique, Enter another data file identifier.  Use 'Random' if don't care."},
         {named(6, "77"), "Filename is not unique, Enter another max. 25 character data file identifier.  Use "
@@ -241,8 +243,9 @@ TEST_F(Checks, OfTheName)
          "The LOT no. must not be more than 20 characters."},
         {[](auto &e) { e.screen = 2, e.page.batch.value.fill(u'x', 26); },
          "The batch name must not be more than 25 characters."},
-        {[](auto &e) { e.page.comment.value = "3 Ω, 3 µF"; },
-         "The data file has no letters for \"Ω\". Write the text without them."},
+        {[](auto &e) { e.page.comment.value = "3 Ω, 3 µF"; }, passes},
+        {[](auto &e) { e.page.comment.value.fill(u'電', 86); },
+         "The comment must not be more than 255 characters. Letters of other scripts count as two or three."},
         {[](auto &e) { e.page.comment.value = "älter, 5 €"; }, passes},
         {[](auto &e) { e.screen = 11, e.page.chartType.value = -1; }, "You must select a chart type."},
     });
@@ -255,6 +258,7 @@ TEST_F(Checks, OfProcedureAndOptions)
     expectAll({
         {running(""), "You must select a test procedure."},
         {running("Endless.000"), "Sub routines cause an infinite loop. "},
+        {running("自环.000"), "Sub routines cause an infinite loop. "},
         {running(" Plain.000"), "\" Plain\" begins or ends with a blank. Save it under another name."},
         {running("Plain .000", suspended),
          "\"Plain \" begins or ends with a blank. Save it under another name."},

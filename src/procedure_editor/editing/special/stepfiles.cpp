@@ -1,7 +1,7 @@
 #include "procedure_editor/editing/special/stepfiles.h"
 
+#include "formats/storedtexts.h"
 #include "platform/files/paths.h"
-#include "platform/texts/text.h"
 #include "procedure_editor/core/config/systemsettings.h"
 #include "procedure_editor/core/values/filenames.h"
 
@@ -46,12 +46,13 @@ StepFilePlace placeOfStepFiles(StepKind type)
 Result<QString> stepFileValue(StepKind type, const QString &path)
 {
     constexpr qsizetype longestWaveformName = 29; // with its extension
-    const QString name = platform::fileNameOf(path);
-    if (type == StepKind::ZodeZaro && platform::toAnsi(name).size() > longestWaveformName) {
-        return failure(
-            QString("The waveform file name must not be longer than 25 characters.")
-            + (name.size() > longestWaveformName ? "" : " Letters of other scripts count as two or three."));
-    }
+    const Result<void> named =
+        type == StepKind::ZodeZaro
+            ? formats::checkLength(platform::fileNameOf(path), longestWaveformName,
+                                   "The waveform file name must not be longer than 25 characters.")
+            : Result<void>();
+    if (!named)
+        return failure(named.error());
     const QString value = valueFor(type, path);
     const auto [folder, extension, filters] = placeOfStepFiles(type);
     const QString called = calledFileName({.StepType = type, .Misc = value}) + extension;

@@ -153,6 +153,7 @@ TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
         {"1\tB\tCycle\t1\t1", Channel, "1 is not a valid channel."},
         {"103\tB\tCycle\t1\t1", Channel, "Channel 103 is not ready to start."},
         {"102\t" + QByteArray(201, 'x'), FileName, "maximum of 200 characters."},
+        {"102\t" + QByteArray("\xE9\x9B\xBB").repeated(84), FileName, "Letters of other scripts count"},
         {"Skip\tB\tNone\t1\t1", Procedure, "The test procedure \"None.000\" does not exist."},
         {"102\tB\t Cycle\t1\t1", Procedure, "\" Cycle\" begins or ends with a blank."},
         {"102\tB\tCold\t1\t1", Procedure, "\"Cold\" sets a chamber, which a start list can't choose."},
@@ -168,9 +169,6 @@ TEST_F(FileStart, ARefusalPointsAtItsCellAndStartsNothing)
         EXPECT_EQ(std::pair(cell.row(), cell.column()), std::pair(1, field)) << text;
         EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr(text));
     }
-
-    click(load("\uFEFF101\tGood\tCycle\t1\t1\t3 Ω\n"), "StartBtn");
-    EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr("can't hold all letters of \"3 Ω\""));
 
     QWidget &window = load(QByteArray("101\tGood\tCycle\t1\t1\n\0\0\0", 22));
     EXPECT_THAT(tester.user.seen().last().toStdString(), HasSubstr("is damaged"));
