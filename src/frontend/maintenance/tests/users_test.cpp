@@ -46,7 +46,7 @@ const QByteArray twoUsers = QByteArray::fromHex("01 1e00") + block("admin", "Sec
 void willLogIn(const QString &name, const QString &password, const QString &button = "OKBtn")
 {
     test::onceOpen("LoginForm", [=](QWidget &form) {
-        test::type(form, "UserNameEdit", name);
+        test::child<QLineEdit>(form, "UserNameEdit").setText(name);
         test::type(form, "PasswordEdit", password);
         test::click(form, button);
     });
@@ -193,7 +193,7 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
     answer(" boss ", "Secret", "Secret");
     willLogIn("boss", "Secret");
     test::onceOpen("SetUserForm", [&](QWidget &form) {
-        for (const char *refused : {"abc", "boss", "Łukasz"}) {
+        for (const char *refused : {"abc", "boss"}) {
             const qsizetype messages = lab.user->seen().size();
             test::onceOpen("LoginForm", [&](QWidget &login) {
                 test::child<QLineEdit>(login, "UserNameEdit").setText(refused);
@@ -210,7 +210,7 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
                     testing::EndsWith("You cannot delete the last one."));
 
         lab.user->willAnswer(Button::Ok); // "AdminCheck" is still clear
-        willLogIn("anna", "1234");
+        willLogIn("李娜", "1234");
         test::click(form, "AddUserBtn");
         test::type(form, "ChannelEdit", "101-104;107");
         test::click(form, "SetUserBtn");
@@ -228,11 +228,12 @@ TEST_F(Users, TheFirstAdministratorAddsAUserAndStaysAdministrator)
     ASSERT_EQ(userData().Users.size(), 2u);
     EXPECT_TRUE(userData().PasswordProtection);
     EXPECT_EQ(userData().Users[0].Rights, records::allRights);
-    const UserRecord &anna = userData().Users[1];
-    EXPECT_EQ(anna.Rights,
+    const UserRecord &added = userData().Users[1];
+    EXPECT_EQ(added.UserName, "李娜");
+    EXPECT_EQ(added.Rights,
               flagOf(Right::StartTests) | flagOf(Right::SetNotInUse) | flagOf(Right::EditChannelSpecs));
-    EXPECT_EQ(anna.Channels, "1-4");
-    EXPECT_TRUE(passwords::verify(anna.Password, "1234"));
+    EXPECT_EQ(added.Channels, "1-4");
+    EXPECT_TRUE(passwords::verify(added.Password, "1234"));
 }
 
 TEST_F(Users, AChannelBelowTheFirstIsNone)

@@ -20,11 +20,10 @@ constexpr char lastAdministrator[] =
 
 Result<void> checkName(const QString &name)
 {
-    if (name.size() < shortestEntry)
+    if (platform::toAnsi(name).size() < shortestEntry) // two Chinese letters are a name
         return failure("User name too short.");
-    if (platform::fromAnsi(platform::toAnsi(name)) != name)
-        return failure(
-            "The user name has a character that can't be stored. Use Western European letters only.");
+    if (!platform::canStore(name))
+        return failure("The user name has a character that can't be stored. Write it without.");
     return {};
 }
 
