@@ -41,7 +41,7 @@ Result<void> writeRegime(const QString &path, const QStringList &procedures)
             return tl::unexpected(
                 QString("Row %1 names no procedure, and the regime would stop there. Remove it.")
                     .arg(procedures.indexOf(name) + 1));
-        if (!platform::fitsAnsi(name))
+        if (!platform::canStore(name))
             return tl::unexpected(name + " has a letter that no regime can hold. Rename the procedure.");
     }
     return platform::makeFolders(path.section(u'\\', 0, -2)).and_then([&] {

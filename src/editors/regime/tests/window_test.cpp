@@ -127,6 +127,9 @@ TEST_F(RegimeEditor, ReadsAndNamesFilesOfEveryKind)
     const QByteArray before = test::contentOf("C:\\R.QRF");
     EXPECT_FALSE(writeRegime("C:\\R.QRF", {"A.000", ""}).has_value());
     EXPECT_EQ(test::contentOf("C:\\R.QRF"), before);
+    const QStringList names{"循环测试.000", "Größe.000"};
+    EXPECT_TRUE(writeRegime("C:\\R.QRF", names).has_value());
+    EXPECT_EQ(readRegime("C:\\R.QRF"), names);
 
     EXPECT_EQ(regimeFileName(" Pack "), "Pack.QRF");
     EXPECT_EQ(regimeFileName("pack.qrf"), "pack.qrf");

@@ -18,11 +18,11 @@ namespace {
 constexpr char gradeMark[] = "GRADE PROFILE:";
 constexpr char gradeExtension[] = ".QGF";
 
-// Letter by letter, or "SS" would stand for a sharp s, and no file has that name.
+// No file would have the name if "ß", "µ" or "ı" became the capital of another letter.
 QString inCapitals(QString text)
 {
     for (QChar &letter : text) {
-        if (const QChar capital = letter.toUpper(); platform::fitsAnsi(QStringView(&capital, 1)))
+        if (const QChar capital = letter.toUpper(); capital.toLower() == letter)
             letter = capital;
     }
     return text;

@@ -52,7 +52,7 @@ std::optional<QString> checkStoredName(const QString &name)
         return "The file name must not begin or end with a blank.";
     if (name.compare("Random", Qt::CaseInsensitive) == 0)
         return "The tester makes up a name for \"Random\". Enter another file name, or press \"Auto name\".";
-    if (!platform::fitsAnsi(name))
+    if (!platform::canStore(name))
         return QString("The file name \"%1\" has letters that the tester can't store.").arg(name);
     return std::nullopt;
 }

@@ -48,7 +48,7 @@ TEST_F(Start, ChecksWhatTheOperatorGave)
     for (const QString &name : {QString(26, u'x'), QString(), QString("..\\x"), QString("x*")})
         EXPECT_EQ(refusal(1, name, {}), badName);
     // The tester would store the data under another name.
-    for (const QString &name : {QString("x "), QString("RANDOM"), QString("\u96fb\u6c60")})
+    for (const QString &name : {QString("x "), QString("RANDOM")})
         EXPECT_NE(refusal(1, name, {}), "") << name.toStdString();
     EXPECT_EQ(refusal(2, "x", line), "");
     EXPECT_EQ(refusal(2, "x", {.cellType = "A"}), "You must enter a Cell Type.");
@@ -311,11 +311,12 @@ TEST_F(Regime, AsksAboutNoCellThatAStoppedStartHasNotReached)
 
 TEST_F(Regime, KeepsTheNamesOfItsProcedures)
 {
-    const QByteArray names = platform::toAnsi(u"REGIMEPROC\tGroßzelle 5µm.000\r\n");
+    const QByteArray names =
+        platform::toAnsi(u"REGIMEPROC\tGroßzelle 5µm.000\r\nREGIMEPROC\tЦикл ısıl.000\r\n");
     const auto tray = test::must(composeTray(
         settings, lab.layout.at(1, 1),
         {.run = {.ProcName = "Form.000", .RegimeName = "R", .RegimeStep = 0}, .trayLoadFile = names}));
-    EXPECT_EQ(tray.file.regimeProcedures, "GROßZELLE 5µM.000\t");
+    EXPECT_EQ(tray.file.regimeProcedures, "GROßZELLE 5µM.000\tЦИКЛ ıSıL.000\t");
 }
 
 TEST_F(Regime, AsksAboutNoCellWhoseChannelIsOutOfUse)
