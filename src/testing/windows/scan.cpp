@@ -27,8 +27,15 @@ void scanSeveral(QWidget &window, const QStringList &codes, int gapMs, int every
     qApp->installEventFilter(&stamper);
     for (const QString &code : codes) {
         const quint64 begin = stamper.now;
+        char last = 0;
         for (const QChar character : code) {
-            QTest::keyClick(window.focusWidget(), character.toLatin1());
+            const char letter = character.toLatin1();
+            QWidget *focus = window.focusWidget();
+            // The toolkit takes the second of two equal letters that come at once for a held key.
+            if (letter == std::exchange(last, letter) && gapMs == 0 && focus)
+                QTest::simulateEvent(focus, true, QTest::asciiToKey(letter), Qt::NoModifier, character, true);
+            else
+                QTest::keyClick(focus, letter);
             stamper.now += quint64(gapMs);
         }
         stamper.now = std::max(stamper.now, begin + quint64(everyMs));

@@ -45,7 +45,7 @@ TEST_F(Scans, ComeWholeAndOnceWithAndWithoutEnter)
     QStringList cells;
     for (int cell = 1; cell <= 20; ++cell)
         cells << QString("CELL %1-ABCDEF").arg(cell, 4, 10, QChar(u'0')); // 16 characters
-    for (const int gapMs : {5, 50}) {
+    for (const int gapMs : {0, 5, 50}) {
         for (const char *ending : {"", "\r"}) {
             codes.clear();
             QStringList typed = cells;

@@ -2,6 +2,8 @@
 
 #include "testing/support.h"
 
+#include <QKeyEvent>
+
 namespace widgets {
 namespace {
 
@@ -37,6 +39,18 @@ TEST(ScannerKeys, TellsABurstFromTyping)
         EXPECT_EQ(scanner.takeCode(c.averageGap, now + 501), c.code);
         EXPECT_EQ(scanner.takeCode(c.averageGap, now + 601), std::nullopt);
     }
+}
+
+TEST(ScannerKeys, TellsEqualLettersFromAHeldKey)
+{
+    ScannerKeys scanner;
+    for (const auto &[stamp, isRepeated] :
+         {std::pair(1000, false), {1000, true}, {1400, true}, {1430, true}}) {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_0, Qt::NoModifier, "0", isRepeated);
+        key.setTimestamp(quint64(stamp));
+        scanner.add(key);
+    }
+    EXPECT_EQ(scanner.text(), "00");
 }
 
 TEST(ScannerKeys, DropsAnEchoOnlyWhenEveryCharacterHasOne)

@@ -113,13 +113,12 @@ void BarcodeEntry::noteClick(QLineEdit *field)
 
 void BarcodeEntry::collect(const QKeyEvent &key)
 {
-    if (key.isAutoRepeat() || key.text().isEmpty() || key.text().front() < u' ')
+    if (key.text().isEmpty() || key.text().front() < u' ')
         return;
     // What was typed into another field is no part of this code.
     if (std::exchange(m_focus, m_dialog.focusWidget()) != m_dialog.focusWidget())
         m_keys.clear();
-    m_keys.add(key);
-    if (!m_keys.isAtFirstKey())
+    if (!m_keys.add(key) || !m_keys.isAtFirstKey())
         return;
     m_field = textFieldOf(m_dialog.focusWidget());
     m_fieldText = m_field ? m_field->text() : QString();

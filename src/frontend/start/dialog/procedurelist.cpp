@@ -199,7 +199,8 @@ bool ProcedureList::eventFilter(QObject *, QEvent *event)
     const auto *key = static_cast<QKeyEvent *>(event);
     if (!m_letters.add(*key, m_model->names()))
         return false;
-    if (key->isAutoRepeat())
+    // It is held down, unless it came at once behind an equal letter.
+    if (key->isAutoRepeat() && !m_letterTimer.isActive())
         search();
     else
         m_letterTimer.start(widgets::ScannerKeys::slowKeyMs);

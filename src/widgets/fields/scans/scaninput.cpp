@@ -258,7 +258,7 @@ bool ScanInput::take(const QKeyEvent &key)
             handCodeBefore(key);
         m_keys.takeBack(key);
     }
-    const bool isTaken = isText(key) && !key.isAutoRepeat() && takeText(key);
+    const bool isTaken = isText(key) && takeText(key);
     m_handlers.collected(m_keys.text());
     return isTaken;
 }

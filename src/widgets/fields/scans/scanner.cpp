@@ -44,8 +44,11 @@ QPointer<QObject> &firstFilter()
 
 bool ScannerKeys::add(const QKeyEvent &key)
 {
-    bool begins = false;
     const quint32 now = platform::tick32();
+    // Of two equal letters that arrive at once the toolkit takes the second for a key that is held down.
+    if (key.isAutoRepeat() && gapBefore(key, now) >= m_times.slowKeyMs)
+        return false;
+    bool begins = false;
     for (const QChar character : key.text()) {
         if (!character.isPrint())
             continue;

@@ -32,8 +32,8 @@ public:
 
     explicit ScannerKeys(const ScannerTimes &times = {}) : m_times(times) {}
 
-    // Ignores keys without a printable character. True for the first key of what may become a code: of a
-    // text, or behind a pause in it.
+    // Ignores keys that are held down or have no printable character. True for the first key of what may
+    // become a code: of a text, or behind a pause in it.
     bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
     // Backspace corrects what is typed by hand, and no code that is just being scanned.
