@@ -77,8 +77,9 @@ TEST_F(Scans, AreCorrectedByHand)
     QTest::sendKeyEvent(QTest::Click, window.focusWidget(), Qt::Key_Delete, "\x7F", Qt::NoModifier);
     test::press(window, Qt::Key_Backspace);
     test::scan(window, "7\r");
-    EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
-    EXPECT_EQ(codes, QStringList("A17"));
+    test::scan(window, "CELL-16\b7\r"); // behind a lag
+    EXPECT_TRUE(test::eventually([&] { return codes.size() > 1; }));
+    EXPECT_EQ(codes, QStringList({"A17", "CELL-17"}));
 }
 
 TEST_F(Scans, BeginBehindAPause)
@@ -168,7 +169,10 @@ TEST_F(Scans, CountElsewhereWhenTheyAreTypedIfTheProgramSaysSo)
     test::press(other, Qt::Key_Backspace);
     test::scan(other, "end.CMD\r", humanMs);
     EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
-    EXPECT_EQ(heard, QStringList("Suspend.CMD"));
+    test::processEventsFor(std::chrono::milliseconds(1200));
+    test::scan(other, "Suspet\bnd.CMD\r");
+    EXPECT_TRUE(test::eventually([&] { return heard.size() > 1; }));
+    EXPECT_EQ(heard, QStringList({"Suspend.CMD", "Suspend.CMD"}));
     EXPECT_EQ(field.text(), "4.2");
     EXPECT_EQ(stored, 0);
 }

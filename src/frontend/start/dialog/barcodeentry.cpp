@@ -113,6 +113,8 @@ void BarcodeEntry::noteClick(QLineEdit *field)
 
 void BarcodeEntry::collect(const QKeyEvent &key)
 {
+    if (key.key() == Qt::Key_Backspace)
+        m_keys.takeBack(key);
     if (key.text().isEmpty() || key.text().front() < u' ')
         return;
     // What was typed into another field is no part of this code.

@@ -87,8 +87,11 @@ public:
                                  && m_codes->take(*control, key, m_keys);
             return isTaken || (menu ? m_menu.take(*menu, key) : keeps(*control, *window, key, goesOn));
         }
-        if (key.key() == Qt::Key_Backspace && takesCodes())
-            m_codes->takeBackspace();
+        if (key.key() == Qt::Key_Backspace) {
+            m_keys.takeBack(key);
+            if (takesCodes())
+                m_codes->takeBackspace();
+        }
         return menu ? m_menu.take(*menu, key)
                     : key.key() == Qt::Key_Escape && m_guardsAll && hasNoWayOut(window);
     }

@@ -73,14 +73,15 @@ void ScannerKeys::add(QChar character, quint32 now)
 
 void ScannerKeys::takeBack(const QKeyEvent &backspace)
 {
-    if (isBurst())
-        return;
     const quint32 now = platform::tick32();
-    if (gapBefore(backspace, now) > m_times.forgetMs)
+    const quint32 gap = gapBefore(backspace, now);
+    if (isBurst() && gap > m_times.quietMs) // somebody is about to take that code
+        return;
+    if (gap > m_times.forgetMs)
         clear();
     m_buffer.chop(1);
     m_begin = std::min(m_begin, m_buffer.size());
-    m_fastKeyCount = 0;
+    m_fastKeyCount = gap < m_times.slowKeyMs ? std::max(m_fastKeyCount - 1, 0) : 0;
     m_lastKeyTick = now;
     m_lastKeyStamp = quint32(backspace.timestamp());
 }

@@ -36,7 +36,7 @@ public:
     // become a code: of a text, or behind a pause in it.
     bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
-    // Backspace corrects what is typed by hand, and no code that is just being scanned.
+    // Backspace, which no scanner sends, takes the last character back, but not from a code that has ended.
     void takeBack(const QKeyEvent &backspace);
     // The characters of a burst that has ended, once; to be asked every 100 ms. A slower burst is dropped.
     std::optional<QString> takeCode(quint32 averageGap = quietMs);
