@@ -17,12 +17,18 @@ void FieldChecks::add(QWidget *field, FieldRule rule)
     m_rules[field] = std::move(rule);
 }
 
+bool FieldChecks::passes()
+{
+    const Result<void> checked = checkField();
+    if (!checked)
+        refuse(checked.error());
+    return checked.has_value();
+}
+
 bool FieldChecks::leaveField()
 {
-    if (const Result<void> checked = checkField(); !checked) {
-        refuse(checked.error());
+    if (!passes())
         return false;
-    }
     if (m_field && m_rules[m_field].left)
         m_rules[m_field].left();
     return true;

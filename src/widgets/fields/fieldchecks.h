@@ -31,7 +31,9 @@ public:
 
     // For a command that moves no focus: as if the current field were left. False after its refusal.
     bool leaveField();
-    // The same without a refusal: a text that doesn't pass is passed over.
+    // Refuses what stands in the current field, but doesn't leave it.
+    bool passes();
+    // As leaveField() without a refusal: a text that doesn't pass is passed over.
     void abandonField();
 
 protected:

@@ -8,12 +8,17 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
+#include "platform/time/clock.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/keyboardaway.h"
 #include "widgets/fields/scans/scaninput.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QRegularExpression>
 
 namespace frontend::start {
 namespace {
@@ -21,13 +26,22 @@ namespace {
 constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr qsizetype shortestCode = 4;
-constexpr quint32 steadyMs = 65; // nobody types each key of a name or a number as fast
+constexpr quint32 steadyMs = 65;    // nobody types each key of a name or a number as fast
+constexpr quint32 atOnceMs = 10;    // nor any two keys, but a remote desktop may hand them over so
+constexpr quint32 pauseMs = 300;    // no scanner is as slow within a code, nor as quick with the next one
+constexpr quint32 lineFeedMs = 100; // some scanners send one behind their Enter
 
 // Some scanners send each key twice. What is too short without the doubles has none.
 QString withoutDoubles(const QString &scanned)
 {
     const QString single = widgets::FixDoubleKeystrokes(scanned);
     return single.size() < shortestCode ? scanned : single;
+}
+
+bool isProcedure(const QString &code)
+{
+    return code.endsWith(procedureExtension, Qt::CaseInsensitive)
+           || code.endsWith(regimeExtension, Qt::CaseInsensitive);
 }
 
 // Nobody types one into a field for anything else.
@@ -37,14 +51,49 @@ bool isLabel(const QString &keys)
     return isCommandLabel(code) || isChannelLabel(code);
 }
 
-bool isAmountOrDate(const QWidget *focus)
+bool isDateBox(const QWidget *focus)
 {
     return qobject_cast<const QAbstractSpinBox *>(focus);
 }
 
+bool isDate(const QString &keys)
+{
+    static const QRegularExpression date(R"(\A\d{1,4}([./-])\d{1,2}\1\d{1,4}\z)");
+    return date.match(keys).hasMatch();
+}
+
+// "0.050", "10000", "1:30:00" or "1500 mA". A code of digits alone is longer.
+bool isAmount(const QString &keys)
+{
+    static const QRegularExpression amount(R"(\A(?=.{1,7}\z|.*[.,:])[-+]?[\d.,: ]*\d ?\p{L}{0,5}\z)");
+    return amount.match(keys).hasMatch();
+}
+
+bool isSentence(const QString &keys)
+{
+    return keys.split(u' ', Qt::SkipEmptyParts).size() >= 3;
+}
+
+// As one cell's code and the next one's are.
+bool isAlike(const QString &one, const QString &other)
+{
+    return std::ranges::equal(one, other, [](QChar a, QChar b) {
+        return a.isDigit() == b.isDigit() && a.isLetter() == b.isLetter();
+    });
+}
+
+bool offers(const QComboBox &list, const QString &keys)
+{
+    for (int index = 0; index < list.count(); ++index) {
+        if (list.itemText(index).simplified().startsWith(keys.simplified(), Qt::CaseInsensitive))
+            return true;
+    }
+    return false;
+}
+
 QLineEdit *textFieldOf(QWidget *focus)
 {
-    if (isAmountOrDate(focus))
+    if (isDateBox(focus))
         return focus->findChild<QLineEdit *>();
     const auto *box = qobject_cast<QComboBox *>(focus);
     return box ? box->lineEdit() : qobject_cast<QLineEdit *>(focus);
@@ -61,44 +110,55 @@ bool undoIn(QLineEdit &field)
 } // namespace
 
 BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands commands)
-    : QObject(&dialog), m_dialog(dialog), m_procedures(procedures), m_commands(std::move(commands))
+    : QObject(&dialog),
+      m_dialog(dialog),
+      m_procedures(procedures),
+      m_commands(std::move(commands)),
+      m_keys({.pauseMs = pauseMs})
 {
-    dialog.installEventFilter(this);
-    if (m_commands.keepsPlainCodes) {
-        for (QWidget *field : m_commands.keepsPlainCodes->codeFields()) {
-            field->installEventFilter(this); // a list's arrow, which leads to a choice
-            textFieldOf(field)->installEventFilter(this);
-        }
-    }
+    qApp->installEventFilter(this);
     widgets::ScanInput::leaveCodesTo(dialog);
-    widgets::previewKeys(dialog, [this](const QKeyEvent &key) {
-        collect(key);
-        return endsCode(key);
-    });
-    // Queued: a timer doesn't fire while its handler waits, and a start may wait to be cancelled.
+    widgets::previewKeys(dialog, [this](const QKeyEvent &key) { return take(key); });
     BarcodeTimer.callOnTimeout(this, [this] {
         if (const std::optional<QString> code = m_keys.takeCode(slowestCode()))
-            QTimer::singleShot(0, this,
-                               [this, code] { guarded(barcodeTimerPlace, [&] { ProcessBarcode(*code); }); });
+            ProcessBarcode(*code);
     });
 }
 
 bool BarcodeEntry::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched != &m_dialog) {
-        if (event->type() == QEvent::MouseButtonPress)
-            noteClick(qobject_cast<QLineEdit *>(watched));
-        return event->type() == QEvent::KeyPress
-               && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo)
-               && undoIn(*textFieldOf(static_cast<QWidget *>(watched)));
+    if (!watched->isWidgetType() || static_cast<QWidget *>(watched)->window() != &m_dialog)
+        return false;
+    auto *widget = static_cast<QWidget *>(watched);
+    switch (event->type()) {
+    case QEvent::Show:
+        if (widget == &m_dialog)
+            BarcodeTimer.start(timerInterval);
+        return false;
+    case QEvent::Hide:
+        if (widget == &m_dialog) {
+            BarcodeTimer.stop();
+            m_keys.clear();
+        }
+        return false;
+    case QEvent::WindowDeactivate:
+        if (widget == &m_dialog)
+            leaveDialog();
+        return false;
+    case QEvent::Shortcut:
+        return finish() == Taken::Label;
+    case QEvent::MouseButtonPress:
+        if (finish() == Taken::Label)
+            return true;
+        if (isForCodes(*widget))
+            noteClick(qobject_cast<QLineEdit *>(widget)); // or a list's arrow, which leads to a choice
+        return false;
+    case QEvent::KeyPress:
+        return static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo) && isForCodes(*widget)
+               && undoIn(*textFieldOf(widget));
+    default:
+        return false;
     }
-    if (event->type() == QEvent::Show)
-        BarcodeTimer.start(timerInterval);
-    else if (event->type() == QEvent::Hide)
-        BarcodeTimer.stop();
-    if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
-        m_keys.clear();
-    return false;
 }
 
 // Marking what stands there would show that a code replaces it, but one Backspace would clear it.
@@ -111,86 +171,182 @@ void BarcodeEntry::noteClick(QLineEdit *field)
     field->setModified(false);
 }
 
-void BarcodeEntry::collect(const QKeyEvent &key)
+void BarcodeEntry::leaveDialog()
 {
-    if (key.key() == Qt::Key_Backspace)
-        m_keys.takeBack(key);
-    if (key.text().isEmpty() || key.text().front() < u' ')
-        return;
-    // What was typed into another field is no part of this code.
-    if (std::exchange(m_focus, m_dialog.focusWidget()) != m_dialog.focusWidget())
-        m_keys.clear();
-    if (!m_keys.add(key) || !m_keys.isAtFirstKey())
-        return;
-    m_field = textFieldOf(m_dialog.focusWidget());
-    m_fieldText = m_field ? m_field->text() : QString();
-    m_isClicked = m_field && m_field == m_clicked && m_fieldText == m_clickedText && !m_field->isModified();
-    m_isForField =
-        m_isClicked
-        || (m_field && !isAmountOrDate(m_dialog.focusWidget()) && m_field->selectedText() == m_fieldText);
-    m_procedure = m_procedures.chosen();
+    if (!m_keys.isBurst(slowestCode()) || isTyped(m_keys.text()))
+        return widgets::onceKeyboardIsAway(m_dialog, [this] { m_keys.clear(); });
+    const quint32 soon = platform::tick32() + m_keys.quietMs - m_keys.slowKeyMs;
+    if (const std::optional<QString> code = m_keys.takeCode(slowestCode(), soon))
+        ProcessBarcode(*code);
+    else // the other half of the code goes elsewhere
+        RemoveScannedText();
+    m_keys.clear();
 }
 
-// Most scanners press Enter behind a code, which would enter it in the field that it is about to leave.
-bool BarcodeEntry::endsCode(const QKeyEvent &key) const
+// Whether the key is kept from the control that has the focus.
+bool BarcodeEntry::take(const QKeyEvent &key)
 {
-    return (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && m_keys.isBurst(slowestCode());
+    const QWidget *receiver = m_dialog.focusWidget();
+    if (widgets::isEnterKey(key))
+        return takeEnter(key);
+    if (key.key() == Qt::Key_Backspace) {
+        m_keys.takeBack(key);
+        return false;
+    }
+    if (key.text().isEmpty())
+        return false;
+    if (key.text().front() < u' ') // Tab or Escape
+        return finish() == Taken::Label;
+    collect(key);
+    const bool pressesButton = key.key() == Qt::Key_Space && qobject_cast<const QAbstractButton *>(receiver);
+    return (pressesButton && m_keys.text().size() > 1) || m_dialog.focusWidget() != receiver;
+}
+
+// That of a scanner would enter the code in the field that it is about to leave.
+bool BarcodeEntry::takeEnter(const QKeyEvent &enter)
+{
+    const auto stamp = quint32(enter.timestamp());
+    const bool isLineFeed = m_lastEnter && stamp - *m_lastEnter < lineFeedMs;
+    if (finish() == Taken::Nothing)
+        return isLineFeed;
+    m_lastEnter = stamp;
+    return true;
+}
+
+void BarcodeEntry::collect(const QKeyEvent &key)
+{
+    const auto stamp = quint32(key.timestamp());
+    const quint32 gap = stamp - std::exchange(m_lastKey, stamp);
+    if (gap > pauseMs)
+        finish();
+    bool wasAtOnce = std::exchange(m_isAtOnce, gap <= atOnceMs);
+    // What was typed into another field is no part of this code.
+    if (std::exchange(m_focus, m_dialog.focusWidget()) != m_dialog.focusWidget()) {
+        m_keys.clear();
+        wasAtOnce = false;
+    }
+    if (!m_keys.add(key))
+        return;
+    m_procedure = m_procedures.chosen();
+    m_field = textFieldOf(m_focus);
+    m_fieldText = m_field ? m_field->text() : QString();
+    m_isClicked = m_field && m_field == m_clicked && m_fieldText == m_clickedText && !m_field->isModified();
+    m_isCleared = m_field && m_fieldText.isEmpty() && m_field->isModified();
+    m_isForField = m_isClicked || (m_field && m_field->selectedText() == m_fieldText);
+    m_goesOn = wasAtOnce && (gap < m_keys.quietMs || m_fieldText.contains(u' '));
 }
 
 quint32 BarcodeEntry::slowestCode() const
 {
-    if (m_field && !isLabel(m_keys.text())) {
-        const bool mayBeSlow = m_isClicked || widgets::typedNumber(m_fieldText);
-        return mayBeSlow && m_keys.longestGap() <= steadyMs ? steadyMs : m_keys.textFieldMs;
-    }
-    return m_procedures.isAncestorOf(m_focus) ? m_procedures.slowestCode(m_keys.text()) : m_keys.quietMs;
+    if (!m_field || isLabel(m_keys.text()))
+        return m_keys.quietMs;
+    const bool mayBeSlow = m_isClicked || widgets::typedNumber(m_fieldText);
+    return mayBeSlow && m_keys.longestGap() <= steadyMs ? steadyMs : m_keys.textFieldMs;
 }
 
-void BarcodeEntry::ProcessBarcode(const QString &scanned)
+BarcodeEntry::Taken BarcodeEntry::finish()
 {
-    const QString shown = withoutDoubles(scanned);
-    mainWindow().showStatus("Barcode: " + shown);
-    const QString code = platform::trim(shown);
-    const QString upper = code.toUpper();
-    const bool isProcedure = upper.endsWith(procedureExtension) || upper.endsWith(regimeExtension);
-    const std::optional<QString> command = labels::payloadOf(upper, labels::commandEnding);
-    const bool isPlain = !isProcedure && !isCommandLabel(upper) && !isChannelLabel(upper);
-    const bool isOnPage = m_commands.keepsPlainCodes && m_commands.keepsPlainCodes->isAncestorOf(m_field);
-    if (isPlain && isOnPage && m_isForField)
-        return keepInField(code);
-    RemoveScannedText();
+    m_procedures.finishSearch();
+    return m_keys.isBurst(slowestCode()) ? ProcessBarcode(m_keys.takeText()) : Taken::Nothing;
+}
 
-    if (isChannelLabel(upper) || command == u"SUSPEND")
-        mainWindow().takeLabel(upper);
+BarcodeEntry::Taken BarcodeEntry::ProcessBarcode(const QString &scanned)
+{
+    const bool stays = isTyped(scanned);
+    if (stays && !isText(m_field))
+        return Taken::Nothing;
+    const QString shown = withoutDoubles(scanned);
+    const QString code = platform::trim(shown);
+    if (!stays)
+        RemoveScannedText();
+    if (isLabel(code)) {
+        // Queued: a start may wait to be cancelled, and neither a key nor a timer may wait with it.
+        QTimer::singleShot(0, this, [=, this] {
+            mainWindow().showStatus("Barcode: " + shown);
+            guarded(barcodeTimerPlace, [&] { carryOut(code.toUpper()); });
+        });
+        return Taken::Label;
+    }
+    mainWindow().showStatus("Barcode: " + shown);
+    if (stays) {
+        if (!goesOn(scanned) && isForCodes(*m_field))
+            keepInField(code.contains(u' ') ? shown : code); // somebody may be about to go on
+        m_lastText = scanned;
+    } else if (isProcedure(code)) {
+        if (!m_procedures.isLocked())
+            m_procedures.choose(code);
+    } else if (code.size() >= shortestCode) {
+        m_commands.takeFileName(code);
+    }
+    return Taken::Code;
+}
+
+void BarcodeEntry::carryOut(const QString &label)
+{
+    const std::optional<QString> command = labels::payloadOf(label, labels::commandEnding);
+    if (isChannelLabel(label) || command == u"SUSPEND")
+        mainWindow().takeLabel(label);
     else if (command == u"CANCEL")
         m_commands.cancel();
-    else if (command == u"START")
+    else if (command == u"START" && m_dialog.isVisible())
         m_commands.start();
-    else if (isProcedure && !m_procedures.isLocked())
-        m_procedures.choose(code);
-    else if (isPlain && code.size() >= shortestCode)
-        m_commands.takeFileName(code);
-    else if (command)
-        mainWindow().showStatus("Barcode: nothing is done in this window for " + upper);
+    else
+        mainWindow().showStatus("Barcode: nothing is done in this window for " + label);
 }
 
-// Without the doubled keys.
+bool BarcodeEntry::isForCodes(const QWidget &widget) const
+{
+    return std::ranges::any_of(m_commands.page->codeFields(), [&](QWidget *field) {
+        return field == &widget || textFieldOf(field) == &widget;
+    });
+}
+
+bool BarcodeEntry::isText(const QLineEdit *field) const
+{
+    return m_commands.page->isAncestorOf(field) && !isDateBox(field->parentWidget())
+           && !(field->inputMethodHints() & (Qt::ImhDigitsOnly | Qt::ImhFormattedNumbersOnly));
+}
+
+// Whether the keys stay where they went.
+bool BarcodeEntry::isTyped(const QString &keys) const
+{
+    const QString code = platform::trim(withoutDoubles(keys));
+    if (isLabel(code) || m_procedures.lists(code)
+        || (isProcedure(code) && !isAmount(keys) && !isSentence(keys)))
+        return false;
+    if (m_procedures.isAncestorOf(m_focus))
+        return m_procedures.isSought(keys);
+    if (!m_field) {
+        const auto *list = qobject_cast<const QComboBox *>(m_focus);
+        return list && offers(*list, keys);
+    }
+    if (isDateBox(m_focus))
+        return isDate(keys);
+    if (isText(m_field))
+        return m_isForField || goesOn(keys);
+    const bool replaces = !m_fieldText.isEmpty() || m_isCleared;
+    return m_isForField && replaces && isAmount(keys);
+}
+
+bool BarcodeEntry::goesOn(const QString &keys) const
+{
+    return QStringView(u" -,./_").contains(keys.front()) || isSentence(keys)
+           || (m_goesOn && !isAlike(m_lastText, keys));
+}
+
+// Without the doubled keys. Ctrl+Z brings back what stood there.
 void BarcodeEntry::keepInField(const QString &code)
 {
-    m_field->setText(code);
-    const auto isThere = [this] { return textFieldOf(m_dialog.focusWidget()) == m_field; };
-    if (isThere())
-        m_commands.leaveField();
-    // Ctrl+Z brings back what stood there. A list that is left forgets what it could undo.
     m_field->setText(m_fieldText);
     m_field->selectAll();
     m_field->insert(code);
-    if (isThere()) // it was refused: the next code takes its place
+    if (!m_commands.passes()) // the next code takes its place
         m_field->selectAll();
 }
 
 void BarcodeEntry::RemoveScannedText()
 {
+    m_isAtOnce = false;
     if (m_field)
         m_field->setText(m_fieldText);
     if (m_procedures.chosen() != m_procedure && !m_procedures.choose(m_procedure))

@@ -12,7 +12,8 @@ class Page;
 class ProcedureList;
 
 // Recognises scanned codes among the keys of the start dialog. The keys reach whatever has the focus, so what
-// they did there is undone before a code takes effect.
+// they did there is undone before a code takes effect. Over a remote desktop typed keys come as fast as a
+// scanner's: there the text has to tell.
 class BarcodeEntry : public QObject
 {
 public:
@@ -20,8 +21,8 @@ public:
         std::function<void()> start;
         std::function<void()> cancel;
         std::function<void(const QString &)> takeFileName;
-        std::function<void()> leaveField;
-        const Page *keepsPlainCodes = nullptr; // whose fields may be filled with the scanner
+        std::function<bool()> passes; // what stands in the field with the focus
+        const Page *page = nullptr;
     };
 
     BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands commands);
@@ -30,11 +31,22 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    enum class Taken { Nothing, Code, Label };
+
     void noteClick(QLineEdit *field);
+    bool take(const QKeyEvent &key);
+    bool takeEnter(const QKeyEvent &enter);
     void collect(const QKeyEvent &key);
-    bool endsCode(const QKeyEvent &key) const;
+    void leaveDialog();
     quint32 slowestCode() const; // the gap between keys up to which the last ones are a code
-    void ProcessBarcode(const QString &scanned);
+    // What has been scanned or typed so far, before the dialog changes.
+    Taken finish();
+    Taken ProcessBarcode(const QString &scanned);
+    void carryOut(const QString &label);
+    bool isForCodes(const QWidget &widget) const;
+    bool isText(const QLineEdit *field) const;
+    bool isTyped(const QString &keys) const;
+    bool goesOn(const QString &keys) const;
     void RemoveScannedText();
     void keepInField(const QString &code);
 
@@ -46,12 +58,18 @@ private:
     QPointer<QLineEdit> m_clicked; // the last one of the page's fields for codes
     QString m_clickedText;
     QTimer BarcodeTimer;
+    quint32 m_lastKey = 0;              // by the window system's clock
+    std::optional<quint32> m_lastEnter; // of a code
+    bool m_isAtOnce = false;            // the last key came with the one before it, and stays
+    QString m_lastText;                 // that came at once into a field for text, and stays there
 
     // As they were before the code's first key
     QPointer<QLineEdit> m_field;
     QString m_fieldText;
     bool m_isClicked = false;  // a field for codes, and not changed since
     bool m_isForField = false; // which was clicked, empty, or wholly marked
+    bool m_isCleared = false;  // by hand
+    bool m_goesOn = false;     // behind keys that came at once too
     QString m_procedure;
 };
 

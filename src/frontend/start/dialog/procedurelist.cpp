@@ -134,6 +134,11 @@ void ProcedureList::setLocked(bool locked)
     ManProcNameEdit->setDisabled(locked);
 }
 
+bool ProcedureList::lists(const QString &name) const
+{
+    return m_model->names().contains(name, Qt::CaseInsensitive);
+}
+
 bool ProcedureList::choose(const QString &name)
 {
     const QStringList &names = m_model->names();
@@ -190,8 +195,8 @@ bool ProcedureList::chooseTypedName()
 // Letters wait for a moment, since they may turn out to be a scanner's.
 bool ProcedureList::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::FocusOut && m_letterTimer.isActive())
-        searchTypedLetters();
+    if (event->type() == QEvent::FocusOut)
+        finishSearch();
     if (event->type() == QEvent::FocusIn)
         m_letters.clear();
     if (event->type() != QEvent::KeyPress)
@@ -207,17 +212,25 @@ bool ProcedureList::eventFilter(QObject *, QEvent *event)
     return true;
 }
 
-quint32 ProcedureList::slowestCode(const QString &keys) const
+bool ProcedureList::isSought(const QString &keys) const
 {
-    const bool isBeginning = std::ranges::any_of(
-        m_model->names(), [&](const QString &name) { return name.startsWith(keys, Qt::CaseInsensitive); });
-    return isBeginning ? widgets::ScannerKeys::textFieldMs : widgets::ScannerKeys::quietMs;
+    const QString typed = ProcGrid->isHidden() ? ManProcNameEdit->text().trimmed() : m_letters.text();
+    return std::ranges::any_of(m_model->names(), [&](const QString &name) {
+        return name.startsWith(keys, Qt::CaseInsensitive)
+               || (typed.endsWith(keys) && name.startsWith(typed, Qt::CaseInsensitive));
+    });
+}
+
+void ProcedureList::finishSearch()
+{
+    if (m_letterTimer.isActive())
+        searchTypedLetters();
 }
 
 void ProcedureList::searchTypedLetters()
 {
     m_letterTimer.stop();
-    if (m_letters.isScanned(slowestCode(m_letters.text())))
+    if (m_letters.isScanned(widgets::ScannerKeys::quietMs) && !isSought(m_letters.text()))
         m_letters.clear();
     else
         search();

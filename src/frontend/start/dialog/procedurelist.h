@@ -32,9 +32,12 @@ public:
     // As Enter does, where a name has been typed since the last choice. False when there is no such
     // procedure.
     bool takeTypedName();
-    // The gap between keys up to which they are a scanned code: people type almost as fast where a name
-    // begins so.
-    quint32 slowestCode(const QString &keys) const;
+    bool lists(const QString &name) const;
+    // Whether a listed name begins with the keys, or with what was typed before them too. Such keys are no
+    // scanned code, however fast they come.
+    bool isSought(const QString &keys) const;
+    // At once, for letters that may still turn out to be a scanner's.
+    void finishSearch();
     widgets::Form *form() const { return m_form; }
 
 Q_SIGNALS:

@@ -101,8 +101,8 @@ void Initialize2::connectParts()
                      {.start = [this] { start(); },
                       .cancel = [this] { reject(); },
                       .takeFileName = [this](const QString &name) { takeFileName(name); },
-                      .leaveField = [this] { leaveField(); },
-                      .keepsPlainCodes = m_page == m_general ? nullptr : m_page});
+                      .passes = [this] { return m_checks.passes(); },
+                      .page = m_page});
 }
 
 bool Initialize2::openFor(const StartOpening &opening)

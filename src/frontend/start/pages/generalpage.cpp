@@ -46,7 +46,7 @@ QString storedFiringVoltage()
 
 GeneralPage::GeneralPage(widgets::FieldChecks &checks) : Page("IniFrame_0_1_", "Initialize0.dat", checks)
 {
-    TestFileNameEdit = new HistoryBox("TestFileNameEdit", HistoryOrder::Appended);
+    TestFileNameEdit = forCodes(new HistoryBox("TestFileNameEdit", HistoryOrder::Appended));
     TestFileNameEdit->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     checks.add(TestFileNameEdit, {.entered = [this] { selectOnEntry(TestFileNameEdit->lineEdit()); }});
     SetDefFNameBtn =

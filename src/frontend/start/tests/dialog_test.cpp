@@ -463,6 +463,10 @@ TEST_F(StartDialog, IsFilledAndStartedWithAScanner)
     EXPECT_EQ(textOf("ProcEdit"), "") << "the keys are no search for a letter";
     EXPECT_EQ(lab.window.statusTexts.last(), "Barcode: CELL-08");
 
+    child(dialog(), "StartBtn").setFocus();
+    scan("CELL 08");
+    EXPECT_THAT(requests, IsEmpty()) << "the blank presses no button";
+
     enter("CrateEdit", "");
     QTest::keyClicks(dialog().focusWidget(), "1");
     child(dialog(), "CyclesEdit").setFocus();
@@ -496,7 +500,6 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     child(dialog(), "ManufacturerCombo").setFocus();
     scan("Maker-1"); // which stays there
     EXPECT_EQ(textOf("ManufacturerCombo"), "Maker-1");
-    EXPECT_EQ(focus(), "Dot");
     press(dialog(), Qt::Key_Tab);
     EXPECT_EQ(focus(), "PD_DateTimePickerField");
     const double date = child(dialog(), "PD_DateTimePicker").property("Date").toDouble();
@@ -513,7 +516,7 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     scan("Box-3"); // in place of what was refused
     EXPECT_EQ(textOf("StorageCombo_3_") + textOf("TestFileNameEdit_3_"), "Box-3CELL-10");
     EXPECT_THAT(told(), IsEmpty());
-    scan("A serial number of 28 digits");
+    scan("A-serial-number-of-28-digits");
     EXPECT_THAT(told(), ElementsAre("Max 25 characters."));
     EXPECT_EQ(focus(), "TestFileNameEdit_3_");
     scan("CELL-08");
@@ -572,6 +575,77 @@ TEST_F(StartDialog, KeepsNamesAndNumbersThatAreTypedFast)
         QTest::qWait(1000); // a code takes effect after half a second without a key
         EXPECT_EQ(field.text() + textOf("Init5FNEdit"), "1.0125Cell 7");
     }
+}
+
+// A scanner that sends no Enter is only known to be done behind a pause.
+TEST_F(StartDialog, TakesWhatWasScannedOrSoughtBeforeWhatFollows)
+{
+    open();
+    choose("Capacity.000");
+    enter("CrateEdit", "1.5");
+    test::scanSeveral(dialog(), {"CELL-06", "CELL-07\r"}, 10, 400);
+    EXPECT_EQ(textOf("TestFileNameEdit") + textOf("CrateEdit"), "CELL-071.5");
+    child(dialog(), "CrateEdit").setFocus();
+    test::scan(dialog(), "40012351");
+    click("StartBtn");
+
+    open();
+    choose("Capacity.000");
+    child(dialog(), "ProcGrid").setFocus();
+    test::scan(dialog(), "quick", 65);
+    press(dialog(), Qt::Key_S, Qt::AltModifier);
+    ASSERT_EQ(requests.size(), 2u);
+    EXPECT_EQ(trimmedText(requests[0].TName), "40012351");
+    EXPECT_EQ(float(requests[0].Crate), 1.5F);
+    EXPECT_EQ(trimmedText(requests[1].PName), "QuickCheck.000");
+}
+
+// Over a remote desktop.
+TEST_F(StartDialog, KeepsWhatIsTypedWhereAllKeysArriveAtOnce)
+{
+    open();
+    choose("Capacity.000");
+    enter("CrateEdit", "2");
+    const auto type = [&](const char *field, const QStringList &bursts) {
+        child(dialog(), field).setFocus();
+        if (auto *text = qobject_cast<QLineEdit *>(dialog().focusWidget()))
+            text->selectAll();
+        for (const QString &keys : bursts) {
+            test::scan(dialog(), keys);
+            QTest::qWait(1000); // a code takes effect after half a second without a key
+        }
+    };
+    type("ProcGrid", {"QuickC"});
+    type("CrateEdit", {"0.050"});
+    type("CyclesEdit", {"10000"});
+    type("TestFileNameEdit", {"Lot7-2027", "-02", "_cell 8"});
+    type("Comment_0_1_Edit", {"Cell 17 o", "f lot 7B", ", box ", "B-0002"});
+    click("StartBtn");
+    ASSERT_EQ(requests.size(), 1u) << told().join(u'|').toStdString();
+    const records::TStartTestParams &r = requests[0];
+    EXPECT_THAT((QStringList{trimmedText(r.PName), trimmedText(r.TName), trimmedText(r.TestComment)}),
+                ElementsAre("QuickCheck.000", "Lot7-2027-02_cell 8", "Cell 17 of lot 7B, box B-0002"));
+    EXPECT_EQ(float(r.Crate), 0.05F);
+}
+
+TEST_F(StartDialog, AScannedCodeLeavesWhatWasTypedByHand)
+{
+    open();
+    choose("Capacity.000");
+    for (const auto &[field, typed] :
+         {std::pair("CrateEdit", "2"), {"CyclesEdit", ""}, {"Comment_0_1_Edit", "aged for a week."}}) {
+        for (const char *code : {"CELL 0815", "40012345", "10815"}) {
+            enter(field, typed);
+            scan(code);
+            EXPECT_EQ(textOf("TestFileNameEdit") + textOf(field), code + QString(typed));
+        }
+    }
+    child(dialog(), "TestFileNameEdit").setFocus();
+    for (const char *code : {"CELL-07", "CELL-08"}) { // the next one takes the last one's place
+        scan(code);
+        EXPECT_EQ(textOf("TestFileNameEdit"), code);
+    }
+    EXPECT_EQ(textOf("ProcEdit"), "Capacity.000");
 }
 
 } // namespace
