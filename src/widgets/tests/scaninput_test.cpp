@@ -71,6 +71,16 @@ TEST_F(Scans, KeepWhatIsTypedByHandUntilEnterOrEscape)
     EXPECT_EQ(codes, QStringList("Y8"));
 }
 
+// Behind a notice of the desktop, or a keyboard on the screen.
+TEST_F(Scans, KeepWhatIsTypedWhileTheirWindowIsAwayForAMoment)
+{
+    test::scan(window, "01");
+    test::loseKeyboardForAMoment(window);
+    test::scan(window, "2\r", 200);
+    EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+    EXPECT_EQ(codes, QStringList("012"));
+}
+
 TEST_F(Scans, AreCorrectedByHand)
 {
     test::scan(window, "A16");

@@ -171,6 +171,17 @@ TEST_F(StartDialog, ANameThatIsTypedWithAPauseStaysOne)
     }
 }
 
+TEST_F(StartDialog, ANameStaysOneWhileTheWindowIsAwayForAMoment)
+{
+    lab.putProcedure("Checkup", {endStep()});
+    open();
+    test::scan(dialog(), "quick", 150);
+    loseKeyboardForAMoment(dialog());
+    test::scan(dialog(), "check", 150);
+    QTest::qWait(500);
+    EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000");
+}
+
 TEST_F(StartDialog, ANameTypedOverAChosenOneIsTheFirstThatBeginsSo)
 {
     for (const char *name : {"aging 25C", "aging 45C"})

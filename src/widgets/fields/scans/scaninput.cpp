@@ -1,6 +1,7 @@
 #include "widgets/fields/scans/scaninput.h"
 
 #include "platform/time/clock.h"
+#include "widgets/fields/keyboardaway.h"
 #include "widgets/fields/scans/menuletters.h"
 #include "widgets/fields/scans/programcodes.h"
 
@@ -235,8 +236,12 @@ void ScanInput::leaveEnterTo(QWidget &window)
 
 bool ScanInput::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate)
+    const bool isLeft = event->type() == QEvent::WindowDeactivate;
+    // The other half of a code goes elsewhere, but who types comes back.
+    if (event->type() == QEvent::Hide || (isLeft && m_keys.isBurst(averageGap())))
         clear();
+    else if (isLeft)
+        onceKeyboardIsAway(static_cast<QWidget &>(*parent()), [this] { clear(); });
     return false;
 }
 
