@@ -2,7 +2,9 @@
 
 #include "testing/support.h"
 
+#include <QApplication>
 #include <QKeyEvent>
+#include <QWidget>
 
 namespace widgets {
 namespace {
@@ -41,14 +43,21 @@ TEST(ScannerKeys, TellsABurstFromTyping)
     }
 }
 
+// Each but the first is released and pressed at once. The toolkit doesn't always call that a repeated key.
 TEST(ScannerKeys, TellsEqualLettersFromAHeldKey)
 {
+    QWidget window;
+    previewKeys(window, [](const QKeyEvent &) { return false; });
     ScannerKeys scanner;
     for (const auto &[stamp, isRepeated] :
-         {std::pair(1000, false), {1000, true}, {1400, true}, {1430, true}}) {
-        QKeyEvent key(QEvent::KeyPress, Qt::Key_0, Qt::NoModifier, "0", isRepeated);
-        key.setTimestamp(quint64(stamp));
-        scanner.add(key);
+         {std::pair(1000, false), {1000, true}, {1400, true}, {1430, false}, {1460, true}}) {
+        QKeyEvent release(QEvent::KeyRelease, Qt::Key_0, Qt::NoModifier, "0", isRepeated);
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_0, Qt::NoModifier, "0", isRepeated);
+        for (QKeyEvent *event : {&release, &press})
+            event->setTimestamp(quint64(stamp));
+        if (!scanner.text().isEmpty())
+            QApplication::sendEvent(&window, &release);
+        scanner.add(press);
     }
     EXPECT_EQ(scanner.text(), "00");
 }

@@ -13,6 +13,19 @@ namespace {
 
 constexpr QLatin1StringView previewName("KeyPreview");
 
+std::pair<int, quint64> stampOf(const QKeyEvent &key)
+{
+    return {key.key(), key.timestamp()};
+}
+
+constinit std::pair<int, quint64> lastRelease{};
+
+// Under X11 it may only be known by this: it is released and pressed at once.
+bool isHeld(const QKeyEvent &key)
+{
+    return key.isAutoRepeat() || (key.timestamp() && stampOf(key) == lastRelease);
+}
+
 class KeyPreview final : public QObject
 {
 public:
@@ -25,6 +38,8 @@ public:
     // A key that is passed on to a parent is no longer spontaneous.
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
+        if (event->type() == QEvent::KeyRelease)
+            lastRelease = stampOf(*static_cast<QKeyEvent *>(event));
         return event->type() == QEvent::KeyPress && event->spontaneous() && receiver->isWidgetType()
                && static_cast<QWidget *>(receiver)->window() == parent()
                && m_pressed(*static_cast<QKeyEvent *>(event));
@@ -45,8 +60,8 @@ QPointer<QObject> &firstFilter()
 bool ScannerKeys::add(const QKeyEvent &key)
 {
     const quint32 now = platform::tick32();
-    // Of two equal letters that arrive at once the toolkit takes the second for a key that is held down.
-    if (key.isAutoRepeat() && gapBefore(key, now) >= m_times.slowKeyMs)
+    // The second of two equal letters that arrive at once looks like that, too.
+    if (isHeld(key) && gapBefore(key, now) >= m_times.slowKeyMs)
         return false;
     bool begins = false;
     for (const QChar character : key.text()) {
