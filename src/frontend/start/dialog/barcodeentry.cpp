@@ -2,7 +2,7 @@
 
 #include "frontend/start/dialog/procedurelist.h"
 #include "frontend/start/pages/page.h"
-#include "frontend/start/rules/folders.h"
+#include "frontend/start/rules/typedkeys.h"
 #include "frontend/startup/engine/events.h"
 #include "frontend/startup/operator/labels.h"
 #include "frontend/startup/state/mainwindow.h"
@@ -18,68 +18,20 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
-#include <QRegularExpression>
 
 namespace frontend::start {
 namespace {
 
 constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
-constexpr qsizetype shortestCode = 4;
 constexpr quint32 steadyMs = 65;    // nobody types each key of a name or a number as fast
 constexpr quint32 atOnceMs = 10;    // nor any two keys, but a remote desktop may hand them over so
 constexpr quint32 pauseMs = 300;    // no scanner is as slow within a code, nor as quick with the next one
 constexpr quint32 lineFeedMs = 100; // some scanners send one behind their Enter
 
-// Some scanners send each key twice. What is too short without the doubles has none.
-QString withoutDoubles(const QString &scanned)
-{
-    const QString single = widgets::FixDoubleKeystrokes(scanned);
-    return single.size() < shortestCode ? scanned : single;
-}
-
-bool isProcedure(const QString &code)
-{
-    return code.endsWith(procedureExtension, Qt::CaseInsensitive)
-           || code.endsWith(regimeExtension, Qt::CaseInsensitive);
-}
-
-// Nobody types one into a field for anything else.
-bool isLabel(const QString &keys)
-{
-    const QString code = platform::trim(withoutDoubles(keys)).toUpper();
-    return isCommandLabel(code) || isChannelLabel(code);
-}
-
 bool isDateBox(const QWidget *focus)
 {
     return qobject_cast<const QAbstractSpinBox *>(focus);
-}
-
-bool isDate(const QString &keys)
-{
-    static const QRegularExpression date(R"(\A\d{1,4}([./-])\d{1,2}\1\d{1,4}\z)");
-    return date.match(keys).hasMatch();
-}
-
-// "0.050", "10000", "1:30:00" or "1500 mA". A code of digits alone is longer.
-bool isAmount(const QString &keys)
-{
-    static const QRegularExpression amount(R"(\A(?=.{1,7}\z|.*[.,:])[-+]?[\d.,: ]*\d ?\p{L}{0,5}\z)");
-    return amount.match(keys).hasMatch();
-}
-
-bool isSentence(const QString &keys)
-{
-    return keys.split(u' ', Qt::SkipEmptyParts).size() >= 3;
-}
-
-// As one cell's code and the next one's are.
-bool isAlike(const QString &one, const QString &other)
-{
-    return std::ranges::equal(one, other, [](QChar a, QChar b) {
-        return a.isDigit() == b.isDigit() && a.isLetter() == b.isLetter();
-    });
 }
 
 bool offers(const QComboBox &list, const QString &keys)
@@ -268,17 +220,23 @@ BarcodeEntry::Taken BarcodeEntry::ProcessBarcode(const QString &scanned)
         return Taken::Label;
     }
     mainWindow().showStatus("Barcode: " + shown);
-    if (stays) {
-        if (!goesOn(scanned) && isForCodes(*m_field))
-            keepInField(code.contains(u' ') ? shown : code); // somebody may be about to go on
-        m_lastText = scanned;
-    } else if (isProcedure(code)) {
-        if (!m_procedures.isLocked())
-            m_procedures.choose(code);
-    } else if (code.size() >= shortestCode) {
-        m_commands.takeFileName(code);
+    if (!stays) {
+        guarded(barcodeTimerPlace, [&] { use(code); });
+        return Taken::Code;
     }
+    if (!goesOn(scanned) && isForCodes(*m_field))
+        keepInField(code.contains(u' ') ? shown : code); // somebody may be about to go on
+    m_lastText = scanned;
     return Taken::Code;
+}
+
+void BarcodeEntry::use(const QString &code)
+{
+    const bool isProcedure = isProcedureLabel(code);
+    if (isProcedure && !m_procedures.isLocked())
+        m_procedures.choose(code);
+    else if (!isProcedure && code.size() >= shortestCode)
+        m_commands.takeFileName(code);
 }
 
 void BarcodeEntry::carryOut(const QString &label)
@@ -312,7 +270,7 @@ bool BarcodeEntry::isTyped(const QString &keys) const
 {
     const QString code = platform::trim(withoutDoubles(keys));
     if (isLabel(code) || m_procedures.lists(code)
-        || (isProcedure(code) && !isAmount(keys) && !isSentence(keys)))
+        || (isProcedureLabel(code) && !isAmount(keys) && !isSentence(keys)))
         return false;
     if (m_procedures.isAncestorOf(m_focus))
         return m_procedures.isSought(keys);
@@ -324,8 +282,8 @@ bool BarcodeEntry::isTyped(const QString &keys) const
         return isDate(keys);
     if (isText(m_field))
         return m_isForField || goesOn(keys);
-    const bool replaces = !m_fieldText.isEmpty() || m_isCleared;
-    return m_isForField && replaces && isAmount(keys);
+    const bool isAwaited = !m_fieldText.isEmpty() || m_isCleared || m_commands.numbersBeginEmpty;
+    return m_isForField && isAwaited && isAmount(keys);
 }
 
 bool BarcodeEntry::goesOn(const QString &keys) const

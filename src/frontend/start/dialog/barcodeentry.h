@@ -23,6 +23,7 @@ public:
         std::function<void(const QString &)> takeFileName;
         std::function<bool()> passes; // what stands in the field with the focus
         const Page *page = nullptr;
+        bool numbersBeginEmpty = false; // elsewhere one that nobody has cleared awaits none
     };
 
     BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands commands);
@@ -43,6 +44,7 @@ private:
     Taken finish();
     Taken ProcessBarcode(const QString &scanned);
     void carryOut(const QString &label);
+    void use(const QString &code);
     bool isForCodes(const QWidget &widget) const;
     bool isText(const QLineEdit *field) const;
     bool isTyped(const QString &keys) const;

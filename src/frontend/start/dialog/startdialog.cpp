@@ -102,7 +102,8 @@ void Initialize2::connectParts()
                       .cancel = [this] { reject(); },
                       .takeFileName = [this](const QString &name) { takeFileName(name); },
                       .passes = [this] { return m_checks.passes(); },
-                      .page = m_page});
+                      .page = m_page,
+                      .numbersBeginEmpty = m_page != m_general});
 }
 
 bool Initialize2::openFor(const StartOpening &opening)

@@ -7,7 +7,6 @@
 #include "platform/time/datetime.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/inputmethod.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -166,7 +165,7 @@ HistoryBox *Page::names(const QString &name, const QString &heading, HistoryOrde
 HistoryBox *Page::numbers(const QString &name, const QString &heading)
 {
     HistoryBox *box = list(name, heading, HistoryOrder::ByValue, checkNumber);
-    widgets::forNumber(box->lineEdit());
+    box->setInputMethodHints(Qt::ImhFormattedNumbersOnly); // its line takes them from there
     return box;
 }
 

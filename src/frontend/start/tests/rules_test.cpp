@@ -7,6 +7,7 @@
 #include "frontend/start/rules/checks.h"
 #include "frontend/start/rules/fieldtexts.h"
 #include "frontend/start/rules/offers.h"
+#include "frontend/start/rules/typedkeys.h"
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/files/restartpoint.h"
 #include "platform/files/files.h"
@@ -58,6 +59,14 @@ TEST(Numbers, MayHaveTheirOwnUnitAndNoOther)
          {std::pair{"1,000", 1000.0}, {"1.000.000", 1e6}, {"1\u00a0000", 1000}, {"2.5", 2.5}, {"", 0}})
         EXPECT_EQ(countIn(text), count) << text;
     EXPECT_EQ(numberIn("1,000"), 1);
+}
+
+TEST(Numbers, AreToldFromCodesAlsoWhereBothComeAtOnce)
+{
+    for (const char *amount : {"0.050", "10000", "1:30:00", "1500 mA", "12 500,5", "-1.25", "2.000"})
+        EXPECT_TRUE(isAmount(amount)) << amount;
+    for (const char *code : {"40012351", "40012351 ", "CELL-07", "#40012", "500mA.000", "10-0815", "P7.0002"})
+        EXPECT_FALSE(isAmount(code)) << code;
 }
 
 TEST(Numbers, OfAnArchivedTestAreClear)

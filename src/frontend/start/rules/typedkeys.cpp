@@ -1,0 +1,54 @@
+#include "frontend/start/rules/typedkeys.h"
+
+#include "frontend/start/rules/folders.h"
+#include "frontend/startup/operator/labels.h"
+#include "platform/texts/text.h"
+#include "widgets/fields/scans/scanner.h"
+
+#include <QRegularExpression>
+
+namespace frontend::start {
+
+QString withoutDoubles(const QString &keys)
+{
+    const QString single = widgets::FixDoubleKeystrokes(keys);
+    return single.size() < shortestCode ? keys : single;
+}
+
+bool isLabel(const QString &keys)
+{
+    const QString code = platform::trim(withoutDoubles(keys)).toUpper();
+    return isCommandLabel(code) || isChannelLabel(code);
+}
+
+bool isProcedureLabel(const QString &code)
+{
+    return code.endsWith(procedureExtension, Qt::CaseInsensitive)
+           || code.endsWith(regimeExtension, Qt::CaseInsensitive);
+}
+
+bool isAmount(const QString &keys)
+{
+    static const QRegularExpression amount(R"(\A(?=.{1,7}\z|.*[.,:])[-+]?[\d.,: ]*\d ?\p{L}{0,5}\z)");
+    return amount.match(keys).hasMatch();
+}
+
+bool isDate(const QString &keys)
+{
+    static const QRegularExpression date(R"(\A\d{1,4}([./ -])[\d\p{L}]{1,9}\1\d{1,4}\z)");
+    return date.match(keys).hasMatch();
+}
+
+bool isSentence(const QString &keys)
+{
+    return keys.split(u' ', Qt::SkipEmptyParts).size() >= 3;
+}
+
+bool isAlike(const QString &one, const QString &other)
+{
+    return std::ranges::equal(one, other, [](QChar a, QChar b) {
+        return a.isDigit() == b.isDigit() && a.isLetter() == b.isLetter();
+    });
+}
+
+} // namespace frontend::start

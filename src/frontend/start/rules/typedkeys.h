@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+
+// What keys say that arrive as fast as from a scanner, but may have been typed over a remote desktop.
+namespace frontend::start {
+
+constexpr qsizetype shortestCode = 4;
+
+// Some scanners send each key twice. What is too short without the doubles has none.
+QString withoutDoubles(const QString &keys);
+
+// That of a command or a channel. Nobody types one into a field for anything else.
+bool isLabel(const QString &keys);
+bool isProcedureLabel(const QString &code);
+
+// "0.050", "10000", "1:30:00" or "1500 mA". A code of digits alone is longer.
+bool isAmount(const QString &keys);
+bool isDate(const QString &keys);
+bool isSentence(const QString &keys);
+
+// As one cell's code and the next one's are.
+bool isAlike(const QString &one, const QString &other);
+
+} // namespace frontend::start
