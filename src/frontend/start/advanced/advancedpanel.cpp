@@ -6,8 +6,10 @@
 #include "frontend/startup/files/activefiles.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/state/state.h"
+#include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/position.h"
+#include "records/procedures/stepkind.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 
@@ -87,18 +89,22 @@ void AdvancedPanel::resetCounters()
     AdvProcGrid->scrollToTop();
 }
 
-void AdvancedPanel::showPoint(const RecordValues &values)
+void AdvancedPanel::showPoint(const RestartPoint &point)
 {
     m_recorded.reset();
-    m_counters->showPoint(values, m_jump);
+    m_counters->showPoint(point, m_jump);
     if (!m_jump) {
-        m_recorded = values;
-        // An ended test stands in its last step, which can't be chosen, with the counts of the one before.
-        if (values.mode == int(records::Mode::EndOfProcedure))
-            m_recorded->step = m_counters->StepSpinEdit->Value();
+        m_recorded = point;
+        const QString shown = platform::fileNameOf(m_procedure.path);
+        if (!point.subroutine.isEmpty() && shown.compare(point.subroutine, Qt::CaseInsensitive) != 0)
+            m_recorded->step = 0; // the caller counts its own
+        // An ended test goes on with the step that its procedure has by now in place of the end.
+        if (table().hasStep(point.endStep) && table().kindOf(point.endStep) != records::StepKind::End)
+            m_counters->StepSpinEdit->SetValue(point.endStep);
         stepChanged(); // a changed procedure may be too short for the recorded one
     }
-    const QModelIndex cell = m_model->index(table().firstRowOf(values.step), StepTable::Type);
+    const int step = m_counters->StepSpinEdit->Value();
+    const QModelIndex cell = m_model->index(table().firstRowOf(step), StepTable::Type);
     AdvProcGrid->selectionModel()->clearCurrentIndex(); // so that this is no choice of the operator's
     AdvProcGrid->setCurrentIndex(cell);
 }

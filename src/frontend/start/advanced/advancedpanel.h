@@ -28,7 +28,7 @@ public:
     const ProcedureSource &procedure() const { return m_procedure; }
 
     void resetCounters();
-    void showPoint(const RecordValues &values);
+    void showPoint(const RestartPoint &point);
     // For a jump: where the channel's test stands, by its last record. Returns the step.
     Result<int> showPresentPoint();
     // By the operator, since it was last reset.

@@ -554,6 +554,50 @@ TEST_F(Road, AnArchivedTestThatGoesOnFromAnotherStepBeginsItAnew)
     EXPECT_NEAR(points.back().TestTime, 40, 1);
 }
 
+// Start drove the cell by a step that the test had never been in, less the time of its last one.
+TEST_F(Road, AnEndedTestGoesOnFromTheStepThatItRanLastOrFromWhatReplacedItsEnd)
+{
+    settings().Advanced_Start_Screen = 2;
+    std::vector<Step> steps{timed(charge("1"), "0:0:10", "003"), timed(discharge("2"), "0:0:20", "003"),
+                            endStep()};
+    lab.putProcedure("Short", steps);
+    lab.switchOn(speed);
+    archiveShortTest("Old");
+    open(channel);
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    EXPECT_EQ(textOf("StepSpinEdit") + ' ' + textOf("StepTimeEdit"), "1 00:00:10.000");
+
+    steps.insert(steps.end() - 1, timed(discharge("3"), "0:0:20", "004"));
+    lab.putProcedure("Short", steps);
+    choose(waitingProcedure + ".000");
+    choose("Short.000");
+    click("StartBtn");
+    const auto points = pointsAtEnd();
+    EXPECT_EQ(stepsOf(points), "1:C1 3:D3");
+    EXPECT_NEAR(points.back().TestTime, 30, 1);
+}
+
+TEST_F(Road, AStepOfASubroutineLeavesNoTimeToThatOfItsCaller)
+{
+    settings().Advanced_Start_Screen = 2;
+    lab.putProcedure("Caller", {Step("SubRout ", "", waitingProcedure.toLatin1().constData()),
+                                timed(discharge("2"), "0:0:10", "003"), endStep()});
+    lab.switchOn(speed);
+    lab.startTest({channel}, "Caller", "Old");
+    runUntilCharging(0.5);
+    suspendChannel(channel);
+    ASSERT_TRUE(lab.reaches(channel, Suspended));
+    dll::ResetChan(channel);
+    ASSERT_TRUE(lab.reaches(channel, Available));
+    open(channel);
+    willPickArchived("Old.007");
+    click("StartArchTestCheck");
+    EXPECT_NE(textOf("StepTimeEdit"), "00:00:00.000");
+    choose("Caller.000");
+    EXPECT_EQ(textOf("StepSpinEdit") + ' ' + textOf("StepTimeEdit"), "2 00:00:00.000");
+}
+
 class RoadIntoAnotherLoop : public Road, public testing::WithParamInterface<bool>
 {
 };

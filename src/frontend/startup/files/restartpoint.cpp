@@ -81,6 +81,14 @@ public:
 
     std::optional<FoundRecord> last() const { return recordUpTo(m_count - 1); }
 
+    // The last one, up to this, of a step that has run. Nothing where another section has that.
+    std::optional<FoundRecord> lastThatRan(std::optional<FoundRecord> record) const
+    {
+        while (record && modeOf(record->status) == Mode::EndOfProcedure)
+            record = recordUpTo((record->end - m_start) / recordSize - 2);
+        return record;
+    }
+
 private:
     // Steps back over the chunks that continue a record.
     std::optional<FoundRecord> recordUpTo(qint64 index) const
@@ -110,6 +118,15 @@ int chamberIn(const File &file, const HeaderType &header)
         .value_or(0);
 }
 
+Result<QString> procedureIn(const File &file, const HeaderType &header)
+{
+    return blockAt<records::Text8<procNameLength>>(file, header.testNamePtr, 1).map([](const auto &field) {
+        const QString text = platform::fieldText(field);
+        const qsizetype extension = text.indexOf(u".000");
+        return platform::trim(extension < 0 ? text : text.left(extension) + ".000");
+    });
+}
+
 Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderType> &headers,
                                     int recordNumber)
 {
@@ -120,9 +137,9 @@ Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderTy
             continue;
         return readScales(file, *header).map([&](const SectionScales &scales) {
             const HeaderType &first = headers.front();
-            const chInfoType &status = record->status;
-            const Mode counted =
-                countedMode(modeOf(status), formats::lastFlowBefore(file, headers, record->end));
+            const bool hasEnded = modeOf(record->status) == Mode::EndOfProcedure;
+            const auto [status, end] = section.lastThatRan(record).value_or(*record);
+            const Mode counted = countedMode(modeOf(status), formats::lastFlowBefore(file, headers, end));
             return RestartPoint{
                 valuesOf(status, scales, counted, fullScaleCurrent(counted, status.MRBstate, scales)),
                 first.C_Rate,
@@ -130,7 +147,9 @@ Result<RestartPoint> restartPointIn(const File &file, const std::vector<HeaderTy
                 first.VDivHiR,
                 first.VDivLoR,
                 chamberIn(file, headers.back()),
-                headers.back().RegimePos};
+                headers.back().RegimePos,
+                hasEnded ? record->status.Step + 1 : 0,
+                header->SubLvl > 0 ? procedureIn(file, *header).value_or(QString()) : QString()};
         });
     }
     return failure(QString("%1 holds no record to start from.").arg(file.path()));
@@ -169,12 +188,7 @@ Result<int> GetDataFileSubLevel(const QString &path)
 Result<QString> GetDataFileProcName(const QString &path)
 {
     return withHeaders(path, [](const File &file, const std::vector<HeaderType> &headers) {
-        return blockAt<records::Text8<procNameLength>>(file, headers.back().testNamePtr, 1)
-            .map([](const auto &field) {
-                const QString text = platform::fieldText(field);
-                const qsizetype extension = text.indexOf(u".000");
-                return platform::trim(extension < 0 ? text : text.left(extension) + ".000");
-            });
+        return procedureIn(file, headers.back());
     });
 }
 

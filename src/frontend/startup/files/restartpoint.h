@@ -42,10 +42,13 @@ float fullScaleCurrent(records::Mode mode, quint8 MRBstate, const SectionScales 
 RecordValues valuesOf(const records::chInfoType &record, const SectionScales &scales, records::Mode counted,
                       float fullScale);
 
+// A procedure that has ended stands in the step that it ran last.
 struct RestartPoint : RecordValues {
     float C_Rate = 0, ParallelR = 0, VDivHiR = 0, VDivLoR = 0; // of the first header
     int chamber = 0;                                           // that the test was in last; 0: none
     int regimeLine = 0;                                        // 0: it was no part of a regime
+    int endStep = 0;                                           // with which it ended; 0: it hasn't
+    QString subroutine;                                        // that its step is in; empty outside
 };
 
 // At the record of that number, or below 1 at the last one. Makes the engine close the file first.
