@@ -46,12 +46,14 @@ bool takesInputMethod(QWidget &control)
     return query.value(Qt::ImEnabled).toBool();
 }
 
-void loseKeyboardForAMoment(QWidget &window)
+void loseKeyboardForAMoment(QWidget &window, const std::function<void()> &meanwhile)
 {
     QWindow notice; // which no widget of the program has
     notice.show();
     notice.requestActivate();
     EXPECT_TRUE(eventually([&] { return !window.isActiveWindow(); }));
+    if (meanwhile)
+        meanwhile();
     notice.close();
     window.activateWindow();
     EXPECT_TRUE(eventually([&] { return window.isActiveWindow(); }));

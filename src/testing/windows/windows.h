@@ -35,7 +35,7 @@ void press(QWidget &window, Qt::Key key, Qt::KeyboardModifiers modifiers = {}); 
 bool takesInputMethod(QWidget &control);
 
 // To another program, such as a notice of the desktop.
-void loseKeyboardForAMoment(QWidget &window);
+void loseKeyboardForAMoment(QWidget &window, const std::function<void()> &meanwhile = {});
 
 // The open window of that name, or null.
 QWidget *openWindow(const QString &name);

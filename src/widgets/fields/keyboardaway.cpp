@@ -128,7 +128,10 @@ private:
         const QPointer<QWidget> field = std::exchange(m_field, {});
         if (!field)
             return;
-        QFocusEvent out(QEvent::FocusOut, Qt::ActiveWindowFocusReason);
+        // By the reason a table decides whether it takes the keyboard back from a cell's editor.
+        const bool isLeftForAnother = field->window()->focusWidget() != field;
+        QFocusEvent out(QEvent::FocusOut,
+                        isLeftForAnother ? Qt::OtherFocusReason : Qt::ActiveWindowFocusReason);
         const QScopedValueRollback<const QEvent *> giving(m_out, &out);
         QCoreApplication::sendEvent(field, &out);
     }

@@ -32,6 +32,7 @@
 #include <QProcess>
 #include <QSettings>
 #include <QSignalSpy>
+#include <QTableWidget>
 #include <QTest>
 #include <QTreeView>
 #include <QWindow>
@@ -313,6 +314,23 @@ TEST(DateField, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
         QTest::keyClicks(&field, date.sliced(typed));
         EXPECT_EQ(field.text(), date) << typed;
     }
+}
+
+// The table kept them, and the cell was typed over.
+TEST(Cells, LeaveTheKeysToAFieldThatIsClickedBeforeTheWindowHasThem)
+{
+    Dialog dialog("Cells", "Cells");
+    QLineEdit *name = dialog.add(textField("Name"));
+    auto *cells = dialog.add(new QTableWidget(1, 1));
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    cells->setFocus();
+    cells->setCurrentCell(0, 0);
+    QTest::keyClicks(cells, "5");
+    test::loseKeyboardForAMoment(dialog, [name] { QTest::mouseClick(name, Qt::LeftButton); });
+    EXPECT_TRUE(name->hasFocus());
+    ASSERT_TRUE(cells->item(0, 0));
+    EXPECT_EQ(cells->item(0, 0)->text(), "5");
 }
 
 TEST(WholeNumbers, AreMarkedByADoubleClickAndWhereAPageOpens)
