@@ -30,6 +30,7 @@ public:
     {
         switch (event->type()) {
         case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick: // all that a widget gets of a second press soon behind the first
             notePress(*receiver, static_cast<const QMouseEvent &>(*event));
             return false;
         case QEvent::MouseMove:

@@ -32,6 +32,7 @@
 #include <QProcess>
 #include <QSettings>
 #include <QSignalSpy>
+#include <QSlider>
 #include <QTableWidget>
 #include <QTest>
 #include <QTreeView>
@@ -451,6 +452,7 @@ TEST(SlippedClicks, MeanWhatWasPressed)
     dialog.add(radioButton("one", "Selected Channel", true));
     QRadioButton *all = dialog.add(radioButton("all", "All Active Channels"));
     QLineEdit *name = dialog.add(textField("name", "Cell 7"));
+    auto *slider = dialog.add(new QSlider(Qt::Horizontal));
     dialog.show();
 
     const QPoint second = steps->visualRect(model->index(1, 0)).center();
@@ -470,6 +472,12 @@ TEST(SlippedClicks, MeanWhatWasPressed)
     EXPECT_EQ(steps->currentIndex().row(), 3) << "it was dragged";
     drag(*name, {4, name->height() / 2}, {12, 0});
     EXPECT_NE(name->selectedText(), "") << "letters are narrow";
+    for (int times = 0; times < 2; ++times) {
+        const int before = slider->value();
+        drag(*slider, {8, slider->height() / 2}, {4, 0});
+        EXPECT_GT(slider->value(), before) << "also right behind the last time";
+        QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+    }
 }
 
 // As they wait there while the program is busy, or come at once from afar.
