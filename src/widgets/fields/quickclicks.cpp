@@ -77,6 +77,12 @@ private:
             m_click.place = release.globalPosition().toPoint();
     }
 
+    static bool isOnPopup(QPoint place)
+    {
+        const QWindow *window = QGuiApplication::topLevelAt(place);
+        return window && window->type() == Qt::Popup;
+    }
+
     bool isSecondClick(const QWindow &window, const QMouseEvent &press)
     {
         const QPoint place = press.globalPosition().toPoint();
@@ -85,8 +91,11 @@ private:
         const bool followsX =
             m_sinceClosing.isValid() && !m_sinceClosing.hasExpired(interval) && isSlip(m_closingPlace, place);
         m_sinceClosing.invalidate();
-        if (window.type() == Qt::Popup) // an open list or menu
+        if (window.type() == Qt::Popup) { // an open list or menu
+            if (!isOnPopup(place))
+                m_click = {}; // it only closes the list: the next click is the first on what lies there
             return false;
+        }
         return followsX
                || (first.window != &window && first.button == press.button() && isSlip(first.place, place)
                    && press.timestamp() - first.stamp < quint64(interval));

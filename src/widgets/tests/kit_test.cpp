@@ -431,6 +431,23 @@ TEST(QuickClicks, NeverStartWhatOneOfThemHasStopped)
     QApplication::setDoubleClickInterval(interval);
 }
 
+TEST(QuickClicks, CountOnceOneOfThemHasClosedAMenuBesideThem)
+{
+    QPushButton suspend("Suspend");
+    const QSignalSpy clicked(&suspend, &QPushButton::clicked);
+    suspend.show();
+    QMenu menu;
+    menu.addAction("Resume");
+    menu.popup(suspend.mapToGlobal(QPoint(0, 2 * suspend.height())));
+    const QPoint place = suspend.mapToGlobal(suspend.rect().center());
+    for (QWidget *window : {static_cast<QWidget *>(&menu), static_cast<QWidget *>(&suspend)}) {
+        QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {}, window->mapFromGlobal(place));
+        QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
+    }
+    EXPECT_FALSE(menu.isVisible());
+    EXPECT_EQ(clicked.count(), 1);
+}
+
 void drag(QWidget &widget, QPoint from, QPoint way)
 {
     constexpr int moves = 8;
