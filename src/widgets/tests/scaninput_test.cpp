@@ -200,17 +200,22 @@ TEST_F(Scans, LeaveAFieldAsItWas)
     table->setCurrentCell(0, 0);
     table->setFocus();
     auto *number = other.add(new StepBox("Channel", 1, 99, 17));
+    QLineEdit &proposal = *other.add(textField("Cycles"));
+    proposal.setText("17");
     other.show();
     test::scan(other, "00000005.CHANNEL\r");
     EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
     table->setCurrentCell(-1, -1); // which would store what is being typed
     EXPECT_EQ(table->item(0, 0)->text(), "17");
 
-    number->setFocus();
-    test::scan(other, "00000005.CHANNEL\r");
-    EXPECT_EQ(number->text(), "17");
-    QTest::keyClicks(number, "3"); // in its place
-    EXPECT_EQ(number->text(), "3");
+    proposal.selectAll();
+    for (QWidget *field : QWidgetList{number, &proposal}) {
+        field->setFocus();
+        test::scan(other, "00000005.CHANNEL\r");
+        EXPECT_EQ(field->property("text").toString(), "17");
+        QTest::keyClicks(field, "3"); // in its place
+        EXPECT_EQ(field->property("text").toString(), "3");
+    }
 }
 
 // A code whose first keys went to another window.

@@ -44,7 +44,11 @@ void KeyedField::note(QWidget &control)
     }
     if (!m_property)
         return;
-    m_before.push_back(field.property(m_property));
+    State &state = m_before.emplace_back(field.property(m_property));
+    if (const auto *line = qobject_cast<QLineEdit *>(&field)) {
+        state.cursor = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
+        state.marked = line->selectionLength();
+    }
     if (m_before.size() > mostKeys)
         m_before.pop_front();
 }
@@ -58,7 +62,11 @@ bool KeyedField::takeOut(qsizetype keys)
         QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
         QApplication::sendEvent(m_field, &escape);
     } else {
-        m_field->setProperty(m_property, m_before[m_before.size() - count]);
+        const State state = m_before[m_before.size() - count];
+        m_field->setProperty(m_property, state.value);
+        auto *line = qobject_cast<QLineEdit *>(m_field);
+        if (line && !line->hasSelectedText()) // some mark it by themselves
+            line->setSelection(state.cursor, state.marked);
     }
     m_before.clear();
     return true;

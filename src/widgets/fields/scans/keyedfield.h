@@ -20,14 +20,20 @@ public:
         if (!m_before.empty())
             m_before.pop_back();
     }
-    // As it was before the last `keys`. False where they go into no field.
+    // As it was before the last `keys`, also what was marked in it. False where they go into no field.
     bool takeOut(qsizetype keys);
 
 private:
+    struct State {
+        QVariant value;
+        int cursor = 0; // or where the marked letters begin
+        int marked = 0;
+    };
+
     QPointer<QWidget> m_field;
     const char *m_property = nullptr; // that holds its text, or its choice
     bool m_isOpenedCell = false;      // of a table, by the key before those noted
-    std::deque<QVariant> m_before;
+    std::deque<State> m_before;
 };
 
 } // namespace widgets
