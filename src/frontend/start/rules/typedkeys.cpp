@@ -29,8 +29,9 @@ bool isProcedureLabel(const QString &code)
 
 bool isAmount(const QString &keys)
 {
-    static const QRegularExpression amount(R"(\A(?=.{1,7}\z|.*[.,:])[-+]?[\d.,: ]*\d ?\p{L}{0,5}\z)");
-    return amount.match(keys).hasMatch();
+    static const QRegularExpression filledUp(R"(\A0\d+ ?\p{L}*\z)"),
+        amount(R"(\A(?=.{1,7}\z|.*[.,:])[-+]?[\d.,: ]*\d ?\p{L}{0,5}\z)");
+    return amount.match(keys).hasMatch() && !filledUp.match(keys).hasMatch();
 }
 
 bool isDate(const QString &keys)

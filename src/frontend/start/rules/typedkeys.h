@@ -14,7 +14,7 @@ QString withoutDoubles(const QString &keys);
 bool isLabel(const QString &keys);
 bool isProcedureLabel(const QString &code);
 
-// "0.050", "10000", "1:30:00" or "1500 mA". A code of digits alone is longer.
+// "0.050", "10000", "1:30:00" or "1500 mA". A code of digits alone is longer, or begins with a 0.
 bool isAmount(const QString &keys);
 bool isDate(const QString &keys);
 bool isSentence(const QString &keys);
