@@ -26,6 +26,7 @@ constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr quint32 steadyMs = 65;    // nobody types each key of a name or a number as fast
 constexpr quint32 atOnceMs = 10;    // nor any two keys, but a remote desktop may hand them over so
+constexpr quint32 lagMs = 800;      // and the next piece of the text sooner than anybody scans another code
 constexpr quint32 pauseMs = 300;    // no scanner is as slow within a code, nor as quick with the next one
 constexpr quint32 lineFeedMs = 100; // some scanners send one behind their Enter
 
@@ -147,8 +148,10 @@ bool BarcodeEntry::take(const QKeyEvent &key)
     }
     if (key.text().isEmpty())
         return false;
-    if (key.text().front() < u' ') // Tab or Escape
+    if (key.text().front() < u' ') { // Tab or Escape
+        m_isAtOnce = false;
         return finish() == Taken::Label;
+    }
     collect(key);
     const bool pressesButton = key.key() == Qt::Key_Space && qobject_cast<const QAbstractButton *>(receiver);
     return (pressesButton && m_keys.text().size() > 1) || m_dialog.focusWidget() != receiver;
@@ -159,6 +162,7 @@ bool BarcodeEntry::takeEnter(const QKeyEvent &enter)
 {
     const auto stamp = quint32(enter.timestamp());
     const bool isLineFeed = m_lastEnter && stamp - *m_lastEnter < lineFeedMs;
+    m_isAtOnce = false;
     if (finish() == Taken::Nothing)
         return isLineFeed;
     m_lastEnter = stamp;
@@ -184,8 +188,9 @@ void BarcodeEntry::collect(const QKeyEvent &key)
     m_fieldText = m_field ? m_field->text() : QString();
     m_isClicked = m_field && m_field == m_clicked && m_fieldText == m_clickedText && !m_field->isModified();
     m_isCleared = m_field && m_fieldText.isEmpty() && m_field->isModified();
-    m_isForField = m_isClicked || (m_field && m_field->selectedText() == m_fieldText);
-    m_goesOn = wasAtOnce && (gap < m_keys.quietMs || m_fieldText.contains(u' '));
+    m_isMarked = m_field && m_field->selectedText() == m_fieldText;
+    m_isBehindText = wasAtOnce;
+    m_isBehindPause = gap > lagMs && !m_fieldText.endsWith(u' ');
 }
 
 quint32 BarcodeEntry::slowestCode() const
@@ -280,16 +285,18 @@ bool BarcodeEntry::isTyped(const QString &keys) const
     }
     if (isDateBox(m_focus))
         return isDate(keys);
+    const bool isForField = m_isClicked || m_isMarked;
     if (isText(m_field))
-        return m_isForField || goesOn(keys);
+        return isForField || goesOn(keys);
     const bool isAwaited = !m_fieldText.isEmpty() || m_isCleared || m_commands.numbersBeginEmpty;
-    return m_isForField && isAwaited && isAmount(keys);
+    return isForField && isAwaited && isAmount(keys);
 }
 
 bool BarcodeEntry::goesOn(const QString &keys) const
 {
+    const bool mayBeCode = isAlike(m_lastText, keys) || (m_isBehindPause && hasDigit(keys));
     return QStringView(u" -,./_").contains(keys.front()) || isSentence(keys)
-           || (m_goesOn && !isAlike(m_lastText, keys));
+           || (m_isBehindText && !mayBeCode);
 }
 
 // Without the doubled keys. Ctrl+Z brings back what stood there.

@@ -68,10 +68,11 @@ private:
     // As they were before the code's first key
     QPointer<QLineEdit> m_field;
     QString m_fieldText;
-    bool m_isClicked = false;  // a field for codes, and not changed since
-    bool m_isForField = false; // which was clicked, empty, or wholly marked
-    bool m_isCleared = false;  // by hand
-    bool m_goesOn = false;     // behind keys that came at once too
+    bool m_isClicked = false;    // a field for codes, and not changed since
+    bool m_isMarked = false;     // wholly, or empty
+    bool m_isCleared = false;    // by hand
+    bool m_isBehindText = false; // that came at once too
+    bool m_isBehindPause = false;
     QString m_procedure;
 };
 

@@ -45,11 +45,16 @@ bool isSentence(const QString &keys)
     return keys.split(u' ', Qt::SkipEmptyParts).size() >= 3;
 }
 
+bool hasDigit(const QString &keys)
+{
+    return std::ranges::any_of(keys, [](QChar key) { return key.isDigit(); });
+}
+
 bool isAlike(const QString &one, const QString &other)
 {
-    return std::ranges::equal(one, other, [](QChar a, QChar b) {
-        return a.isDigit() == b.isDigit() && a.isLetter() == b.isLetter();
-    });
+    static const QRegularExpression number(R"(\d+)"), letter(R"(\p{L})");
+    const auto shapeOf = [](QString code) { return code.replace(number, "0").replace(letter, "a"); };
+    return one == other || (shapeOf(one) == shapeOf(other) && hasDigit(other) && !isAmount(other));
 }
 
 } // namespace frontend::start

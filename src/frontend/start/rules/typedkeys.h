@@ -18,8 +18,9 @@ bool isProcedureLabel(const QString &code);
 bool isAmount(const QString &keys);
 bool isDate(const QString &keys);
 bool isSentence(const QString &keys);
+bool hasDigit(const QString &keys); // as every cell's code
 
-// As one cell's code and the next one's are.
+// As one cell's code and the next one's are: "CELL-99" and "CELL-100".
 bool isAlike(const QString &one, const QString &other);
 
 } // namespace frontend::start

@@ -524,7 +524,7 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     child(dialog(), "StorageCombo_3_").setFocus();
     scan("Shelf-12");
     EXPECT_THAT(told(), ElementsAre("Max 6 characters."));
-    scan("Box-3"); // in place of what was refused
+    scan("Box-3\r"); // in place of what was refused
     EXPECT_EQ(textOf("StorageCombo_3_") + textOf("TestFileNameEdit_3_"), "Box-3CELL-10");
     EXPECT_THAT(told(), IsEmpty());
     scan("A-serial-number-of-28-digits");
@@ -626,6 +626,9 @@ TEST_F(StartDialog, KeepsWhatIsTypedWhereAllKeysArriveAtOnce)
             QTest::qWait(1000); // a code takes effect after half a second without a key
         }
     };
+    child(dialog(), "Comment_0_1_Edit").setFocus();
+    test::scanSeveral(dialog(), {"Tempe", "ratur", "e"}, 0, 600);
+    EXPECT_EQ(textOf("Comment_0_1_Edit"), "Temperature");
     type("ProcGrid", {"QuickC"});
     type("CrateEdit", {"0.050"});
     type("CyclesEdit", {"10000"});
@@ -652,7 +655,7 @@ TEST_F(StartDialog, AScannedCodeLeavesWhatWasTypedByHand)
         }
     }
     child(dialog(), "TestFileNameEdit").setFocus();
-    for (const char *code : {"CELL-07", "CELL-08"}) { // the next one takes the last one's place
+    for (const char *code : {"CELL 99", "CELL 100"}) { // the next one takes the last one's place
         scan(code);
         EXPECT_EQ(textOf("TestFileNameEdit"), code);
     }
