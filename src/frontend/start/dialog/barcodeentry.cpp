@@ -314,6 +314,8 @@ void BarcodeEntry::RemoveScannedText()
     m_isAtOnce = false;
     if (m_field)
         m_field->setText(m_fieldText);
+    if (m_field && m_isMarked) // what is typed next takes its place
+        m_field->selectAll();
     if (m_procedures.chosen() != m_procedure && !m_procedures.choose(m_procedure))
         m_procedures.chooseNone();
 }

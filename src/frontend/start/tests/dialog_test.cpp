@@ -660,6 +660,12 @@ TEST_F(StartDialog, AScannedCodeLeavesWhatWasTypedByHand)
         EXPECT_EQ(textOf("TestFileNameEdit"), code);
     }
     EXPECT_EQ(textOf("ProcEdit"), "Capacity.000");
+
+    enter("CrateEdit", "1");
+    child<QLineEdit>(dialog(), "CrateEdit").selectAll();
+    scan("Ok.CMD"); // which does nothing here
+    QTest::keyClicks(dialog().focusWidget(), "3");
+    EXPECT_EQ(textOf("CrateEdit"), "3");
 }
 
 } // namespace
