@@ -52,11 +52,14 @@ TEST_F(LiveValues, AVariableIsStoredAtOnce)
 
 TEST_F(LiveValues, ATestKeepsTheLettersOfItsName)
 {
-    putProcedure(procedureFile("Long.000"), "", {rest().end("StepTime", " = ", "9:0:0"), endStep()});
+    putProcedure(procedureFile("Long.000"), "2 " + QString("容量").repeated(50),
+                 {rest().end("StepTime", " = ", "9:0:0"), endStep()});
     EXPECT_EQ(RemoteClient().ask(startWithNames(2, channel, "电池-01", "Long")).result(), 0);
     ASSERT_TRUE(reaches(channel, Active));
     restart();
     EXPECT_TRUE(RemoteClient().ask(Packet(4, 6, channel)).payload().startsWith("电池-01 "));
+    const QByteArray names = RemoteClient().ask(Packet(4, 11, channel)).payload();
+    EXPECT_TRUE(names.endsWith("2 " + QByteArray("容量").repeated(42))) << "the longest that fits";
 }
 
 TEST_F(LiveValues, AWaveformsLimitHoldsAfterItsSuspension)

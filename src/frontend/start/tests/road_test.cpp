@@ -3,6 +3,7 @@
 #include "frontend/start/tests/desk.h"
 #include "frontend/startup/engine/channelcommands.h"
 #include "frontend/startup/files/activefiles.h"
+#include "frontend/startup/files/restartpoint.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
 #include "platform/processes/instancelock.h"
@@ -200,6 +201,10 @@ TEST_F(Road, EveryNameKeepsItsLettersInTheDataFile)
     file.GetHeaderData(header);
     EXPECT_EQ((QStringList{header.TestName, header.ProcName, header.ProcDesc, header.TestInfo}).join(u'|'),
               "电池-01|循环测试.000|容量|首次充电");
+
+    const QString old = archiveFolder + "Old.007"; // of a version without these letters
+    putFile(old, contentOf(dataFile()).replace("循环测试.000", "????????????.000"));
+    EXPECT_EQ(must(GetDataFileProcName(old)), "循环测试.000");
 }
 
 // The engine's start of this screen type goes on in a window of its own.

@@ -120,6 +120,11 @@ int chamberIn(const File &file, const HeaderType &header)
 
 Result<QString> procedureIn(const File &file, const HeaderType &header)
 {
+    // Only there it has all its letters. Older programs wrote no position.
+    const auto position = blockAt<records::PositionData>(file, header.PosDataPtr);
+    if (const QString name = position ? platform::trimmedText(position->ProcName) : QString();
+        !name.isEmpty())
+        return name + ".000";
     return blockAt<records::Text8<procNameLength>>(file, header.testNamePtr, 1).map([](const auto &field) {
         const QString text = platform::fieldText(field);
         const qsizetype extension = text.indexOf(u".000");

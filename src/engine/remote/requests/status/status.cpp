@@ -84,13 +84,14 @@ TTestNameAndComments fixedNamesOf(int channel)
 
 void names(Exchange &exchange)
 {
-    using platform::toAnsi;
+    constexpr int longestName = 255;
     const records::VBPositionData &position = shared().positions[exchange.channel()];
+    const auto bytes = [](const QString &text) { return platform::toAnsi(text, longestName); };
     exchange.setLength(
         putNameBlock(exchange.reply.message, 0,
-                     {toAnsi(start::withoutExtension(trimmedText(position.DataFileName))),
-                      toAnsi(trimmedText(position.TestComment)), toAnsi(trimmedText(position.ProcName)),
-                      toAnsi(trimmedText(position.ProcComment))}));
+                     {bytes(start::withoutExtension(trimmedText(position.DataFileName))),
+                      bytes(trimmedText(position.TestComment)), bytes(trimmedText(position.ProcName)),
+                      bytes(trimmedText(position.ProcComment))}));
 }
 
 TAsChannelStatus statusOf(int channel)
