@@ -57,7 +57,8 @@ QString beginningOf(const char *text, uint longest)
 {
     const QByteArrayView bytes(text, qsizetype(qstrnlen(text, longest)));
     for (qsizetype cut = 0; cut < std::min<qsizetype>(4, bytes.size()); ++cut) {
-        if (const QString whole = platform::fromAnsi(bytes.chopped(cut)); !platform::fitsAnsi(whole))
+        const QString whole = platform::fromAnsi(bytes.chopped(cut));
+        if (whole.size() < bytes.size() - cut)
             return whole;
     }
     return platform::fromAnsi(bytes);
