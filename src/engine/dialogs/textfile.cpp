@@ -1,8 +1,6 @@
 #include "engine/dialogs/textfile.h"
 
 #include "platform/files/files.h"
-#include "platform/texts/localtext.h"
-#include "platform/texts/text.h"
 
 namespace engine::dialogs {
 
@@ -15,8 +13,7 @@ Result<QStringList> readSmallTextFile(const QString &path)
     const auto isGarbled = [](const QString &line) {
         return std::ranges::any_of(line, [](QChar c) { return c < u' ' && c != u'\t'; });
     };
-    const Result<QStringList> lines = platform::readFile(path).map(
-        [](const QByteArray &content) { return platform::decodeLines(platform::markedIfUtf8(content)); });
+    const Result<QStringList> lines = platform::readLines(path);
     if (lines && std::ranges::any_of(*lines, isGarbled))
         return noText;
     return lines;

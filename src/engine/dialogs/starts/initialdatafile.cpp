@@ -2,9 +2,7 @@
 #include "engine/base/events/guard.h"
 #include "engine/base/state/arrays.h"
 #include "engine/dialogs/places.h"
-#include "platform/files/files.h"
 #include "platform/files/inifile.h"
-#include "platform/texts/localtext.h"
 #include "records/initialdata.h"
 
 // The initial data that a start file of the request folder brings along.
@@ -52,9 +50,7 @@ extern "C" qint32 LoadInitialDataDLL(qint16 Chan, const char *FileName)
 {
     return base::guarded(Place::LoadInitialDataDLL, 0, [&] {
         const QString path = platform::fromAnsi(&base::required(FileName));
-        const Result<QByteArray> read = platform::isMissing(path) ? QByteArray() : platform::readFile(path);
-        return read.map([&](const QByteArray &written) { // in UTF-8 by a script, or else in Windows-1252
-            const auto ini = platform::IniFile::fromBytes(platform::markedIfUtf8(written));
+        return platform::IniFile::load(path).map([&](const platform::IniFile &ini) {
             const qint32 kind = ini.readInt(section, u"InitDataType", 0);
             if (kind == fileKind)
                 base::arrays().initialData[u16(Chan)].Initial8Data = initialDataIn(ini);

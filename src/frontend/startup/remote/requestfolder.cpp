@@ -10,7 +10,6 @@
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/oneof.h"
-#include "platform/texts/localtext.h"
 #include "platform/texts/numbers.h"
 #include "records/position.h"
 #include "widgets/fields/form.h"
@@ -87,9 +86,8 @@ Result<float> sizeIn(const platform::IniFile &ini, QStringView key)
     return float(std::abs(*value));
 }
 
-Result<StartData> parseStart(const QByteArray &written)
+Result<StartData> parseStart(const QByteArray &content)
 {
-    const QByteArray content = platform::markedIfUtf8(written);
     const QStringList lines = platform::decodeLines(content);
     const auto ini = platform::IniFile::fromBytes(content);
     const auto named = [&](QStringView key, int line) {

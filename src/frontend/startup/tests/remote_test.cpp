@@ -319,7 +319,7 @@ TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
     };
 
     state().positions[0].Stat = ChannelState::Selected; // by the operator: must not start along
-    test::putFile(folder("RemStart.0008"), "Short.000\r\nCell8\r\nM\xC3\xBCller\r\n");
+    test::putFile(folder("RemStart.0008"), "Short.000\r\nMa\xDF\xB2\r\nM\xC3\xBCller\r\n");
     test::putFile(folder("remstart.0003"), "[StartData]\r\nProcedureName=Long.000\r\nTestName=RANDOM\r\n"
                                            "C-rate=-0.5\r\nComment=\r\n");
     ASSERT_TRUE(appears("RemRunning.0003")) << lab.user->seen().join("|").toStdString();
@@ -329,7 +329,7 @@ TEST(RequestFolder, ATestIsStartedFollowedAndCleared)
 
     ASSERT_TRUE(appears("RemComplete.0008"));
     EXPECT_EQ(test::contentOf(folder("RemComplete.0008")),
-              "[StartData]\r\nTestChannel=8\r\nTestName=Cell8.008\r\nComment=M\xFCller\r\n"
+              "[StartData]\r\nTestChannel=8\r\nTestName=Ma\xDF\xB2.008\r\nComment=M\xFCller\r\n"
               "ProcedureName=Short.000\r\nProcedureComment="
                   + QByteArray("Rests").leftJustified(80, '\0') + "\r\n");
 
