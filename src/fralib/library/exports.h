@@ -5,7 +5,7 @@
 #include <QtGlobal>
 
 // The library TvkFRAlib, which drives one in-house FRA controller. A call waits for the controller, and for
-// the call of another thread. Texts are Windows-1252. A request gives 0 when done, 1 without an answer,
+// the call of another thread. Texts are 8-bit. A request gives 0 when done, 1 without an answer,
 // 2 for a wrong answer and 3 when refused.
 namespace fralib {
 

@@ -20,7 +20,7 @@ QStringList findFolders(const QString &folder, const QString &mask);
 
 Result<QByteArray> readFile(const QString &path);
 bool fileHolds(const QString &path, QByteArrayView content); // exactly; not one that can't be read
-// Windows-1252 lines, or UTF-8 or UTF-16 behind a byte order mark; CR LF, LF and CR end a line.
+// 8-bit lines, or UTF-8 or UTF-16 behind a byte order mark; CR LF, LF and CR end a line.
 Result<QStringList> readLines(const QString &path);
 
 // By temporary file, sync and rename: whoever reads finds the old content or the new, also after a crash.
@@ -32,7 +32,7 @@ Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content);
 // meanwhile is not lost.
 Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known,
                                   std::initializer_list<QByteArrayView> pieces);
-Result<void> replaceLines(const QString &path, const QStringList &lines); // Windows-1252, CR LF
+Result<void> replaceLines(const QString &path, const QStringList &lines); // 8-bit, CR LF
 // Creates a missing file. A write that fails leaves nothing of `content` behind.
 Result<void> appendToFile(const QString &path, QByteArrayView content);
 

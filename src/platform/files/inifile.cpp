@@ -49,6 +49,8 @@ IniFile IniFile::fromBytes(QByteArrayView content)
     IniFile file;
     file.m_encoding = encodingOf(content);
     for (const QString &text : decodeLines(content)) {
+        if (const QByteArray utf8 = text.toUtf8(); utf8 != toAnsi(text) && content.contains(utf8))
+            file.m_utf8Lines << text;
         const QString bare = trim(text);
         if (const qsizetype end = bare.lastIndexOf(u']'); bare.startsWith(u'[') && end > 0) {
             file.m_sections.push_back({trim(bare.sliced(1, end - 1)), text, {}});
@@ -186,7 +188,12 @@ QByteArray IniFile::toBytes() const
     }
     const bool tooNarrow =
         m_keepsAllLetters && m_encoding == TextEncoding::Ansi && !std::ranges::all_of(lines, fitsAnsi);
-    return encodeLines(lines, tooNarrow ? TextEncoding::Utf16 : m_encoding);
+    if (tooNarrow || m_encoding != TextEncoding::Ansi)
+        return encodeLines(lines, tooNarrow ? TextEncoding::Utf16 : m_encoding);
+    QByteArray bytes;
+    for (const QString &line : std::as_const(lines))
+        bytes += (m_utf8Lines.contains(line) ? line.toUtf8() : toAnsi(line)) + "\r\n";
+    return bytes;
 }
 
 Result<void> IniFile::save(const QString &path) const

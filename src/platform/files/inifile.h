@@ -3,6 +3,7 @@
 #include "platform/result.h"
 #include "platform/texts/text.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <vector>
@@ -60,6 +61,7 @@ private:
 
     std::vector<Section> m_sections;
     TextEncoding m_encoding = TextEncoding::Ansi;
+    QSet<QString> m_utf8Lines; // of an editor, whose letters Windows-1252 has too
     bool m_keepsAllLetters = false;
 };
 

@@ -127,7 +127,7 @@ TEST(File, ReadsZerosBeyondItsEndAndNoticesWhenItIsReplaced)
 }
 
 const QByteArray settings =
-    "; top\r\n[Net]\r\n Port = $10 \r\nport=2\r\n;Off=1\r\nName=\" a=b \"\r\n\r\n; next\r\n"
+    "; h\xC3\xB6her\r\n[Net]\r\n Port = $10 \r\nport=2\r\n;K\xFChl=1\r\nName=\" a=b \"\r\n\r\n; next\r\n"
     "[Other]\r\nGain=1,5\r\n[NET]\r\nLate=1\r\n";
 
 TEST(IniFile, TheFirstMatchWins)
@@ -149,10 +149,9 @@ TEST(IniFile, ARewriteChangesOnlyWhatWasWritten)
     ini.removeKey(u"Other", u"gain");
     must(ini.save(userStorePath("Software\\..\\Key")));
 
-    EXPECT_EQ(
-        ini.toBytes(),
-        "; top\r\n[Net]\r\nPort=3\r\nport=2\r\n;Off=1\r\nName=\" a=b \"\r\nNote=a Admin=1\r\n\r\n; next\r\n"
-        "[Other]\r\n[NET]\r\nLate=1\r\n[New]\r\nCommand=\"\"a\" \"b\"\"\r\n");
+    EXPECT_EQ(ini.toBytes(), "; h\xC3\xB6her\r\n[Net]\r\nPort=3\r\nport=2\r\n;K\xFChl=1\r\nName=\" a=b "
+                             "\"\r\nNote=a Admin=1\r\n\r\n; next\r\n"
+                             "[Other]\r\n[NET]\r\nLate=1\r\n[New]\r\nCommand=\"\"a\" \"b\"\"\r\n");
     EXPECT_EQ(must(IniFile::load(userStorePath("software\\..\\key"))).readString(u"New", u"Command"),
               "\"a\" \"b\"");
 }
