@@ -77,8 +77,12 @@ QStringList differentProcedures(const QString &chosen)
     return names;
 }
 
-Verdict checkBlanks(const QString &fileName)
+Verdict checkFileName(const QString &fileName)
 {
+    if (!platform::canStore(fileName)) // the engine would be asked about another file
+        return refusal(QString("The tester has no place for a letter of \"%1\". Save it under another name.")
+                           .arg(fileName),
+                       "ProcGrid");
     const Result<void> checked = formats::checkOuterBlanks(fileName);
     return checked ? Verdict() : refusal(checked.error(), "ProcGrid");
 }
@@ -103,7 +107,7 @@ Procedures proceduresOfRegime(const StartEntries &entries)
         return refusal("Cannot start regimes with more than one channel selected.");
     if (!IsAllowed(Right::StartTests, SelectedChan()))
         return refusal({});
-    if (const Verdict named = checkBlanks(entries.procedure); !named)
+    if (const Verdict named = checkFileName(entries.procedure); !named)
         return tl::unexpected(named.error());
 
     const Result<QStringList> lines = platform::readLines(inRegimeFolder(entries.procedure));
@@ -122,7 +126,7 @@ Verdict checkProcedure(const StartEntries &entries, const QString &procedure)
 {
     if (procedure.trimmed().isEmpty())
         return refusal("You must select a test procedure.", "ProcGrid");
-    if (const Verdict named = checkBlanks(procedure); !named && !entries.advanced.JumpStart)
+    if (const Verdict named = checkFileName(procedure); !named && !entries.advanced.JumpStart)
         return named;
     if (askEngine(dll::HasInfiniteSubLoop, procedure))
         return refusal("Sub routines cause an infinite loop. ");

@@ -269,6 +269,8 @@ TEST_F(Checks, OfProcedureAndOptions)
         {running(""), "You must select a test procedure."},
         {running("Endless.000"), "Sub routines cause an infinite loop. "},
         {running("自环.000"), "Sub routines cause an infinite loop. "},
+        {running("Dövrə.000"),
+         "The tester has no place for a letter of \"Dövrə.000\". Save it under another name."},
         {running(" Plain.000"), "\" Plain\" begins or ends with a blank. Save it under another name."},
         {running("Plain .000", suspended),
          "\"Plain \" begins or ends with a blank. Save it under another name."},
