@@ -3,7 +3,7 @@
 #include "controls/common/relay.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 #include <QRegularExpression>
 

@@ -3,7 +3,7 @@
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 #include <QGridLayout>
 

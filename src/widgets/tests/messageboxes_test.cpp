@@ -6,8 +6,8 @@
 #include "testing/support.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/quickkeys.h"
 #include "widgets/fields/stepbox.h"
+#include "widgets/input/quickkeys.h"
 #include "widgets/windows/dialog.h"
 
 #include <QApplication>

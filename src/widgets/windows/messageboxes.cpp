@@ -2,7 +2,7 @@
 
 #include "platform/question.h"
 #include "widgets/fields/scans/scaninput.h"
-#include "widgets/fields/wholeentries.h"
+#include "widgets/input/wholeentries.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/firstsize.h"
 

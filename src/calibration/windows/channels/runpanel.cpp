@@ -5,8 +5,8 @@
 #include "records/channel.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/quickstarts.h"
 #include "widgets/fields/radiogroup.h"
+#include "widgets/input/quickstarts.h"
 #include "widgets/windows/filedialogs.h"
 
 #include <QBoxLayout>

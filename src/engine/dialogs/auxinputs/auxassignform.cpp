@@ -15,7 +15,7 @@
 #include "widgets/fields/celllists.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/quickstarts.h"
+#include "widgets/input/quickstarts.h"
 #include "widgets/windows/dialog.h"
 
 #include <QAction>

@@ -9,8 +9,8 @@
 #include "platform/messages.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
-#include "widgets/fields/quickkeys.h"
 #include "widgets/fields/scans/scaninput.h"
+#include "widgets/input/quickkeys.h"
 #include "widgets/program.h"
 
 #include <QApplication>

@@ -8,9 +8,9 @@
 #include "platform/time/datetime.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/datetyping.h"
-#include "widgets/fields/inputmethod.h"
 #include "widgets/fields/scans/scaninput.h"
 #include "widgets/fields/scans/scanner.h"
+#include "widgets/input/inputmethod.h"
 
 #include <QDateTimeEdit>
 #include <QKeyEvent>

@@ -3,7 +3,7 @@
 #include "frontend/start/pages/page.h"
 #include "platform/texts/numbers.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 #include <QGridLayout>
 

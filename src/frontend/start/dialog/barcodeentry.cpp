@@ -10,8 +10,8 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/keyboardaway.h"
 #include "widgets/fields/scans/scaninput.h"
+#include "widgets/input/keyboardaway.h"
 
 #include <QAbstractButton>
 #include <QAbstractSpinBox>

@@ -5,7 +5,7 @@
 #include "frontend/startup/state/state.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 // Each page declares its fields in the order in which they stand on it.
 namespace frontend::start {

@@ -11,7 +11,7 @@
 #include "platform/texts/numbers.h"
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 namespace frontend::start {
 namespace {

@@ -3,7 +3,7 @@
 #include "frontend/start/suspend/commands.h"
 #include "frontend/startup/state/state.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/quickkeys.h"
+#include "widgets/input/quickkeys.h"
 #include "widgets/windows/dialog.h"
 
 #include <QVBoxLayout>

@@ -4,7 +4,7 @@
 #include "frontend/startup/state/mainwindow.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/wholeentries.h"
+#include "widgets/input/wholeentries.h"
 #include "widgets/windows/dialog.h"
 
 #include <QRegularExpression>

@@ -12,7 +12,7 @@
 #include "platform/files/files.h"
 #include "platform/oneof.h"
 #include "widgets/fields/controls.h"
-#include "widgets/fields/quickstarts.h"
+#include "widgets/input/quickstarts.h"
 #include "widgets/program.h"
 
 #include <QAbstractButton>

@@ -4,7 +4,7 @@
 #include "procedure_editor/dialogs/refuse.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 #include <QRegularExpressionValidator>
 

@@ -3,8 +3,8 @@
 #include "platform/messages.h"
 #include "platform/time/clock.h"
 #include "platform/uithread.h"
-#include "widgets/fields/quickkeys.h"
 #include "widgets/fields/scans/scanner.h"
+#include "widgets/input/quickkeys.h"
 
 #include <QApplication>
 #include <QEventLoop>

@@ -1,9 +1,9 @@
 #include "widgets/fields/scans/scaninput.h"
 
 #include "platform/time/clock.h"
-#include "widgets/fields/keyboardaway.h"
 #include "widgets/fields/scans/menuletters.h"
 #include "widgets/fields/scans/programcodes.h"
+#include "widgets/input/keyboardaway.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>

@@ -14,8 +14,8 @@
 #include "records/vocabulary.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
-#include "widgets/fields/quickstarts.h"
 #include "widgets/fields/scans/scanner.h"
+#include "widgets/input/quickstarts.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/wholescreen.h"
 

@@ -1,4 +1,4 @@
-#include "widgets/fields/keyboardaway.h"
+#include "widgets/input/keyboardaway.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>

@@ -1,8 +1,8 @@
-#include "widgets/fields/quickclicks.h"
+#include "widgets/input/quickclicks.h"
 
-#include "widgets/fields/quickkeys.h"
-#include "widgets/fields/slippedclicks.h"
-#include "widgets/fields/wholeentries.h"
+#include "widgets/input/quickkeys.h"
+#include "widgets/input/slippedclicks.h"
+#include "widgets/input/wholeentries.h"
 
 #include <QApplication>
 #include <QCursor>

@@ -1,4 +1,4 @@
-#include "widgets/fields/inputmethod.h"
+#include "widgets/input/inputmethod.h"
 
 #include <QAbstractItemView>
 #include <QApplication>

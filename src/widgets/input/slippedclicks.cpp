@@ -1,4 +1,4 @@
-#include "widgets/fields/slippedclicks.h"
+#include "widgets/input/slippedclicks.h"
 
 #include <QAbstractSlider>
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "widgets/fields/wholenumbers.h"
+#include "widgets/input/wholenumbers.h"
 
 #include <QApplication>
 #include <QComboBox>

@@ -1,6 +1,6 @@
-#include "widgets/fields/quickkeys.h"
+#include "widgets/input/quickkeys.h"
 
-#include "widgets/fields/quickstarts.h"
+#include "widgets/input/quickstarts.h"
 
 #include <QAbstractButton>
 #include <QApplication>

@@ -1,4 +1,4 @@
-#include "widgets/fields/wholeentries.h"
+#include "widgets/input/wholeentries.h"
 
 #include "platform/oneof.h"
 
