@@ -29,6 +29,12 @@ QString onOneLine(QStringView text)
     return text.toString().replace(u'\r', u' ').replace(u'\n', u' ');
 }
 
+// The same ones as decodeLines() finds.
+QByteArrayList linesIn(QByteArray content)
+{
+    return content.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+}
+
 void addOnce(QStringList &names, const QString &name)
 {
     if (!name.isEmpty() && !names.contains(name, Qt::CaseInsensitive))
@@ -48,19 +54,20 @@ IniFile IniFile::fromBytes(QByteArrayView content)
 {
     IniFile file;
     file.m_encoding = encodingOf(content);
-    for (const QString &text : decodeLines(content)) {
-        if (const QByteArray utf8 = text.toUtf8(); utf8 != toAnsi(text) && content.contains(utf8))
-            file.m_utf8Lines << text;
+    const QByteArrayList stored =
+        file.m_encoding == TextEncoding::Ansi ? linesIn(content.toByteArray()) : QByteArrayList();
+    for (qsizetype number = 0; const QString &text : decodeLines(content)) {
+        const QByteArray bytes = stored.value(number++);
         const QString bare = trim(text);
         if (const qsizetype end = bare.lastIndexOf(u']'); bare.startsWith(u'[') && end > 0) {
-            file.m_sections.push_back({trim(bare.sliced(1, end - 1)), text, {}});
+            file.m_sections.push_back({trim(bare.sliced(1, end - 1)), {text, {}, {}, bytes}, {}});
             continue;
         }
         if (file.m_sections.empty())
             file.m_sections.emplace_back();
-        Line line{text, {}, {}};
+        Line line{text, {}, {}, bytes};
         if (const qsizetype equals = bare.indexOf(u'='); equals > 0 && !bare.startsWith(u';'))
-            line = {text, trim(bare.first(equals)), valueOf(bare.sliced(equals + 1))};
+            line = {text, trim(bare.first(equals)), valueOf(bare.sliced(equals + 1)), bytes};
         file.m_sections.back().lines.push_back(line);
     }
     return file;
@@ -137,18 +144,20 @@ void IniFile::writeString(QStringView section, QStringView key, const QString &v
     if (isQuoted(trim(stored)))
         stored = u'"' + stored + u'"';
     if (auto *line = const_cast<Line *>(findLine(section, key))) {
-        *line = {line->key + u'=' + stored, line->key, valueOf(stored)};
+        if (const QString text = line->key + u'=' + stored; text != line->text)
+            *line = {text, line->key, valueOf(stored), {}};
         return;
     }
 
     auto *place = const_cast<Section *>(findSection(section));
     if (!place)
-        place = &m_sections.emplace_back(Section{section.toString(), u'[' + onOneLine(section) + u']', {}});
+        place = &m_sections.emplace_back(
+            Section{section.toString(), {u'[' + onOneLine(section) + u']', {}, {}, {}}, {}});
     // Blank lines and comments at the end of a section introduce the next one.
     auto end = place->lines.end();
     while (end != place->lines.begin() && std::prev(end)->key.isEmpty())
         --end;
-    place->lines.insert(end, {onOneLine(key) + u'=' + stored, key.toString(), valueOf(stored)});
+    place->lines.insert(end, {onOneLine(key) + u'=' + stored, key.toString(), valueOf(stored), {}});
 }
 
 void IniFile::writeInt(QStringView section, QStringView key, qint64 value)
@@ -179,21 +188,21 @@ void IniFile::removeSection(QStringView section)
 
 QByteArray IniFile::toBytes() const
 {
-    QStringList lines;
-    for (const Section &section : m_sections) {
-        if (!section.heading.isEmpty())
-            lines << section.heading;
-        for (const Line &line : section.lines)
-            lines << line.text;
-    }
-    const bool tooNarrow =
-        m_keepsAllLetters && m_encoding == TextEncoding::Ansi && !std::ranges::all_of(lines, fitsAnsi);
-    if (tooNarrow || m_encoding != TextEncoding::Ansi)
-        return encodeLines(lines, tooNarrow ? TextEncoding::Utf16 : m_encoding);
+    QStringList texts;
     QByteArray bytes;
-    for (const QString &line : std::as_const(lines))
-        bytes += (m_utf8Lines.contains(line) ? line.toUtf8() : toAnsi(line)) + "\r\n";
-    return bytes;
+    const auto add = [&](const Line &line) {
+        texts << line.text;
+        bytes += (line.bytes.isEmpty() ? toAnsi(line.text) : line.bytes) + "\r\n";
+    };
+    for (const Section &section : m_sections) {
+        if (!section.heading.text.isEmpty())
+            add(section.heading);
+        std::ranges::for_each(section.lines, add);
+    }
+    if (m_encoding != TextEncoding::Ansi)
+        return encodeLines(texts, m_encoding);
+    const bool tooNarrow = m_keepsAllLetters && !std::ranges::all_of(texts, fitsAnsi);
+    return tooNarrow ? encodeLines(texts, TextEncoding::Utf16) : bytes;
 }
 
 Result<void> IniFile::save(const QString &path) const

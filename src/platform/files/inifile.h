@@ -3,7 +3,6 @@
 #include "platform/result.h"
 #include "platform/texts/text.h"
 
-#include <QSet>
 #include <QStringList>
 
 #include <vector>
@@ -49,10 +48,11 @@ private:
         QString text; // as it stands in the file
         QString key;  // empty on a comment or blank line
         QString value;
+        QByteArray bytes; // as an 8-bit file holds it, or else empty: an editor may have saved it as UTF-8
     };
     struct Section {
         QString name; // empty for the lines before the first section
-        QString heading;
+        Line heading;
         std::vector<Line> lines;
     };
 
@@ -61,7 +61,6 @@ private:
 
     std::vector<Section> m_sections;
     TextEncoding m_encoding = TextEncoding::Ansi;
-    QSet<QString> m_utf8Lines; // of an editor, whose letters Windows-1252 has too
     bool m_keepsAllLetters = false;
 };
 

@@ -127,7 +127,8 @@ TEST(File, ReadsZerosBeyondItsEndAndNoticesWhenItIsReplaced)
 }
 
 const QByteArray settings =
-    "; h\xC3\xB6her\r\n[Net]\r\n Port = $10 \r\nport=2\r\n;K\xFChl=1\r\nName=\" a=b \"\r\n\r\n; next\r\n"
+    ";K\xC3\xBChl=1: h\xC3\xB6her\r\n"
+    "[Net]\r\n Port = $10 \r\nport=2\r\n;K\xFChl=1\r\nName=\" a=b \"\r\n\r\n; next\r\n"
     "[Other]\r\nGain=1,5\r\n[NET]\r\nLate=1\r\n";
 
 TEST(IniFile, TheFirstMatchWins)
@@ -149,9 +150,10 @@ TEST(IniFile, ARewriteChangesOnlyWhatWasWritten)
     ini.removeKey(u"Other", u"gain");
     must(ini.save(userStorePath("Software\\..\\Key")));
 
-    EXPECT_EQ(ini.toBytes(), "; h\xC3\xB6her\r\n[Net]\r\nPort=3\r\nport=2\r\n;K\xFChl=1\r\nName=\" a=b "
-                             "\"\r\nNote=a Admin=1\r\n\r\n; next\r\n"
-                             "[Other]\r\n[NET]\r\nLate=1\r\n[New]\r\nCommand=\"\"a\" \"b\"\"\r\n");
+    EXPECT_EQ(ini.toBytes(),
+              ";K\xC3\xBChl=1: h\xC3\xB6her\r\n"
+              "[Net]\r\nPort=3\r\nport=2\r\n;K\xFChl=1\r\nName=\" a=b \"\r\nNote=a Admin=1\r\n\r\n; next\r\n"
+              "[Other]\r\n[NET]\r\nLate=1\r\n[New]\r\nCommand=\"\"a\" \"b\"\"\r\n");
     EXPECT_EQ(must(IniFile::load(userStorePath("software\\..\\key"))).readString(u"New", u"Command"),
               "\"a\" \"b\"");
 }
