@@ -126,8 +126,14 @@ void BarcodeEntry::noteClick(QLineEdit *field)
 
 void BarcodeEntry::leaveDialog()
 {
-    if (!m_keys.isBurst(slowestCode()) || isTyped(m_keys.text()))
-        return widgets::onceKeyboardIsAway(m_dialog, [this] { m_keys.clear(); });
+    const bool isBurst = m_keys.isBurst(slowestCode());
+    if (!isBurst || isTyped(m_keys.text())) {
+        m_isAtOnce |= isBurst; // what comes behind a notice of the desktop goes on with it
+        return widgets::onceKeyboardIsAway(m_dialog, [this] {
+            m_keys.clear();
+            m_isAtOnce = false;
+        });
+    }
     const quint32 soon = platform::tick32() + m_keys.quietMs - m_keys.slowKeyMs;
     if (const std::optional<QString> code = m_keys.takeCode(slowestCode(), soon))
         ProcessBarcode(*code);

@@ -180,6 +180,13 @@ TEST_F(StartDialog, ANameStaysOneWhileTheWindowIsAwayForAMoment)
     test::scan(dialog(), "check", 150);
     QTest::qWait(500);
     EXPECT_EQ(textOf("ProcEdit"), "QuickCheck.000");
+
+    child(dialog(), "Comment_0_1_Edit").setFocus();
+    test::scan(dialog(), "aged in b", 25); // as fast as a scanner, over a remote desktop
+    loseKeyboardForAMoment(dialog());
+    test::scan(dialog(), "ox two", 25);
+    QTest::qWait(1000); // a code takes effect after half a second without a key
+    EXPECT_EQ(textOf("Comment_0_1_Edit"), "aged in box two");
 }
 
 TEST_F(StartDialog, ANameTypedOverAChosenOneIsTheFirstThatBeginsSo)
