@@ -25,8 +25,9 @@ namespace {
 constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr quint32 steadyMs = 65;    // nobody types each key of a name or a number as fast
-constexpr quint32 atOnceMs = 10;    // nor any two keys, but a remote desktop may hand them over so
+constexpr quint32 atOnceMs = 5;     // nor do most scanners, but a remote desktop may hand keys over so
 constexpr quint32 lagMs = 800;      // and the next piece of the text sooner than anybody scans another code
+constexpr quint32 handMs = 120;     // a key: nobody types a name with digits faster on average
 constexpr quint32 pauseMs = 300;    // no scanner is as slow within a code, nor as quick with the next one
 constexpr quint32 lineFeedMs = 100; // some scanners send one behind their Enter
 
@@ -196,7 +197,7 @@ void BarcodeEntry::collect(const QKeyEvent &key)
     m_isCleared = m_field && m_fieldText.isEmpty() && m_field->isModified();
     m_isMarked = m_field && m_field->selectedText() == m_fieldText;
     m_isBehindText = wasAtOnce;
-    m_isBehindPause = gap > lagMs && !m_fieldText.endsWith(u' ');
+    m_gap = gap;
 }
 
 quint32 BarcodeEntry::slowestCode() const
@@ -300,9 +301,17 @@ bool BarcodeEntry::isTyped(const QString &keys) const
 
 bool BarcodeEntry::goesOn(const QString &keys) const
 {
-    const bool mayBeCode = isAlike(m_lastText, keys) || (m_isBehindPause && hasDigit(keys));
     return QStringView(u" -,./_").contains(keys.front()) || isSentence(keys)
-           || (m_isBehindText && !mayBeCode);
+           || (m_isBehindText && !isNextCode(keys));
+}
+
+// A piece of a text that is being typed is no longer than the time since the last piece allows.
+bool BarcodeEntry::isNextCode(const QString &keys) const
+{
+    if (isAlike(m_lastText, keys))
+        return true;
+    const bool isTooSoon = m_gap < handMs * quint32(keys.size() - 1) && !platform::trim(keys).contains(u' ');
+    return hasDigit(keys) && !m_fieldText.endsWith(u' ') && (m_gap > lagMs || isTooSoon);
 }
 
 // Without the doubled keys. Ctrl+Z brings back what stood there.

@@ -49,6 +49,7 @@ private:
     bool isText(const QLineEdit *field) const;
     bool isTyped(const QString &keys) const;
     bool goesOn(const QString &keys) const;
+    bool isNextCode(const QString &keys) const;
     void RemoveScannedText();
     void keepInField(const QString &code);
 
@@ -72,7 +73,7 @@ private:
     bool m_isMarked = false;     // wholly, or empty
     bool m_isCleared = false;    // by hand
     bool m_isBehindText = false; // that came at once too
-    bool m_isBehindPause = false;
+    quint32 m_gap = 0;           // since the key before it
     QString m_procedure;
 };
 

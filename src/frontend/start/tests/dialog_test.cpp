@@ -666,6 +666,11 @@ TEST_F(StartDialog, AScannedCodeLeavesWhatWasTypedByHand)
         scan(code);
         EXPECT_EQ(textOf("TestFileNameEdit"), code);
     }
+    for (const auto &[gapMs, one, next] : {std::tuple(0, "SN-40012", "73KF92A"), {10, "40012", "40013"}}) {
+        enter("TestFileNameEdit", "");
+        test::scanSeveral(dialog(), {one, next}, gapMs, 700);
+        EXPECT_TRUE(eventually([&] { return textOf("TestFileNameEdit") == next; }));
+    }
     EXPECT_EQ(textOf("ProcEdit"), "Capacity.000");
 
     enter("CrateEdit", "1");
