@@ -296,7 +296,8 @@ bool BarcodeEntry::isTyped(const QString &keys) const
     if (isText(m_field))
         return isForField || goesOn(keys);
     const bool isAwaited = !m_fieldText.isEmpty() || m_isCleared || m_commands.numbersBeginEmpty;
-    return isForField && isAwaited && isAmount(keys);
+    const bool fits = m_field->objectName() == u"CrateEdit" ? isCurrent(keys) : isAmount(keys);
+    return isForField && isAwaited && fits;
 }
 
 bool BarcodeEntry::goesOn(const QString &keys) const

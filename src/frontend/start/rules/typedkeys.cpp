@@ -34,6 +34,12 @@ bool isAmount(const QString &keys)
     return amount.match(keys).hasMatch() && !filledUp.match(keys).hasMatch();
 }
 
+bool isCurrent(const QString &keys)
+{
+    static const QRegularExpression tenThousand(R"(\A\d{5,}+(?! ?m))");
+    return isAmount(keys) && !tenThousand.match(keys).hasMatch();
+}
+
 bool isDate(const QString &keys)
 {
     static const QRegularExpression date(R"(\A\d{1,4}([./ -])[\d\p{L}]{1,9}\1\d{1,4}\z)");

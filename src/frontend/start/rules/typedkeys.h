@@ -16,6 +16,8 @@ bool isProcedureLabel(const QString &code);
 
 // "0.050", "10000", "1:30:00" or "1500 mA". A code of digits alone is longer, or begins with a 0.
 bool isAmount(const QString &keys);
+// In amperes, which no cell takes by ten thousands.
+bool isCurrent(const QString &keys);
 bool isDate(const QString &keys);
 bool isSentence(const QString &keys);
 bool hasDigit(const QString &keys); // as every cell's code

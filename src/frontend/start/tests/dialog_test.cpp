@@ -674,10 +674,15 @@ TEST_F(StartDialog, AScannedCodeLeavesWhatWasTypedByHand)
     EXPECT_EQ(textOf("ProcEdit"), "Capacity.000");
 
     enter("CrateEdit", "1");
-    child<QLineEdit>(dialog(), "CrateEdit").selectAll();
-    scan("Ok.CMD"); // which does nothing here
+    auto &rate = child<QLineEdit>(dialog(), "CrateEdit");
+    for (const char *code : {"10816", "Ok.CMD"}) { // which does nothing here
+        rate.setFocus();
+        rate.selectAll();
+        scan(code);
+        EXPECT_EQ(textOf("TestFileNameEdit") + rate.text(), "108161");
+    }
     QTest::keyClicks(dialog().focusWidget(), "3");
-    EXPECT_EQ(textOf("CrateEdit"), "3");
+    EXPECT_EQ(rate.text(), "3");
 }
 
 } // namespace

@@ -68,6 +68,8 @@ TEST(Numbers, AreToldFromCodesAlsoWhereBothComeAtOnce)
     for (const char *code :
          {"40012351", "40012351 ", "CELL-07", "#40012", "500mA.000", "10-0815", "P7.0002", "00012", "0077A"})
         EXPECT_FALSE(isAmount(code)) << code;
+    for (const char *current : {"0.050", "1500 mA", "12500mA"})
+        EXPECT_TRUE(isCurrent(current)) << current;
 }
 
 TEST(Numbers, OfAnArchivedTestAreClear)
