@@ -2,11 +2,22 @@
 
 #include <QAbstractSlider>
 #include <QApplication>
+#include <QColorDialog>
+#include <QLineEdit>
+#include <QMdiSubWindow>
 #include <QMouseEvent>
 #include <QWindow>
 
 namespace widgets {
 namespace {
+
+// Sliders, texts that can only be read, the titles of windows in a window, and where colors are mixed.
+bool isDraggedUnderArrow(const QWidget &pressed)
+{
+    return qobject_cast<const QAbstractSlider *>(&pressed) || qobject_cast<const QLineEdit *>(&pressed)
+           || qobject_cast<const QMdiSubWindow *>(&pressed)
+           || qobject_cast<const QColorDialog *>(pressed.window());
+}
 
 bool countsEveryPixel(const QWidget &pressed)
 {
@@ -15,7 +26,7 @@ bool countsEveryPixel(const QWidget &pressed)
     case Qt::PointingHandCursor:
     case Qt::WaitCursor:
     case Qt::BusyCursor:
-        return qobject_cast<const QAbstractSlider *>(&pressed);
+        return isDraggedUnderArrow(pressed);
     default:
         return true;
     }

@@ -26,6 +26,8 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QPlainTextEdit>
@@ -487,14 +489,32 @@ TEST(SlippedClicks, MeanWhatWasPressed)
 
     drag(*steps->viewport(), second, {0, 2 * steps->rowHeight(1)});
     EXPECT_EQ(steps->currentIndex().row(), 3) << "it was dragged";
-    drag(*name, {4, name->height() / 2}, {12, 0});
-    EXPECT_NE(name->selectedText(), "") << "letters are narrow";
+    for (const bool isReadOnly : {false, true}) {
+        name->setReadOnly(isReadOnly);
+        name->deselect();
+        drag(*name, {4, name->height() / 2}, {12, 0});
+        EXPECT_NE(name->selectedText(), "") << "letters are narrow";
+    }
     for (int times = 0; times < 2; ++times) {
         const int before = slider->value();
         drag(*slider, {8, slider->height() / 2}, {4, 0});
         EXPECT_GT(slider->value(), before) << "also right behind the last time";
         QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
     }
+}
+
+TEST(SlippedClicks, MoveAWindowInAWindowByEachPixel)
+{
+    constexpr QPoint title(150, 12), small(-9, 3);
+    QMdiArea area;
+    area.resize(600, 400);
+    area.show();
+    QMdiSubWindow *chart = area.addSubWindow(new QWidget);
+    chart->setGeometry(20, 20, 300, 200);
+    chart->show();
+    QTest::mouseMove(area.windowHandle(), chart->pos() + title);
+    drag(*chart, title, small);
+    EXPECT_EQ(chart->pos(), QPoint(20, 20) + small);
 }
 
 // As they wait there while the program is busy, or come at once from afar.
