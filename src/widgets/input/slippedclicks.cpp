@@ -11,7 +11,8 @@
 namespace widgets {
 namespace {
 
-// Sliders, texts that can only be read, the titles of windows in a window, and where colors are mixed.
+// Sliders, texts that can only be read, the titles of windows in a window, and where colors are mixed. A
+// click that slips off a button of the last two presses nothing, and no neighbour either.
 bool isDraggedUnderArrow(const QWidget &pressed)
 {
     return qobject_cast<const QAbstractSlider *>(&pressed) || qobject_cast<const QLineEdit *>(&pressed)
