@@ -127,12 +127,18 @@ TEST(Type63Form, SetsChambersUpAndListensOnlyWhenAsked)
         click(window, "AddBtn");
         type(window, "AddrEdit", " chamber-two ");
         lookAt(window);
+        type(window, "SoSEdit", "0.025.5");
         type(window, "CHEdit", "1");
         click(window, "RemBtn");
         Operator someone;
         someone.willAnswer(platform::Button::Ok);
         click(window, "SEBtn");
-        EXPECT_THAT(someone.seen(), ElementsAre(restart));
+        EXPECT_THAT(someone.seen(), ElementsAre("The start set point must be a number."));
+        type(window, "SoSEdit", "25.5");
+        someone.willAnswer(platform::Button::Ok);
+        click(window, "SEBtn");
+        EXPECT_EQ(someone.seen().last(), restart);
     });
-    EXPECT_THAT(contentOf(settings).toStdString(), HasSubstr("Address=chamber-two\r\nInterval=500\r\n"));
+    EXPECT_THAT(contentOf(settings).toStdString(),
+                HasSubstr("Address=chamber-two\r\nInterval=500\r\nSetOnStart=0\r\nTempOnStart=25.5\r\n"));
 }

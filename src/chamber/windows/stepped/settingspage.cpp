@@ -17,6 +17,8 @@ using namespace widgets;
 namespace {
 
 constexpr int shortestTimeout = 500, longestTime = 3000; // ms
+// A start set point that can't be read. What was typed before the mistake doesn't count: 0.025 of "0.025.5".
+constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
 
 } // namespace
 
@@ -58,6 +60,7 @@ SettingsPage::SettingsPage(stepped::Type type, Host &host)
       m_host(host),
       CEdit(readOnlyField("CEdit")),
       CHEdit(spinBox("CHEdit", 1, 1, 1)),
+      SoSEdit(new NumberField("SoSEdit")),
       AddBtn(button("AddBtn", "Add", [this] { addChamber(); })),
       RemBtn(button("RemBtn", "Delete", [this] { removeChamber(); }))
 {
@@ -136,11 +139,13 @@ QWidget *SettingsPage::makeChamber()
         form->add({}, label("LimitsNote", "Please, pay attention to these settings."));
     }
     form->add({}, flag("SPBox", "Set On Start", [this]() -> bool & { return shown().setOnStart; }));
-    auto *start = form->add("Start set point:", new NumberField("SoSEdit"), "°C");
-    connect(start, &QLineEdit::textEdited, this,
-            [this, start] { shown().tempOnStart = start->value().value_or(shown().tempOnStart); });
-    m_showChamber.push_back(
-        [this, start] { start->setText(platform::formatMask(u"0.0#", shown().tempOnStart)); });
+    form->add("Start set point:", SoSEdit, "°C");
+    connect(SoSEdit, &QLineEdit::textEdited, this,
+            [this] { shown().tempOnStart = SoSEdit->value().value_or(noNumber); });
+    m_showChamber.push_back([this] {
+        const double celsius = shown().tempOnStart;
+        SoSEdit->setText(std::isnan(celsius) ? QString() : platform::formatMask(u"0.0#", celsius));
+    });
     form->add({}, flag("ActiveBox", "Enabled", [this]() -> bool & { return shown().isActive; }));
     return group("Chamber Settings", form);
 }
@@ -247,6 +252,17 @@ QStringList SettingsPage::wrongPorts() const
     return wrong;
 }
 
+bool SettingsPage::requireStartSetPoints()
+{
+    const auto &chambers = m_settings.chambers;
+    const auto missing =
+        std::ranges::find_if(chambers, [](const auto &chamber) { return std::isnan(chamber.tempOnStart); });
+    if (missing == chambers.end())
+        return true;
+    CHEdit->setValue(int(missing - chambers.begin()) + 1);
+    return SoSEdit->required("The start set point").has_value();
+}
+
 void SettingsPage::save()
 {
     using platform::notify;
@@ -256,6 +272,8 @@ void SettingsPage::save()
                 .severity = Severity::Information});
         return;
     }
+    if (!requireStartSetPoints())
+        return;
     const auto content = [this] { return platform::readFile(m_host.settingsPath()).value_or(QByteArray()); };
     const QByteArray before = content();
     m_settings.isDebugOn = m_host.memory<stepped::Desk>()->isLogging();

@@ -51,6 +51,7 @@ private:
     void addChamber();
     void removeChamber();
     QStringList wrongPorts() const;
+    bool requireStartSetPoints(); // or shows the chamber without one
     void save();
 
     stepped::Type m_type;
@@ -62,6 +63,7 @@ private:
 
     QLineEdit *CEdit;
     QSpinBox *CHEdit;
+    widgets::NumberField *SoSEdit;
     QWidget *m_chamber;
     widgets::TableModel *m_grid = nullptr;
     QPushButton *AddBtn, *RemBtn;
