@@ -92,7 +92,7 @@ void Desk::scan(const QString &code)
         eventually([&] { return lab.window.statusTexts.mid(shown).join(u' ').contains("Barcode: "); }));
 }
 
-void Desk::willPickArchived(const QString &name)
+void Desk::pickArchived(const QString &name, const QString &opener)
 {
     onceOpen("SelectArchTestForm", [name](QWidget &form) {
         lookAt(form);
@@ -101,6 +101,7 @@ void Desk::willPickArchived(const QString &name)
         list.setCurrentIndex(list.model()->match(list.model()->index(0, 0), Qt::DisplayRole, name).value(0));
         test::click(form, name.isEmpty() ? "CancelBtn" : "SelectBtn");
     });
+    click(opener);
 }
 
 QStringList Desk::told()

@@ -38,8 +38,8 @@ protected:
     void editCell(int row, int column, const QString &text);
     // Returns when the dialog has taken it as a code.
     void scan(const QString &code);
-    // Answers the list of archived tests that the next click opens.
-    void willPickArchived(const QString &name);
+    // From the list that the opener shows. Without a name the list is cancelled.
+    void pickArchived(const QString &name, const QString &opener = "StartArchTestCheck");
 
     // The messages since the last call.
     QStringList told();

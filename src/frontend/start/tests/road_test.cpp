@@ -498,20 +498,17 @@ TEST_F(Road, AnArchivedTestGoesOnFromTheChosenRecord)
         click("RemLastRecsBtn");
     };
     open(channel);
-    willPickArchived("");
-    click("StartArchTestCheck");
+    pickArchived("");
     EXPECT_TRUE(shows("GetInitDataBtn") && told().isEmpty());
 
     enter("CrateEdit", "0.5");
-    willPickArchived("Older.007");
-    click("StartArchTestCheck");
+    pickArchived("Older.007");
     pickRecord(0);
     EXPECT_EQ(told().last(), "Initial data from data record  1");
     EXPECT_NE(textOf("CrateEdit"), "0.5");
     click("StartArchTestCheck");
     EXPECT_EQ(textOf("CrateEdit"), "0.5") << "another cell's rate";
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     EXPECT_THAT(told(), ElementsAre(testing::_, testing::_, "Initial data from the last data record"));
     pickRecord(1);
     const QString time = textOf("TestTimeEdit");
@@ -538,8 +535,7 @@ TEST_F(Road, AnArchivedTestThatGoesOnFromAnotherStepBeginsItAnew)
     lab.switchOn(speed);
     archiveShortTest("Old");
     open(channel);
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     const QString stepTime = textOf("StepTimeEdit"), energy = textOf("EnergyEdit");
     EXPECT_TRUE(stepTime.startsWith("00:00:10.")) << "an ended step must not run again unasked";
     choose("Counts on.000");
@@ -569,8 +565,7 @@ TEST_F(Road, AnEndedTestGoesOnFromTheStepThatItRanLastOrFromWhatReplacedItsEnd)
     lab.switchOn(speed);
     archiveShortTest("Old");
     open(channel);
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     EXPECT_EQ(textOf("StepSpinEdit") + ' ' + textOf("StepTimeEdit"), "1 00:00:10.000");
 
     steps.insert(steps.end() - 1, timed(discharge("3"), "0:0:20", "004"));
@@ -596,8 +591,7 @@ TEST_F(Road, AStepOfASubroutineLeavesNoTimeToThatOfItsCaller)
     dll::ResetChan(channel);
     ASSERT_TRUE(lab.reaches(channel, Available));
     open(channel);
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     EXPECT_NE(textOf("StepTimeEdit"), "00:00:00.000");
     choose("Caller.000");
     EXPECT_EQ(textOf("StepSpinEdit") + ' ' + textOf("StepTimeEdit"), "2 00:00:00.000");
@@ -627,8 +621,7 @@ TEST_P(RoadIntoAnotherLoop, MakesAllOfItsPasses)
         dll::ResetChan(channel);
         ASSERT_TRUE(lab.reaches(channel, Available));
         open(channel);
-        willPickArchived("Old.007");
-        click("StartArchTestCheck");
+        pickArchived("Old.007");
     }
     clickCell("AdvProcGrid", 4);
     click(jumps ? "JumpBtn" : "StartBtn");
@@ -655,15 +648,13 @@ TEST_F(Road, AnArchivedTestIsSentToNoOtherChamberUnasked)
     settings().Environmental_Chamber = 23;
     catchRequests();
     open(channel);
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     EXPECT_EQ(textOf("EVCombo"), "Chamber  1") << "only the caller has a chamber step";
     lab.putProcedure("Short", {Step("EnvChmbr"), charge("1"), endStep()});
 
     for (const char *chosen : {"Chamber  1", ""}) {
         open(channel);
-        willPickArchived("Old.007");
-        click("StartArchTestCheck");
+        pickArchived("Old.007");
         EXPECT_EQ(textOf("EVCombo"), chosen);
         state().positions[2].EVchamber = 1; // so that only the other one is offered
     }
@@ -686,8 +677,7 @@ TEST_F(Road, TheTimeOnTheShelfIsAddedWhenAskedFor)
     putFile(archiveFolder + "Old.007", file);
 
     open(channel);
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     onceOpen("DispRecordsForm", [](QWidget &form) {
         test::click(form, "ShelfTimeCheck");
         test::click(form, "OKBtn");
@@ -706,8 +696,7 @@ TEST_F(Road, AnArchivedTestOfARegimeTellsThatOnlyItsProcedureGoesOn)
     file[offsetof(records::HeaderType, RegimePos)] = 1;
     putFile(archiveFolder + "Old.007", file);
     open(channel);
-    willPickArchived("Old.007");
-    click("StartArchTestCheck");
+    pickArchived("Old.007");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("regime"));
 }
 
@@ -719,13 +708,11 @@ TEST_F(Road, ANewTestTakesItsCountersFromAnArchivedOne)
     putFile(archiveFolder + "Torn.001", "no data file");
     const StandIn refresh(dll::LoadSettingsFromVB, [](int, auto) { return records::wordTrue; });
     open(channel);
-    willPickArchived("Torn.001");
-    click("StartArchTestCheck");
+    pickArchived("Torn.001");
     EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("is damaged"));
     EXPECT_FALSE(child<QCheckBox>(dialog(), "StartArchTestCheck").isChecked());
 
-    willPickArchived("A.B.007");
-    click("GetInitDataBtn");
+    pickArchived("A.B.007", "GetInitDataBtn");
     EXPECT_THAT((QStringList{textOf("ProcEdit"), textOf("TestFileNameEdit"), textOf("StepSpinEdit")}),
                 ElementsAre("Short.000", "A.B", "2"));
     EXPECT_TRUE(textOf("TestTimeEdit").startsWith("00:00:20.") && shows("UseSMBRefreshCB"));
