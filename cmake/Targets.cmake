@@ -12,6 +12,18 @@ function(add_subfolders)
     endforeach()
 endfunction()
 
+# find_packaged_library(PREFIX module): a library that pkg-config knows, as PkgConfig::PREFIX.
+# Flags that change the language are on all targets or on none, or they could not share a precompiled header. So none is
+# taken from a package, such as GLib's -pthread, which makes no difference with today's C library.
+function(find_packaged_library prefix module)
+    pkg_check_modules(${prefix} REQUIRED IMPORTED_TARGET ${module})
+    get_target_property(options PkgConfig::${prefix} INTERFACE_COMPILE_OPTIONS)
+    if(options)
+        list(FILTER options EXCLUDE REGEX "^-(pthread|std=|[fm])")
+        set_target_properties(PkgConfig::${prefix} PROPERTIES INTERFACE_COMPILE_OPTIONS "${options}")
+    endif()
+endfunction()
+
 # Four precompiled headers serve the whole tree: for the system's code and for the tests, with and without windows.
 function(add_precompiled_headers)
     set(common <algorithms.h> <array> <atomic> <chrono> <cmath> <functional> <map> <memory> <mutex> <optional>
