@@ -91,7 +91,7 @@ Result<void> checkSystemName(const QString &name)
 {
     if (name.size() > longestSystemName)
         return failure(QString("A system's name has at most %1 characters.").arg(longestSystemName));
-    if (!platform::isPlainFileName(name) || !platform::fitsAnsi(name) || name.contains(u'"'))
+    if (!platform::isPlainFileName(name) || !platform::canStore(name) || name.contains(u'"'))
         return failure("This can't be the name of a folder. Use letters, digits and blanks.");
     return {};
 }
@@ -101,7 +101,7 @@ Result<void> checkRootFolder(const QString &folder)
     QStringList parts = folder.split(u'\\');
     const QString drive = parts.takeFirst();
     if (drive.size() != 2 || !drive[0].isLetter() || drive[1] != u':' || parts.isEmpty()
-        || !std::ranges::all_of(parts, platform::isPlainFileName) || !platform::fitsAnsi(folder))
+        || !std::ranges::all_of(parts, platform::isPlainFileName) || !platform::canStore(folder))
         return failure("Write the folder with its drive, like C:\\Trevik.");
     return {};
 }

@@ -63,6 +63,12 @@ TEST(ChannelsThatATesterHasGotLater, LieOnPlacesOfTheirOwn)
     EXPECT_EQ(tester.channelAt(1, 7), 15);
 }
 
+TEST(Names, MayBeOfEveryScript)
+{
+    EXPECT_TRUE(checkSystemName("实验室 1"));
+    EXPECT_TRUE(checkRootFolder("D:\\电池测试"));
+}
+
 TEST(Names, ThatLeadElsewhereAreRefused)
 {
     for (const char *name :

@@ -54,7 +54,7 @@ std::optional<Fault> misplaced(const SignalRow &signal, size_t row)
 
 std::optional<Fault> unwritable(const SignalRow &signal, size_t row)
 {
-    const auto cell = std::ranges::find_if_not(signal, platform::fitsAnsi);
+    const auto cell = std::ranges::find_if_not(signal, platform::canStore);
     if (cell == signal.end())
         return std::nullopt;
     return Fault{

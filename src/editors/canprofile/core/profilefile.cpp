@@ -69,7 +69,7 @@ QByteArray profileContent(const QString &fileName, const Profile &profile)
 
 Result<void> writeProfile(const QString &path, const Profile &profile)
 {
-    if (!platform::fitsAnsi(profile.description))
+    if (!platform::canStore(profile.description))
         return tl::unexpected(
             QString("The description has a letter that no profile can hold. Write it in another way."));
     return platform::replaceFile(path, profileContent(fileNameOf(path), profile));

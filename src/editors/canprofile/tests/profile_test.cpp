@@ -160,6 +160,18 @@ TEST(CanProfileCheck, NamesTheFirstFault)
     EXPECT_EQ(faultOf({misplaced}), "0,2: ByteNum of the signal \"T\" must be a whole number from 0 to 8.");
 }
 
+TEST(CanProfileFile, KeepsTheLettersOfEveryScript)
+{
+    SignalRow row = signal("电压");
+    row[Unit] = "kΩ";
+    row[Comment] = "绝缘电阻";
+    EXPECT_EQ(faultOf({row}), "");
+    test::must(writeProfile("C:\\Pack.CAN", {"电池包", {row}}));
+    const Profile stored = test::must(readProfile("C:\\Pack.CAN"));
+    EXPECT_EQ(stored.description, "电池包");
+    EXPECT_EQ(stored.rows, SignalRows{row});
+}
+
 TEST(CanProfileRows, AreProposedTypedAndOrdered)
 {
     struct Case {

@@ -149,7 +149,7 @@ int CellLoading::ProcessScan(const QString &text)
     CellData &cell = m_places.cells.at(size_t(m_current));
     if (cell.CellNum < 0)
         return 0;
-    if (!platform::fitsAnsi(barcode))
+    if (!platform::canStore(barcode))
         return refuse(QString("The barcode \"%1\" has characters that a tray file can't hold.").arg(barcode));
     const bool isChosen = std::exchange(m_isChosen, false);
     const bool isUnexpected = m_startsOver && m_fillsGaps && !isChosen && !cell.CellName.isEmpty();

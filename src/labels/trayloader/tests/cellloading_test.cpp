@@ -471,3 +471,10 @@ TEST_F(TrayUnderTheScanner, GivesEachCellOfCombinedChannelsOneBarcode)
     // Cleared data would give its cells their first step again.
     EXPECT_TRUE(person.seen().last().contains("If their formation has not begun"));
 }
+
+TEST_F(TrayUnderTheScanner, KeepsBarcodesOfEveryScript)
+{
+    CellLoading loading = begin();
+    scan(loading, {"T1.TRAY", "电芯-0001", "Ogniwo-ż3"});
+    EXPECT_EQ(barcodesOf(loading).mid(0, 2), QStringList({"电芯-0001", "Ogniwo-ż3"}));
+}
