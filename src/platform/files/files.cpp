@@ -7,7 +7,8 @@
 #include "platform/time/datetime.h"
 
 #include <QDateTime>
-#include <QFile>
+#include <QDir>
+#include <QStandardPaths>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -393,6 +394,13 @@ Result<void> removeFile(const QString &path)
 
 Result<void> moveToTrash(const QString &path)
 {
+    // Without this folder the toolkit would move the file into the current one.
+    const QDir data(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    const QString trash = data.filePath("Trash");
+    constexpr auto ownerOnly = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
+    if (!QFileInfo(trash).isDir() && !(data.mkpath(".") && data.mkdir("Trash", ownerOnly)))
+        return failure(
+            QString("Cannot move \"%1\" to the trash: the folder \"%2\" cannot be made.").arg(path, trash));
     if (QFile file(nativePath(path)); !file.moveToTrash())
         return failure(QString("Cannot move \"%1\" to the trash: %2.").arg(path, file.errorString()));
     return {};

@@ -48,15 +48,30 @@ private:
             || !confirmCarefully("You are about to delete the selected files.  Do you want to proceed?",
                                  platform::Severity::Warning, platform::Button::Cancel))
             return;
-        QStringList failures;
+        QStringList refused, reasons;
         for (const QModelIndex &row : rows) {
             const QString path = systemSettings().ProcPath + u'\\' + m_files[row.row()].FileName;
-            if (const auto moved = platform::moveToTrash(path); !moved && platform::fileExists(path))
-                failures << moved.error();
+            if (const auto moved = platform::moveToTrash(path); !moved && platform::fileExists(path)) {
+                refused << path;
+                reasons << moved.error();
+            }
         }
+        if (!refused.isEmpty()
+            && confirmCarefully(reasons.join(u'\n')
+                                + "\n\nDo you want to delete for good what the trash does not take?"))
+            deleteForGood(refused);
         m_table->clearSelection(); // other files move into these rows
         LoadGrid();
         m_cancel->setText("E&xit");
+    }
+
+    static void deleteForGood(const QStringList &paths)
+    {
+        QStringList failures;
+        for (const QString &path : paths) {
+            if (const Result<void> removed = platform::removeFile(path); !removed)
+                failures << removed.error();
+        }
         if (!failures.isEmpty())
             warn(failures.join(u'\n'));
     }

@@ -109,6 +109,22 @@ TEST_F(Editor, DeletedProceduresGoToTheTrash)
     EXPECT_EQ(user.seen().last(), "You are not allowed to delete procedures.");
 }
 
+// As on a disk of its own, at whose top the user may make no folder.
+TEST_F(Editor, ProceduresThatNoTrashTakesAreDeletedForGood)
+{
+    start();
+    for (const char *folder : {"HOME", "XDG_DATA_HOME"})
+        qputenv(folder, platform::homeFolder().toLocal8Bit());
+    putFile(platform::homeFolder() + "/Trash", "in the folder's place");
+    store(cycling(), procedures + "A.000");
+    onceOpen("frmDeleteProc", [](QWidget &dialog) {
+        click(dialog, "DeleteBtn");
+        click(dialog, "CancelBtn");
+    });
+    click(*form, "DeleteProcedure");
+    EXPECT_EQ(localFiles(), QStringList()) << user.seen().join(u'\n').toStdString();
+}
+
 TEST_F(Editor, AWideProcedureIsPrintedInBandsWhoseRowsLineUp)
 {
     start();
