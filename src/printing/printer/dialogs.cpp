@@ -11,6 +11,7 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QPushButton>
+#include <QRadioButton>
 
 namespace printing {
 namespace {
@@ -33,6 +34,16 @@ spooler::Options furtherChoices(const QPrinter &printer)
         options["outputorder"] = "reverse";
     options["Collate"] = printer.collateCopies() ? "True" : "False";
     return options;
+}
+
+// Empty: all. Newer dialogs tell only the spooler, and a PDF file not at all, of pages like "1,3".
+QPageRanges chosenPages(const QPrintDialog &dialog)
+{
+    const auto *asTyped = dialog.findChild<QRadioButton *>("pagesRadioButton");
+    if (const auto *field = dialog.findChild<QLineEdit *>("pagesLineEdit"); field && asTyped->isChecked())
+        return QPageRanges::fromString(field->text());
+    const QPrinter &printer = *dialog.printer();
+    return printer.printRange() == QPrinter::PageRange ? printer.pageRanges() : QPageRanges();
 }
 
 // Left alone, the dialog hands back the queue's default paper in place of the one that it was given.
@@ -137,11 +148,9 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
     takeOver(*dialog);
     m_outputFile = printer.outputFileName();
 
-    QPageRanges ranges = printer.pageRanges();
-    if (printer.printRange() != QPrinter::PageRange || ranges.isEmpty()) {
-        ranges.clear();
+    QPageRanges ranges = chosenPages(*dialog);
+    if (ranges.isEmpty())
         ranges.addRange(1, std::max(pageCount, 1));
-    }
     return ranges;
 }
 
