@@ -78,10 +78,13 @@ void TileGrid::setCount(int count)
 
 void TileGrid::setTileSize(QSize size)
 {
-    for (QHeaderView *header : {horizontalHeader(), verticalHeader()})
+    for (const auto &[header, length] :
+         {std::pair(horizontalHeader(), size.width()), {verticalHeader(), size.height()}}) {
         header->setSectionResizeMode(QHeaderView::Fixed);
-    horizontalHeader()->setDefaultSectionSize(size.width());
-    verticalHeader()->setDefaultSectionSize(size.height());
+        header->setDefaultSectionSize(length);
+        for (int section = 0; section < header->count(); ++section)
+            header->resizeSection(section, length); // newer headers leave those that were stretched
+    }
 }
 
 void TileGrid::refresh()
