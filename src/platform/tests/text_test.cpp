@@ -4,6 +4,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "platform/time/elapsed.h"
+#include "platform/time/localdates.h"
 #include "testing/mutation.h"
 #include "testing/support.h"
 #include "testing/timezone.h"
@@ -209,6 +210,15 @@ TEST(Dates, LookAsTheirFormatSays)
             EXPECT_EQ(formatDateTime(format, encodeDateTime(date, time)),
                       QLocale::c().toString(moment, format));
     }
+}
+
+TEST(Dates, HaveATimeThatASpreadsheetReads)
+{
+    for (const auto &[locale, format] : {std::pair("en_US", "h:mm:ss AP"),
+                                         {"en_AU", "h:mm:ss AP"},
+                                         {"be_BY", "HH:mm:ss"},
+                                         {"cs_CZ", "H:mm:ss"}})
+        EXPECT_EQ(timeFormat(QLocale(locale)), format) << locale;
 }
 
 TEST(Dates, FollowTheLocalWallClock)

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <QDateTime>
+#include <QLocale>
 
 // As the operator's locale writes them, but with all four digits of the year and without a time zone.
 namespace platform {
 
 QString shortDateFormat();
+QString timeFormat(const QLocale &locale); // of timeText()
 QString dateText(QDate date);
 QString timeText(QTime time);      // to the second
 QString shortTimeText(QTime time); // to the minute
