@@ -190,8 +190,8 @@ QStringList choose(QWidget *parent, const FileRequest &request, QFileDialog::Fil
     IconsByName icons;
     FileDialog dialog(parent, request.title, beginning.folder);
     dialog.setObjectName("fileDialog");
-    dialog.setIconProvider(&icons);
     dialog.setOption(QFileDialog::DontUseNativeDialog); // a desktop's own would run a loop that doesn't poll
+    dialog.setIconProvider(&icons);                     // a desktop's own doesn't take it
     dialog.setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, !request.confirmOverwrite);
     dialog.setFileMode(mode);
