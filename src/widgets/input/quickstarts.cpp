@@ -13,11 +13,13 @@ namespace {
 
 constexpr char filterName[] = "quickStarts";
 
+enum class SecondHalf { Counts, Ignored };
+
 class QuickStartFilter final : public QObject
 {
 public:
-    QuickStartFilter(QAbstractButton &button, std::function<bool()> wouldStart)
-        : QObject(&button), m_wouldStart(std::move(wouldStart))
+    QuickStartFilter(QAbstractButton &button, std::function<bool()> wouldStart, SecondHalf secondHalf)
+        : QObject(&button), m_wouldStart(std::move(wouldStart)), m_secondHalf(secondHalf)
     {
         setObjectName(filterName);
     }
@@ -29,12 +31,16 @@ public:
         switch (event->type()) {
         case QEvent::KeyPress:
             return isEnterOrBlank(static_cast<const QKeyEvent &>(*event))
-                   && ignoresKey(stamp(), static_cast<const QKeyEvent *>(event)->isAutoRepeat());
+                   && ignoresKey(stamp(),
+                                 static_cast<const QKeyEvent *>(event)->isAutoRepeat() || stamp() == m_keyUp);
+        case QEvent::KeyRelease: // under X11 a held key may only be known by this: it comes again at once
+            m_keyUp = stamp();
+            return false;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
-            return isQuick(m_lastClick, stamp()) && m_wouldStart();
+            return m_ignoresClick = ignores(m_clicks, stamp());
         case QEvent::MouseButtonRelease: // the click acts on this one
-            m_lastClick = stamp();
+            note(m_clicks, stamp(), m_ignoresClick);
             return false;
         default:
             return false;
@@ -43,25 +49,49 @@ public:
 
     bool ignoresKey(quint64 stamp, bool isHeld)
     {
-        return isQuick(m_lastKey, stamp, isHeld) && m_wouldStart();
+        const bool isIgnored = ignores(m_keys, stamp, isHeld);
+        note(m_keys, stamp, isIgnored);
+        return isIgnored;
     }
 
 private:
-    static bool isQuick(std::optional<quint64> &last, quint64 stamp, bool isHeld = false)
+    struct Presses {
+        std::optional<quint64> last, lastTaken;
+    };
+
+    bool ignores(const Presses &presses, quint64 stamp, bool isHeld = false) const
     {
-        const std::optional<quint64> before = std::exchange(last, stamp);
-        return before && (isHeld || stamp - *before < quint64(QApplication::doubleClickInterval()));
+        const auto isQuickBehind = [&](std::optional<quint64> before) {
+            return before && (isHeld || stamp - *before < quint64(QApplication::doubleClickInterval()));
+        };
+        return (m_secondHalf == SecondHalf::Ignored && isQuickBehind(presses.lastTaken))
+               || (isQuickBehind(presses.last) && m_wouldStart());
+    }
+
+    static void note(Presses &presses, quint64 stamp, bool isIgnored)
+    {
+        presses.last = stamp;
+        if (!isIgnored)
+            presses.lastTaken = stamp;
     }
 
     const std::function<bool()> m_wouldStart;
-    std::optional<quint64> m_lastClick, m_lastKey;
+    const SecondHalf m_secondHalf;
+    Presses m_clicks, m_keys;
+    bool m_ignoresClick = false;
+    std::optional<quint64> m_keyUp;
 };
 
 } // namespace
 
 void ignoreQuickStarts(QAbstractButton &button, std::function<bool()> wouldStart)
 {
-    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart)));
+    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart), SecondHalf::Counts));
+}
+
+void ignoreSecondHalves(QAbstractButton &button, std::function<bool()> wouldStart)
+{
+    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart), SecondHalf::Ignored));
 }
 
 bool isQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld)

@@ -266,6 +266,29 @@ TEST_F(Vesk, NeitherTheNextScanNorASecondClickEndsTheTests)
     EXPECT_TRUE(eventually([&] { return tester.positions[0].Stat != Active; }));
 }
 
+TEST_F(Vesk, WhoeverClicksOnBehindTheStartEndsTheTestsAndStartsNone)
+{
+    putProcedure(Tester::procedureFile("Screen.000"), "", {lasting(rest(), "9:0:0", "002"), endStep()});
+    connectBoards();
+    switchOn();
+    begin("S1");
+    station().VESKTestData[0].TrackingNo = "GOOD1";
+    const auto clickSteadily = [this] { // twice a second
+        QTest::mousePress(&child(*screen, "TestBtn"), Qt::LeftButton);
+        QTest::lastMouseTimestamp += 120;
+        QTest::mouseRelease(&child(*screen, "TestBtn"), Qt::LeftButton);
+        QTest::lastMouseTimestamp += 380 - QTest::mouseDoubleClickInterval;
+    };
+    clickSteadily();
+    ASSERT_TRUE(tester.reaches(0, Active));
+    clickSteadily();
+    clickSteadily();
+    EXPECT_TRUE(eventually([&] { return TestFinished(station()); }));
+    clickSteadily();
+    clickSteadily();
+    EXPECT_TRUE(TestFinished(station()));
+}
+
 TEST_F(Vesk, ADoubleEnterOnStartDoesNotEndTheTests)
 {
     putProcedure(Tester::procedureFile("Screen.000"), "", {lasting(rest(), "9:0:0", "002"), endStep()});

@@ -117,7 +117,7 @@ QWidget *TAuxAssignForm::makeChannelSide()
     ChanGrid = makeGrid("ChanGrid", m_channelInputs, inputsInView / 2);
     AddBtn = button("AddBtn", {}, [this] { AddBtnClick(); });
     RemoveBtn = button("RemoveBtn", {}, [this] { RemoveBtnClick(); });
-    ignoreQuickStarts(*RemoveBtn, [] { return true; }); // a second click would remove the next one too
+    ignoreSecondHalves(*RemoveBtn); // they would remove the next one too
     RemoveBtn->setMinimumWidth(
         fontMetrics().horizontalAdvance("  Remove aux pos 0000 from channel 000000  "));
     return column({form, ChanGrid, AddBtn, RemoveBtn, makeCalibrationPanel()});

@@ -95,7 +95,7 @@ QWidget *TVESKForm::makeTestBox()
 {
     m_testButton =
         largeButton(*this, "TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
-    widgets::ignoreQuickStarts(*m_testButton, [] { return true; }); // the second click would end the tests
+    widgets::ignoreSecondHalves(*m_testButton, AllChannelsAvailable);
     m_summary = readOnlyField("SumRepEdit");
     m_summary->setFocusPolicy(Qt::NoFocus);
     m_summary->setMinimumWidth(fontMetrics().horizontalAdvance("T00_000000_000000.XML_"));

@@ -126,6 +126,22 @@ TEST_F(AuxInputs, TheOneAddedByMistakeIsTheOneRemoved)
     EXPECT_THAT(inputsOf(6), ElementsAre(6));
 }
 
+TEST_F(AuxInputs, AreRemovedByWhoeverClicksSteadily)
+{
+    const Grid inputs(*window, "AuxGrid");
+    for (const int row : {6, 7}) {
+        inputs.click(row, 0);
+        click(*window, "AddBtn");
+    }
+    for (int clicks = 0; clicks < 3; ++clicks) { // twice a second
+        QTest::mousePress(&child(*window, "RemoveBtn"), Qt::LeftButton);
+        QTest::lastMouseTimestamp += 120;
+        QTest::mouseRelease(&child(*window, "RemoveBtn"), Qt::LeftButton);
+        QTest::lastMouseTimestamp += 380 - QTest::mouseDoubleClickInterval;
+    }
+    EXPECT_THAT(inputsOf(0), ElementsAre());
+}
+
 TEST_F(AuxInputs, AreAssignedToNoChannelByHalfOfItsNumber)
 {
     type(*window, "ChannelSE", "40");
