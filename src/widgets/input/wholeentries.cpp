@@ -32,7 +32,9 @@ public:
             return false;
         const auto &key = static_cast<const QKeyEvent &>(*event);
         if (receiver->isWindowType()) {
-            if (!isPartOfNext(key))
+            // What the program hands on from one window to another has been counted.
+            const bool isCounted = !event->spontaneous() && key.timestamp() == m_lastStamp;
+            if (!isCounted && !isPartOfNext(key))
                 m_gap = key.timestamp() - std::exchange(m_lastStamp, key.timestamp());
             return false;
         }

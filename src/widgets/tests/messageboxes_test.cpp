@@ -6,6 +6,7 @@
 #include "testing/support.h"
 #include "testing/windows/windows.h"
 #include "widgets/fields/controls.h"
+#include "widgets/fields/scans/scaninput.h"
 #include "widgets/fields/stepbox.h"
 #include "widgets/input/quickkeys.h"
 #include "widgets/windows/dialog.h"
@@ -13,6 +14,7 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QInputDialog>
+#include <QMenu>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -138,19 +140,22 @@ TEST_F(MessageBoxes, TakeADoubleEnterForOneAnswer)
     QApplication::setDoubleClickInterval(interval);
 }
 
+// When a key is pressed, by the window system's clock.
+struct Stamper : QObject {
+    Stamper() { qApp->installEventFilter(this); }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
+            static_cast<QKeyEvent *>(event)->setTimestamp(now);
+        return false;
+    }
+    quint64 now = 1'000'000;
+};
+
 // Over a remote desktop keys come at once, and while the box opens some are lost: here the 2 of "27".
 TEST_F(MessageBoxes, TakeNoRestOfAnEntryWhoseFirstKeysMayBeLost)
 {
-    struct Stamper : QObject {
-        bool eventFilter(QObject *, QEvent *event) override
-        {
-            if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
-                static_cast<QKeyEvent *>(event)->setTimestamp(now);
-            return false;
-        }
-        quint64 now = 1'000'000;
-    } stamper;
-    qApp->installEventFilter(&stamper);
+    Stamper stamper;
     const auto answer = [&stamper](quint64 openingMs, std::string_view keys, quint64 gapMs) {
         stamper.now += openingMs;
         onceShown<QInputDialog>([&](QInputDialog &box) {
@@ -173,6 +178,26 @@ TEST_F(MessageBoxes, TakeNoRestOfAnEntryWhoseFirstKeysMayBeLost)
         EXPECT_EQ(answer(150, "7\r 27\r", atOnce), "27") << "of more keys that were lost, each " << atOnce;
     }
     EXPECT_EQ(answer(80, "38\r", 80), "38") << "by hand";
+}
+
+TEST_F(MessageBoxes, TakeAPasswordFromTheKeyRightBehindTheLetterOfTheirMenu)
+{
+    widgets::ScanInput::guardAllWindows();
+    Stamper stamper;
+    QString entered;
+    QMenu menu;
+    menu.addAction("&System", [&] {
+        onceShown<QInputDialog>([](QInputDialog &box) {
+            QObject::connect(&box, &QInputDialog::textValueChanged, &box, &QDialog::accept);
+            QTimer::singleShot(std::chrono::seconds(5), &box, &QDialog::reject);
+        });
+        entered = askSecret("System", "Password").value_or("none");
+    });
+    menu.popup({});
+    QTest::keyClick(menu.windowHandle(), 's');
+    stamper.now += 150;
+    QTest::keyClick(menu.windowHandle(), '7');
+    EXPECT_EQ(entered, "7");
 }
 
 // Nor does it press anything behind them.
