@@ -267,6 +267,7 @@ void readCompanionFiles(Settings &to)
         SettingKeys keys = SettingKeys(ini, misfits).in(u"General");
         state().debugSwitches.ShowDebugButtons = keys.flag(u"ShowDebugButtons", ReadOnly);
         state().debugSwitches.LogDataFileWrite = keys.flag(u"LogDataFileWrite", ReadOnly);
+        state().debugSwitches.LogRawData = keys.flag(u"LogRawData", ReadOnly);
         state().debugSwitches.EnableCommStats = keys.flag(u"EnableCommStats");
         to.AutoPulseRules = wordBool(keys.number(u"AutoPulseRules", 1) == 1);
     }));

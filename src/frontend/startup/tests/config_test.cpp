@@ -130,6 +130,13 @@ TEST_F(Configuration, EachKeyIsCorrectedForTheEngineAndInTheFile)
     EXPECT_NE(word(46), 0);
 }
 
+TEST_F(Configuration, TakesTheSwitchesOfDebugIni)
+{
+    putFile(inSystem + "Debug.ini", "[General]\nLogDataFileWrite=1\nLogRawData=1\n");
+    must(load(""));
+    EXPECT_TRUE(state().debugSwitches.LogDataFileWrite && state().debugSwitches.LogRawData);
+}
+
 TEST_F(Configuration, KeepsWhatItDoesNotKnowWhateverTheLocale)
 {
     QLocale::setDefault(QLocale::German);
