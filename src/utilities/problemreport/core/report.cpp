@@ -83,7 +83,10 @@ Result<void> addDataFiles(std::vector<ArchiveEntry> &entries, const std::vector<
 
 bool isNearMaker()
 {
-    const QByteArray zone = QTimeZone::ianaIdToWindowsId(QTimeZone::systemTimeZoneId());
+    QString zone = QString::fromLatin1(QTimeZone::ianaIdToWindowsId(QTimeZone::systemTimeZoneId()));
+    if (zone.isEmpty()) // as for the old "US/Eastern"
+        zone = QTimeZone::systemTimeZone().displayName(QTimeZone::StandardTime, QTimeZone::LongName,
+                                                       QLocale(QLocale::English));
     return std::ranges::any_of(
         std::array{"Eastern Standard", "Central Standard", "Mountain Standard", "Pacific Standard"},
         [&](const char *name) { return zone.contains(name); });

@@ -295,12 +295,15 @@ TEST(ProblemInputs, GiveEachFileAndNoteItsOwnName)
 TEST_F(ProblemReport, GoesToTheMakerFromNearby)
 {
     const TesterSystem system = test::must(findSystem(""));
-    qputenv("TZ", "America/Los_Angeles");
-    EXPECT_TRUE(
-        sendingAdvice(system, "Kim", "C:\\r.QPRPT")
-            .contains(
-                "Subject: \"Attn: Kim\" to help@trevik.example\r\n"
-                "or call Trevik Customer Support at 555 0100 for further assistance.\r\n\r\nTHANK YOU!"));
+    for (const char *zone : {"US/Eastern", "America/Los_Angeles"}) {
+        qputenv("TZ", zone);
+        EXPECT_TRUE(
+            sendingAdvice(system, "Kim", "C:\\r.QPRPT")
+                .contains("Subject: \"Attn: Kim\" to help@trevik.example\r\n"
+                          "or call Trevik Customer Support at 555 0100 for further assistance.\r\n\r\nTHANK "
+                          "YOU!"))
+            << zone;
+    }
     put("System.ini", "");
     EXPECT_TRUE(sendingAdvice(system, "Kim", "C:\\r.QPRPT").contains("to your local Trevik representative."));
 }
