@@ -1,6 +1,7 @@
 #include "platform/texts/namedbynumber.h"
 #include "platform/texts/numbermask.h"
 #include "platform/texts/numbers.h"
+#include "platform/texts/regions.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "platform/time/elapsed.h"
@@ -152,10 +153,31 @@ TEST(Numbers, ThatMayBeAThousandTimesAsMuchAreNotClear)
         return checkIsClear(typed, "ohms").has_value();
     };
     EXPECT_TRUE(isClear("en_US", "2.500") && isClear("de_DE", "2,500") && isClear("de_CH", "2,500"));
-    EXPECT_FALSE(isClear("en_US", "2,500"));
+    EXPECT_FALSE(isClear("en_US", "2,500") || isClear("fa_IR", "2,500") || isClear("ar_EG", "2,500"));
     EXPECT_FALSE(isClear("de_AT", "2.500")) << "where large numbers are shown with a blank";
     EXPECT_FALSE(isClear("de_DE", "2.500"));
     EXPECT_EQ(checkIsClear("2.500", "ohms").error(), "\"2.500\" may be 2,5 or 2500 ohms. Type one of these.");
+}
+
+TEST(Numbers, OfAFileTellWhatItsCommasDo)
+{
+    const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    struct Case {
+        std::vector<std::string_view> numbers;
+        bool inAmerica, inGermany; // whether "1,000" may be a thousand
+    };
+    for (const Case &c : {Case{{"1,000", "12"}, true, false},
+                          {{"1,000", "0.5"}, true, true},
+                          {{"1,000", "1,000,000"}, true, false},
+                          {{"1,000", "0,500"}, false, false},
+                          {{"10,000 s", "1,5", "4.2"}, false, false}}) {
+        platform::CommasOfFile commas;
+        std::ranges::for_each(c.numbers, [&](std::string_view number) { commas.note(number); });
+        QLocale::setDefault(QLocale("en_US"));
+        EXPECT_EQ(commas.mayPartThousands(), c.inAmerica) << c.numbers.back();
+        QLocale::setDefault(QLocale("de_DE"));
+        EXPECT_EQ(commas.mayPartThousands(), c.inGermany) << c.numbers.back();
+    }
 }
 
 TEST(Numbers, AreShownAsTheirLocaleWritesThem)

@@ -1,5 +1,6 @@
 #include "platform/texts/numbers.h"
 
+#include "platform/texts/regions.h"
 #include "platform/texts/text.h"
 
 #include <QLocale>
@@ -292,11 +293,8 @@ std::optional<double> parseDecimal(QString text)
 Result<void> checkIsClear(const QString &typed, const QString &unit)
 {
     static const QRegularExpression grouped(R"(\A\s*[-+]?[1-9][0-9]{0,2}([.,])[0-9]{3}\s*\z)");
-    const QLocale locale;
     const QRegularExpressionMatch match = grouped.match(typed);
-    // Beside a decimal comma a point may part thousands, also where the locale itself has a blank there.
-    if (!match.hasMatch()
-        || match.captured(1) != (locale.decimalPoint() == u"," ? QString(u'.') : locale.groupSeparator()))
+    if (!match.hasMatch() || match.captured(1) != thousandsSeparator())
         return {};
     const QString parted = localized(formatGeneral(parseDecimal(typed).value_or(0)));
     const QString whole = formatGeneral(parseFloat(QString(typed).remove(match.captured(1))).value_or(0));

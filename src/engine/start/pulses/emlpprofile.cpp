@@ -2,6 +2,7 @@
 
 #include "engine/start/pulses/stepimage.h"
 #include "platform/bytes.h"
+#include "platform/texts/regions.h"
 
 namespace engine::start {
 namespace {
@@ -79,6 +80,37 @@ Event faultOf(const LevelLine &level, double fullScale)
     return level.duration < level.sample ? SampleTimeTooLong : Passed;
 }
 
+std::array<QByteArray, 3> columnsOf(const QString &line)
+{
+    const QList<QByteArray> fields = line.toLatin1().split('\t');
+    return {fields.value(0).trimmed(), fields.value(1).trimmed(), fields.value(2).trimmed()};
+}
+
+bool mayPartThousands(std::span<const QString> lines)
+{
+    platform::CommasOfFile commas;
+    for (const QString &line : lines) {
+        for (const QByteArray &number : columnsOf(line))
+            commas.note(std::string_view(number));
+    }
+    return commas.mayPartThousands();
+}
+
+// The fault of a number such as "1,500", if the level may as well have 1500.
+Event unclearNumberIn(const QString &line, const LevelLine &level, double fullScale)
+{
+    const std::array<QByteArray, 3> columns = columnsOf(line);
+    for (const auto &[column, number, fault] : {std::tuple(columns[0], &LevelLine::current, CurrentInvalid),
+                                                {columns[1], &LevelLine::duration, DurationInvalid},
+                                                {columns[2], &LevelLine::sample, SampleTimeInvalid}}) {
+        LevelLine other = level;
+        other.*number *= 1000;
+        if (platform::mayBeThousands(std::string_view(column)) && !faultOf(other, fullScale))
+            return fault;
+    }
+    return Passed;
+}
+
 u16 code(double value)
 {
     return value > 0 ? u16(std::nearbyint(std::min(value, largestCode))) : 0;
@@ -103,10 +135,14 @@ EmlpOutput::EmlpOutput(const TVBChParm &channel, const StepParam &step)
 Refusable<void> ValidateEmlpFile(const QStringList &lines, const EmlpOutput &output)
 {
     constexpr double longestProfile = 30000; // tenths of a millisecond
+    const bool hasUnclearCommas = mayPartThousands(levelLines(lines));
     double total = 0;
     for (int number = 1; const QString &line : levelLines(lines)) {
         const LevelLine level = readLevel(line, -1, -1);
-        if (const Event fault = faultOf(level, output.fullScale))
+        Event fault = faultOf(level, output.fullScale);
+        if (!fault && hasUnclearCommas)
+            fault = unclearNumberIn(line, level, output.fullScale);
+        if (fault)
             return refusalAt(number, fault);
         total += std::nearbyint(level.duration * tenthsPerMs);
         if (total > longestProfile || number > maxLevels)

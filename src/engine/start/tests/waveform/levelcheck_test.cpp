@@ -38,6 +38,7 @@ TEST(WaveformLevels, AreRefusedInTheirOwnWords)
         {levels("C|I|1|||1||||T||4"), 14, "No report value in line 1"},
         {levels(good) + levels("C|I|1|||1"), 15, "Bad range in line 2"},
         {levels("C|I|1,5,5|||1||||||4"), 15, "Invalid number in line 1"},
+        {levels("D|R|1,000|||1||||||4"), 15, "Invalid number in line 1"}, // which may be 1000 ohms
         {levels("C|I|0.2|||1||||||3"), 16, "Too high charge current in line 1"},
         {levels("D|V|-1|||1||||||4"), 16, "Too low discharge voltage in line 1"},
         {levels("D|I|1|P|26|1||||||4"), 17, "Too high limit power in line 1"},

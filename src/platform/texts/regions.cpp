@@ -1,0 +1,44 @@
+#include "platform/texts/regions.h"
+
+#include "platform/texts/numbers.h"
+
+namespace platform {
+
+QString withLatinDigits(QString text)
+{
+    for (QChar &each : text) {
+        if (each.isDigit())
+            each = QChar(u'0' + each.digitValue());
+    }
+    return text;
+}
+
+QString thousandsSeparator()
+{
+    return localized(".") == u"," ? QString(u'.') : localized(",");
+}
+
+bool mayBeThousands(std::string_view number)
+{
+    number = number.substr(0, number.find_first_of(" \t")); // a duration may have its unit behind it
+    number.remove_prefix(number.starts_with('-') || number.starts_with('+'));
+    const std::size_t comma = number.find(',');
+    return comma >= 1 && comma <= 3 && number.size() == comma + 4 && number.front() != '0'
+           && number.find_first_not_of("0123456789", comma + 1) == number.npos;
+}
+
+void CommasOfFile::note(std::string_view number)
+{
+    const std::size_t comma = number.find(',');
+    const bool hasPoint = number.find('.') != number.npos;
+    m_hasPoints |= hasPoint;
+    m_beginDecimals |=
+        comma != number.npos && comma == number.rfind(',') && !hasPoint && !mayBeThousands(number);
+}
+
+bool CommasOfFile::mayPartThousands() const
+{
+    return !m_beginDecimals && (m_hasPoints || thousandsSeparator() == u",");
+}
+
+} // namespace platform
