@@ -2,6 +2,7 @@
 
 #include "controls/common/relay.h"
 #include "controls/spinbutton.h"
+#include "platform/texts/regions.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -118,10 +119,11 @@ void SpinEditX::screenKey(short &key)
 {
     if (key == '\r') // is for the window's default button
         return;
-    const QChar typed{char16_t(key)};
+    const QChar typed = platform::withLatinDigits(QChar(char16_t(key))).front();
     const bool isControl = typed < ' ';
     const bool isOfNumber = ("0123456789+-" + locale().decimalPoint()).contains(typed);
     if (EditorEnabled ? isControl || isOfNumber : isControl && typed != '\b') {
+        key = short(typed.unicode());
         Q_EMIT OnKeyPress(key);
     } else {
         key = 0;

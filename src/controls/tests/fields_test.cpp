@@ -98,6 +98,14 @@ TEST_F(SpinEdit, LetsTheHostReplaceOrDropAKey)
     EXPECT_EQ(edit.text(), "57");
 }
 
+// With some keyboards, as in Persia.
+TEST_F(SpinEdit, TakesOtherDigits)
+{
+    edit.selectAll();
+    QTest::sendKeyEvent(QTest::Click, &edit, Qt::Key_7, "۷", Qt::NoModifier);
+    EXPECT_EQ(edit.text(), "7");
+}
+
 // 3 behind 1 would be 13.
 TEST_F(SpinEdit, TakesAnotherNameInPlaceOfTheOneThatStands)
 {

@@ -1,5 +1,6 @@
 #include "widgets/fields/controls.h"
 
+#include "platform/texts/regions.h"
 #include "widgets/fields/choicelist.h"
 #include "widgets/fields/commands.h"
 #include "widgets/program.h"
@@ -31,6 +32,21 @@ QWidget *box(QBoxLayout::Direction direction, std::initializer_list<Item> items)
     }
     return widget;
 }
+
+// Takes the digits of each keyboard, and shows those that all windows have.
+class SpinBox final : public QSpinBox
+{
+protected:
+    QValidator::State validate(QString &input, int &position) const override
+    {
+        input = platform::withLatinDigits(input);
+        return QSpinBox::validate(input, position);
+    }
+    QString textFromValue(int value) const override
+    {
+        return platform::withLatinDigits(QSpinBox::textFromValue(value));
+    }
+};
 
 double luminanceOf(const QColor &color)
 {
@@ -123,7 +139,7 @@ QSlider *slider(const QString &name, int max, int value)
 
 QSpinBox *spinBox(const QString &name, int min, int max, int value)
 {
-    auto *made = named(name, new QSpinBox);
+    auto *made = named(name, new SpinBox);
     made->setRange(min, max);
     made->setValue(value);
     return made;

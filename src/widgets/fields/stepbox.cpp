@@ -2,6 +2,7 @@
 
 #include "platform/messages.h"
 #include "platform/oneof.h"
+#include "platform/texts/regions.h"
 #include "widgets/fields/commands.h"
 
 #include <QApplication>
@@ -73,10 +74,15 @@ void StepBox::stepBy(int steps)
 // Any number may be typed: if a 40 beyond the last channel were no number, only its 4 would be taken.
 QValidator::State StepBox::validate(QString &input, int &position) const
 {
-    input = input.trimmed();
+    input = platform::withLatinDigits(input.trimmed());
     position = std::min(position, int(input.size()));
     const bool isNumber = std::ranges::all_of(input, [](QChar each) { return each >= u'0' && each <= u'9'; });
     return isNumber ? QValidator::Acceptable : QValidator::Invalid;
+}
+
+QString StepBox::textFromValue(int value) const
+{
+    return QString::number(value);
 }
 
 int StepBox::valueFromText(const QString &text) const

@@ -28,6 +28,7 @@ public:
 
 protected:
     QValidator::State validate(QString &input, int &position) const override;
+    QString textFromValue(int value) const override;
     int valueFromText(const QString &text) const override;
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;

@@ -919,6 +919,16 @@ TEST(StepBox, TakesAWholeNumberBeforeACommandActs)
     EXPECT_EQ(user.seen().size(), 3) << "what stops something waits for nobody";
 }
 
+// With some keyboards, as in Persia.
+TEST(StepBox, TakesOtherDigits)
+{
+    const ChannelWindow window;
+    window.typeOver("");
+    QTest::sendKeyEvent(QTest::Click, window.channel, Qt::Key_5, "۵", Qt::NoModifier);
+    test::click(window, "StartBtn");
+    EXPECT_THAT(window.driven, ElementsAre(5));
+}
+
 TEST(StepBox, KeepsATypedNumberForTheCommandBehindAStop)
 {
     ChannelWindow window;
