@@ -102,6 +102,50 @@ TEST_F(Scans, BeginBehindAPause)
     }
 }
 
+// A scanner is a keyboard of the United States, whatever letters the desktop writes. These are Russian,
+// Greek, Persian, whose B can't be seen, Hebrew and Thai.
+TEST_F(Scans, AreReadWhereOtherLettersAreWritten)
+{
+    QObject hearer;
+    QStringList heard;
+    ScanInput::takeEverywhere(&hearer,
+                              {.ending = QRegularExpression(R"(\d*\.CHANNEL$|\w+\.CMD$)"),
+                               .scanned = [&](const QString &code, const QWidget *) { heard << code; }});
+    ScanInput::leaveCodesTo(window);
+    for (const auto &[code, letters] : {std::pair("Suspend.CMD", "ЫгызутвюСЬВ"),
+                                        {"CELL-07/B", "ΨΕΛΛ-07/Β"},
+                                        {"LAB-07.2", "«ؤ\u200c-۰۷.۲"},
+                                        {"SUSPEND.CMD", "SUSPENDץCMD"},
+                                        {"0815-X", "จคๅถข)"}}) {
+        for (const QString ending : {"", "\r"}) {
+            codes.clear();
+            test::typeAbroad(window, code + ending, letters + ending);
+            EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+            EXPECT_EQ(codes, QStringList(code));
+        }
+    }
+
+    Dialog other("Other", "Other");
+    QLineEdit &field = *other.add(textField("NameEdit"));
+    field.setText("Проба");
+    other.show();
+    field.setFocus();
+    test::typeAbroad(other, "00000012.CHANNEL", "00000012юСРФТТУД");
+    EXPECT_TRUE(test::eventually([&] { return !heard.isEmpty(); }));
+    EXPECT_EQ(heard, QStringList("00000012.CHANNEL"));
+    EXPECT_EQ(field.text(), "Проба");
+}
+
+// Where nothing but codes is written.
+TEST_F(Scans, MayBeShortOrTypedByHandWhereOtherLettersAreWritten)
+{
+    constexpr int humanMs = 150;
+    test::typeAbroad(window, "Suspend.CMD\r", "ЫгызутвюСЬВ\r", humanMs);
+    test::typeAbroad(window, "AB12\r", "ФИ12\r");
+    EXPECT_TRUE(test::eventually([&] { return codes.size() > 1; }));
+    EXPECT_EQ(codes, QStringList({"Suspend.CMD", "AB12"}));
+}
+
 // A wireless scanner wakes up behind its first letter.
 TEST_F(Scans, KeepTheirFirstLetterWhereTheScannerHesitates)
 {

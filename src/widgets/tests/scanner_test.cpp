@@ -62,6 +62,36 @@ TEST(ScannerKeys, TellsEqualLettersFromAHeldKey)
     EXPECT_EQ(scanner.text(), "00");
 }
 
+// "cell-2" with a Russian keyboard, in a field for names.
+TEST(ScannerKeys, TellsScannedCodesFromNamesInOtherLetters)
+{
+    constexpr quint32 places[] = {54, 26, 46, 46, 20, 11}, unknown = 255;
+    struct Case {
+        const char *read;
+        std::vector<quint32> gaps;
+        quint32 firstPlace = places[0];
+    };
+    const Case cases[] = {
+        {"cell-2", {0, 10, 10, 10, 10, 10}},
+        {"cell-2", {0, 200, 10, 10, 10, 10}}, // a wireless scanner wakes up
+        {"судд-2", {0, 60, 45, 75, 60, 30}},  // quick hands
+        {"судд-2", {0, 1, 0, 0, 2, 0}},       // a remote desktop
+        {"судд-2", {0, 200, 0, 0, 90, 0}},
+        {"судд-2", {0, 10, 10, 10, 10, 10}, unknown},
+    };
+    for (const Case &c : cases) {
+        ScannerKeys scanner({}, {.namesAreTyped = true});
+        quint64 now = 1000;
+        for (std::size_t at = 0; at < c.gaps.size(); ++at) {
+            QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, at ? places[at] : c.firstPlace, 0, 0,
+                          QString(u"судд-2"[at]));
+            key.setTimestamp(now += c.gaps[at]);
+            scanner.add(key);
+        }
+        EXPECT_EQ(scanner.text(), c.read);
+    }
+}
+
 TEST(ScannerKeys, DropsAnEchoOnlyWhenEveryCharacterHasOne)
 {
     EXPECT_EQ(FixDoubleKeystrokes("SSTTOOPP..CCMMDD"), "STOP.CMD");

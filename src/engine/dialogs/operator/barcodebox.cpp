@@ -61,7 +61,7 @@ private:
             // Keys wait while the boards are polled; their stamps tell when they were really pressed.
             const quint32 now = platform::tick32(), stamp = key.timestamp() ? quint32(key.timestamp()) : now;
             FastKeyCount = stamp - std::exchange(m_lastStamp, stamp) > fastKeyMs ? 0 : FastKeyCount + 1;
-            BarCodeString += key.text();
+            BarCodeString.add(widgets::KeyedText::Key(key));
             LastKeyStroke = now;
         } else {
             return false;
@@ -72,7 +72,8 @@ private:
     QString takeCode()
     {
         FastKeyCount = 0;
-        return widgets::FixDoubleKeystrokes(platform::trim(std::exchange(BarCodeString, {})).toUpper());
+        const QString code = std::exchange(BarCodeString, {}).scanned();
+        return widgets::FixDoubleKeystrokes(platform::trim(code).toUpper());
     }
 
     void evaluate()
@@ -85,7 +86,7 @@ private:
             reject();
     }
 
-    QString BarCodeString;
+    widgets::KeyedText BarCodeString;
     int FastKeyCount = 0;
     quint32 LastKeyStroke = 0;
     quint32 m_lastStamp = 0;

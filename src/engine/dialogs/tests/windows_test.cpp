@@ -9,6 +9,7 @@
 #include "records/position.h"
 #include "records/problemreport.h"
 #include "testing/bench/bench.h"
+#include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 
 #include <QFile>
@@ -170,6 +171,18 @@ TEST(BarcodeBox, IsAnsweredByItsCodesAndByNoOtherKey)
                                                            "Confirm"),
                   result);
     }
+}
+
+// As with a Russian keyboard.
+TEST(BarcodeBox, IsAnsweredWhereOtherLettersAreWritten)
+{
+    Bench bench(engine::linkedApi());
+    onceOpen("TMsgBoxWithBarcodeForm", [](QWidget &box) {
+        test::typeAbroad(box, "STOP.CMD\r", "ЫЕЩЗюСЬВ\r");
+        if (box.isVisible())
+            click(box, "CancelBtn");
+    });
+    EXPECT_EQ(bench.engine->MsgBoxWithBarcodeShowModal("Channel  7", "Confirm"), 1);
 }
 
 // The label before it was the wrong one.

@@ -139,6 +139,11 @@ QString CellLoading::fileOf(const QString &name) const
     return folder() + u'\\' + name + trayEnding;
 }
 
+bool CellLoading::isLabel(const QString &text)
+{
+    return labels::payloadOf(text, trayEnding) || isOtherLabel(text);
+}
+
 int CellLoading::ProcessScan(const QString &text)
 {
     const QString barcode = platform::trim(text); // blanks fill up short labels

@@ -26,6 +26,9 @@ public:
     void Clear();
     bool mayClose();
 
+    // Of a tray, or of what belongs to its start; not of a cell.
+    static bool isLabel(const QString &text);
+
 private:
     struct Regime {
         QString name; // of its file; empty for none

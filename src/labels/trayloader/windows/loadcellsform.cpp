@@ -60,6 +60,7 @@ TLoadCellsForm::TLoadCellsForm(const SystemSettings &settings, TrayPlaces places
                            {.scanned = [this](const QString &text) { processScan(text); },
                             .textBegins = {},
                             .isCode = [](const QString &) { return true; },
+                            .isLabel = &CellLoading::isLabel, // a cell's name may be typed in any letters
                             .collected = [edit = ScanEdit](const QString &text) { edit->setText(text); }});
     widgets::ScanInput::guardMessageBoxes(this, [this](const QString &code) { noteLost(code); });
     resize(1024, 768);

@@ -11,8 +11,8 @@ constexpr int lastCallMs = 20;
 
 } // namespace
 
-KeyBurst::KeyBurst(int quietMs, std::function<void(const QString &)> scanned)
-    : m_quietMs(quietMs), m_scanned(std::move(scanned))
+KeyBurst::KeyBurst(int quietMs, Scanned scanned, KeyedText::Reading reading)
+    : m_quietMs(quietMs), m_scanned(std::move(scanned)), m_reading(std::move(reading))
 {
     m_quiet.setSingleShot(true);
     m_quiet.setTimerType(Qt::PreciseTimer); // others may be early
@@ -23,18 +23,17 @@ KeyBurst::KeyBurst(int quietMs, std::function<void(const QString &)> scanned)
 
 bool KeyBurst::add(const QKeyEvent &key)
 {
-    const QString text = key.text();
-    const bool corrects = key.key() == Qt::Key_Backspace && !m_keys.isEmpty();
-    if (!corrects && (text.isEmpty() || !text.front().isPrint()))
+    const bool corrects = key.key() == Qt::Key_Backspace && m_keys.size() > 0;
+    if (!corrects && !writes(key))
         return false;
     const auto stamp = quint32(key.timestamp());
-    const bool isLate = stamp - std::exchange(m_lastStamp, stamp) >= quint32(m_quietMs);
+    const quint32 gap = stamp - std::exchange(m_lastStamp, stamp);
     if (corrects)
-        m_keys.chop(1);
-    else if (isLate)
+        m_keys.takeBack();
+    else if (gap >= quint32(m_quietMs))
         finish();
     if (!corrects && m_keys.size() < mostKeys)
-        m_keys += text;
+        m_keys.add(KeyedText::Key(key, gap));
     m_lastCall.stop();
     m_quiet.start(m_quietMs);
     return true;
@@ -47,8 +46,8 @@ void KeyBurst::clear()
 
 void KeyBurst::finish()
 {
-    if (const QString keys = std::exchange(m_keys, {}); keys.size() > 1)
-        m_scanned(keys);
+    if (const KeyedText keys = std::exchange(m_keys, {}); keys.size() > 1)
+        m_scanned(keys.text(m_reading), keys.written());
 }
 
 } // namespace widgets

@@ -1,10 +1,8 @@
 #pragma once
 
+#include "widgets/fields/scans/keyedtext.h"
+
 #include <QTimer>
-
-#include <functional>
-
-class QKeyEvent;
 
 namespace widgets {
 
@@ -13,7 +11,9 @@ namespace widgets {
 class KeyBurst
 {
 public:
-    KeyBurst(int quietMs, std::function<void(const QString &)> scanned);
+    // `written`: what a field has got from the same keys.
+    using Scanned = std::function<void(const QString &text, const QString &written)>;
+    KeyBurst(int quietMs, Scanned scanned, KeyedText::Reading reading = {});
 
     void setQuietTime(int milliseconds) { m_quietMs = milliseconds; }
     // Backspace takes the last key back. False for other keys without a printable character, which are
@@ -24,8 +24,9 @@ public:
 
 private:
     int m_quietMs;
-    std::function<void(const QString &)> m_scanned;
-    QString m_keys;
+    Scanned m_scanned;
+    KeyedText::Reading m_reading;
+    KeyedText m_keys;
     quint32 m_lastStamp = 0; // by the window system's clock
     QTimer m_quiet;
     QTimer m_lastCall;

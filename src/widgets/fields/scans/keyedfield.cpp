@@ -72,4 +72,13 @@ bool KeyedField::takeOut(qsizetype keys)
     return true;
 }
 
+void correctBeforeCursor(QWidget *field, const QString &written, const QString &scanned)
+{
+    auto *line = qobject_cast<QLineEdit *>(field);
+    if (!line || written == scanned || !line->text().first(line->cursorPosition()).endsWith(written))
+        return;
+    line->setSelection(line->cursorPosition() - int(written.size()), int(written.size()));
+    line->insert(scanned);
+}
+
 } // namespace widgets

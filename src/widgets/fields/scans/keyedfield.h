@@ -36,4 +36,7 @@ private:
     std::deque<State> m_before;
 };
 
+// Where a text that came as other letters stays in the field, it becomes what was scanned.
+void correctBeforeCursor(QWidget *field, const QString &written, const QString &scanned);
+
 } // namespace widgets

@@ -34,18 +34,25 @@ ProgramCodes::ProgramCodes(QObject *hearer, ScanInput::Codes codes)
     m_unreadEnds.callOnTimeout([this] { giveUp(); });
 }
 
-std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd(const QString &text) const
+std::optional<ProgramCodes::Found> ProgramCodes::codeAtEnd(const KeyedText &text,
+                                                           const QRegularExpression &ending)
 {
-    if (const auto found = m_codes.ending.match(text); found.hasMatch())
-        return Found{found.captured(), found.capturedLength()};
-    if (const auto found = m_codes.ending.match(singleEndOf(text)); found.hasMatch())
-        return Found{found.captured(), 2 * found.capturedLength()};
-    return std::nullopt;
+    const auto find = [&](const QString &read) -> std::optional<Found> {
+        if (const auto found = ending.match(read); found.hasMatch())
+            return Found{found.captured(), found.capturedLength()};
+        if (const auto found = ending.match(singleEndOf(read)); found.hasMatch())
+            return Found{found.captured(), 2 * found.capturedLength()};
+        return std::nullopt;
+    };
+    if (const auto found = find(text.written()))
+        return found;
+    const auto found = find(text.placed());
+    return found && text.last(found->keys).hasOtherLetters() ? found : std::nullopt;
 }
 
 void ProgramCodes::takeBackspace()
 {
-    m_text.chop(1);
+    m_text.takeBack();
     m_field.takeBack();
 }
 
@@ -58,14 +65,14 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
     const bool isScanned = keys.isBurst();
     m_lastKey.reset();
     m_field.note(control);
-    m_text = (m_text + letter.text()).right(mostLetters);
-    const auto typed = m_codes.typed.match(m_text);
+    m_text.add(KeyedText::Key(letter));
+    m_text = m_text.last(std::min(m_text.size(), mostLetters));
+    const std::optional<Found> typed = codeAtEnd(m_text, m_codes.typed);
     const bool isTyped = // its end may come as fast as from a scanner
-        typed.hasMatch() && (!isScanned || keys.text().size() < typed.capturedLength());
+        typed && (!isScanned || keys.keys().size() < typed->keys);
     const bool counts = isScanned || isTyped;
-    const std::optional<Found> found = isTyped
-                                           ? Found{typed.captured(), typed.capturedLength()}
-                                           : codeAtEnd(isScanned && m_codes.isWhole ? keys.text() : m_text);
+    const std::optional<Found> found =
+        isTyped ? typed : codeAtEnd(isScanned && m_codes.isWhole ? keys.keys() : m_text, m_codes.ending);
     m_unread = !found && keys.isBurst(keys.textFieldMs) ? keys.text() : QString();
     m_unread.isEmpty() ? m_unreadEnds.stop() : m_unreadEnds.start();
     if (!found)

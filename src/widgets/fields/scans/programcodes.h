@@ -28,13 +28,13 @@ private:
         QString code;
         qsizetype keys; // that it took
     };
-    std::optional<Found> codeAtEnd(const QString &text) const;
+    static std::optional<Found> codeAtEnd(const KeyedText &text, const QRegularExpression &ending);
     bool isBehindCode(const QKeyEvent &key);
     void giveUp();
 
     QPointer<QObject> m_hearer;
     ScanInput::Codes m_codes;
-    QString m_text; // the last letters, whenever they were typed
+    KeyedText m_text; // the last letters, whenever they were typed
     KeyedField m_field;
     QString m_unread; // what has been scanned of a text that is no code so far
     QTimer m_unreadEnds;

@@ -1,6 +1,7 @@
 #include "widgets/fields/scans/scaninput.h"
 
 #include "platform/time/clock.h"
+#include "widgets/fields/scans/keyedfield.h"
 #include "widgets/fields/scans/menuletters.h"
 #include "widgets/fields/scans/programcodes.h"
 #include "widgets/input/keyboardaway.h"
@@ -21,8 +22,7 @@ constexpr quint32 patientMs = 300;
 
 bool isText(const QKeyEvent &key)
 {
-    return !key.text().isEmpty() && key.text().front().isPrint()
-           && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    return writes(key) && !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
 }
 
 bool takesText(const QObject *control)
@@ -179,7 +179,9 @@ ScanInput::ScanInput(QWidget &window, quint32 forgetMs, Handlers handlers)
       m_keys({.slowKeyMs = slowKeyMs,
               .quietMs = m_handlers.textBegins ? quietMs : patientMs,
               .forgetMs = forgetMs,
-              .pauseMs = patientMs})
+              .pauseMs = patientMs},
+             {.isLabel = m_handlers.isLabel ? m_handlers.isLabel : m_handlers.isCode,
+              .namesAreTyped = bool(m_handlers.textBegins)})
 {
     constexpr std::chrono::milliseconds interval(lookMs);
     window.installEventFilter(this);
@@ -202,8 +204,12 @@ void ScanInput::look()
         if (wasHeldUp || !static_cast<QWidget *>(parent())->isActiveWindow())
             m_noisyUntil = now;
         m_awaitsPause = now - m_noisyUntil <= patientMs;
-    } else if (const std::optional<QString> code = wasHeldUp ? std::nullopt : m_keys.takeCode(averageGap())) {
-        hand(*code, m_beforeCode);
+    } else if (!wasHeldUp) {
+        const QString written = m_keys.keys().written();
+        if (const std::optional<QString> code = m_keys.takeCode(averageGap())) {
+            correctField(written, *code);
+            hand(*code, m_beforeCode);
+        }
     }
 }
 
@@ -301,15 +307,23 @@ quint32 ScanInput::averageGap() const
 
 bool ScanInput::takeEnter(const QKeyEvent &enter)
 {
+    const QString written = m_keys.keys().written();
     const std::optional<QString> shortCode = m_takesShortCodes ? m_keys.takeShortCode(enter) : std::nullopt;
     const bool isScanned = shortCode || m_keys.isBurst(averageGap());
     const QString text = shortCode ? *shortCode : m_keys.takeText();
     if (!text.isEmpty() && (isScanned || m_handlers.isCode(text))) {
+        correctField(written, text);
         hand(text, isScanned ? m_beforeCode : m_beforeText);
         return true;
     }
     // The line feed behind an Enter.
     return !m_handlers.textBegins || platform::tick32() - m_lastCode < quietMs;
+}
+
+void ScanInput::correctField(const QString &written, const QString &scanned) const
+{
+    if (m_handlers.textBegins)
+        correctBeforeCursor(static_cast<QWidget *>(parent())->focusWidget(), written, scanned);
 }
 
 // Queued: a handler may open a dialog and wait in it, and neither a key nor a timer may wait with it.

@@ -24,6 +24,9 @@ public:
         std::function<std::function<void()>()> textBegins;
         // Whether a text that was typed by hand and ended with Enter is one too.
         std::function<bool(const QString &text)> isCode;
+        // The same of a text that was typed in other than Latin letters, as its keys read in the United
+        // States. Without it `isCode` tells.
+        std::function<bool(const QString &text)> isLabel = {};
         // What has been collected of the next code; empty once it is taken or given up.
         std::function<void(const QString &text)> collected = [](const QString &) {};
     };
@@ -78,6 +81,7 @@ private:
     void handCodeBefore(const QKeyEvent &key);
     void look();
     bool takeEnter(const QKeyEvent &enter);
+    void correctField(const QString &written, const QString &scanned) const;
     void clear();
     quint32 averageGap() const;
     void hand(const QString &code, const std::function<void()> &takeOut = {});

@@ -63,13 +63,10 @@ bool ScannerKeys::add(const QKeyEvent &key)
     // The second of two equal letters that arrive at once looks like that, too.
     if (isHeld(key) && gapBefore(key, now) >= m_times.slowKeyMs)
         return false;
-    bool begins = false;
-    for (const QChar character : key.text()) {
-        if (!character.isPrint())
-            continue;
-        begins |= append(character, gapBefore(key, now), now);
-        m_lastKeyStamp = quint32(key.timestamp());
-    }
+    if (!writes(key))
+        return false;
+    const bool begins = append(KeyedText::Key(key, gapBefore(key, now)), now);
+    m_lastKeyStamp = quint32(key.timestamp());
     return begins;
 }
 
@@ -83,7 +80,7 @@ quint32 ScannerKeys::gapBefore(const QKeyEvent &key, quint32 now) const
 void ScannerKeys::add(QChar character, quint32 now)
 {
     if (character.isPrint())
-        append(character, now - m_lastKeyTick, now);
+        append({character, now - m_lastKeyTick}, now);
 }
 
 void ScannerKeys::takeBack(const QKeyEvent &backspace)
@@ -94,18 +91,19 @@ void ScannerKeys::takeBack(const QKeyEvent &backspace)
         return;
     if (gap > m_times.forgetMs)
         clear();
-    m_buffer.chop(1);
+    m_buffer.takeBack();
     m_begin = std::min(m_begin, m_buffer.size());
     m_fastKeyCount = gap < m_times.slowKeyMs ? std::max(m_fastKeyCount - 1, 0) : 0;
     m_lastKeyTick = now;
     m_lastKeyStamp = quint32(backspace.timestamp());
 }
 
-bool ScannerKeys::append(QChar character, quint32 gap, quint32 now)
+bool ScannerKeys::append(KeyedText::Key key, quint32 now)
 {
+    const quint32 gap = key.gap;
     if (gap > m_times.forgetMs)
         clear();
-    const bool begins = m_buffer.isEmpty() || gap > m_times.pauseMs;
+    const bool begins = m_buffer.size() == 0 || gap > m_times.pauseMs;
     if (begins)
         m_begin = m_buffer.size();
     // Behind the first letter a wireless scanner may hesitate, as it wakes up.
@@ -113,10 +111,10 @@ bool ScannerKeys::append(QChar character, quint32 gap, quint32 now)
     m_duration = begins ? 0 : m_duration + (isSecond ? std::min(gap, m_times.slowKeyMs) : gap);
     m_longestGap = begins || isSecond ? 0 : std::max(m_longestGap, gap);
     m_fastKeyCount = gap < m_times.slowKeyMs && !begins ? m_fastKeyCount + 1 : 0;
-    m_buffer += character;
+    m_buffer.add(std::move(key));
     m_lastKeyTick = now;
     if (m_fastKeyCount == leastFastKeys) // a key that was touched before the scan is no part of it
-        m_buffer.remove(0, std::exchange(m_begin, 0));
+        m_buffer.removeFirst(std::exchange(m_begin, 0));
     return begins;
 }
 
@@ -149,7 +147,8 @@ std::optional<QString> ScannerKeys::takeShortCode(const QKeyEvent &enter)
     if (count < fewest || count > leastFastKeys || gap > shortCodeMs
         || m_duration + gap > shortCodeMs * quint32(count))
         return std::nullopt;
-    return takeText().sliced(m_begin);
+    m_buffer.removeFirst(std::exchange(m_begin, 0));
+    return takeText();
 }
 
 bool ScannerKeys::isBurst(quint32 averageGap) const
@@ -159,8 +158,9 @@ bool ScannerKeys::isBurst(quint32 averageGap) const
 
 QString ScannerKeys::takeText()
 {
-    m_fastKeyCount = 0;
-    return std::exchange(m_buffer, {});
+    const QString taken = text();
+    clear();
+    return taken;
 }
 
 void ScannerKeys::clear()
@@ -173,7 +173,7 @@ bool ScannedKeys::take(const QKeyEvent &key, quint32 quietMs)
 {
     const quint32 stamp = key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
     const bool follows = m_lastCharacter && stamp - *m_lastCharacter < quietMs;
-    if (const QString text = key.text(); !text.isEmpty() && text.front().isPrint())
+    if (writes(key))
         m_lastCharacter = stamp;
     return follows || key.isAutoRepeat();
 }

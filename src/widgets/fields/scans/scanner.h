@@ -1,8 +1,7 @@
 #pragma once
 
-#include <QString>
+#include "widgets/fields/scans/keyedtext.h"
 
-#include <functional>
 #include <optional>
 
 class QKeyEvent;
@@ -30,9 +29,11 @@ public:
     // Some come close to that in a short word.
     static constexpr quint32 shortCodeMs = 35;
 
-    explicit ScannerKeys(const ScannerTimes &times = {}) : m_times(times) {}
+    explicit ScannerKeys(const ScannerTimes &times = {}, KeyedText::Reading reading = {})
+        : m_times(times), m_reading(std::move(reading))
+    {}
 
-    // Ignores keys that are held down or have no printable character. True for the first key of what may
+    // Ignores keys that are held down or write nothing. True for the first key of what may
     // become a code: of a text, or behind a pause in it.
     bool add(const QKeyEvent &key);
     void add(QChar character, quint32 now);
@@ -51,16 +52,18 @@ public:
     // Behind the second letter. People are fast with some pairs of letters, and a scanner with all.
     quint32 longestGap() const { return m_longestGap; }
     void clear();
-    const QString &text() const { return m_buffer; } // so far
+    QString text() const { return m_buffer.text(m_reading); } // so far
+    const KeyedText &keys() const { return m_buffer; }
     // Whether the key just added is the first of a text.
     bool isAtFirstKey() const { return m_buffer.size() == 1; }
 
 private:
     quint32 gapBefore(const QKeyEvent &key, quint32 now) const;
-    bool append(QChar character, quint32 gap, quint32 now);
+    bool append(KeyedText::Key key, quint32 now);
 
     ScannerTimes m_times;
-    QString m_buffer;
+    KeyedText::Reading m_reading;
+    KeyedText m_buffer;
     quint32 m_lastKeyTick = 0;
     quint32 m_lastKeyStamp = 0; // by the window system's clock
     int m_fastKeyCount = 0;

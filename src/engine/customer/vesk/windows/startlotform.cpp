@@ -11,6 +11,7 @@
 #include "platform/texts/text.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/scans/keyedfield.h"
 #include "widgets/fields/scans/scanner.h"
 
 #include <QApplication>
@@ -42,7 +43,14 @@ TVESKStartLOTForm::TVESKStartLOTForm(Station &station, QWidget *parent)
     : Dialog("TVESKStartLOTForm", "BEGIN KANBAN", parent),
       m_station(station),
       m_scanGuard(Place::KanbanScan),
-      m_burst(scanQuietMs, [this](const QString &text) { m_scanGuard.run([&] { takeScan(text); }); })
+      m_burst(scanQuietMs,
+              [this](const QString &text, const QString &written) {
+                  m_scanGuard.run([&] {
+                      correctBeforeCursor(m_scanned, written, text);
+                      takeScan(text);
+                  });
+              },
+              {.namesAreTyped = true})
 {
     constexpr int promptPoints = 20;
     m_prompt = add(readOnlyField("CmdEdit"));

@@ -64,7 +64,7 @@ TVESKForm::TVESKForm(Station &station)
       m_station(station),
       m_scanGuard(Place::VeskScan),
       m_burst(station.SetupData.BarcodeWaitTime,
-              [this](const QString &text) { m_scanGuard.run([&] { takeScan(text); }); })
+              [this](const QString &text, const QString &) { m_scanGuard.run([&] { takeScan(text); }); })
 {
     m_admin = add(new AdminGroupBox(station, [this] { return m_channels->currentTile(); }));
     add(row({makeKanbanBox(), makeTestBox()}));

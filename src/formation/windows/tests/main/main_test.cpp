@@ -280,6 +280,26 @@ TEST_F(MainStatus, TheStartDialogHearsScansWhileChineseIsWritten)
     EXPECT_THAT(isWritten, ElementsAre(false, true));
 }
 
+// As in Russia, where a scanner's letters arrive as Russian ones.
+TEST_F(MainStatus, ReadsCodesWhereOtherLettersAreWritten)
+{
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    QString name;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        typeOnceItListens(dialog, "FileNameEdit", "Lot 7 ");
+        test::processEventsFor(std::chrono::milliseconds(1200));
+        test::typeAbroad(dialog, "B-17/4\r", "И-17.4\r"); // which it doesn't know
+        test::processEventsFor({});
+        name = test::child<QLineEdit>(dialog, "FileNameEdit").text();
+        test::typeAbroad(dialog, "Cancel.CMD\r", "СфтсудюСЬВ\r");
+        EXPECT_TRUE(test::eventually([&] { return !dialog.isVisible(); }));
+    });
+    test::typeAbroad(*window, "1.TrayLoc\r", "1юЕкфнДщс\r");
+    EXPECT_TRUE(test::eventually([&] { return !name.isEmpty(); }));
+    EXPECT_EQ(name, "Lot 7 B-17/4");
+}
+
 // Somebody has left the start dialog of location 1 open.
 TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
 {
