@@ -125,7 +125,12 @@ void TPrinter::takeOver(QPrintDialog &dialog)
     chosen.copies = printer.copyCount();
 
     const bool toFile = printer.outputFormat() == QPrinter::PdfFormat;
-    select(toFile ? pdfPrinterName : printer.printerName());
+    const QString name = toFile ? pdfPrinterName : printer.printerName();
+    if (!m_names.contains(name)) {
+        m_found = name;
+        m_names << name;
+    }
+    select(name);
     m_chosen = true;
     m_settings = chosen;
     m_options = furtherChoices(printer);

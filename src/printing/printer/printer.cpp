@@ -102,9 +102,13 @@ bool TPrinter::Refresh()
     m_names = m_queues.names;
     if (m_offersFile)
         m_names << pdfPrinterName;
+    // None of the network's: what prints without a dialog would come out anywhere in the house.
+    const QString byDefault = m_names.contains(m_queues.preferred) ? m_queues.preferred : m_names.value(0);
+    if (!m_found.isEmpty() && !m_names.contains(m_found))
+        m_names << m_found;
     m_chosen = m_chosen && m_names.contains(m_current);
     if (!m_chosen && !Printing())
-        select(m_names.contains(m_queues.preferred) ? m_queues.preferred : m_names.value(0));
+        select(byDefault);
     return queues.has_value();
 }
 
@@ -147,7 +151,7 @@ void TPrinter::select(const QString &name)
     m_options.clear();
     m_settings = {};
     m_settings.setPaper(QLocale().measurementSystem() == QLocale::ImperialUSSystem ? PAPER_LETTER : PAPER_A4);
-    if (m_queues.names.contains(name))
+    if (!name.isEmpty() && !printsToFile())
         m_settings.setPageSize(spooler::defaultPaper(name));
     m_paper.reset();
 }

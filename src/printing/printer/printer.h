@@ -26,10 +26,10 @@ public:
 
     QString Title;
 
-    // The spooler's queues and, last, a PDF file.
+    // The spooler's queues and a PDF file. Last, a printer of the network, if somebody has chosen one.
     const QStringList &Printers();
     bool Refresh();              // asks the spooler again; whether it has answered
-    void offerFile(bool offers); // whether the list ends with the PDF file
+    void offerFile(bool offers); // whether the list has the PDF file
     int PrinterIndex();          // -1 without a printer
     // -1 is the default printer. Another printer comes with its own paper.
     Result<void> SetPrinterIndex(int index);
@@ -70,6 +70,7 @@ private:
     spooler::Queues m_queues;
     QStringList m_names;
     QString m_current;
+    QString m_found; // the computer has found it in the network: it has no queue of its own
     QString m_outputFile;
     PrinterSettings m_settings;
     spooler::Options m_options;

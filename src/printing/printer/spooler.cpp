@@ -14,6 +14,7 @@ namespace {
 constexpr int connectLimitMs = 5000;
 constexpr double replyLimitSeconds = 30, listLimitSeconds = 5;
 constexpr double hundredths = 100; // the spooler measures in hundredths of a millimetre
+constexpr char nameAttribute[] = "printer-name", temporaryAttribute[] = "printer-is-temporary";
 
 template<auto release>
 using Releaser = decltype([](auto *object) { release(object); });
@@ -53,6 +54,31 @@ Result<T> withSpooler(Talk talk)
 auto refusal()
 {
     return failure(QString::fromUtf8(cupsLastErrorString()));
+}
+
+// Without those that the spooler makes for a job on a printer of the network, and takes away again.
+QStringList lastingQueues(ipp_t *reply)
+{
+    struct Queue {
+        QString name;
+        bool isTemporary = false;
+    };
+    std::vector<Queue> queues(1);
+    for (ipp_attribute_t *next = ippFirstAttribute(reply); next; next = ippNextAttribute(reply)) {
+        const std::string_view attribute = ippGetName(next) ? ippGetName(next) : "";
+        if (attribute.empty()) // between two queues
+            queues.emplace_back();
+        else if (attribute == nameAttribute)
+            queues.back().name = QString::fromUtf8(ippGetString(next, 0, nullptr));
+        else if (attribute == temporaryAttribute)
+            queues.back().isTemporary = ippGetBoolean(next, 0);
+    }
+    QStringList names;
+    for (const Queue &queue : queues) {
+        if (!queue.name.isEmpty() && !queue.isTemporary)
+            names << queue.name;
+    }
+    return names;
 }
 
 // Without `wanted`: the queue's default paper.
@@ -125,17 +151,14 @@ Result<Queues> queues()
 {
     return withSpooler<Queues>([](http_t *http) -> Result<Queues> {
         httpSetTimeout(http, listLimitSeconds, nullptr, nullptr);
-        constexpr const char *nameAttribute = "printer-name";
         ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
-        ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", nullptr,
-                     nameAttribute);
+        constexpr std::array attributes{nameAttribute, temporaryAttribute};
+        ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", attributes.size(),
+                      nullptr, attributes.data());
         const Reply reply(cupsDoRequest(http, request, "/"));
         if (!reply)
             return refusal();
-        Queues found;
-        for (ipp_attribute_t *name = ippFindAttribute(reply.get(), nameAttribute, IPP_TAG_NAME); name;
-             name = ippFindNextAttribute(reply.get(), nameAttribute, IPP_TAG_NAME))
-            found.names << QString::fromUtf8(ippGetString(name, 0, nullptr));
+        Queues found{.names = lastingQueues(reply.get())};
         if (const Destination preferred{cupsGetNamedDest(http, nullptr, nullptr)})
             found.preferred = QString::fromUtf8(preferred->name);
         return found;

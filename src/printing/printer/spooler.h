@@ -10,7 +10,7 @@
 namespace printing::spooler {
 
 struct Queues {
-    QStringList names;
+    QStringList names; // without the printers that the computer has found in the network by itself
     QString preferred; // the user's default; may be empty
 };
 Result<Queues> queues(); // gives up sooner than the others

@@ -109,6 +109,27 @@ TEST_F(Spooler, ListsItsQueuesAndServesProgramsWithoutAPrintObject)
     EXPECT_THAT(Pdf(spooler.documentOf(1)).placeOf("Events").left(), Near(1.25));
 }
 
+TEST_F(Spooler, PrintsInTheNetworkOnlyWhereSomebodyHasChosenIt)
+{
+    spooler.makeTemporaryQueue("Attic");
+    qputenv("PRINTER", "Attic");
+    must(Printer().SetPrinterIndex(-1));
+    EXPECT_EQ(Printer().Printers(), QStringList({"Closed", "Office", "PDF file"}));
+    EXPECT_EQ(Printer().PrinterIndex(), 0);
+
+    onceOpen("PrinterSetupDialog", [](QWidget &dialog) {
+        dialog.findChild<QComboBox *>("printers")->setCurrentText("Attic");
+        acceptDialog(dialog);
+    });
+    EXPECT_TRUE(Printer().runSetupDialog());
+    layOutChart(report, 10);
+    report.Quit();
+    EXPECT_TRUE(spooler.attributesOf(1)["job-printer-uri"].endsWith("/Attic"));
+    must(Printer().SetPrinterIndex(-1));
+    EXPECT_EQ(Printer().PrinterIndex(), 0);
+    EXPECT_EQ(person.seen(), QStringList());
+}
+
 TEST_F(Spooler, GetsPaperOrientationCopiesAndTitle)
 {
     report.Title = "Zelle ä";

@@ -98,6 +98,18 @@ void PrivateSpooler::stop()
     m_daemon.waitForFinished();
 }
 
+void PrivateSpooler::makeTemporaryQueue(const QByteArray &name)
+{
+    ipp_t *request = ippNewRequest(IPP_OP_CUPS_ADD_MODIFY_PRINTER);
+    const QByteArray uri = "ipp://localhost/printers/" + name;
+    ippAddString(request, IPP_TAG_OPERATION, IPP_TAG_URI, "printer-uri", nullptr, uri.constData());
+    ippAddString(request, IPP_TAG_PRINTER, IPP_TAG_URI, "device-uri", nullptr, "file:///dev/null");
+    ippAddInteger(request, IPP_TAG_PRINTER, IPP_TAG_ENUM, "printer-state", IPP_PSTATE_STOPPED);
+    ippAddBoolean(request, IPP_TAG_PRINTER, "printer-is-accepting-jobs", true);
+    ippAddBoolean(request, IPP_TAG_PRINTER, "printer-is-temporary", true);
+    ippDelete(cupsDoRequest(CUPS_HTTP_DEFAULT, request, "/"));
+}
+
 QMap<QString, QString> PrivateSpooler::attributesOf(int job) const
 {
     ipp_t *request = ippNewRequest(IPP_OP_GET_JOB_ATTRIBUTES);

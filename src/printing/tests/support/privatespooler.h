@@ -15,6 +15,8 @@ public:
     ~PrivateSpooler() { stop(); }
 
     void stop();
+    // As the computer does for a job on a printer that it has found in the network.
+    void makeTemporaryQueue(const QByteArray &name);
     QMap<QString, QString> attributesOf(int job) const; // empty when there is no such job
     QString documentOf(int job) const;                  // its path
 
