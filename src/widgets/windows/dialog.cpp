@@ -127,7 +127,9 @@ void Dialog::askBeforeLosing(std::function<QString()> unsaved, Keeping word)
 // places it may end up in the corner of the screen, its title bar outside.
 void Dialog::setVisible(bool visible)
 {
-    if (visible && !isVisible()) {
+    if (visible && isVisible())
+        return; // newer Qt would send showEvent() again, which loads the entries anew
+    if (visible) {
         const QList<QWidget *> content = findChildren<QWidget *>();
         for (const QWidget *inner : content | std::views::reverse) {
             if (inner->layout())
