@@ -77,11 +77,12 @@ Verdict checkName(const StartEntries &entries, const QString &identifier)
     const qsizetype limit = isGeneralScreen(entries.screen) ? maxGeneralNameLength
                             : entries.screen == Screen6     ? maxSerialLength
                                                             : maxNameLength;
-    const bool isUsable = name.isEmpty()
-                          || (platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)))
-                              && !platform::isTooLongFileName(longestFileName(entries, identifier)));
+    const bool isUsable =
+        name.isEmpty() || platform::isPlainFileName(platform::fromAnsi(platform::toAnsi(name)));
     if (typed.isEmpty() || name.size() > limit || !isUsable)
         return refusal("You must enter a valid filename.", field);
+    if (!name.isEmpty() && platform::isTooLongFileName(longestFileName(entries, identifier)))
+        return refusal(formats::withByteCount("The file name is too long.", name), field);
     return {};
 }
 

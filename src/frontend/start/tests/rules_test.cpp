@@ -243,7 +243,8 @@ TEST_F(Checks, OfTheName)
         {named(0, "Zelle €ä"), passes},
         {named(0, "CELL-08\u2028"), passes}, // a field's line end
         {named(0, "電池"), passes},
-        {named(0, QString(84, u'電')), invalid}, // no file's name is that long
+        {named(0, QString(84, u'電')), // no file's name is that long
+         "The file name is too long. Letters of other scripts count as two or three."},
         {named(0, "tAKEN"),
          "Filename is not unique, Enter another data file identifier.  Use 'Random' if don't care."},
         {named(6, "77"), "Filename is not unique, Enter another max. 25 character data file identifier.  Use "
