@@ -1,6 +1,7 @@
 #include "nettools/netlib/connection.h"
 
 #include "net/typedaddress.h"
+#include "nettools/filenames.h"
 #include "nettools/netlib/tvknetlib.h"
 #include "platform/files/paths.h"
 #include "platform/network/socket.h"
@@ -71,8 +72,9 @@ Reply PingIt(const TUDPData &request)
 
 QByteArray procedureName(const char *path)
 {
-    return platform::toAnsi(platform::baseNameOf(platform::fromAnsi(QByteArray(path))),
-                            sizeof(TStartData01::ProcName));
+    constexpr qsizetype longest = sizeof(TStartData01::ProcName);
+    const QString name = platform::baseNameOf(platform::fromAnsi(QByteArray(path)));
+    return platform::toAnsi(nettools::fileNameThatFits(name, longest), longest);
 }
 
 } // namespace netlib

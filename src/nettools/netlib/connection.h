@@ -29,7 +29,7 @@ inline qint32 exchange(const TUDPData &request)
     return exchange(request, [](const TUDPData &) {});
 }
 
-// The name as the tester knows it: without folder and extension, and cut to the length of its field.
+// The name as the tester knows it: without folder and extension, and in the length of its field.
 QByteArray procedureName(const char *path);
 
 } // namespace netlib

@@ -7,8 +7,9 @@
  * its reply, a second at most, and writes its outputs only when it returns TVKNET_OK. That result says that
  * the tester has answered, not that it has agreed: read the channel's status to see what became of a command.
  *
- * Channels count from 0. Texts are Windows-1252, or UTF-8 where that lacks a letter. Times are seconds since
- * 1904, less one hour. */
+ * Channels count from 0. Texts are Windows-1252, or UTF-8 where that lacks a letter. A procedure is found by
+ * the first 25 characters of its name; one whose name takes more than 25 bytes of UTF-8 isn't found at all.
+ * Times are seconds since 1904, less one hour. */
 
 #include <stdint.h>
 

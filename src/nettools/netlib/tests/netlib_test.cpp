@@ -38,6 +38,7 @@ TEST_F(NetLib, SendsWhatTheTesterExpects)
     expect(PingTvkNet_7_4(&channel, &byte, &word), header(7, 4, 5, 1) + '\x09');
     expect(PingTvkNet_1_3("C:\\Procs\\Cycle test.000", &byte), header(1, 3, 65535, 10) + "Cycle test");
     expect(PingTvkNet_1_3(QByteArray(30, 'p'), &byte), header(1, 3, 65535, 25) + QByteArray(25, 'p'));
+    expect(PingTvkNet_1_3("Циклирование 2", &byte), header(1, 3, 65535, 1) + '?'); // or it would be another's
     expect(PingTvkNet_3_2(&channel, &date, &date, &date, &date, &date, &date, &date, &date, &date, &date),
            header(3, 2, 5, 1) + '\0');
     expect(PingTvkNet_4_2(&channel, &eight, value), padded(header(4, 2, 5, 8), 16));

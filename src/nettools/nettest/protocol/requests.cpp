@@ -1,5 +1,6 @@
 #include "nettools/nettest/protocol/requests.h"
 
+#include "nettools/filenames.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/remote/commands.h"
@@ -12,6 +13,22 @@ using platform::bytesOf, platform::toAnsi;
 void setText(std::span<char> field, const QString &text)
 {
     platform::setField(field, text, '\0');
+}
+
+void setFileName(std::span<char> field, const QString &name)
+{
+    setText(field, nettools::fileNameThatFits(name, std::ssize(field)));
+}
+
+Result<void> checkFileName(const QString &name, qsizetype longest)
+{
+    if (nettools::fileNameThatFits(name, longest) == name)
+        return {};
+    return failure(
+        QString("The name \"%1\" is too long for this request. It has room for %2 letters, of which "
+                "those of other scripts count as two or three.")
+            .arg(name)
+            .arg(longest));
 }
 
 QByteArray sizedRequest(Request kind, int channel, int length, int size, QByteArrayView payload)
@@ -69,10 +86,12 @@ QByteArray selectChannels(const QString &list)
 QByteArray startTest(Request kind, int channel, const TestNames &names)
 {
     // As long as the older start record, which leaves the names 160 bytes.
+    constexpr qsizetype room = sizeof(TStartData01) - offsetof(TStartData03, Names), lengths = 2;
     TUDPData sent = message(kind, u16(channel), sizeof(TStartData01));
     sent.put(TStartData03{.StartDataType = StartForm::LongNames, .Crate = 1});
-    putNameBlock(sent, offsetof(TStartData03, Names),
-                 {toAnsi(names.test), toAnsi(names.procedure), toAnsi(names.comment)});
+    const QByteArray test = toAnsi(names.test);
+    const QString procedure = nettools::fileNameThatFits(names.procedure, room - lengths - test.size());
+    putNameBlock(sent, offsetof(TStartData03, Names), {test, toAnsi(procedure), toAnsi(names.comment)});
     return wireBytes(sent, headerSize + sent.Len).toByteArray();
 }
 
@@ -82,7 +101,7 @@ QByteArray startRegime(int channel, const TestNames &names)
         .StartDataType = StartForm::Single, .StartDataVersion = 2, .Crate = 1, .Mass = 1, .CANpos = -1};
     setText(start.TestName, names.test);
     setText(start.Comment, names.comment);
-    setText(start.RegimeName, names.procedure);
+    setFileName(start.RegimeName, names.procedure);
     start.CANprof.fill(' ');
     return request(Request::StartTest, channel, bytesOf(start));
 }

@@ -12,6 +12,9 @@ using namespace records::remote;
 
 // Cut to the field, or filled up with zeros.
 void setText(std::span<char> field, const QString &text);
+// For the name of a file, which the tester would look for in vain if this fails.
+void setFileName(std::span<char> field, const QString &name);
+Result<void> checkFileName(const QString &name, qsizetype longest);
 
 QByteArray request(Request kind, int channel = 0, QByteArrayView payload = {});
 // With a `Len` of its own, cut or filled with zeros to `size` bytes in all.

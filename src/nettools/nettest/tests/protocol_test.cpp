@@ -25,6 +25,15 @@ TEST(Requests, SelectOneChannelOrAMask)
     EXPECT_EQ(selectChannels(""), header(6, 1, 65535, 256) + padded("", 256));
 }
 
+// 25 bytes of it would be the name of another one.
+TEST(Requests, NameNoOtherRegimeThanTheChosenOne)
+{
+    EXPECT_FALSE(startRegime(0, {"Random", "Циклирование 2"}).contains("Циклирование"));
+    EXPECT_TRUE(startRegime(0, {"Random", "Циклирование"}).contains("Циклирование"));
+    const QString longTest(145, u'x'); // which leaves the procedure 13 bytes
+    EXPECT_FALSE(startTest(Request::StartTest, 0, {longTest, "Разряд 2"}).contains("Разряд"));
+}
+
 TEST(Requests, RefuseWhatIsNoValue)
 {
     EXPECT_EQ(setGlobalFlags(" 1f ", false), header(5, 1, 0, 4) + packed(31u));

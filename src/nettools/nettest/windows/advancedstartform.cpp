@@ -3,6 +3,7 @@
 #include "nettools/nettest/protocol/requests.h"
 #include "nettools/nettest/windows/prompts.h"
 #include "platform/files/paths.h"
+#include "platform/messages.h"
 #include "records/remote/commands.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
@@ -25,7 +26,12 @@ TAdvancedStartForm::TAdvancedStartForm(int channel, QWidget *parent)
         field->setPlaceholderText("Click to choose");
         field->installEventFilter(this);
     }
-    addOkCancel();
+    addOkCancel([this] {
+        return platform::orComplain(
+            checkFileName(ProcEdit->text(), sizeof(TRestartData::ProcName)).and_then([this] {
+                return checkFileName(ArchivedTestName->text(), sizeof(TRestartData::ArchivedTestName));
+            }));
+    });
     findChild<QPushButton *>("OKBtn")->setText("Start");
 }
 
@@ -103,9 +109,9 @@ QByteArray TAdvancedStartForm::restartRequest() const
                       .Capacity = valueOf(CapacityEdit),
                       .Energy = valueOf(EnergyEdit)};
     setText(data.TestName, TestNameEdit->text());
-    setText(data.ProcName, ProcEdit->text());
+    setFileName(data.ProcName, ProcEdit->text());
     setText(data.Comment, CommentEdit->text());
-    setText(data.ArchivedTestName, ArchivedTestName->text());
+    setFileName(data.ArchivedTestName, ArchivedTestName->text());
     return request(Request::Restart, m_channel, platform::bytesOf(data));
 }
 

@@ -52,7 +52,11 @@ std::optional<QString> chooseProcedure(QWidget *parent)
 
 std::optional<QString> chooseRegime(QWidget *parent)
 {
-    return chooseName(parent, {"Regime", "C:\\Trevik\\Procedur\\RegimeFiles", {"Regime files (*.QRF)"}});
+    const auto name =
+        chooseName(parent, {"Regime", "C:\\Trevik\\Procedur\\RegimeFiles", {"Regime files (*.QRF)"}});
+    return name && platform::orComplain(checkFileName(*name, sizeof(TStartData01::RegimeName)))
+               ? name
+               : std::nullopt;
 }
 
 std::optional<QString> askTestName(const QString &proposal)
