@@ -2,6 +2,8 @@
 
 #include "engine/link/vocabulary.h"
 #include "engine/start/compiler/kinds.h"
+#include "engine/start/compiler/steptext.h"
+#include "formats/storedtexts.h"
 #include "platform/texts/text.h"
 
 #include <QRegularExpression>
@@ -51,7 +53,13 @@ QStringList cutNumbers(const records::StepParam &row, const formats::StepParamSt
 
 QString lostPartOf(const records::StepParam &row, const formats::StepParamStr &texts, bool isBinary)
 {
-    if (!drivesCell(stepKindOf(row)))
+    const int kind = stepKindOf(row);
+    // The beginning may be the whole name of another waveform.
+    if (const QString name = platform::trim(texts.Value);
+        kind == StepKind::Waveform && !isBinary && StepDisplayName(row).size() < name.size())
+        return formats::withByteCount(
+            QString("the waveform name \"%1\" is too long. Shorten it to 25 characters.").arg(name), name);
+    if (!drivesCell(kind))
         return {};
     if (const QStringList numbers = cutNumbers(row, texts); !numbers.isEmpty())
         return QString("the number \"%1\" is too long for a tester. Write it with fewer decimals.")

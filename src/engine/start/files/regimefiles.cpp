@@ -40,14 +40,14 @@ Result<void> copyEntry(const QString &name, const QString &target)
     return platform::copyFile(inProcedureFolder(name), target);
 }
 
-// Checks the values that only the start can enter. Without them the regime would stand before that line,
-// perhaps days later.
-Result<void> checkEntered(int channel, const ProcedureFile &procedure)
+// Checks what the tester would lose, and the values that only the start can enter. The regime would stand
+// before that line, perhaps days later.
+Result<void> checkLine(int channel, const ProcedureFile &procedure)
 {
     const Refusable<void> checked =
-        checkCRate(procedure, base::shared().positions[channel].CrateVal).and_then([&] {
-            return checkEnteredValues(channel, procedure);
-        });
+        checkLostParts(procedure)
+            .and_then([&] { return checkCRate(procedure, base::shared().positions[channel].CrateVal); })
+            .and_then([&] { return checkEnteredValues(channel, procedure); });
     return checked ? Result<void>() : failure(checked.error().sentence);
 }
 
@@ -81,7 +81,7 @@ Result<void> CopyRegimeProcedures(int channel, const QString &regime, const QStr
             completeCalledFiles(channel, *procedure);
             procedure->name = name;
             if (checked && number > 1) // the first one's own start tells
-                checked = checkEntered(channel, *procedure);
+                checked = checkLine(channel, *procedure);
         }
         if (outcome)
             outcome = checked;

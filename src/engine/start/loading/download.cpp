@@ -367,7 +367,8 @@ Refusable<QByteArray> tryCall(int channel, const QString &procedure, std::option
     });
     return orEvent(read, CouldNotCompile).and_then([&](ProcedureFile file) {
         file.channel = channel;
-        return scanProcedure(channel, file)
+        return checkLostParts(file)
+            .and_then([&] { return scanProcedure(channel, file); })
             .and_then([&](const WaveformRates &) { return compileForChannel(channel, file); })
             .map([&](const CompiledProcedure &) { return file.content; });
     });

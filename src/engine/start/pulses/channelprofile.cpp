@@ -73,7 +73,7 @@ Refusable<void> CheckEmlpSteps(const CompileTarget &target, const ProcedureFile 
         if (!isEmlp(stepKindOf(file.rows[row])))
             return true;
         const Result<Lines> profile = readProfile(procedure.channel, file.pulseProfiles[row]);
-        result = profile ? checkEmlpStep(target, StepImage(file.steps()), row, *profile)
+        result = profile ? checkEmlpStep(target, StepImage(file.steps(), file.pulseProfiles), row, *profile)
                          : refusal(CompileEvent::CouldNotCompile, profile.error());
         return false;
     });

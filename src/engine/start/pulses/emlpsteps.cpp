@@ -1,7 +1,6 @@
 #include "engine/start/pulses/emlpsteps.h"
 
 #include "engine/start/pulses/emlpprofile.h"
-#include "formats/procedure/fixedrows.h"
 #include "records/procedures/endkinds.h"
 #include "records/procedures/stepparam.h"
 
@@ -141,9 +140,7 @@ Refusable<void> checkLaterProfiles(const StepImage &steps, int first)
     for (int number = first + 1; number <= steps.count(); ++number) {
         if (isEmlp(steps.kind(number))
             && (steps.kind(number) != steps.kind(first) || steps[number].Range != steps[first].Range
-                || formats::fileNameIn(steps[number])
-                           .compare(formats::fileNameIn(steps[first]), Qt::CaseInsensitive)
-                       != 0))
+                || steps.profileOf(number).compare(steps.profileOf(first), Qt::CaseInsensitive) != 0))
             return tl::unexpected(Refusal{
                 .events = {OtherProfile},
                 .step = number,

@@ -2,6 +2,7 @@
 
 #include "engine/start/compiler/kinds.h"
 #include "engine/start/request/refusal.h"
+#include "formats/procedure/fixedrows.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/procedures/stepparam.h"
@@ -12,7 +13,10 @@ namespace engine::start {
 class StepImage
 {
 public:
-    explicit StepImage(std::span<const records::StepParam> steps) : m_steps(steps) {}
+    // `profiles` are the pulse profiles as ProcedureFile has them: a record may hold only the beginning.
+    explicit StepImage(std::span<const records::StepParam> steps, std::span<const QString> profiles = {})
+        : m_steps(steps), m_profiles(profiles)
+    {}
 
     int count() const { return int(m_steps.size()); }
     int kind(int number) const { return stepKindOf((*this)[number]); }
@@ -23,8 +27,14 @@ public:
         return number >= 1 && number <= count() ? m_steps[number - 1] : empty;
     }
 
+    QString profileOf(int number) const
+    {
+        return m_profiles.empty() ? formats::fileNameIn((*this)[number]) : m_profiles[number];
+    }
+
 private:
     std::span<const records::StepParam> m_steps;
+    std::span<const QString> m_profiles;
 };
 
 // 0 unless the text is a whole number.

@@ -302,5 +302,28 @@ TEST_F(Preparation, CombinedChannelsMustAgreeAndAllTestsShareTheDataRate)
     EXPECT_TRUE(CheckSystemType5DataRate(0, 40, 11));
 }
 
+// The board holds one. The steps themselves hold only the beginnings of these two names.
+TEST_F(Preparation, TwoPulseProfilesOfAProcedureAreToldApartByTheirWholeNames)
+{
+    bench.boards[0].brdType = 3;
+    bench.boards[0].activeChan = 0;
+    bench.chParms[0].dis.Ratio1 = bench.chParms[0].dis.IoutSlope1 = 1;
+    bench.chParms[0].dis.IoutOffset1 = 100;
+    const auto neighbour = [](const char *time, const char *next) {
+        return discharge("0", '1').end("StepTime", " = ", time, next).report("StepTime", "0.1");
+    };
+    const auto pulse = [](const char *name) {
+        putFile(Bench::rootPath + "\\EMLP\\" + name + ".EMLP", "1\t1\t1\r\n");
+        return Step("EMLP Dis", "", name, '1').end("Voltage ", "<= ", "1", "004");
+    };
+    const auto played = [&](const char *one, const char *other) {
+        return eventsOf(compileForChannel(
+            0, procedure("Pulses", {neighbour("0:0:5", "002"), pulse(one), neighbour("2", "005"),
+                                    neighbour("2", "005"), pulse(other), endStep()})));
+    };
+    EXPECT_THAT(played("Профиль импульса 1", "Профиль импульса 1"), ElementsAre());
+    EXPECT_THAT(played("Профиль импульса 1", "Профиль импульса 2"), ElementsAre(1240));
+}
+
 } // namespace
 } // namespace engine::start

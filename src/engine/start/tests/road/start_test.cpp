@@ -787,5 +787,20 @@ TEST_F(StartTest, StartsOneChannelACallInTheirOrderAndEachOnce)
     EXPECT_EQ(bench.countEvents(7, 1), 3);
 }
 
+// The step holds 25 letters of it, or 32 bytes: that may be the whole name of another one.
+TEST_F(StartTest, RefusesAWaveformWhoseNameIsTooLongForItsStep)
+{
+    switchOn();
+    for (const auto &[other, name] : {std::pair("Городской цикл WLTP", "Городской цикл WLTP 1"),
+                                      {"Fahrzyklus der Stadt Wien", "Fahrzyklus der Stadt Wien 1"}}) {
+        putWaveform(other, levels("C|I|1|||9999||||T|1|4"));
+        putWaveform(name, levels("D|I|2|||9999||||T|1|4"));
+        putProcedure({Step("ZodeZaro", "", name), endStep()});
+        start({1});
+        EXPECT_TRUE(isTold(name + QString("\" is too long"))) << bench.user.seen().join(u'\n').toStdString();
+        EXPECT_EQ(startsHeard(1), 0);
+    }
+}
+
 } // namespace
 } // namespace engine::start
