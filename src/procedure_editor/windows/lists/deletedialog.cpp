@@ -56,17 +56,18 @@ private:
                 reasons << moved.error();
             }
         }
-        if (!refused.isEmpty()
-            && confirmCarefully(reasons.join(u'\n')
-                                + "\n\nDo you want to delete for good what the trash does not take?"))
-            deleteForGood(refused);
+        if (!refused.isEmpty())
+            offerToDelete(refused, reasons.first()); // that of all: there may be hundreds
         m_table->clearSelection(); // other files move into these rows
         LoadGrid();
         m_cancel->setText("E&xit");
     }
 
-    static void deleteForGood(const QStringList &paths)
+    static void offerToDelete(const QStringList &paths, const QString &reason)
     {
+        const QString what = paths.size() == 1 ? "it" : QString("these %1 files").arg(paths.size());
+        if (!confirmCarefully(QString("%1\n\nDo you want to delete %2 for good?").arg(reason, what)))
+            return;
         QStringList failures;
         for (const QString &path : paths) {
             if (const Result<void> removed = platform::removeFile(path); !removed)
