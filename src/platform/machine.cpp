@@ -1,7 +1,9 @@
 #include "platform/machine.h"
 
 #include "platform/files/inifile.h"
+#include "platform/processes/screensaverinhibitor.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QProcess>
 #include <QSysInfo>
@@ -60,6 +62,13 @@ Result<void> setScreenSaverActive(bool active)
 {
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
         return {};
+    static std::optional<ScreenSaverInhibitor>
+        desktop; // has a saver of its own, and doesn't heed the display's
+    if (active)
+        desktop.reset();
+    else if (!desktop)
+        desktop.emplace(QCoreApplication::applicationName(), "What it shows must stay in sight.");
+
     const auto cannotSwitch = [](const QString &reason) {
         return failure(QString("Cannot switch the screen saver: %1.").arg(reason));
     };

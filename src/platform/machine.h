@@ -22,7 +22,8 @@ MemoryStatus memoryStatus();
 
 // The program that the user has chosen as screen saver; empty when it is none of this system's.
 QString screenSaverProgram();
-// For this login only; waits up to two seconds for the X display. Without any display there is nothing to do.
+// For this login only, and off at most until this process ends; waits up to two seconds for the X display,
+// and for no desktop. Without any display there is nothing to do.
 Result<void> setScreenSaverActive(bool active);
 
 } // namespace platform
