@@ -7,6 +7,7 @@
 #include "frontend/startup/operator/labels.h"
 #include "frontend/startup/state/mainwindow.h"
 #include "labels/vocabulary/labeltexts.h"
+#include "platform/oneof.h"
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/form.h"
@@ -25,11 +26,9 @@ namespace {
 constexpr std::chrono::milliseconds timerInterval(100);
 constexpr int barcodeTimerPlace = 1100;
 constexpr quint32 steadyMs = 65;    // nobody types each key of a name or a number as fast
-constexpr quint32 atOnceMs = 5;     // nor do most scanners, but a remote desktop may hand keys over so
-constexpr quint32 lagMs = 800;      // and the next piece of the text sooner than anybody scans another code
-constexpr quint32 handMs = 120;     // a key: nobody types a name with digits faster on average
 constexpr quint32 pauseMs = 300;    // no scanner is as slow within a code, nor as quick with the next one
 constexpr quint32 lineFeedMs = 100; // some scanners send one behind their Enter
+constexpr QLatin1StringView startLabel("START.CMD");
 
 bool isDateBox(const QWidget *focus)
 {
@@ -53,6 +52,13 @@ QLineEdit *textFieldOf(QWidget *focus)
     return box ? box->lineEdit() : qobject_cast<QLineEdit *>(focus);
 }
 
+// These correct what has been typed, and no scanner sends one.
+bool isForCorrecting(int key)
+{
+    return platform::isOneOf(key, Qt::Key_Left, Qt::Key_Right, Qt::Key_Up, Qt::Key_Down, Qt::Key_Home,
+                             Qt::Key_End, Qt::Key_Delete);
+}
+
 // By itself the field marks what it brings back, and the next code would replace that again.
 bool undoIn(QLineEdit &field)
 {
@@ -74,8 +80,9 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     widgets::ScanInput::leaveCodesTo(dialog);
     widgets::previewKeys(dialog, [this](const QKeyEvent &key) { return take(key); });
     BarcodeTimer.callOnTimeout(this, [this] {
-        if (const std::optional<QString> code = m_keys.takeCode(slowestCode()))
-            ProcessBarcode(*code);
+        const std::optional<Burst> burst = isScanned() ? std::optional(collected()) : std::nullopt;
+        if (m_keys.takeCode() && burst)
+            ProcessBarcode(*burst);
     });
 }
 
@@ -127,19 +134,20 @@ void BarcodeEntry::noteClick(QLineEdit *field)
 
 void BarcodeEntry::leaveDialog()
 {
-    const bool isBurst = m_keys.isBurst(slowestCode());
-    if (!isBurst || isTyped(m_keys.text())) {
-        m_isAtOnce |= isBurst; // what comes behind a notice of the desktop goes on with it
+    const bool isBurst = isScanned();
+    const Burst burst = isBurst ? collected() : Burst();
+    if (!isBurst || isTyped(burst)) {
+        m_isBehindNotice = isBurst;
         return widgets::onceKeyboardIsAway(m_dialog, [this] {
             m_keys.clear();
-            m_isAtOnce = false;
+            m_isAtOnce = m_isBehindNotice = false;
         });
     }
     const quint32 soon = platform::tick32() + m_keys.quietMs - m_keys.slowKeyMs;
-    if (const std::optional<QString> code = m_keys.takeCode(slowestCode(), soon))
-        ProcessBarcode(*code);
+    if (m_keys.takeCode(m_keys.quietMs, soon))
+        ProcessBarcode(burst);
     else // the other half of the code goes elsewhere
-        RemoveScannedText();
+        RemoveScannedText(burst);
     m_keys.clear();
 }
 
@@ -150,8 +158,16 @@ bool BarcodeEntry::take(const QKeyEvent &key)
     if (widgets::isEnterKey(key))
         return takeEnter(key);
     if (key.key() == Qt::Key_Backspace) {
+        const qsizetype collected = m_keys.text().size();
         m_keys.takeBack(key);
+        if (m_keys.text().size() < collected)
+            m_presses.removeLast();
         return false;
+    }
+    if (isForCorrecting(key.key())) {
+        const bool isLabel = finish() == Taken::Label;
+        m_keys.clear(); // what is typed next may stand elsewhere
+        return isLabel || m_dialog.focusWidget() != receiver;
     }
     if (key.text().isEmpty())
         return false;
@@ -170,76 +186,143 @@ bool BarcodeEntry::takeEnter(const QKeyEvent &enter)
     const auto stamp = quint32(enter.timestamp());
     const bool isLineFeed = m_lastEnter && stamp - *m_lastEnter < lineFeedMs;
     m_isAtOnce = false;
-    if (finish() == Taken::Nothing)
+    if (finish() == Taken::Nothing && takeShortCode(enter) == Taken::Nothing)
         return isLineFeed;
     m_lastEnter = stamp;
     return true;
 }
 
+BarcodeEntry::Taken BarcodeEntry::takeShortCode(const QKeyEvent &enter)
+{
+    const Burst burst = collected();
+    const std::optional<QString> keys = m_keys.takeShortCode(enter);
+    const Burst code = burst.from(keys ? burst.keys.size() - keys->size() : 0);
+    return keys && !mayEndText(code) ? ProcessBarcode(code) : Taken::Nothing;
+}
+
 void BarcodeEntry::collect(const QKeyEvent &key)
 {
-    const auto stamp = quint32(key.timestamp());
+    const quint32 stamp = key.timestamp() ? quint32(key.timestamp()) : platform::tick32();
     const quint32 gap = stamp - std::exchange(m_lastKey, stamp);
     if (gap > pauseMs)
         finish();
-    bool wasAtOnce = std::exchange(m_isAtOnce, gap <= atOnceMs);
     // What was typed into another field is no part of this code.
     if (std::exchange(m_focus, m_dialog.focusWidget()) != m_dialog.focusWidget()) {
         m_keys.clear();
-        wasAtOnce = false;
+        m_isAtOnce = false;
     }
-    if (!m_keys.add(key))
-        return;
-    m_procedure = m_procedures.chosen();
     m_field = textFieldOf(m_focus);
-    m_fieldText = m_field ? m_field->text() : QString();
-    m_isClicked = m_field && m_field == m_clicked && m_fieldText == m_clickedText && !m_field->isModified();
-    m_isCleared = m_field && m_fieldText.isEmpty() && m_field->isModified();
-    m_isMarked = m_field && m_field->selectedText() == m_fieldText;
-    m_isBehindText = wasAtOnce;
-    m_gap = gap;
+    KeyPress press = present();
+    press.gap = gap;
+    const bool isSecond = press.text.size() == 1 && m_field->isModified();
+    press.isBehindText = std::exchange(m_isAtOnce, press.isAtOnce()) || isSecond;
+    press.isBehindNotice = std::exchange(m_isBehindNotice, false);
+    m_keys.add(key);
+    if (m_keys.isAtFirstKey())
+        m_presses.clear();
+    m_presses << press;
 }
 
-quint32 BarcodeEntry::slowestCode() const
+KeyPress BarcodeEntry::present() const
 {
-    if (!m_field || isLabel(m_keys.text()))
+    KeyPress press{.procedure = m_procedures.chosen()};
+    if (!m_field)
+        return press;
+    press.text = m_field->text();
+    press.marked = m_field->selectionLength();
+    press.cursor = press.marked ? m_field->selectionStart() : m_field->cursorPosition();
+    press.isClicked = m_field == m_clicked && press.text == m_clickedText && !m_field->isModified();
+    press.awaitsNumber = !press.text.isEmpty() || m_field->isModified() || m_commands.numbersBeginEmpty;
+    return press;
+}
+
+Burst BarcodeEntry::collected() const
+{
+    Burst burst{fieldWithFocus(), m_keys.text(),
+                m_presses.last(std::min(m_keys.text().size(), m_presses.size()))};
+    while (burst.presses.size() < burst.keys.size()) // a key may have more than one letter
+        burst.presses.prepend(m_presses.value(0));
+    const bool isNumber = burst.field == Burst::Number || burst.field == Burst::Current;
+    return isNumber ? burst.from(numberBeforeCode(burst)) : burst;
+}
+
+Burst::Field BarcodeEntry::fieldWithFocus() const
+{
+    if (!m_field)
+        return Burst::None;
+    if (isDateBox(m_focus))
+        return Burst::Date;
+    const bool isNumber = m_field->inputMethodHints() & (Qt::ImhDigitsOnly | Qt::ImhFormattedNumbersOnly);
+    if (isNumber || !m_commands.page->isAncestorOf(m_field))
+        return m_field->objectName() == u"CrateEdit" ? Burst::Current : Burst::Number;
+    return isForCodes(*m_field) ? Burst::Name : Burst::Text;
+}
+
+bool BarcodeEntry::isScanned() const
+{
+    if (!m_keys.isBurst())
+        return false;
+    const Burst burst = collected();
+    return burst.keys != m_keys.text() || m_keys.isBurst(slowestCode(burst));
+}
+
+quint32 BarcodeEntry::slowestCode(const Burst &burst) const
+{
+    if (!m_field || labelAtEnd(burst.keys))
         return m_keys.quietMs;
-    const bool mayBeSlow = m_isClicked || widgets::typedNumber(m_fieldText);
+    const bool mayBeSlow = burst.start().isClicked || widgets::typedNumber(burst.start().text);
     return mayBeSlow && m_keys.longestGap() <= steadyMs ? steadyMs : m_keys.textFieldMs;
 }
 
 BarcodeEntry::Taken BarcodeEntry::finish()
 {
     m_procedures.finishSearch();
-    return m_keys.isBurst(slowestCode()) ? ProcessBarcode(m_keys.takeText()) : Taken::Nothing;
+    if (!isScanned())
+        return Taken::Nothing;
+    const Burst burst = collected();
+    m_keys.takeText();
+    return ProcessBarcode(burst);
 }
 
-BarcodeEntry::Taken BarcodeEntry::ProcessBarcode(const QString &scanned)
+BarcodeEntry::Taken BarcodeEntry::ProcessBarcode(const Burst &burst)
 {
-    const bool stays = isTyped(scanned);
-    if (stays && !isText(m_field))
+    if (const std::optional<Label> label = labelAtEnd(burst.keys))
+        return takeLabel(burst, *label);
+    const bool stays = isTyped(burst);
+    if (stays && burst.field != Burst::Text && burst.field != Burst::Name)
         return Taken::Nothing;
-    const QString shown = withoutDoubles(scanned);
-    const QString code = platform::trim(shown);
-    if (!stays)
-        RemoveScannedText();
-    if (isLabel(code)) {
-        // Queued: a start may wait to be cancelled, and neither a key nor a timer may wait with it.
-        QTimer::singleShot(0, this, [=, this] {
-            mainWindow().showStatus("Barcode: " + shown);
-            guarded(barcodeTimerPlace, [&] { carryOut(code.toUpper()); });
-        });
-        return Taken::Label;
-    }
+    const QString shown = withoutDoubles(burst.keys);
     mainWindow().showStatus("Barcode: " + shown);
     if (!stays) {
-        guarded(barcodeTimerPlace, [&] { use(code); });
+        RemoveScannedText(burst);
+        guarded(barcodeTimerPlace, [&] { use(platform::trim(shown)); });
         return Taken::Code;
     }
-    if (!goesOn(scanned) && isForCodes(*m_field))
-        keepInField(code.contains(u' ') ? shown : code); // somebody may be about to go on
-    m_lastText = scanned;
+    if (burst.field == Burst::Name && !goesOn(burst, m_lastText))
+        keepInField(burst);
+    m_lastText = burst.keys;
     return Taken::Code;
+}
+
+// What was typed right before it stays.
+BarcodeEntry::Taken BarcodeEntry::takeLabel(const Burst &burst, const Label &label)
+{
+    const Burst before = burst.first(burst.keys.size() - label.keys);
+    RemoveScannedText(burst.from(before.keys.size()));
+    const bool isTypedBefore = before.keys.size() < 2 || before.averageGap() > m_keys.textFieldMs
+                               || (before.isAtOnce() && isTyped(before));
+    if (!isTypedBefore && before.keys.size() >= shortestCode)
+        ProcessBarcode(before);
+    // Where another code came with it, the test may not have its name or procedure yet.
+    const bool counts = before.keys.isEmpty() || (m_field && isTypedBefore)
+                        || label.code.compare(startLabel, Qt::CaseInsensitive) != 0;
+    const QString code = counts ? label.code : platform::trim(burst.keys);
+    // Queued: a start may wait to be cancelled, and neither a key nor a timer may wait with it.
+    QTimer::singleShot(0, this, [=, this] {
+        mainWindow().showStatus("Barcode: " + code);
+        guarded(barcodeTimerPlace, [&] { carryOut(code.toUpper()); });
+    });
+    return Taken::Label;
 }
 
 void BarcodeEntry::use(const QString &code)
@@ -271,68 +354,42 @@ bool BarcodeEntry::isForCodes(const QWidget &widget) const
     });
 }
 
-bool BarcodeEntry::isText(const QLineEdit *field) const
-{
-    return m_commands.page->isAncestorOf(field) && !isDateBox(field->parentWidget())
-           && !(field->inputMethodHints() & (Qt::ImhDigitsOnly | Qt::ImhFormattedNumbersOnly));
-}
-
 // Whether the keys stay where they went.
-bool BarcodeEntry::isTyped(const QString &keys) const
+bool BarcodeEntry::isTyped(const Burst &burst) const
 {
+    const QString &keys = burst.keys;
     const QString code = platform::trim(withoutDoubles(keys));
-    if (isLabel(code) || m_procedures.lists(code)
+    if (labelAtEnd(keys) || m_procedures.lists(code)
         || (isProcedureLabel(code) && !isAmount(keys) && !isSentence(keys)))
         return false;
     if (m_procedures.isAncestorOf(m_focus))
         return m_procedures.isSought(keys);
-    if (!m_field) {
-        const auto *list = qobject_cast<const QComboBox *>(m_focus);
-        return list && offers(*list, keys);
-    }
-    if (isDateBox(m_focus))
-        return isDate(keys);
-    const bool isForField = m_isClicked || m_isMarked;
-    if (isText(m_field))
-        return isForField || goesOn(keys);
-    const bool isAwaited = !m_fieldText.isEmpty() || m_isCleared || m_commands.numbersBeginEmpty;
-    const bool fits = m_field->objectName() == u"CrateEdit" ? isCurrent(keys) : isAmount(keys);
-    return isForField && isAwaited && fits;
+    const auto *list = qobject_cast<const QComboBox *>(m_focus);
+    return burst.field == Burst::None ? list && offers(*list, keys) : isMeantForField(burst, m_lastText);
 }
 
-bool BarcodeEntry::goesOn(const QString &keys) const
+// Without the doubled keys, and without the blanks that fill up a short label. Ctrl+Z brings back what stood
+// there.
+void BarcodeEntry::keepInField(const Burst &burst)
 {
-    return QStringView(u" -,./_").contains(keys.front()) || isSentence(keys)
-           || (m_isBehindText && !isNextCode(keys));
-}
-
-// A piece of a text that is being typed is no longer than the time since the last piece allows.
-bool BarcodeEntry::isNextCode(const QString &keys) const
-{
-    if (isAlike(m_lastText, keys))
-        return true;
-    const bool isTooSoon = m_gap < handMs * quint32(keys.size() - 1) && !platform::trim(keys).contains(u' ');
-    return hasDigit(keys) && !m_fieldText.endsWith(u' ') && (m_gap > lagMs || isTooSoon);
-}
-
-// Without the doubled keys. Ctrl+Z brings back what stood there.
-void BarcodeEntry::keepInField(const QString &code)
-{
-    m_field->setText(m_fieldText);
+    const QString shown = withoutDoubles(burst.keys), code = platform::trim(shown);
+    const bool mayGoOn = (burst.isAtOnce() || code.contains(u' ')) && !shown.endsWith(u"  ");
+    m_field->setText(burst.start().text);
     m_field->selectAll();
-    m_field->insert(code);
+    m_field->insert(mayGoOn ? shown : code);
     if (!m_commands.passes()) // the next code takes its place
         m_field->selectAll();
 }
 
-void BarcodeEntry::RemoveScannedText()
+void BarcodeEntry::RemoveScannedText(const Burst &burst)
 {
+    const KeyPress &first = burst.start();
     m_isAtOnce = false;
-    if (m_field)
-        m_field->setText(m_fieldText);
-    if (m_field && m_isMarked) // what is typed next takes its place
-        m_field->selectAll();
-    if (m_procedures.chosen() != m_procedure && !m_procedures.choose(m_procedure))
+    if (m_field) {
+        m_field->setText(first.text);
+        m_field->setSelection(first.cursor, first.marked);
+    }
+    if (m_procedures.chosen() != first.procedure && !m_procedures.choose(first.procedure))
         m_procedures.chooseNone();
 }
 

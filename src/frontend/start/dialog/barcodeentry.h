@@ -1,5 +1,6 @@
 #pragma once
 
+#include "frontend/start/rules/burst.h"
 #include "widgets/fields/scans/scanner.h"
 
 #include <QLineEdit>
@@ -10,6 +11,7 @@ namespace frontend::start {
 
 class Page;
 class ProcedureList;
+struct Label;
 
 // Recognises scanned codes among the keys of the start dialog. The keys reach whatever has the focus, so what
 // they did there is undone before a code takes effect. Over a remote desktop typed keys come as fast as a
@@ -37,44 +39,43 @@ private:
     void noteClick(QLineEdit *field);
     bool take(const QKeyEvent &key);
     bool takeEnter(const QKeyEvent &enter);
+    Taken takeShortCode(const QKeyEvent &enter);
     void collect(const QKeyEvent &key);
+    KeyPress present() const;
     void leaveDialog();
-    quint32 slowestCode() const; // the gap between keys up to which the last ones are a code
+
+    // By m_keys; without a number that was typed right before a code.
+    Burst collected() const;
+    Burst::Field fieldWithFocus() const;
+    bool isScanned() const;                        // by their speed
+    quint32 slowestCode(const Burst &burst) const; // the gap between keys up to which they are a code
     // What has been scanned or typed so far, before the dialog changes.
     Taken finish();
-    Taken ProcessBarcode(const QString &scanned);
+    Taken ProcessBarcode(const Burst &burst);
+    Taken takeLabel(const Burst &burst, const Label &label);
     void carryOut(const QString &label);
     void use(const QString &code);
+    void RemoveScannedText(const Burst &burst);
+    void keepInField(const Burst &burst);
+
     bool isForCodes(const QWidget &widget) const;
-    bool isText(const QLineEdit *field) const;
-    bool isTyped(const QString &keys) const;
-    bool goesOn(const QString &keys) const;
-    bool isNextCode(const QString &keys) const;
-    void RemoveScannedText();
-    void keepInField(const QString &code);
+    bool isTyped(const Burst &burst) const;
 
     QWidget &m_dialog;
     ProcedureList &m_procedures;
     Commands m_commands;
     widgets::ScannerKeys m_keys;
+    QList<KeyPress> m_presses;     // at least those of m_keys
     QPointer<QWidget> m_focus;     // at the last key
+    QPointer<QLineEdit> m_field;   // in it
     QPointer<QLineEdit> m_clicked; // the last one of the page's fields for codes
     QString m_clickedText;
     QTimer BarcodeTimer;
     quint32 m_lastKey = 0;              // by the window system's clock
     std::optional<quint32> m_lastEnter; // of a code
     bool m_isAtOnce = false;            // the last key came with the one before it, and stays
+    bool m_isBehindNotice = false;      // of the desktop, which came in the middle of a text
     QString m_lastText;                 // that came at once into a field for text, and stays there
-
-    // As they were before the code's first key
-    QPointer<QLineEdit> m_field;
-    QString m_fieldText;
-    bool m_isClicked = false;    // a field for codes, and not changed since
-    bool m_isMarked = false;     // wholly, or empty
-    bool m_isCleared = false;    // by hand
-    bool m_isBehindText = false; // that came at once too
-    quint32 m_gap = 0;           // since the key before it
-    QString m_procedure;
 };
 
 } // namespace frontend::start

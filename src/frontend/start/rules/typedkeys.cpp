@@ -2,6 +2,7 @@
 
 #include "frontend/start/rules/folders.h"
 #include "frontend/startup/operator/labels.h"
+#include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/scans/scanner.h"
 
@@ -15,10 +16,20 @@ QString withoutDoubles(const QString &keys)
     return single.size() < shortestCode ? keys : single;
 }
 
-bool isLabel(const QString &keys)
+std::optional<Label> labelAtEnd(const QString &keys)
 {
-    const QString code = platform::trim(withoutDoubles(keys)).toUpper();
-    return isCommandLabel(code) || isChannelLabel(code);
+    static const QRegularExpression known(
+        R"(\A(?:\d{8}\.CHANNEL|(?:)" + labels::commandLabels(false).join(u'|').remove(labels::commandEnding)
+            + R"()\.CMD)\z)",
+        QRegularExpression::CaseInsensitiveOption);
+    const auto codeFrom = [&](qsizetype key) { return platform::trim(withoutDoubles(keys.sliced(key))); };
+    for (qsizetype key = 0; key < keys.size(); ++key) {
+        if (const QString code = codeFrom(key); known.match(code).hasMatch())
+            return Label{code, keys.size() - key};
+    }
+    const QString whole = codeFrom(0), upper = whole.toUpper();
+    return isCommandLabel(upper) || isChannelLabel(upper) ? std::optional(Label{whole, keys.size()})
+                                                          : std::nullopt;
 }
 
 bool isProcedureLabel(const QString &code)
@@ -36,8 +47,20 @@ bool isAmount(const QString &keys)
 
 bool isCurrent(const QString &keys)
 {
-    static const QRegularExpression tenThousand(R"(\A\d{5,}+(?! ?m))");
-    return isAmount(keys) && !tenThousand.match(keys).hasMatch();
+    static const QRegularExpression thousand(R"(\A[-+]?\d( ?\d){3,}+(?! ?m))");
+    return isAmount(keys) && !thousand.match(keys).hasMatch();
+}
+
+bool isDecimal(const QString &keys)
+{
+    static const QRegularExpression sign("[.,:]");
+    return isAmount(keys) && keys.contains(sign);
+}
+
+bool beginsWithDecimal(const QString &keys)
+{
+    static const QRegularExpression decimal(R"(\A[-+]?\d*[.,]\d)");
+    return decimal.match(keys).hasMatch();
 }
 
 bool isDate(const QString &keys)

@@ -1,0 +1,127 @@
+#include "frontend/start/rules/burst.h"
+
+#include "frontend/start/rules/typedkeys.h"
+#include "platform/texts/text.h"
+#include "widgets/fields/scans/scanner.h"
+
+namespace frontend::start {
+namespace {
+
+using widgets::ScannerKeys;
+
+constexpr quint32 lagMs = 800;  // a remote desktop has the next piece of a text sooner than a scanner a code
+constexpr quint32 handMs = 120; // a key: nobody types a name with digits faster on average
+
+bool isTypedByHand(const Burst &burst)
+{
+    return std::ranges::all_of(burst.presses.sliced(1),
+                               [](const KeyPress &key) { return key.gap > ScannerKeys::textFieldMs; });
+}
+
+// A piece of a text that is being typed is no longer than the time since the last piece allows.
+bool isNextCode(const Burst &burst, const QString &lastText)
+{
+    const QString &keys = burst.keys;
+    if (isAlike(lastText, keys))
+        return true;
+    const quint32 gap = burst.start().gap;
+    const bool isTooSoon = gap < handMs * quint32(keys.size() - 1) && !platform::trim(keys).contains(u' ');
+    return hasDigit(keys) && !burst.start().text.endsWith(u' ') && (gap > lagMs || isTooSoon);
+}
+
+bool fitsNumber(const Burst &burst, const QString &text)
+{
+    return burst.field == Burst::Current ? isCurrent(text) : isAmount(text);
+}
+
+bool isNumber(const Burst &burst)
+{
+    // Where a code comes at once with the number before it, nobody can part them, but "Start" refuses them.
+    const bool isBeforeCode = burst.start().awaitsNumber && burst.isAtOnce() && beginsWithDecimal(burst.keys);
+    return isBeforeCode
+           || (fitsNumber(burst, burst.keys) && (burst.start().awaitsNumber || isDecimal(burst.keys)));
+}
+
+bool numberGoesOn(const Burst &burst, const QString &lastText)
+{
+    return burst.start().isBehindText && burst.isAtOnce() && fitsNumber(burst, burst.keys)
+           && fitsNumber(burst, burst.start().text + burst.keys)
+           && (isDecimal(burst.keys) || !isNextCode(burst, lastText));
+}
+
+// Codes have digits, and few have three words.
+bool isProse(const Burst &burst)
+{
+    const bool isRemark = burst.isAtOnce() && burst.field == Burst::Text;
+    const int signs = int(isRemark) + int(!hasDigit(burst.keys)) + int(isSentence(burst.keys));
+    return signs >= 2;
+}
+
+} // namespace
+
+quint32 Burst::averageGap() const
+{
+    quint32 duration = 0;
+    for (qsizetype key = 1; key < presses.size(); ++key)
+        duration += presses[key].gap;
+    return duration / quint32(std::max<qsizetype>(presses.size() - 1, 1));
+}
+
+bool Burst::isAtOnce() const
+{
+    const QList<KeyPress> others = presses.sliced(1);
+    return 2 * std::ranges::count_if(others, &KeyPress::isAtOnce) >= others.size();
+}
+
+qsizetype numberBeforeCode(const Burst &burst)
+{
+    constexpr qsizetype shortest = ScannerKeys::leastFastKeys + 1;
+    for (qsizetype end = burst.keys.size() - shortest; end > 1; --end) {
+        const bool isBehindNumber = isDecimal(burst.keys.first(end)) && burst.keys[end - 1].isDigit();
+        if (!isBehindNumber || burst.presses[end].gap < ScannerKeys::slowKeyMs)
+            continue;
+        const Burst number = burst.first(end), code = burst.from(end);
+        const bool isFromAfar = number.isAtOnce() && code.isAtOnce() && number.start().isInPlaceOfText();
+        if (isFromAfar || (isTypedByHand(number) && code.averageGap() <= ScannerKeys::textFieldMs))
+            return end;
+    }
+    return 0;
+}
+
+bool isMeantForField(const Burst &burst, const QString &lastText)
+{
+    const bool isForField = burst.start().isInPlaceOfText();
+    switch (burst.field) {
+    case Burst::None:
+        return false;
+    case Burst::Date:
+        return isDate(burst.keys);
+    case Burst::Number:
+    case Burst::Current:
+        return isForField ? isNumber(burst) : numberGoesOn(burst, lastText);
+    case Burst::Text:
+    case Burst::Name:
+        return isForField || goesOn(burst, lastText);
+    }
+    return false;
+}
+
+bool goesOn(const Burst &burst, const QString &lastText)
+{
+    if (QStringView(u" -,./_").contains(burst.keys.front()) || isProse(burst))
+        return true;
+    const KeyPress &start = burst.start();
+    const bool isBehindText = start.isBehindNotice || (start.isBehindText && burst.isAtOnce());
+    return isBehindText && !isNextCode(burst, lastText);
+}
+
+bool mayEndText(const Burst &burst)
+{
+    if (platform::trim(burst.keys).size() < shortestCode || !hasDigit(burst.keys) || isDecimal(burst.keys))
+        return true;
+    const bool isNumberField = burst.field == Burst::Number || burst.field == Burst::Current;
+    const bool fits = burst.start().gap <= lagMs || (isNumberField && fitsNumber(burst, burst.keys));
+    return burst.field != Burst::None && burst.isAtOnce() && fits;
+}
+
+} // namespace frontend::start
