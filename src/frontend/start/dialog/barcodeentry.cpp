@@ -59,6 +59,15 @@ bool isForCorrecting(int key)
                              Qt::Key_End, Qt::Key_Delete);
 }
 
+// As the toolkit does before a click arrives.
+void giveKeyboardTo(QWidget *clicked)
+{
+    while (clicked && !(clicked->focusPolicy() & Qt::ClickFocus))
+        clicked = clicked->parentWidget();
+    if (clicked)
+        clicked->setFocus(Qt::MouseFocusReason);
+}
+
 // By itself the field marks what it brings back, and the next code would replace that again.
 bool undoIn(QLineEdit &field)
 {
@@ -109,17 +118,26 @@ bool BarcodeEntry::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Shortcut:
         return finish() == Taken::Label;
     case QEvent::MouseButtonPress:
-        if (finish() == Taken::Label)
-            return true;
-        if (isForCodes(*widget))
-            noteClick(qobject_cast<QLineEdit *>(widget)); // or a list's arrow, which leads to a choice
-        return false;
+        return takeBeforeClick(*widget);
     case QEvent::KeyPress:
         return static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo) && isForCodes(*widget)
                && undoIn(*textFieldOf(widget));
     default:
         return false;
     }
+}
+
+// Whether the click is kept from the control.
+bool BarcodeEntry::takeBeforeClick(QWidget &clicked)
+{
+    const Taken taken = finish();
+    if (taken == Taken::Label)
+        return true;
+    if (taken == Taken::FileName)
+        giveKeyboardTo(&clicked);
+    if (isForCodes(clicked))
+        noteClick(qobject_cast<QLineEdit *>(&clicked)); // or a list's arrow, which leads to a choice
+    return false;
 }
 
 // Marking what stands there would show that a code replaces it, but one Backspace would clear it.
@@ -295,8 +313,9 @@ BarcodeEntry::Taken BarcodeEntry::ProcessBarcode(const Burst &burst)
     mainWindow().showStatus("Barcode: " + shown);
     if (!stays) {
         RemoveScannedText(burst);
-        guarded(barcodeTimerPlace, [&] { use(platform::trim(shown)); });
-        return Taken::Code;
+        Taken taken = Taken::Code;
+        guarded(barcodeTimerPlace, [&] { taken = use(platform::trim(shown)); });
+        return taken;
     }
     if (burst.field == Burst::Name && !goesOn(burst, m_lastText))
         keepInField(burst);
@@ -325,13 +344,13 @@ BarcodeEntry::Taken BarcodeEntry::takeLabel(const Burst &burst, const Label &lab
     return Taken::Label;
 }
 
-void BarcodeEntry::use(const QString &code)
+BarcodeEntry::Taken BarcodeEntry::use(const QString &code)
 {
     const bool isProcedure = isProcedureLabel(code);
     if (isProcedure && !m_procedures.isLocked())
         m_procedures.choose(code);
-    else if (!isProcedure && code.size() >= shortestCode)
-        m_commands.takeFileName(code);
+    const bool isName = !isProcedure && code.size() >= shortestCode;
+    return isName && m_commands.takeFileName(code) ? Taken::FileName : Taken::Code;
 }
 
 void BarcodeEntry::carryOut(const QString &label)

@@ -22,7 +22,8 @@ public:
     struct Commands {
         std::function<void()> start;
         std::function<void()> cancel;
-        std::function<void(const QString &)> takeFileName;
+        // False for one that was refused, whose field has the keyboard then.
+        std::function<bool(const QString &)> takeFileName;
         std::function<bool()> passes; // what stands in the field with the focus
         const Page *page = nullptr;
         bool numbersBeginEmpty = false; // elsewhere one that nobody has cleared awaits none
@@ -34,8 +35,9 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    enum class Taken { Nothing, Code, Label };
+    enum class Taken { Nothing, Code, FileName, Label };
 
+    bool takeBeforeClick(QWidget &clicked);
     void noteClick(QLineEdit *field);
     bool take(const QKeyEvent &key);
     bool takeEnter(const QKeyEvent &enter);
@@ -54,7 +56,7 @@ private:
     Taken ProcessBarcode(const Burst &burst);
     Taken takeLabel(const Burst &burst, const Label &label);
     void carryOut(const QString &label);
-    void use(const QString &code);
+    Taken use(const QString &code);
     void RemoveScannedText(const Burst &burst);
     void keepInField(const Burst &burst);
 

@@ -100,7 +100,7 @@ void Initialize2::connectParts()
     new BarcodeEntry(*this, *m_procedures,
                      {.start = [this] { start(); },
                       .cancel = [this] { reject(); },
-                      .takeFileName = [this](const QString &name) { takeFileName(name); },
+                      .takeFileName = [this](const QString &name) { return takeFileName(name); },
                       .passes = [this] { return m_checks.passes(); },
                       .page = m_page,
                       .numbersBeginEmpty = m_page != m_general});
@@ -193,14 +193,15 @@ bool Initialize2::SetJumpStart()
 }
 
 // It is entered and left, so that it is checked like a typed one.
-void Initialize2::takeFileName(const QString &name)
+bool Initialize2::takeFileName(const QString &name)
 {
     m_page->setFileName(name);
     if (!m_checks.leaveField())
-        return;
+        return false;
     if (auto *field = m_page->findChild<QWidget *>(m_page->entries().name.field); field && field->isVisible())
         field->setFocus();
     leaveField();
+    return focusWidget() == Dot;
 }
 
 // The scanner's next code must land in no field, but Tab goes on from here.

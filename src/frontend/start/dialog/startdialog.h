@@ -38,7 +38,7 @@ private:
     bool LoadProcs();
     void chooseChannels();
     bool SetJumpStart();
-    void takeFileName(const QString &name);
+    bool takeFileName(const QString &name); // false after a refusal
     void leaveField();
     void showAdvancedPanel(bool shown);
     void nameChannels();

@@ -118,6 +118,22 @@ TEST_F(StartScans, ALabelCountsRightBehindWhatWasTyped)
     }
 }
 
+// A scanner that sends no Enter.
+TEST_F(StartScans, AClickRightBehindAScanGivesItsFieldTheKeyboard)
+{
+    for (const char *before : {"ProcGrid", "Comment_0_1_Edit"}) {
+        child(dialog(), before).setFocus();
+        test::scan(dialog(), "CELL-0010", scannerMs);
+        QTest::mouseClick(&child(dialog(), "Comment_0_1_Edit"), Qt::LeftButton);
+        EXPECT_EQ(focus(), "Comment_0_1_Edit");
+        child<QLineEdit>(dialog(), "Comment_0_1_Edit").selectAll();
+        test::scan(dialog(), "fresh", atOnceMs);
+        wait();
+        EXPECT_THAT(texts(), ElementsAre("CELL-0010", "2", "fresh", "Capacity.000")) << before;
+        begin();
+    }
+}
+
 TEST_F(StartScans, ACodeOfThreeWordsIsNoPartOfATypedComment)
 {
     mark("Comment_0_1_Edit");
