@@ -11,6 +11,7 @@
 #include "platform/texts/text.h"
 #include "platform/time/clock.h"
 #include "widgets/fields/form.h"
+#include "widgets/fields/scans/keyedfield.h"
 #include "widgets/fields/scans/scaninput.h"
 #include "widgets/input/keyboardaway.h"
 
@@ -83,7 +84,9 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
       m_dialog(dialog),
       m_procedures(procedures),
       m_commands(std::move(commands)),
-      m_keys({.pauseMs = pauseMs})
+      m_keys({.pauseMs = pauseMs},
+             {.isLabel = [](const QString &keys) { return labelAtEnd(keys).has_value(); },
+              .namesAreTyped = true})
 {
     qApp->installEventFilter(this);
     widgets::ScanInput::leaveCodesTo(dialog);
@@ -256,8 +259,9 @@ KeyPress BarcodeEntry::present() const
 
 Burst BarcodeEntry::collected() const
 {
-    Burst burst{fieldWithFocus(), m_keys.text(),
-                m_presses.last(std::min(m_keys.text().size(), m_presses.size()))};
+    const QString keys = m_keys.text();
+    Burst burst{fieldWithFocus(), keys, m_keys.keys().written(),
+                m_presses.last(std::min(keys.size(), m_presses.size()))};
     while (burst.presses.size() < burst.keys.size()) // a key may have more than one letter
         burst.presses.prepend(m_presses.value(0));
     const bool isNumber = burst.field == Burst::Number || burst.field == Burst::Current;
@@ -319,6 +323,8 @@ BarcodeEntry::Taken BarcodeEntry::ProcessBarcode(const Burst &burst)
     }
     if (burst.field == Burst::Name && !goesOn(burst, m_lastText))
         keepInField(burst);
+    else
+        widgets::correctBeforeCursor(m_field, burst.written, burst.keys);
     m_lastText = burst.keys;
     return Taken::Code;
 }

@@ -28,11 +28,18 @@ struct Burst {
 
     Field field = None; // that they went to; a code is at home in one for names
     QString keys;
+    QString written; // by them, where the desktop has other letters than the scanner
     QList<KeyPress> presses;
 
     const KeyPress &start() const { return presses.front(); }
-    Burst first(qsizetype count) const { return {field, keys.first(count), presses.first(count)}; }
-    Burst from(qsizetype key) const { return {field, keys.sliced(key), presses.sliced(key)}; }
+    Burst first(qsizetype count) const
+    {
+        return {field, keys.first(count), written.left(count), presses.first(count)};
+    }
+    Burst from(qsizetype key) const
+    {
+        return {field, keys.sliced(key), written.mid(key), presses.sliced(key)};
+    }
     quint32 averageGap() const;
     bool isAtOnce() const; // but for a few pauses
 };

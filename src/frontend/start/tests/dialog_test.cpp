@@ -649,6 +649,30 @@ TEST_F(StartDialog, KeepsWhatIsTypedWhereAllKeysArriveAtOnce)
     EXPECT_EQ(float(r.Crate), 0.05F);
 }
 
+// With a Russian keyboard, where a scanner's letters arrive as Russian ones, too.
+TEST_F(StartDialog, TellsScannedCodesFromOtherLetters)
+{
+    open();
+    choose("Capacity.000");
+    child(dialog(), "TestFileNameEdit").setFocus();
+    test::typeAbroad(dialog(), "CELL-07\r", "СУДД-07\r");
+    EXPECT_EQ(textOf("TestFileNameEdit"), "CELL-07");
+    child(dialog(), "Comment_0_1_Edit").setFocus();
+    test::typeAbroad(dialog(), "QuickCheck.000\r", "ЙгшслСруслю000\r");
+    EXPECT_EQ(textOf("ProcEdit") + textOf("Comment_0_1_Edit"), "QuickCheck.000");
+    test::typeAbroad(dialog(), "Ghj,f 5", "Проба 5", 0); // over a remote desktop
+    QTest::qWait(1000);
+    test::typeAbroad(dialog(), " LOT B-17 x\r", " ДЩЕ И-17 ч\r");
+    EXPECT_EQ(textOf("Comment_0_1_Edit"), "Проба 5 LOT B-17 x");
+    for (const int gapMs : {0, 100}) { // or by hand
+        enter("TestFileNameEdit", "");
+        test::typeAbroad(dialog(), "Zxtqrf-5\r", "Ячейка-5\r", gapMs);
+        EXPECT_EQ(textOf("TestFileNameEdit"), "Ячейка-5");
+    }
+    test::typeAbroad(dialog(), "Cancel.CMD\r", "СфтсудюСЬВ\r", 0);
+    EXPECT_TRUE(eventually([] { return !isStartDialogVisible(); }));
+}
+
 TEST_F(StartDialog, AScannedCodeLeavesWhatWasTypedByHand)
 {
     open();
