@@ -19,6 +19,7 @@
 #include <QDialog>
 #include <QPointer>
 #include <QScopedValueRollback>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QScrollBar>
 #include <QTabBar>
@@ -154,6 +155,18 @@ void keepKeysInModalWindow()
     });
 }
 
+// Natively on Wayland a message can vanish behind the window that it blocks, and no alarm stays on top. What
+// this program starts finds the environment as it was.
+Application makeApplication(int &argc, char **argv)
+{
+    constexpr auto choice = "QT_QPA_PLATFORM";
+    if (!qEnvironmentVariableIsEmpty(choice))
+        return Application(argc, argv);
+    qputenv(choice, "xcb;wayland");
+    const auto restored = qScopeGuard([] { qunsetenv(choice); });
+    return Application(argc, argv);
+}
+
 } // namespace
 
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body)
@@ -161,7 +174,7 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
     platform::outliveReaders();
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
         Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
-    const Application application(argc, argv);
+    const Application application = makeApplication(argc, argv);
     const auto &[major, minor, release, build] = program.version;
     QApplication::setApplicationName(program.name);
     QApplication::setApplicationVersion(QString("%1.%2.%3.%4").arg(major).arg(minor).arg(release).arg(build));

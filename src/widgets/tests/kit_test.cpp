@@ -607,6 +607,21 @@ TEST(RunProgram, OutlivesWhoeverReadsItsMessages)
     EXPECT_EQ(QProcess::execute("bash", {"-o", "pipefail", "-c", "\"$0\" | true", program}), 0);
 }
 
+// Natively on Wayland a message can vanish behind the window that it blocks.
+TEST(RunProgram, PrefersXwaylandToWayland)
+{
+    QProcessEnvironment desktop = QProcessEnvironment::systemEnvironment();
+    desktop.remove("QT_QPA_PLATFORM");
+    desktop.insert("XDG_SESSION_TYPE", "wayland");
+    desktop.insert("DISPLAY", "none");
+    QProcess program;
+    program.setProcessEnvironment(desktop);
+    program.start(platform::programPath("event_turns"), {});
+    ASSERT_TRUE(program.waitForFinished());
+    EXPECT_THAT(program.readAllStandardError().toStdString(),
+                testing::StartsWith("qt.qpa.xcb: could not connect"));
+}
+
 TEST(AlarmWindow, TakesClicksBesideAModalWindow)
 {
     for (const bool alarmFirst : {true, false}) {
