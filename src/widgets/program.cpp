@@ -26,6 +26,8 @@
 #include <QThread>
 #include <QWindow>
 
+#include <clocale>
+
 namespace widgets {
 namespace {
 
@@ -175,6 +177,7 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
         Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const Application application = makeApplication(argc, argv);
+    std::setlocale(LC_NUMERIC, "C"); // Qt sets the region's, whose comma the libraries of others don't expect
     const auto &[major, minor, release, build] = program.version;
     QApplication::setApplicationName(program.name);
     QApplication::setApplicationVersion(QString("%1.%2.%3.%4").arg(major).arg(minor).arg(release).arg(build));

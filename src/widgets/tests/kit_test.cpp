@@ -597,7 +597,19 @@ TEST(ProcessEvents, LeavesTimeBetweenTwoEventsButNotInsideAHandler)
     QProcess program;
     program.start(platform::programPath("event_turns"), {});
     ASSERT_TRUE(program.waitForFinished());
-    EXPECT_EQ(program.readAll().trimmed(), "ab-c-d-");
+    EXPECT_EQ(program.readLine().trimmed(), "ab-c-d-");
+}
+
+// With them the laboratory's own libraries read numbers, and the makers' ones.
+TEST(RunProgram, LeavesThePointInNumbersToTheLibrariesOfOthers)
+{
+    QProcess program;
+    program.setProgram("env");
+    program.setArguments(
+        {"LC_ALL=C.UTF-8", platform::programPath("event_turns")}); // each machine has this one
+    program.start();
+    ASSERT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.readAll().split('\n').value(1), "C");
 }
 
 // As one that was piped to a program which a Ctrl+C has ended.

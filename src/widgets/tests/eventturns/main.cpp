@@ -1,7 +1,9 @@
-// Prints the events that it handles as letters, and a dash wherever there was time between them.
+// Prints the events that it handles as letters, and a dash wherever there was time between them. Then how the
+// C library writes numbers.
 #include "platform/uithread.h"
 #include "widgets/program.h"
 
+#include <clocale>
 #include <cstdio>
 
 int main(int argc, char **argv)
@@ -22,6 +24,7 @@ int main(int argc, char **argv)
         platform::postToUi([&] { log += 'd'; });
         widgets::processEvents(addDash);
         std::puts(log.c_str());
+        std::puts(std::setlocale(LC_NUMERIC, nullptr));
         return 0;
     });
 }
