@@ -215,8 +215,10 @@ void applyLook()
     QApplication::setStyle("Fusion");
     QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << "/usr/share/icons");
     QIcon::setFallbackThemeName("breeze");
-    if (QIcon::themeName().isEmpty() || QIcon::themeName() == u"hicolor") // no desktop has chosen one
-        QIcon::setThemeName("breeze");
+    if (!QIcon::themeName().startsWith(u"breeze")) { // others draw commands as if they were disabled
+        const bool isDark = qApp->palette().window().color().lightness() < 128;
+        QIcon::setThemeName(isDark ? "breeze-dark" : "breeze");
+    }
 
     auto *guard = new WheelGuard(qApp);
     guard->setObjectName("wheelGuard");

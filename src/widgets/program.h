@@ -11,7 +11,7 @@ namespace widgets {
 struct Program {
     QString name; // as the operator reads it in titles
     platform::ProgramVersion version{};
-    QString icon; // of the desktop's theme
+    QString icon; // in Breeze
 };
 
 // The whole of a program's main(): makes the application, gives it the common look and the message boxes, and
@@ -31,7 +31,7 @@ void processEvents(const std::function<void()> &afterEach);
 // call it themselves.
 void applyLook();
 
-// By its name in the desktop's theme, or else in Breeze.
+// By its name in Breeze, the desktop's own if it has one.
 QIcon icon(const QString &name);
 
 // Whether this process can show a window at all.
