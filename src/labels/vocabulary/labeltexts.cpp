@@ -29,7 +29,12 @@ bool isMeantAsCommand(const QString &text)
         return QRegularExpression(QString(R"(\.CMD$|^(%1)([.,]\w{0,4})?$)").arg(names),
                                   QRegularExpression::CaseInsensitiveOption);
     }();
-    return slips.match(text).hasMatch();
+    constexpr qsizetype shortestPiece = 2; // of one that a scanner has sent with a pause
+    return slips.match(text).hasMatch()
+           || (text.size() >= shortestPiece
+               && std::ranges::any_of(commandLabels(false), [&](const QString &label) {
+                      return label.contains(text, Qt::CaseInsensitive);
+                  }));
 }
 
 QString filled(const QString &text)

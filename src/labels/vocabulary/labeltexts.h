@@ -16,7 +16,7 @@ inline constexpr QLatin1StringView trayEnding(".TRAY"), carrierEnding(".CARRIER"
 
 // What stands before the ending; nothing for a text of another kind, or with the ending twice.
 std::optional<QString> payloadOf(const QString &text, QLatin1StringView ending);
-// A command, or what has become of one by a slip: in other capitals, cut off, or behind a stray letter.
+// A command, or what has become of one by a slip: in other capitals, in pieces, or behind a stray letter.
 bool isMeantAsCommand(const QString &text);
 // As it is encoded: scanners don't take short texts, so blanks fill them up. Readers trim them.
 QString filled(const QString &text);

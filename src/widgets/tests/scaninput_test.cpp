@@ -157,6 +157,30 @@ TEST_F(Scans, KeepTheirFirstLetterWhereTheScannerHesitates)
     }
 }
 
+// Its radio may pause anywhere in a code.
+TEST_F(Scans, StayWholeWhereTheScannerPauses)
+{
+    for (const auto &[begin, end] : {std::pair("Suspe", "nd.CMD"), {"Suspend.", "CMD"}}) {
+        for (const char *ending : {"", "\r"}) {
+            codes.clear();
+            test::scanSeveral(window, {begin, QString(end) + ending}, 10, 290);
+            EXPECT_TRUE(test::eventually([&] { return !codes.isEmpty(); }));
+            EXPECT_EQ(codes, QStringList("Suspend.CMD"));
+        }
+    }
+
+    QObject hearer;
+    QString heard;
+    ScanInput::takeEverywhere(&hearer,
+                              {.ending = QRegularExpression(R"(\w+\.CMD$)"),
+                               .scanned = [&](const QString &code, const QWidget *) { heard = code; }});
+    Dialog other("Other", "Other");
+    other.addButton("OKBtn", "OK", [] {})->setFocus();
+    other.show();
+    test::scanSeveral(other, {"Suspend.C", "MD"}, 10, 290);
+    EXPECT_TRUE(test::eventually([&] { return heard == "Suspend.CMD"; }));
+}
+
 TEST_F(Scans, AreTakenElsewhereWithTheirFirstLetterToo)
 {
     QObject hearer;

@@ -19,6 +19,7 @@ namespace {
 enum ModalResult : qint32 { Ok = 1, Cancel = 2 };
 
 constexpr quint32 fastKeyMs = 64, quietMs = 100;
+constexpr quint32 longestPauseMs = 300; // within a code, from a wireless scanner
 constexpr int leastFastKeys = 3;
 
 // The next question is for that channel.
@@ -44,8 +45,9 @@ public:
         widgets::ScanInput::leaveEnterTo(*this);
         widgets::previewKeys(*this, [this](const QKeyEvent &key) { return take(key); });
         BarcodeTimer.callOnTimeout([this] {
-            if (FastKeyCount >= leastFastKeys && platform::tick32() - LastKeyStroke > quietMs)
-                evaluate();
+            const quint32 quiet = platform::tick32() - LastKeyStroke;
+            if (FastKeyCount >= leastFastKeys && quiet > quietMs && !answers() && quiet > longestPauseMs)
+                clear();
         });
         BarcodeTimer.start(quietMs);
     }
@@ -54,13 +56,15 @@ private:
     bool take(const QKeyEvent &key)
     {
         if (widgets::isEnterKey(key)) {
-            evaluate();
+            answers();
+            clear();
         } else if (key.key() == Qt::Key_Escape) {
-            takeCode();
+            clear();
         } else if (!key.text().isEmpty()) {
             // Keys wait while the boards are polled; their stamps tell when they were really pressed.
             const quint32 now = platform::tick32(), stamp = key.timestamp() ? quint32(key.timestamp()) : now;
-            FastKeyCount = stamp - std::exchange(m_lastStamp, stamp) > fastKeyMs ? 0 : FastKeyCount + 1;
+            const quint32 longestGap = FastKeyCount >= leastFastKeys ? longestPauseMs : fastKeyMs;
+            FastKeyCount = stamp - std::exchange(m_lastStamp, stamp) > longestGap ? 0 : FastKeyCount + 1;
             BarCodeString.add(widgets::KeyedText::Key(key));
             LastKeyStroke = now;
         } else {
@@ -69,21 +73,22 @@ private:
         return true;
     }
 
-    QString takeCode()
+    void clear()
     {
         FastKeyCount = 0;
-        const QString code = std::exchange(BarCodeString, {}).scanned();
-        return widgets::FixDoubleKeystrokes(platform::trim(code).toUpper());
+        BarCodeString.clear();
     }
 
-    void evaluate()
+    // Whether what has been scanned so far closes the box.
+    bool answers()
     {
-        const QString code = takeCode();
+        const QString code = widgets::FixDoubleKeystrokes(platform::trim(BarCodeString.scanned()).toUpper());
         const auto command = labels::payloadOf(code, labels::commandEnding);
         if (command == u"STOP")
             accept();
         else if (command == u"CANCEL" || isChannelLabel(code))
             reject();
+        return !isVisible();
     }
 
     widgets::KeyedText BarCodeString;

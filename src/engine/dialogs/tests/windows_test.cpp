@@ -185,6 +185,24 @@ TEST(BarcodeBox, IsAnsweredWhereOtherLettersAreWritten)
     EXPECT_EQ(bench.engine->MsgBoxWithBarcodeShowModal("Channel  7", "Confirm"), 1);
 }
 
+TEST(BarcodeBox, IsAnsweredWhereTheScannerPauses)
+{
+    Bench bench(engine::linkedApi());
+    onceOpen("TMsgBoxWithBarcodeForm", [](QWidget &box) {
+        child(box, "OKBtn").setFocus();
+        eventually([&] { // on a busy machine the pause may be too long
+            test::scan(box, "\x1BSTOP.");
+            test::processEventsFor(std::chrono::milliseconds(150));
+            test::scan(box, "CMD");
+            test::processEventsFor(std::chrono::milliseconds(250));
+            return !box.isVisible();
+        });
+        if (box.isVisible())
+            click(box, "CancelBtn");
+    });
+    EXPECT_EQ(bench.engine->MsgBoxWithBarcodeShowModal("Channel  7", "Confirm"), 1);
+}
+
 // The label before it was the wrong one.
 TEST(BarcodeBox, IsCancelledByTheNextChannelsLabel)
 {

@@ -89,7 +89,7 @@ bool TStartForm::isLine() const
 void TStartForm::processBarcode(const QString &scanned)
 {
     const QString code = platform::trim(scanned);
-    if (!isCommand(code))
+    if (!labels::isMeantAsCommand(code))
         m_shell.chooseTray(m_place); // and no longer another tray that was refused
     if ((!isCode(code) && !isLine()) || isSize(code))
         return; // somebody types fast

@@ -14,11 +14,11 @@ TEST(LabelTexts, AreKnownByTheirEndings)
 // Another label that was taken for one would leave the next command to the tray before it.
 TEST(LabelTexts, TellCommandsWithASlipFromOtherTexts)
 {
-    for (const char *text :
-         {"Stop.CMD", "xSuspend.CMD", "suspend.cmd", "Suspend.CM", "Suspend", "Resume,CMD"})
+    for (const char *text : {"Stop.CMD", "xSuspend.CMD", "suspend.cmd", "Suspend.CM", "Suspend", "Resume,CMD",
+                             "Suspe", "nd.CMD", "MD"})
         EXPECT_TRUE(isMeantAsCommand(text)) << text;
     for (const char *text :
-         {"STOP-4711", "Stopper", "Clear.4711.TRAY", "OK-17.TRY", "002.TrayLo", "Resume lot 7"})
+         {"STOP-4711", "Stopper", "Clear.4711.TRAY", "OK-17.TRY", "002.TrayLo", "ayLoc", "Resume lot 7"})
         EXPECT_FALSE(isMeantAsCommand(text)) << text;
 }
 

@@ -110,12 +110,22 @@ bool ScannerKeys::append(KeyedText::Key key, quint32 now)
     const bool isSecond = m_buffer.size() == m_begin + 1;
     m_duration = begins ? 0 : m_duration + (isSecond ? std::min(gap, m_times.slowKeyMs) : gap);
     m_longestGap = begins || isSecond ? 0 : std::max(m_longestGap, gap);
-    m_fastKeyCount = gap < m_times.slowKeyMs && !begins ? m_fastKeyCount + 1 : 0;
+    const bool follows = !begins && (gap < m_times.slowKeyMs || gap <= longestPause());
+    m_fastKeyCount = follows ? m_fastKeyCount + 1 : 0;
+    m_age = begins ? 0 : m_age + gap;
     m_buffer.add(std::move(key));
     m_lastKeyTick = now;
     if (m_fastKeyCount == leastFastKeys) // a key that was touched before the scan is no part of it
         m_buffer.removeFirst(std::exchange(m_begin, 0));
     return begins;
+}
+
+// A wireless scanner may pause anywhere in a code. One that is long on its way ends by a shorter pause, or
+// those of a code each second would become one.
+quint32 ScannerKeys::longestPause() const
+{
+    constexpr quint32 radioMs = 300, usualCodeMs = 600;
+    return isBurst() && m_age < usualCodeMs ? std::min(radioMs, usualCodeMs - m_age) : 0;
 }
 
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
@@ -125,7 +135,7 @@ std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
 
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap, quint32 now)
 {
-    if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= m_times.quietMs)
+    if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= std::max(m_times.quietMs, longestPause()))
         return std::nullopt;
     const bool isCode = isBurst(averageGap);
     const QString code = takeText();
@@ -134,7 +144,7 @@ std::optional<QString> ScannerKeys::takeCode(quint32 averageGap, quint32 now)
 
 std::optional<QString> ScannerKeys::takeCodeBefore(const QKeyEvent &key, quint32 pauseMs)
 {
-    if (!isBurst() || gapBefore(key, platform::tick32()) <= pauseMs)
+    if (!isBurst() || gapBefore(key, platform::tick32()) <= std::max(pauseMs, longestPause()))
         return std::nullopt;
     return takeText();
 }

@@ -60,6 +60,7 @@ public:
 private:
     quint32 gapBefore(const QKeyEvent &key, quint32 now) const;
     bool append(KeyedText::Key key, quint32 now);
+    quint32 longestPause() const;
 
     ScannerTimes m_times;
     KeyedText::Reading m_reading;
@@ -68,7 +69,8 @@ private:
     quint32 m_lastKeyStamp = 0; // by the window system's clock
     int m_fastKeyCount = 0;
     qsizetype m_begin = 0;  // of what follows the last pause
-    quint32 m_duration = 0; // from there to the last key
+    quint32 m_duration = 0; // from there to the last key, but for a first letter's wait
+    quint32 m_age = 0;      // with it
     quint32 m_longestGap = 0;
 };
 

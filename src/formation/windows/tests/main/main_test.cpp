@@ -331,6 +331,16 @@ TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
     EXPECT_THAT(tester.take(RemoteRequest::Stop), ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
 }
 
+// A wireless scanner was out of reach for a moment.
+TEST_F(MainStatus, SuspendsAScannedTrayBehindACommandInPieces)
+{
+    open();
+    tester.publishAll(9, 16, ChannelState::Active);
+    ASSERT_TRUE(becomes(2, TrayStatus::Active));
+    scanInFront({"2.TrayLoc", "Suspe", "nd.CMD", "Suspend.CMD"});
+    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8U);
+}
+
 // Its operator stands before a tray that charges on.
 TEST_F(MainStatus, SuspendsARunningTrayThatTheStartDialogRefuses)
 {
