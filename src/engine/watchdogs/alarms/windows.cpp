@@ -27,8 +27,7 @@ TDLockForm::TDLockForm(std::function<void()> acknowledge, std::function<void()> 
     : Dialog("DLockForm", "DLockForm"), m_alarm(headline("Label1")), m_countdown(headline("Label2"))
 {
     makeAlarmWindow(*this);
-    resize(screen()->availableSize()); // or it would grow for its text, and no longer be maximised
-    setWindowState(Qt::WindowMaximized);
+    resize(screen()->availableSize() * 3 / 4); // GNOME keeps no maximised window on top
     QWidget *answers = row({stretch, button("OKBtn", "OK", std::move(acknowledge)),
                             button("ShutDownBtn", "Shut down", std::move(shutDown)), stretch});
     add(column({stretch, m_alarm, m_countdown, answers, stretch}));

@@ -39,8 +39,9 @@ TEST(Interlock, SuspendsTheTestsAndStaysUntilItIsAnswered)
     board.with([](Board &each) { each.interlockOpen = each.smoke = false; });
     ASSERT_TRUE(eventually([&] { return tester.status[0].cycle >> 24 == 3; }));
     QWidget &window = *openWindow("DLockForm");
-    EXPECT_EQ(window.normalGeometry().size(), window.screen()->availableSize())
-        << "if it had to grow for its text, it would no longer be maximised";
+    EXPECT_FALSE(window.isMaximized() || window.isFullScreen())
+        << "GNOME keeps no maximised window on top, and a full screen can't be moved aside";
+    EXPECT_GT(window.width(), window.screen()->availableSize().width() / 2) << "nobody could read it";
     window.setWindowState(window.windowState() | Qt::WindowMinimized);
     EXPECT_TRUE(eventually([&] { return !window.isMinimized(); })) << "nobody would see the next alarm";
     engine::link::DoorUnlockCountdown(0);
