@@ -128,9 +128,14 @@ TEST_F(Branches, TheSecondServesTheEngineAndLeavesTheIntermediateTab)
     QApplication::processEvents();
     EXPECT_TRUE(desk->window.isMinimized() && !desk->grid().isVisible());
     EXPECT_THAT(lab.user->seen(), IsEmpty());
+    QWidget editor;
+    editor.show();
+    editor.activateWindow();
+    ASSERT_TRUE(eventually([&] { return editor.isActiveWindow(); }));
     state().WindowModeRequest = 0;
     desk->window.CommTimer();
     EXPECT_TRUE(!desk->window.isMinimized() && desk->grid().isVisible());
+    EXPECT_TRUE(eventually([&] { return desk->window.isActiveWindow(); })) << "it takes scanned stops";
 }
 
 TEST_F(Branches, FailuresAndOverrunsAreLoggedAndNoBoxIsWaitedFor)

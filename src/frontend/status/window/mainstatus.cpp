@@ -189,11 +189,14 @@ void MainStatus::autoDisplayChanged(int)
         m_service->showDisplayButtons();
 }
 
-// Qt forgets that a minimised window was maximised.
+// Qt forgets that a minimised window was maximised. Some window managers bring it back without the keyboard,
+// with which scanned stops come, or not at all.
 void MainStatus::setMinimized(bool minimized)
 {
     if (minimized != isMinimized())
         setWindowState(minimized ? windowState() | Qt::WindowMinimized : Qt::WindowMaximized);
+    if (!minimized)
+        activateWindow();
 }
 
 // Menus and tool bar belong to the status page.
