@@ -202,7 +202,7 @@ TEST_F(Stops, AResumeRightBehindOneCounts)
     engine->ChStopDLL(channel, records::wordTrue, 0);
     engine->ResumePosDLL(channel, 0);
     EXPECT_TRUE(eventually([&] {
-        return stateOf(channel) == Active && simulatedBoards[0]->with([](simulator::Board &each) {
+        return stateOf(channel) == Active && simulatedBoards[0]->with([&](simulator::Board &each) {
             return each.channel(channel).isRunning();
         });
     }));

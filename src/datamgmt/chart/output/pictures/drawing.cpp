@@ -148,12 +148,9 @@ protected:
             return printing::screenResolution;
         case PdmNumColors:
             return 1 << colors;
-        case PdmDevicePixelRatio:
-            return 1;
-        case PdmDevicePixelRatioScaled:
-            return int(devicePixelRatioFScale());
+        default:
+            return QPaintDevice::metric(metric);
         }
-        return 0;
     }
 
 private:
