@@ -36,8 +36,9 @@ bool fitsNumber(const Burst &burst, const QString &text)
 
 bool isNumber(const Burst &burst)
 {
-    // Where a code comes at once with the number before it, nobody can part them, but "Start" refuses them.
-    const bool isBeforeCode = burst.start().awaitsNumber && burst.isAtOnce() && beginsWithDecimal(burst.keys);
+    // Where a code comes at once with the C-rate before it, nobody can part them, but "Start" refuses them.
+    const bool isBeforeCode =
+        burst.field == Burst::Current && burst.isAtOnce() && beginsWithDecimal(burst.keys);
     return isBeforeCode
            || (fitsNumber(burst, burst.keys) && (burst.start().awaitsNumber || isDecimal(burst.keys)));
 }
@@ -49,12 +50,12 @@ bool numberGoesOn(const Burst &burst, const QString &lastText)
            && (isDecimal(burst.keys) || !isNextCode(burst, lastText));
 }
 
-// Codes have digits, and few have three words.
+// Codes have digits. Few have three words, and hardly one of those a word in small letters.
 bool isProse(const Burst &burst)
 {
+    const QString &keys = burst.keys;
     const bool isRemark = burst.isAtOnce() && burst.field == Burst::Text;
-    const int signs = int(isRemark) + int(!hasDigit(burst.keys)) + int(isSentence(burst.keys));
-    return signs >= 2;
+    return isSentence(keys) ? isRemark || !hasDigit(keys) || hasSmallWord(keys) : isRemark && !hasDigit(keys);
 }
 
 } // namespace
@@ -112,7 +113,8 @@ bool goesOn(const Burst &burst, const QString &lastText)
         return true;
     const KeyPress &start = burst.start();
     const bool isBehindText = start.isBehindNotice || (start.isBehindText && burst.isAtOnce());
-    return isBehindText && !isNextCode(burst, lastText);
+    const bool isBehindInitial = burst.field == Burst::Name && start.text.size() == 1 && start.gap <= lagMs;
+    return isBehindText && (isBehindInitial || !isNextCode(burst, lastText));
 }
 
 bool mayEndText(const Burst &burst)

@@ -47,7 +47,7 @@ bool isAmount(const QString &keys)
 
 bool isCurrent(const QString &keys)
 {
-    static const QRegularExpression thousand(R"(\A[-+]?\d( ?\d){3,}+(?! ?m))");
+    static const QRegularExpression thousand(R"(\A[-+]?\d( ?\d){3,}+(?! ?m| \z))");
     return isAmount(keys) && !thousand.match(keys).hasMatch();
 }
 
@@ -72,6 +72,12 @@ bool isDate(const QString &keys)
 bool isSentence(const QString &keys)
 {
     return keys.split(u' ', Qt::SkipEmptyParts).size() >= 3;
+}
+
+bool hasSmallWord(const QString &keys)
+{
+    static const QRegularExpression word(R"((\A| )\p{Ll}{2,}( |\z))");
+    return word.match(keys).hasMatch();
 }
 
 bool hasDigit(const QString &keys)

@@ -30,7 +30,8 @@ bool isDecimal(const QString &keys);
 bool beginsWithDecimal(const QString &keys);
 bool isDate(const QString &keys);
 bool isSentence(const QString &keys);
-bool hasDigit(const QString &keys); // as every cell's code
+bool hasSmallWord(const QString &keys); // "of", but not "Lot"
+bool hasDigit(const QString &keys);     // as every cell's code
 
 // As one cell's code and the next one's are: "CELL-99" and "CELL-100".
 bool isAlike(const QString &one, const QString &other);

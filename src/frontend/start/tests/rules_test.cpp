@@ -68,7 +68,7 @@ TEST(Numbers, AreToldFromCodesAlsoWhereBothComeAtOnce)
     for (const char *code :
          {"40012351", "40012351 ", "CELL-07", "#40012", "500mA.000", "10-0815", "P7.0002", "00012", "0077A"})
         EXPECT_FALSE(isAmount(code)) << code;
-    for (const char *current : {"0.050", "1500 mA", "12500mA"})
+    for (const char *current : {"0.050", "1500 mA", "1500 ", "12500mA"})
         EXPECT_TRUE(isCurrent(current)) << current;
 }
 
