@@ -29,11 +29,9 @@ bool mayBeThousands(std::string_view number)
 
 void CommasOfFile::note(std::string_view number)
 {
-    const std::size_t comma = number.find(',');
     const bool hasPoint = number.find('.') != number.npos;
     m_hasPoints |= hasPoint;
-    m_beginDecimals |=
-        comma != number.npos && comma == number.rfind(',') && !hasPoint && !mayBeThousands(number);
+    m_beginDecimals |= !hasPoint && std::ranges::count(number, ',') == 1 && !mayBeThousands(number);
 }
 
 bool CommasOfFile::mayPartThousands() const

@@ -2,6 +2,7 @@
 
 #include "formats/waveform/header.h"
 #include "formats/waveform/levelline.h"
+#include "formats/waveform/unclearohms.h"
 
 namespace waveform {
 namespace {
@@ -63,10 +64,8 @@ std::string_view trimmed(std::string_view line)
 class LineReader
 {
 public:
-    LineReader(std::string_view line, bool isVeruZuv)
-        : m_line(formats::splitLevelLine(line)),
-          m_columns(1 + int(std::ranges::count(line, '\t'))),
-          m_isVeruZuv(isVeruZuv)
+    LineReader(const formats::LevelLine &line, int filled, bool isVeruZuv)
+        : m_line(line), m_columns(filled), m_isVeruZuv(isVeruZuv)
     {}
 
     std::optional<TQWFStep> read()
@@ -130,7 +129,7 @@ private:
             take(9, m_line.EndValue, m_level.EndValue);
     }
 
-    const formats::LevelLine m_line;
+    const formats::LevelLine &m_line;
     const int m_columns;
     const bool m_isVeruZuv;
     TQWFStep m_level;
@@ -154,6 +153,7 @@ tl::expected<Levels, InvalidLevel> parseLevelLines(QByteArrayView file, bool isV
     Levels levels;
     file = file.sliced(formats::waveformHeaderLength(file));
     std::string_view rest(file.data(), std::size_t(file.size()));
+    formats::UnclearOhms unclearOhms(rest);
     while (!rest.empty()) {
         const bool isWhole = rest.find('\n') != rest.npos;
         const std::string_view line = formats::takeLine(rest);
@@ -161,13 +161,17 @@ tl::expected<Levels, InvalidLevel> parseLevelLines(QByteArrayView file, bool isV
             break;
         // A file that was cut off ends in the middle of a line.
         const bool isCut = !isWhole && (std::ranges::count(line, '\t') < columns - 1 || line.ends_with('\t'));
-        const std::optional<TQWFStep> level = LineReader(trimmed(line), isVeruZuv).read();
+        const std::string_view text = trimmed(line);
+        const formats::LevelLine cells = formats::splitLevelLine(text);
+        unclearOhms.note(cells);
+        const std::optional<TQWFStep> level =
+            LineReader(cells, 1 + int(std::ranges::count(text, '\t')), isVeruZuv).read();
         if (!level || isCut)
             return tl::unexpected(InvalidLevel{int(levels.size()) + 1});
         levels.push_back(*level);
     }
-    if (levels.empty())
-        return tl::unexpected(InvalidLevel{1});
+    if (const int unclear = unclearOhms.level(); unclear > 0 || levels.empty())
+        return tl::unexpected(InvalidLevel{std::max(unclear, 1)});
     CalcTimes(levels);
     return levels;
 }

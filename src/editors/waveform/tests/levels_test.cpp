@@ -111,9 +111,9 @@ TEST(LevelFile, WritesAndReadsEachColumn)
 TEST(LevelFile, NamesTheFirstBadLevel)
 {
     const QByteArray good = "C|I|1.5|||10||||||4";
-    for (const char *bad :
-         {"X|I|1|||1||||||4", "C|I|x|||1||||||4", "C|I|1|I|1|1||||||4", "C|I|1|||1|V|=>|1|||4",
-          "C|I|1|||1|V||1|||4", "C|I|1|||1||||Q||4", "C|I|1|||1||||||5", "C|I|1e99|||1||||||4", " "}) {
+    for (const char *bad : {"X|I|1|||1||||||4", "C|I|x|||1||||||4", "C|I|1|I|1|1||||||4",
+                            "C|I|1|||1|V|=>|1|||4", "C|I|1|||1|V||1|||4", "C|I|1|||1||||Q||4",
+                            "C|I|1|||1||||||5", "C|I|1e99|||1||||||4", " ", "D|R|1,000|||1||||||4"}) {
         const auto loaded =
             parseLevelLines(test::levels(good) + test::levels(bad) + test::levels(good), false);
         ASSERT_FALSE(loaded) << bad;

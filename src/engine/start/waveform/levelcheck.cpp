@@ -3,7 +3,7 @@
 #include "engine/start/compiler/events.h"
 #include "engine/start/waveform/outermostlevels.h"
 #include "formats/waveform/levelline.h"
-#include "platform/texts/regions.h"
+#include "formats/waveform/unclearohms.h"
 
 namespace engine::start {
 namespace {
@@ -127,8 +127,8 @@ struct RateWindow {
 class LevelCheck
 {
 public:
-    explicit LevelCheck(const WaveformTarget &target)
-        : m_target(target), m_type5(target.settings.SystemType == 5)
+    LevelCheck(std::string_view file, const WaveformTarget &target)
+        : m_target(target), m_type5(target.settings.SystemType == 5), m_unclearOhms(file)
     {}
 
     bool accepts(std::string_view text);
@@ -147,7 +147,6 @@ private:
     void checkEnd(const LevelLine &line);
     void checkReport(const LevelLine &line);
     void checkDischargeVoltage(const LevelLine &line);
-    void noteCommas(const LevelLine &line);
     double checkAmount(char quantity, std::string_view column, Code code);
     bool noteAmount(char quantity, float amount);
     void checkReportValue(const LevelLine &line);
@@ -160,8 +159,7 @@ private:
     char m_firstType = 0;
     double m_elapsed = 0;
     RateWindow m_levels, m_records;
-    platform::CommasOfFile m_commas;
-    int m_unclearLine = 0; // the first with "1,000" ohms
+    formats::UnclearOhms m_unclearOhms;
 
     // Of the line in hand
     char m_type = 0;
@@ -175,7 +173,7 @@ bool LevelCheck::accepts(std::string_view text)
 {
     const LevelLine line = formats::splitLevelLine(text);
     m_error.line = int(++m_summary.LevelCount);
-    noteCommas(line);
+    m_unclearOhms.note(line);
     m_type = letterOf(line.Type);
     checkRange(line.Range);
     checkType();
@@ -203,8 +201,8 @@ bool LevelCheck::accepts(std::string_view text)
 
 tl::expected<TWaveformSummary, LevelError> LevelCheck::finish()
 {
-    if (m_unclearLine > 0 && m_commas.mayPartThousands()) {
-        m_error.line = m_unclearLine;
+    if (const int line = m_unclearOhms.level()) {
+        m_error.line = line;
         fail(Unreadable, "Invalid number in line %1");
         return tl::unexpected(m_error);
     }
@@ -313,22 +311,12 @@ void LevelCheck::checkDischargeVoltage(const LevelLine &line)
             "Illegal mode or limit in line %1");
 }
 
-void LevelCheck::noteCommas(const LevelLine &line)
-{
-    for (const std::string_view number :
-         {line.Value, line.LimitValue, line.Duration, line.EndValue, line.ReportValue})
-        m_commas.note(number);
-}
-
 double LevelCheck::checkAmount(char quantity, std::string_view column, Code code)
 {
     if (column.empty() || !isClean())
         return 0;
     const std::optional<double> amount = formats::levelValue(column);
     require(amount.has_value(), Unreadable, "Invalid number in line %1");
-    // With a thousandth of its ohms a cell gets a thousand times the current. Of other amounts it gets less.
-    if (quantity == 'R' && m_unclearLine == 0 && platform::mayBeThousands(column))
-        m_unclearLine = m_error.line;
     if (!amount || noteAmount(quantity, float(*amount)))
         return amount.value_or(0);
 
@@ -396,8 +384,8 @@ tl::expected<TWaveformSummary, LevelError> checkLevels(QByteArrayView body, cons
                                                        void (*pause)())
 {
     constexpr qsizetype partSize = 1 << 19; // a few milliseconds' work
-    LevelCheck check(target);
     std::string_view rest(body.data(), body.size());
+    LevelCheck check(rest, target);
     for (qsizetype nextPause = partSize; !rest.empty();) {
         if (!check.accepts(formats::takeLine(rest)))
             return tl::unexpected(check.error());
