@@ -1,5 +1,7 @@
 #include "formats/typedlist.h"
 
+#include "platform/texts/regions.h"
+
 #include <QRegularExpression>
 
 namespace formats {
@@ -70,8 +72,9 @@ QString withoutSteps(QString list)
 Result<void> checkTypedList(const QString &list, Listed listed)
 {
     const QString read = listed == Listed::Cycles ? withoutSteps(list) : list;
-    if (joinsNumbers(read) || namesAllAndSome(read) || hasBackwardRange(read) || hasRangeOfThree(read)
-        || (listed != Listed::Channels && hasRangeWithThousands(read, listed)))
+    const bool hasOtherDigits = platform::withLatinDigits(list) != list; // which the readers drop
+    if (hasOtherDigits || joinsNumbers(read) || namesAllAndSome(read) || hasBackwardRange(read)
+        || hasRangeOfThree(read) || (listed != Listed::Channels && hasRangeWithThousands(read, listed)))
         return failure(QString("\"%1\" is not clear. Put a comma and a blank between two numbers, or \"-\" "
                                "between the first and the last of a range, such as 1-4, 9. Write 1000, not "
                                "1,000.")

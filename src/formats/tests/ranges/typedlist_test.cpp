@@ -7,7 +7,7 @@ using formats::Listed;
 TEST(TypedList, IsRefusedWhereItsReadersTakeItForAnother)
 {
     for (const char *list : {"1-4;7", "1 2", "1.3", "1–3", "all but 12", "7-4", "7 - 4", "1-4-7", "2, -3 - 7",
-                             "1-4-", "12,480-13,020"}) {
+                             "1-4-", "12,480-13,020", "۳-۵"}) {
         for (const Listed listed : {Listed::Channels, Listed::Records, Listed::Cycles})
             EXPECT_FALSE(checkTypedList(list, listed)) << list;
     }

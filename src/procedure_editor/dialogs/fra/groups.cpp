@@ -1,5 +1,6 @@
 #include "procedure_editor/dialogs/fra/groups.h"
 
+#include "platform/texts/regions.h"
 #include "procedure_editor/core/values/numbertexts.h"
 #include "procedure_editor/dialogs/refuse.h"
 #include "widgets/fields/controls.h"
@@ -12,6 +13,21 @@ using namespace widgets;
 
 namespace editor {
 namespace {
+
+class NumberValidator final : public QRegularExpressionValidator
+{
+public:
+    explicit NumberValidator(QObject *parent)
+        : QRegularExpressionValidator(QRegularExpression("-?[0-9]*[.,]?[0-9]*"), parent)
+    {}
+
+    State validate(QString &input, int &position) const override
+    {
+        constexpr char16_t persianPoint = u'\u066B'; // if it were dropped, 1.5 would be 15
+        input = platform::withLatinDigits(input).replace(persianPoint, u'.');
+        return QRegularExpressionValidator::validate(input, position);
+    }
+};
 
 QLabel *captionOf(const Form &form, const QWidget *field)
 {
@@ -146,7 +162,7 @@ QWidget *instrumentGroup(FraSetup &setup, Bindings &bindings)
 
 QLineEdit *numbersOnly(QLineEdit *field)
 {
-    field->setValidator(new QRegularExpressionValidator(QRegularExpression("-?[0-9]*[.,]?[0-9]*"), field));
+    field->setValidator(new NumberValidator(field));
     return forNumber(field);
 }
 

@@ -498,7 +498,8 @@ TEST_F(StepDialogs, AnImpedanceExperimentIsSetUpSavedAndInserted)
             child<QComboBox>(dialog, "FRATypeCB").setCurrentIndex(type);
             lookAt(dialog, QString("FraType%1").arg(type));
         }
-        type(dialog, "DCPropEdit", "12");
+        child<QLineEdit>(dialog, "DCPropEdit").insert("۲٫۵"); // as from a Persian keyboard
+        EXPECT_EQ(child<QLineEdit>(dialog, "DCPropEdit").text(), "2.5");
         EXPECT_FALSE(child(dialog, "SaveBtn").isEnabled());
         click(dialog, "BoosterRG4");
         pick(dialog, "EBCombo", "24V, 10A");
