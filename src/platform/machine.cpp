@@ -62,12 +62,12 @@ Result<void> setScreenSaverActive(bool active)
 {
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
         return {};
-    static std::optional<ScreenSaverInhibitor>
-        desktop; // has a saver of its own, and doesn't heed the display's
+    // A desktop has a saver of its own, and doesn't heed the display's.
+    static std::optional<ScreenSaverInhibitor> inhibitor;
     if (active)
-        desktop.reset();
-    else if (!desktop)
-        desktop.emplace(QCoreApplication::applicationName(), "What it shows must stay in sight.");
+        inhibitor.reset();
+    else if (!inhibitor)
+        inhibitor.emplace(QCoreApplication::applicationName(), "What it shows must stay in sight.");
 
     const auto cannotSwitch = [](const QString &reason) {
         return failure(QString("Cannot switch the screen saver: %1.").arg(reason));
