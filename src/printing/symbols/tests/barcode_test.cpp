@@ -51,12 +51,14 @@ TEST(Barcode, ScansAsItsText)
         QByteArray text;
         bool checksum = false;
         QByteArray scanned = text;
+        // Newer readers undo the pairs of Code 39, and tell the start and stop of Codabar.
+        QByteArray decoded = scanned;
     };
     for (const Case &c : std::initializer_list<Case>{
              {bcCode_2_5_interleaved, "01234567895", false, "0123456789"},
              {bcCode39, code39},
              {bcCode39, "CODE 39a", true, "CODE 39R"},
-             {bcCode39Extended, "a-1", false, "+A/M1"},
+             {bcCode39Extended, "a-1", false, "+A/M1", "a-1"},
              {bcCode93, code39},
              {bcCode93Extended, characters(1, 127)},
              {bcCode128A, characters(' ', '_')},
@@ -65,7 +67,7 @@ TEST(Barcode, ScansAsItsText)
              {bcCodeEAN128A, "10LOT-7"},
              {bcCodeEAN128B, "10Lot-7"},
              {bcCodeEAN128C, "0101234567890", true, "01012345678904"},
-             {bcCodeCodabar, "0123456789-$:/.+"},
+             {bcCodeCodabar, "0123456789-$:/.+", false, "0123456789-$:/.+", "A0123456789-$:/.+B"},
              {bcCodeEAN8, "999638507", true, "96385074"},
              {bcCodeEAN13, "590123412345", true, "5901234123457"},
              {bcCodeUPC_A, "036000291450", true, "036000291452"},
@@ -74,7 +76,8 @@ TEST(Barcode, ScansAsItsText)
         QList<QImage> turned;
         for (const int angle : {0, 90, 180, 270})
             turned << pictureOf(barcode, angle);
-        EXPECT_EQ(scanner::zxing(turned), c.scanned.repeated(4)) << barcode.TypeCaption().toStdString();
+        EXPECT_THAT(scanner::zxing(turned), testing::AnyOf(c.scanned.repeated(4), c.decoded.repeated(4)))
+            << barcode.TypeCaption().toStdString();
     }
 }
 
