@@ -66,7 +66,7 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
     m_lastKey.reset();
     m_field.note(control);
     m_text.add(KeyedText::Key(letter));
-    m_text = m_text.last(std::min(m_text.size(), mostLetters));
+    m_text = m_text.last(mostLetters);
     const std::optional<Found> typed = codeAtEnd(m_text, m_codes.typed);
     const bool isTyped = // its end may come as fast as from a scanner
         typed && (!isScanned || keys.keys().size() < typed->keys);

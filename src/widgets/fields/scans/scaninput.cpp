@@ -312,7 +312,7 @@ bool ScanInput::takeEnter(const QKeyEvent &enter)
     const bool isScanned = shortCode || m_keys.isBurst(averageGap());
     const QString text = shortCode ? *shortCode : m_keys.takeText();
     if (!text.isEmpty() && (isScanned || m_handlers.isCode(text))) {
-        correctField(written, text);
+        correctField(written.right(text.size()), text); // others may have been typed before a short code
         hand(text, isScanned ? m_beforeCode : m_beforeText);
         return true;
     }
