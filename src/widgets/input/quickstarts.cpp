@@ -13,13 +13,12 @@ namespace {
 
 constexpr char filterName[] = "quickStarts";
 
-enum class SecondHalf { Counts, Ignored };
-
 class QuickStartFilter final : public QObject
 {
 public:
-    QuickStartFilter(QAbstractButton &button, std::function<bool()> wouldStart, SecondHalf secondHalf)
-        : QObject(&button), m_wouldStart(std::move(wouldStart)), m_secondHalf(secondHalf)
+    // Without `wouldStart` only second halves are ignored.
+    QuickStartFilter(QAbstractButton &button, std::function<bool()> wouldStart)
+        : QObject(&button), m_wouldStart(std::move(wouldStart))
     {
         setObjectName(filterName);
     }
@@ -64,8 +63,8 @@ private:
         const auto isQuickBehind = [&](std::optional<quint64> before) {
             return before && (isHeld || stamp - *before < quint64(QApplication::doubleClickInterval()));
         };
-        return (m_secondHalf == SecondHalf::Ignored && isQuickBehind(presses.lastTaken))
-               || (isQuickBehind(presses.last) && m_wouldStart());
+        return m_wouldStart ? isQuickBehind(presses.last) && m_wouldStart()
+                            : isQuickBehind(presses.lastTaken);
     }
 
     static void note(Presses &presses, quint64 stamp, bool isIgnored)
@@ -76,7 +75,6 @@ private:
     }
 
     const std::function<bool()> m_wouldStart;
-    const SecondHalf m_secondHalf;
     Presses m_clicks, m_keys;
     bool m_ignoresClick = false;
     std::optional<quint64> m_keyUp;
@@ -86,12 +84,12 @@ private:
 
 void ignoreQuickStarts(QAbstractButton &button, std::function<bool()> wouldStart)
 {
-    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart), SecondHalf::Counts));
+    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart)));
 }
 
-void ignoreSecondHalves(QAbstractButton &button, std::function<bool()> wouldStart)
+void ignoreSecondHalves(QAbstractButton &button)
 {
-    button.installEventFilter(new QuickStartFilter(button, std::move(wouldStart), SecondHalf::Ignored));
+    button.installEventFilter(new QuickStartFilter(button, {}));
 }
 
 bool isQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld)

@@ -11,11 +11,10 @@ namespace widgets {
 // more wants it to stay off. A press that stops is always taken.
 void ignoreQuickStarts(QAbstractButton &button, std::function<bool()> wouldStart);
 
-// The same for a button that must not take the second half of a double click when it stops something either:
-// it would end at once what the first half has started. Whoever clicks on is heard as soon as that is over,
-// a key that is held down never.
-void ignoreSecondHalves(
-    QAbstractButton &button, std::function<bool()> wouldStart = [] { return false; });
+// For a button that takes no second half of a double click at all, such as one that would end at once what
+// the first half has started. Whoever clicks on is heard as soon as that is over, a key that is held down
+// never.
+void ignoreSecondHalves(QAbstractButton &button);
 
 // For a press of its letter, which the button itself gets no event of.
 bool isQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld);

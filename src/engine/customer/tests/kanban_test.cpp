@@ -271,22 +271,30 @@ TEST_F(Vesk, WhoeverClicksOnBehindTheStartEndsTheTestsAndStartsNone)
     putProcedure(Tester::procedureFile("Screen.000"), "", {lasting(rest(), "9:0:0", "002"), endStep()});
     connectBoards();
     switchOn();
-    begin("S1");
-    station().VESKTestData[0].TrackingNo = "GOOD1";
-    const auto clickSteadily = [this] { // twice a second
+    begin("G1"); // whose cells need no numbers
+    // Twice a second.
+    const auto clickSteadily = [this](int pressedMs) {
         QTest::mousePress(&child(*screen, "TestBtn"), Qt::LeftButton);
-        QTest::lastMouseTimestamp += 120;
+        QTest::lastMouseTimestamp += pressedMs;
         QTest::mouseRelease(&child(*screen, "TestBtn"), Qt::LeftButton);
-        QTest::lastMouseTimestamp += 380 - QTest::mouseDoubleClickInterval;
+        QTest::lastMouseTimestamp += 500 - pressedMs - QTest::mouseDoubleClickInterval;
     };
-    clickSteadily();
+    clickSteadily(120);
     ASSERT_TRUE(tester.reaches(0, Active));
-    clickSteadily();
-    clickSteadily();
-    EXPECT_TRUE(eventually([&] { return TestFinished(station()); }));
-    clickSteadily();
-    clickSteadily();
-    EXPECT_TRUE(TestFinished(station()));
+    clickSteadily(120);
+    clickSteadily(120);
+    EXPECT_TRUE(eventually(AllChannelsAvailable));
+    for (int seconds = 0; seconds < 6; ++seconds) {
+        for (const int pressedMs : {60, 120}) // the first ones come later than a double click's
+            clickSteadily(pressedMs);
+        screenTick();
+        EXPECT_TRUE(AllChannelsAvailable()) << seconds;
+    }
+    for (int seconds = 0; seconds < 3; ++seconds)
+        screenTick();
+    QTest::lastMouseTimestamp += 3000;
+    click(*screen, "TestBtn");
+    EXPECT_FALSE(AllChannelsAvailable()) << "behind a pause";
 }
 
 TEST_F(Vesk, ADoubleEnterOnStartDoesNotEndTheTests)

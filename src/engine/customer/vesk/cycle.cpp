@@ -29,8 +29,6 @@ namespace {
 using enum records::ChannelState;
 using platform::isOneOf;
 
-constexpr int ticksAfterStop = 3;
-
 Result<void> checkFitsInPath(const char *what, const QString &text)
 {
     if (platform::isPlainFileName(text))

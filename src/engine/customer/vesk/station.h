@@ -78,6 +78,8 @@ struct Kanban {
 
 enum class Mode { Production = 0, Administrator = 1, Engineering = 2 };
 
+inline constexpr int ticksAfterStop = 3;
+
 struct Station {
     TSetupData SetupData;
     std::vector<TTestConfig> TestConfig;

@@ -95,7 +95,7 @@ QWidget *TVESKForm::makeTestBox()
 {
     m_testButton =
         largeButton(*this, "TestBtn", "TEST\nCOMPLETED\nClick to\nSTART TEST", [this] { TestBtnClick(); });
-    widgets::ignoreSecondHalves(*m_testButton, AllChannelsAvailable);
+    widgets::ignoreSecondHalves(*m_testButton); // it would end the tests
     m_summary = readOnlyField("SumRepEdit");
     m_summary->setFocusPolicy(Qt::NoFocus);
     m_summary->setMinimumWidth(fontMetrics().horizontalAdvance("T00_000000_000000.XML_"));
@@ -163,6 +163,7 @@ void TVESKForm::SetGridLayout(int layout)
 void TVESKForm::tick(bool BlinkON)
 {
     m_blinkOn = BlinkON;
+    m_ticksToStart = std::max(m_ticksToStart - 1, 0);
     m_burst.setQuietTime(m_station.SetupData.BarcodeWaitTime);
     m_admin->refresh();
     keepInFront();
@@ -333,10 +334,14 @@ void TVESKForm::awaitFirstCell()
 
 void TVESKForm::TestBtnClick()
 {
-    m_burst.finish(); // or the last cell would be left out
-    if (m_station.PendingStop != 0 || m_station.isFinishing)
+    m_burst.finish();        // or the last cell would be left out
+    if (m_ticksToStart != 0) // whoever clicks on wants no new tests
+        m_ticksToStart = ticksAfterStop;
+    const bool starts = AllChannelsAvailable(), stops = !TestFinished(m_station);
+    if (m_station.PendingStop != 0 || m_station.isFinishing || (starts && m_ticksToStart != 0))
         return;
-    const Result<void> outcome = AllChannelsAvailable() ? StartTests(m_station) : FinishTest(m_station);
+    const Result<void> outcome = starts ? StartTests(m_station) : FinishTest(m_station);
+    m_ticksToStart = stops ? ticksAfterStop : 0;
     const bool isEmpty = std::ranges::none_of(m_station.VESKTestData, &TVESKTestData::holdsCell);
     if (m_station.scansTrackingNumbers() && isLoading(m_station) && isEmpty)
         awaitFirstCell();

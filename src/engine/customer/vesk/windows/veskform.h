@@ -53,6 +53,7 @@ private:
 
     Station &m_station;
     bool m_blinkOn = false;
+    int m_ticksToStart = 0;    // behind a stop, and each click that follows
     bool AllowDialogs = false; // after its first message the screen no longer stays on top
     AdminGroupBox *m_admin;
     QPushButton *m_kanbanButton, *m_testButton;
