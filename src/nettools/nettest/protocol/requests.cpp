@@ -83,15 +83,20 @@ QByteArray selectChannels(const QString &list)
                                 : request(Request::Select, allChannels, bytesOf(mask));
 }
 
+qsizetype roomForProcedure(const TestNames &names)
+{
+    // The request is as long as the older start record, which leaves the names 160 bytes.
+    constexpr qsizetype room = sizeof(TStartData01) - offsetof(TStartData03, Names), lengths = 2;
+    return std::max<qsizetype>(room - lengths - toAnsi(names.test).size(), 0);
+}
+
 QByteArray startTest(Request kind, int channel, const TestNames &names)
 {
-    // As long as the older start record, which leaves the names 160 bytes.
-    constexpr qsizetype room = sizeof(TStartData01) - offsetof(TStartData03, Names), lengths = 2;
     TUDPData sent = message(kind, u16(channel), sizeof(TStartData01));
     sent.put(TStartData03{.StartDataType = StartForm::LongNames, .Crate = 1});
-    const QByteArray test = toAnsi(names.test);
-    const QString procedure = nettools::fileNameThatFits(names.procedure, room - lengths - test.size());
-    putNameBlock(sent, offsetof(TStartData03, Names), {test, toAnsi(procedure), toAnsi(names.comment)});
+    const QString procedure = nettools::fileNameThatFits(names.procedure, roomForProcedure(names));
+    putNameBlock(sent, offsetof(TStartData03, Names),
+                 {toAnsi(names.test), toAnsi(procedure), toAnsi(names.comment)});
     return wireBytes(sent, headerSize + sent.Len).toByteArray();
 }
 

@@ -31,6 +31,8 @@ QByteArray selectChannels(const QString &list);
 struct TestNames {
     QString test, procedure, comment;
 };
+// In bytes, behind the test's name.
+qsizetype roomForProcedure(const TestNames &names);
 // Request::StartTest or Request::CheckStart.
 QByteArray startTest(Request kind, int channel, const TestNames &names);
 // `procedure` is the regime.

@@ -35,6 +35,13 @@ std::optional<TestNames> askNames(const std::optional<QString> &procedure, bool 
     return TestNames{*test, *procedure, *comment};
 }
 
+Asked startOf(Request kind, int channel, const std::optional<TestNames> &names)
+{
+    return names && platform::orComplain(checkFileName(names->procedure, roomForProcedure(*names)))
+               ? startTest(kind, channel, *names)
+               : Asked();
+}
+
 Asked unlessRefused(const Result<QByteArray> &request, platform::Severity severity = platform::Severity::None)
 {
     if (request)
@@ -114,14 +121,12 @@ Asked askSelection()
 
 Asked askStartTest(QWidget *parent)
 {
-    const auto names = askNames(chooseProcedure(parent));
-    return names ? startTest(Request::StartTest, allChannels, *names) : Asked();
+    return startOf(Request::StartTest, allChannels, askNames(chooseProcedure(parent)));
 }
 
 Asked askCheckStart(QWidget *parent, int channel)
 {
-    const auto names = askNames(chooseProcedure(parent), false);
-    return names ? startTest(Request::CheckStart, channel, *names) : Asked();
+    return startOf(Request::CheckStart, channel, askNames(chooseProcedure(parent), false));
 }
 
 Asked askStartRegime(QWidget *parent, int channel)
