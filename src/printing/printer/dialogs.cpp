@@ -143,7 +143,8 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrintDialog");
-    dialog->setOption(QAbstractPrintDialog::PrintPageRange, pageCount > 0);
+    if (auto *pages = dialog->findChild<QWidget *>("gbPrintRange")) // its option leaves it as it is
+        pages->setEnabled(pageCount > 0);
     if (pageCount > 0) {
         dialog->setMinMax(1, pageCount);
         dialog->setFromTo(1, pageCount);

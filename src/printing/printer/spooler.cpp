@@ -6,6 +6,7 @@
 
 #include <cups/cups.h>
 
+#include <cstring>
 #include <thread>
 
 namespace printing::spooler {
@@ -197,6 +198,8 @@ Result<void> submit(const Job &job)
         const QByteArray queue = job.queue.toUtf8();
         const QByteArray title = jobName(job.title);
         const int id = createJob(http, job, title);
+        if (id == 0 && cupsLastErrorString() == std::string_view(std::strerror(ENOENT)))
+            return failure(QString("The printer \"%1\" was not found. Is it switched on?").arg(job.queue));
         if (id == 0)
             return refusal();
         const bool sent =

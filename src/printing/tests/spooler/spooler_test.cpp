@@ -202,6 +202,12 @@ TEST_F(Spooler, PrintsWhatTheDialogChose)
     report.Quit();
     EXPECT_EQ(Pdf(outputPath).pageCount(), 3);
     EXPECT_FALSE(spooler.attributesOf(3).contains("page-ranges"));
+
+    onceOpen("PrintDialog", [](QWidget &dialog) {
+        EXPECT_FALSE(child<QRadioButton>(dialog, "printRange").isEnabled());
+        dialog.close();
+    });
+    EXPECT_FALSE(Printer().runPrintDialog());
 }
 
 TEST_F(Spooler, TheDialogKeepsTheJobsPaperUnlessAnotherIsChosen)
@@ -251,6 +257,8 @@ TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
         must(Printer().SetPrinterIndex(1));
         click(preview, "btnPrint");
         EXPECT_FALSE(spooler.attributesOf(1).isEmpty());
+        EXPECT_EQ(printing::spooler::submit({.queue = "Attic"}).error(),
+                  "The printer \"Attic\" was not found. Is it switched on?");
         spooler.stop();
         click(preview, "btnPrint");
         EXPECT_EQ(report.pictureOfPage(2, {425, 550}), before);
@@ -269,6 +277,7 @@ TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
     using Clock = std::chrono::steady_clock;
     std::optional server = *platform::Socket::open(platform::Socket::Kind::Tcp);
     ASSERT_TRUE(server->listen({.address = 0x7F000001}, 50));
+    const QStringList listed = Printer().Printers();
     spooler.stop();
     const QByteArray address = platform::endpointText(*server->localEndpoint()).toLatin1();
     qputenv("CUPS_SERVER", address);
@@ -293,7 +302,7 @@ TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
     Printer().runPrintDialog(0, nullptr);
     EXPECT_FALSE(isHeldUp);
     EXPECT_EQ(offered.size(), 1);
-    EXPECT_EQ(Printer().Printers(), QStringList({"Closed", "Office", "PDF file"})) << "as it last told";
+    EXPECT_EQ(Printer().Printers(), listed);
 }
 
 TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
