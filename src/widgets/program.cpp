@@ -214,8 +214,8 @@ void applyLook()
         return;
     QApplication::setStyle("Fusion");
     QIcon::setThemeSearchPaths(QIcon::themeSearchPaths() << "/usr/share/icons");
-    QIcon::setFallbackThemeName("breeze");
     if (!QIcon::themeName().startsWith(u"breeze")) { // others draw commands as if they were disabled
+        QIcon::setFallbackThemeName(QIcon::themeName()); // where there is no Breeze
         const bool isDark = qApp->palette().window().color().lightness() < 128;
         QIcon::setThemeName(isDark ? "breeze-dark" : "breeze");
     }
