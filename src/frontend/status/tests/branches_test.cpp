@@ -138,6 +138,21 @@ TEST_F(Branches, TheSecondServesTheEngineAndLeavesTheIntermediateTab)
     EXPECT_TRUE(eventually([&] { return desk->window.isActiveWindow(); })) << "it takes scanned stops";
 }
 
+TEST_F(Branches, ATesterThatTheShellHidesStaysHiddenBehindAPowerFailure)
+{
+    const auto serve = [&](quint32 flag, quint16 windowMode) {
+        memshare::SetFlagsInfo(&shellMemHandle(), &flag);
+        state().WindowModeRequest = windowMode;
+        desk->window.CommTimer();
+    };
+    serve(memshare::HideTester, 0);
+    serve(0, 3);
+    serve(0, 0);
+    EXPECT_TRUE(desk->window.isMinimized()) << "it would take the scanned stops of the shell's trays";
+    serve(memshare::ShowTester, 0);
+    EXPECT_TRUE(!desk->window.isMinimized() && desk->grid().isVisible());
+}
+
 TEST_F(Branches, FailuresAndOverrunsAreLoggedAndNoBoxIsWaitedFor)
 {
     QStringList boxes;

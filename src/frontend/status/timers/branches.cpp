@@ -218,11 +218,13 @@ void TimerBranches::serveShell()
                              },
                          .hideWindows =
                              [this] {
+                                 m_isHiddenByShell = true;
                                  m_window.hideStatus(true);
                                  m_window.setMinimized(true);
                              },
                          .showWindows =
                              [this] {
+                                 m_isHiddenByShell = false;
                                  m_window.showStatusPage();
                                  m_window.setMinimized(false);
                              },
@@ -243,7 +245,8 @@ void TimerBranches::followWindowMode()
         m_window.setMinimized(true);
         m_window.hideStatus(false);
     }
-    const quint16 mode = state().WindowModeRequest;
+    // Behind a power failure the tester would cover the shell, and take the scanned stops of its trays.
+    const quint16 mode = m_isHiddenByShell ? minimizeBit | hideBit : state().WindowModeRequest;
     if (std::exchange(m_lastWindowMode, mode) == mode)
         return;
     m_window.setMinimized(mode & minimizeBit);

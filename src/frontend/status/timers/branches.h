@@ -60,6 +60,7 @@ private:
     int m_viewTickCount = 0;
     int m_intermediateCountdown = 0;
     quint16 m_lastWindowMode = 0;
+    bool m_isHiddenByShell = false;
     quint32 m_commLastTick = 0;
     DiskWatch m_diskWatch;
     bool m_showsHeartbeatError = false;
