@@ -1,19 +1,29 @@
 #include "printing/printer/spooler.h"
 
 #include "platform/messages.h"
+#include "platform/patience.h"
 
+#include <QDeadlineTimer>
 #include <QEventLoop>
+#include <QHash>
+#include <QTimer>
 
 #include <cups/cups.h>
 
 #include <cstring>
-#include <thread>
+#include <mutex>
 
 namespace printing::spooler {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int connectLimitMs = 5000;
-constexpr double replyLimitSeconds = 30, listLimitSeconds = 5;
+constexpr std::chrono::milliseconds betweenLooks = 1ms;
+constexpr std::chrono::seconds questionLimit = 5s;
+constexpr std::chrono::seconds jobLimit = 10s;        // the printer may have to wake up
+constexpr std::chrono::seconds standstillLimit = 30s; // of a document on its way, which may be slow
+
 constexpr double hundredths = 100; // the spooler measures in hundredths of a millimetre
 constexpr char nameAttribute[] = "printer-name", temporaryAttribute[] = "printer-is-temporary";
 
@@ -30,26 +40,65 @@ using Reply = std::unique_ptr<ipp_t, Releaser<ippDelete>>;
 using Destination = std::unique_ptr<cups_dest_t, Releaser<freeDestination>>;
 using Abilities = std::unique_ptr<cups_dinfo_t, Releaser<cupsFreeDestInfo>>;
 
-// Runs `talk` on a connection and a thread of its own.
-template<typename T, typename Talk>
-Result<T> withSpooler(Talk talk)
+// Of whoever waits for a thread that talks to the spooler.
+class Patience
 {
-    Result<T> result = failure("The print spooler does not answer.");
-    QEventLoop loop;
-    std::jthread thread([&] {
+public:
+    explicit Patience(std::chrono::seconds limit) : m_end(limit) {}
+
+    // The thread has come further. False: nobody waits any more, and a failure has been told.
+    bool renew(std::chrono::seconds limit)
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_isOver)
+            m_end = QDeadlineTimer(limit);
+        return !m_isOver;
+    }
+
+    bool isOver()
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isOver = m_isOver || m_end.hasExpired();
+        return m_isOver;
+    }
+
+private:
+    std::mutex m_mutex;
+    QDeadlineTimer m_end;
+    bool m_isOver = false;
+};
+
+// Runs `talk` on a connection and a thread of its own. The library may wait for minutes for a printer of the
+// network, and can't be told to stop: the thread then goes on by itself, so `talk` owns what it works with.
+template<typename T, typename Talk>
+Result<T> withSpooler(const std::shared_ptr<Patience> &patience, Talk talk)
+{
+    auto answer = platform::runDetached([patience, talk]() -> Result<T> {
         const Connection connection(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC,
                                                  cupsEncryption(), 1, connectLimitMs, nullptr));
-        if (connection) {
-            // The default would ask for a password on the terminal.
-            cupsSetPasswordCB2([](auto...) -> const char * { return nullptr; }, nullptr);
-            httpSetTimeout(connection.get(), replyLimitSeconds, nullptr, nullptr);
-            result = talk(connection.get());
-        }
-        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+        if (!connection)
+            return failure("The print spooler does not answer.");
+        // The default would ask for a password on the terminal.
+        cupsSetPasswordCB2([](auto...) -> const char * { return nullptr; }, nullptr);
+        httpSetTimeout(connection.get(), standstillLimit.count(), nullptr, nullptr);
+        return talk(connection.get());
     });
+    const auto isThere = [&] { return answer.wait_for(0s) == std::future_status::ready; };
+    const auto isSettled = [&] { return isThere() || patience->isOver(); };
+    QEventLoop loop;
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        if (isSettled())
+            loop.quit();
+    });
+    timer.start(betweenLooks);
     platform::waitForWork(loop);
-    thread.join();
-    return result;
+    while (!isSettled()) // the program is ending, and the loop with it
+        answer.wait_for(betweenLooks);
+    if (!isThere())
+        return failure("The printer does not answer, so nothing is printed. Switch it on or choose another "
+                       "one, then print again.");
+    return answer.get();
 }
 
 auto refusal()
@@ -85,7 +134,11 @@ QStringList lastingQueues(ipp_t *reply)
 // Without `wanted`: the queue's default paper.
 Result<cups_size_t> paperOf(const QString &queue, std::optional<QSize> wanted)
 {
-    return withSpooler<cups_size_t>([&](http_t *http) -> Result<cups_size_t> {
+    static QHash<QString, std::weak_ptr<Patience>> overdue; // nobody asks or waits for these meanwhile
+    if (!overdue.value(queue).expired())
+        return failure("The printer does not answer.");
+    const auto patience = std::make_shared<Patience>(questionLimit);
+    const auto paper = withSpooler<cups_size_t>(patience, [=](http_t *http) -> Result<cups_size_t> {
         const Destination destination(cupsGetNamedDest(http, queue.toUtf8().constData(), nullptr));
         const Abilities abilities(destination ? cupsCopyDestInfo(http, destination.get()) : nullptr);
         if (!abilities)
@@ -98,6 +151,9 @@ Result<cups_size_t> paperOf(const QString &queue, std::optional<QSize> wanted)
                                              CUPS_MEDIA_FLAGS_DEFAULT, &size);
         return known ? Result<cups_size_t>(size) : refusal();
     });
+    if (patience->isOver())
+        overdue[queue] = patience;
+    return paper;
 }
 
 QString mediaName(const QPageSize &paper)
@@ -135,6 +191,23 @@ int createJob(http_t *http, const Job &job, const QByteArray &title)
     return id;
 }
 
+// The spooler drops a document that isn't finished.
+bool sendDocument(http_t *http, const Job &job, int id, const QByteArray &title, Patience &patience)
+{
+    constexpr qsizetype pieceSize = 65536;
+    const QByteArray queue = job.queue.toUtf8();
+    const auto goesOn = [&] { return patience.renew(standstillLimit); };
+    bool sent = goesOn()
+                && cupsStartDocument(http, queue.constData(), id, title.constData(), CUPS_FORMAT_PDF, true)
+                       == HTTP_STATUS_CONTINUE;
+    for (qsizetype start = 0; sent && goesOn() && start < job.pdf.size(); start += pieceSize) {
+        const qsizetype size = std::min(pieceSize, job.pdf.size() - start);
+        sent = cupsWriteRequestData(http, job.pdf.constData() + start, size) == HTTP_STATUS_CONTINUE;
+    }
+    return goesOn() && cupsFinishDocument(http, queue.constData()) <= IPP_STATUS_OK_CONFLICTING && sent
+           && goesOn();
+}
+
 // The spooler takes 255 bytes without control characters; the end of a path says more than its start.
 QByteArray jobName(const QString &title)
 {
@@ -150,8 +223,7 @@ QByteArray jobName(const QString &title)
 
 Result<Queues> queues()
 {
-    return withSpooler<Queues>([](http_t *http) -> Result<Queues> {
-        httpSetTimeout(http, listLimitSeconds, nullptr, nullptr);
+    return withSpooler<Queues>(std::make_shared<Patience>(questionLimit), [](http_t *http) -> Result<Queues> {
         ipp_t *request = ippNewRequest(IPP_OP_CUPS_GET_PRINTERS);
         constexpr std::array attributes{nameAttribute, temporaryAttribute};
         ippAddStrings(request, IPP_TAG_OPERATION, IPP_TAG_KEYWORD, "requested-attributes", attributes.size(),
@@ -194,22 +266,18 @@ QMarginsF unprintableBorder(const QString &queue, const QPageSize &paper)
 
 Result<void> submit(const Job &job)
 {
-    return withSpooler<void>([&](http_t *http) -> Result<void> {
-        const QByteArray queue = job.queue.toUtf8();
+    const auto patience = std::make_shared<Patience>(jobLimit);
+    return withSpooler<void>(patience, [=](http_t *http) -> Result<void> {
         const QByteArray title = jobName(job.title);
         const int id = createJob(http, job, title);
         if (id == 0 && cupsLastErrorString() == std::string_view(std::strerror(ENOENT)))
             return failure(QString("The printer \"%1\" was not found. Is it switched on?").arg(job.queue));
         if (id == 0)
             return refusal();
-        const bool sent =
-            cupsStartDocument(http, queue.constData(), id, title.constData(), CUPS_FORMAT_PDF, true)
-                == HTTP_STATUS_CONTINUE
-            && cupsWriteRequestData(http, job.pdf.constData(), job.pdf.size()) == HTTP_STATUS_CONTINUE;
-        if (cupsFinishDocument(http, queue.constData()) <= IPP_STATUS_OK_CONFLICTING && sent)
+        if (sendDocument(http, job, id, title, *patience))
             return {};
         const auto reason = refusal();
-        cupsCancelJob2(http, queue.constData(), id, false);
+        cupsCancelJob2(http, job.queue.toUtf8().constData(), id, false);
         return reason;
     });
 }

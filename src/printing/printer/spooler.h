@@ -6,14 +6,15 @@
 #include <QMap>
 #include <QStringList>
 
-// The machine's print spooler. A call may take long, so the UI thread goes on with its timers while it waits.
+// The machine's print spooler. The UI thread goes on with its timers while it waits, and gives up after some
+// seconds without an answer.
 namespace printing::spooler {
 
 struct Queues {
     QStringList names; // without the printers that the computer has found in the network by itself
     QString preferred; // the user's default; may be empty
 };
-Result<Queues> queues(); // gives up sooner than the others
+Result<Queues> queues();
 
 // Qt's printers and dialogs ask the spooler on the UI thread. One that is away would hold that up for
 // minutes, so they find none for as long as this lives.

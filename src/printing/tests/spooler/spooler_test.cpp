@@ -305,6 +305,17 @@ TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
     EXPECT_EQ(Printer().Printers(), listed);
 }
 
+TEST_F(Spooler, PrintsNothingThatItTakesTooLate)
+{
+    must(Printer().BeginDoc());
+    Printer().NewPage();
+    spooler.setSilent(true);
+    EXPECT_THAT(Printer().EndDoc().error().toStdString(), testing::HasSubstr("print again"));
+    spooler.setSilent(false);
+    EXPECT_TRUE(eventually([&] { return spooler.attributesOf(1)["job-state"] == "canceled"; }));
+    EXPECT_FALSE(QFile::exists(spooler.documentOf(1)));
+}
+
 TEST_F(Spooler, EveryLabelOfASheetScansAsTheTextUnderIt)
 {
     report.Preview = true;

@@ -98,6 +98,11 @@ void PrivateSpooler::stop()
     m_daemon.waitForFinished();
 }
 
+void PrivateSpooler::setSilent(bool silent)
+{
+    kill(pid_t(m_daemon.processId()), silent ? SIGSTOP : SIGCONT);
+}
+
 void PrivateSpooler::makeTemporaryQueue(const QByteArray &name)
 {
     ipp_t *request = ippNewRequest(IPP_OP_CUPS_ADD_MODIFY_PRINTER);

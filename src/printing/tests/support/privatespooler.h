@@ -15,6 +15,7 @@ public:
     ~PrivateSpooler() { stop(); }
 
     void stop();
+    void setSilent(bool silent); // it still takes connections
     // As the computer does for a job on a printer that it has found in the network.
     void makeTemporaryQueue(const QByteArray &name);
     QMap<QString, QString> attributesOf(int job) const; // empty when there is no such job
