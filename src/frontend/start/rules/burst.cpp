@@ -37,8 +37,8 @@ bool fitsNumber(const Burst &burst, const QString &text)
 bool isNumber(const Burst &burst)
 {
     // Where a code comes at once with the C-rate before it, nobody can part them, but "Start" refuses them.
-    const bool isBeforeCode =
-        burst.field == Burst::Current && burst.isAtOnce() && beginsWithDecimal(burst.keys);
+    const bool isBeforeCode = burst.field == Burst::Current && burst.isAtOnce()
+                              && beginsWithDecimal(burst.keys) && !beginsWithCapacity(burst.keys);
     return isBeforeCode
            || (fitsNumber(burst, burst.keys) && (burst.start().awaitsNumber || isDecimal(burst.keys)));
 }
@@ -77,6 +77,8 @@ bool Burst::isAtOnce() const
 qsizetype numberBeforeCode(const Burst &burst)
 {
     constexpr qsizetype shortest = ScannerKeys::leastFastKeys + 1;
+    if (beginsWithCapacity(burst.keys))
+        return 0;
     for (qsizetype end = burst.keys.size() - shortest; end > 1; --end) {
         const bool isBehindNumber = isDecimal(burst.keys.first(end)) && burst.keys[end - 1].isDigit();
         if (!isBehindNumber || burst.presses[end].gap < ScannerKeys::slowKeyMs)

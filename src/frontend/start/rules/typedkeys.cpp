@@ -63,6 +63,12 @@ bool beginsWithDecimal(const QString &keys)
     return decimal.match(keys).hasMatch();
 }
 
+bool beginsWithCapacity(const QString &keys)
+{
+    static const QRegularExpression capacity(R"(\A\d+([.,]\d+)? ?m?[AW]h)");
+    return capacity.match(keys).hasMatch();
+}
+
 bool isDate(const QString &keys)
 {
     static const QRegularExpression date(R"(\A\d{1,4}([./ -])[\d\p{L}]{1,9}\1\d{1,4}\z)");

@@ -28,6 +28,7 @@ bool isCurrent(const QString &keys);
 // With a decimal sign or a colon.
 bool isDecimal(const QString &keys);
 bool beginsWithDecimal(const QString &keys);
+bool beginsWithCapacity(const QString &keys); // as a cell's code may: "2.5Ah-00821"
 bool isDate(const QString &keys);
 bool isSentence(const QString &keys);
 bool hasSmallWord(const QString &keys); // "of", but not "Lot"

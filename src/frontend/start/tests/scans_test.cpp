@@ -155,10 +155,13 @@ TEST_F(StartScans, ACodeOfThreeWordsTakesThePlaceOfTheOneBeforeIt)
 
 TEST_F(StartScans, ACodeIsNoCurrentThatNoCellTakes)
 {
-    for (const char *code : {"1204A", "12 815"}) {
-        mark("CrateEdit");
-        test::scan(dialog(), code + QString("\r"), scannerMs);
-        EXPECT_THAT(texts(), ElementsAre(code, "2", "old", "Capacity.000"));
+    for (const int gapMs : {atOnceMs, scannerMs}) {
+        for (const QStringList &code :
+             {QStringList("1204A\r"), {"12 815\r"}, {"2.5Ah-00821\r"}, {"2.5", "Ah-00822\r"}}) {
+            mark("CrateEdit");
+            test::scanSeveral(dialog(), code, gapMs, 150); // a wireless scanner may pause
+            EXPECT_THAT(texts(), ElementsAre(code.join("").trimmed(), "2", "old", "Capacity.000")) << gapMs;
+        }
     }
 }
 
