@@ -14,6 +14,7 @@
 #include "frontend/status/shutdown/stopsweep.h"
 #include "frontend/status/timers/steps.h"
 #include "platform/oneof.h"
+#include "platform/processes/logout.h"
 #include "widgets/windows/firstsize.h"
 
 #include <QMenuBar>
@@ -58,7 +59,9 @@ MainStatus::MainStatus()
     m_remoteShutdown.setSingleShot(true);
     m_remoteShutdown.setInterval(remoteShutdownDelayMs);
     m_remoteShutdown.callOnTimeout([this] { m_shutdown.shutDownUnattended(); });
+    platform::delayLogout();
     connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &session) {
+        session.allowsErrorInteraction(); // or the refusal would wait until the question is answered
         session.cancel();
         QTimer::singleShot(0, this, &MainStatus::Form_QueryUnload);
     });
