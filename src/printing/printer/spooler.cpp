@@ -272,6 +272,8 @@ Result<void> submit(const Job &job)
         const int id = createJob(http, job, title);
         if (id == 0 && cupsLastErrorString() == std::string_view(std::strerror(ENOENT)))
             return failure(QString("The printer \"%1\" was not found. Is it switched on?").arg(job.queue));
+        if (id == 0 && cupsLastError() == IPP_STATUS_ERROR_NOT_ACCEPTING_JOBS)
+            return failure(QString("The printer \"%1\" takes no jobs. Is it switched on?").arg(job.queue));
         if (id == 0)
             return refusal();
         if (sendDocument(http, job, id, title, *patience))
