@@ -40,7 +40,7 @@ bool isProcedureLabel(const QString &code)
 
 bool isAmount(const QString &keys)
 {
-    static const QRegularExpression filledUp(R"(\A0\d+ ?\p{L}*\z)"),
+    static const QRegularExpression filledUp(R"(\A0\d+(?! m) ?\p{L}*\z)"),
         amount(R"(\A(?=.{1,7}\z|.*[.,:])[-+]?[\d.,: ]*\d ?\p{L}{0,5}\z)");
     return amount.match(keys).hasMatch() && !filledUp.match(keys).hasMatch();
 }

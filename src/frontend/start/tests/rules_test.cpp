@@ -63,7 +63,7 @@ TEST(Numbers, MayHaveTheirOwnUnitAndNoOther)
 
 TEST(Numbers, AreToldFromCodesAlsoWhereBothComeAtOnce)
 {
-    for (const char *amount : {"0.050", "10000", "1:30:00", "1500 mA", "12 500,5", "-1.25", "2.000"})
+    for (const char *amount : {"0.050", "10000", "1:30:00", "1500 mA", "00 mA", "12 500,5", "-1.25", "2.000"})
         EXPECT_TRUE(isAmount(amount)) << amount;
     for (const char *code :
          {"40012351", "40012351 ", "CELL-07", "#40012", "500mA.000", "10-0815", "P7.0002", "00012", "0077A"})
