@@ -217,7 +217,8 @@ BarcodeEntry::Taken BarcodeEntry::takeShortCode(const QKeyEvent &enter)
 {
     const Burst burst = collected();
     const std::optional<QString> keys = m_keys.takeShortCode(enter);
-    const Burst code = burst.from(keys ? burst.keys.size() - keys->size() : 0);
+    const qsizetype before = keys ? burst.keys.size() - keys->size() : 0;
+    const Burst code = burst.from(std::max<qsizetype>(before, 0)); // a key may write two letters
     return keys && !mayEndText(code) ? ProcessBarcode(code) : Taken::Nothing;
 }
 
