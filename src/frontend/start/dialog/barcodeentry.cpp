@@ -266,7 +266,13 @@ Burst BarcodeEntry::collected() const
     while (burst.presses.size() < burst.keys.size()) // a key may have more than one letter
         burst.presses.prepend(m_presses.value(0));
     const bool isNumber = burst.field == Burst::Number || burst.field == Burst::Current;
-    return isNumber ? burst.from(numberBeforeCode(burst)) : burst;
+    const qsizetype before = isNumber ? numberBeforeCode(burst) : 0;
+    if (before == 0)
+        return burst;
+    Burst code = burst.from(before);
+    if (const QString scanned = m_keys.textOfLast(code.keys.size()); scanned.size() == code.keys.size())
+        code.keys = scanned; // which the slow keys of the number would make a typed name
+    return code;
 }
 
 Burst::Field BarcodeEntry::fieldWithFocus() const

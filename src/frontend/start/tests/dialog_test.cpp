@@ -669,6 +669,12 @@ TEST_F(StartDialog, TellsScannedCodesFromOtherLetters)
         test::typeAbroad(dialog(), "Zxtqrf-5\r", "Ячейка-5\r", gapMs);
         EXPECT_EQ(textOf("TestFileNameEdit"), "Ячейка-5");
     }
+    enter("CrateEdit", "2");
+    child<QLineEdit>(dialog(), "CrateEdit").selectAll();
+    test::scanSeveral(dialog(), {"0", ".", "5"}, 0, 130);
+    QTest::qWait(400); // and right behind it
+    test::typeAbroad(dialog(), "CELL-0022\r", "СУДД-0022\r");
+    EXPECT_EQ(textOf("TestFileNameEdit") + textOf("CrateEdit"), "CELL-00220.5");
     test::typeAbroad(dialog(), "Cancel.CMD\r", "СфтсудюСЬВ\r", 0);
     EXPECT_TRUE(eventually([] { return !isStartDialogVisible(); }));
 }

@@ -53,6 +53,7 @@ public:
     quint32 longestGap() const { return m_longestGap; }
     void clear();
     QString text() const { return m_buffer.text(m_reading); } // so far
+    QString textOfLast(qsizetype keys) const { return m_buffer.last(keys).text(m_reading); }
     const KeyedText &keys() const { return m_buffer; }
     // Whether the key just added is the first of a text.
     bool isAtFirstKey() const { return m_buffer.size() == 1; }
