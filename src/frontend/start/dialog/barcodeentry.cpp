@@ -218,7 +218,9 @@ BarcodeEntry::Taken BarcodeEntry::takeShortCode(const QKeyEvent &enter)
     const Burst burst = collected();
     const std::optional<QString> keys = m_keys.takeShortCode(enter);
     const qsizetype before = keys ? burst.keys.size() - keys->size() : 0;
-    const Burst code = burst.from(std::max<qsizetype>(before, 0)); // a key may write two letters
+    Burst code = burst.from(std::max<qsizetype>(before, 0)); // a key may write two letters
+    if (keys && keys->size() == code.keys.size())
+        code.keys = *keys;
     return keys && !mayEndText(code) ? ProcessBarcode(code) : Taken::Nothing;
 }
 
@@ -265,13 +267,18 @@ Burst BarcodeEntry::collected() const
                 m_presses.last(std::min(keys.size(), m_presses.size()))};
     while (burst.presses.size() < burst.keys.size()) // a key may have more than one letter
         burst.presses.prepend(m_presses.value(0));
-    const bool isNumber = burst.field == Burst::Number || burst.field == Burst::Current;
-    const qsizetype before = isNumber ? numberBeforeCode(burst) : 0;
+    const bool isForNumber = burst.field == Burst::Number || burst.field == Burst::Current;
+    Burst typed = burst;
+    if (burst.written.size() == burst.keys.size())
+        typed.keys = burst.written; // a Russian "." has the place of "/"
+    const qsizetype before = isForNumber ? numberBeforeCode(typed) : 0;
     if (before == 0)
         return burst;
     Burst code = burst.from(before);
-    if (const QString scanned = m_keys.textOfLast(code.keys.size()); scanned.size() == code.keys.size())
-        code.keys = scanned; // which the slow keys of the number would make a typed name
+    // By itself it is read as scanned, whatever the slow keys of the number make of the whole.
+    const QString scanned = m_keys.textOfLast(m_keys.keys().size() - before);
+    if (scanned.size() == code.keys.size())
+        code.keys = scanned;
     return code;
 }
 

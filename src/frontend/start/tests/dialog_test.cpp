@@ -671,10 +671,10 @@ TEST_F(StartDialog, TellsScannedCodesFromOtherLetters)
     }
     enter("CrateEdit", "2");
     child<QLineEdit>(dialog(), "CrateEdit").selectAll();
-    test::scanSeveral(dialog(), {"0", ".", "5"}, 0, 130);
+    test::typeAbroad(dialog(), "0/5", "0.5", 130);
     QTest::qWait(400); // and right behind it
-    test::typeAbroad(dialog(), "CELL-0022\r", "СУДД-0022\r");
-    EXPECT_EQ(textOf("TestFileNameEdit") + textOf("CrateEdit"), "CELL-00220.5");
+    test::typeAbroad(dialog(), "CELL-00221\r", "СУДД-00221\r");
+    EXPECT_EQ(textOf("TestFileNameEdit") + textOf("CrateEdit"), "CELL-002210.5");
     test::typeAbroad(dialog(), "Cancel.CMD\r", "СфтсудюСЬВ\r", 0);
     EXPECT_TRUE(eventually([] { return !isStartDialogVisible(); }));
 }
