@@ -37,7 +37,9 @@ TEST(Tools, OpenOnceWithADoubleClick)
         QTest::mouseClick(button, Qt::LeftButton);
         QTest::lastMouseTimestamp -= QTest::mouseDoubleClickInterval;
     }
-    EXPECT_EQ(leftovers().join(' ').count("ProcedureWorkbenchProject"), 1);
+    const auto editors = [] { return leftovers().join(' ').count("ProcedureWorkbenchProject"); };
+    EXPECT_TRUE(lab.runUntil([&] { return editors() > 0; }));
+    EXPECT_EQ(editors(), 1);
     endLeftovers("ProcedureWorkbenchProject");
 }
 
