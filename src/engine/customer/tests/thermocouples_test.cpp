@@ -62,27 +62,29 @@ TEST(ThermocoupleBench, PowersTheBoardForItsTestAndEndsTheProgramWhenClosed)
     tester.switchOn();
     QWidget &window = windowOnceOpen("TTC_VerifyForm");
     ASSERT_TRUE(eventually([&] { return firstInput(window) == "Ch. 1      77.0 F"; }));
-    EXPECT_FALSE(isPowered());
+    EXPECT_TRUE(eventually([&] { return !isPowered(); }));
 
     click(window, "TestStartBtn");
     EXPECT_EQ(lastMessage(tester), "You must enter a barcode.");
     EXPECT_EQ(verdictAndTicks(window), std::pair(QString("Pass"), 37));
-    EXPECT_FALSE(isPowered());
+    EXPECT_TRUE(eventually([&] { return !isPowered(); }));
     lookAt(window);
 
     click(window, "TestStartBtn");
     click(window, "ProgrammingOnOffBtn");
-    EXPECT_TRUE(isPowered() && !child(window, "TestStartBtn").isEnabled());
+    EXPECT_FALSE(child(window, "TestStartBtn").isEnabled());
+    EXPECT_TRUE(eventually(isPowered));
     board.setFaults({.silent = true});
     click(window, "ProgrammingOnOffBtn");
     EXPECT_TRUE(isPowered());
     board.setFaults({});
     EXPECT_TRUE(eventually([&] { return !isPowered(); }));
     click(window, "ProgrammingOnOffBtn");
+    EXPECT_TRUE(eventually(isPowered));
     tester.engineRequests = records::PositionsStored;
     window.close();
-    EXPECT_FALSE(isPowered());
     EXPECT_EQ(tester.engineRequests, records::PositionsStored | records::ShutDown);
+    EXPECT_TRUE(eventually([&] { return !isPowered(); }));
 }
 
 TEST(ThermocoupleBench, TakesTheNextBoardsCodeNeitherForACommandNorForThisBoards)

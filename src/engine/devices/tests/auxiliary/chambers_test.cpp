@@ -215,6 +215,8 @@ TEST_F(Chambers, AStopOutlivesTheTesterUntilANewerSetPointComes)
     EXPECT_EQ(share.flags(3), 0x50u);
 
     bench.positions[0].EVchamber = 2;
+    ASSERT_TRUE(eventually([] { return leftovers().isEmpty(); }))
+        << "it would take the lock that is freed now";
     controller.reset();
     ReleaseEVChamber(0);
     EXPECT_EQ(share.flags(2), 0x14u);
