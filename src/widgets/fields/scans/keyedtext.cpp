@@ -42,7 +42,7 @@ void KeyedText::removeFirst(qsizetype keys)
 KeyedText KeyedText::last(qsizetype keys) const
 {
     KeyedText end = *this;
-    end.removeFirst(std::max<qsizetype>(size() - keys, 0)); // one key may write several letters
+    end.removeFirst(std::clamp<qsizetype>(size() - keys, 0, size())); // a key may write several letters
     return end;
 }
 
