@@ -66,7 +66,7 @@ void Desktop::agreeToNotifier()
     constexpr char question[] = "^TvkTest32$";
     bool hasAsked = false;
     for (const double end = now() + patience; now() < end; pause(0.2)) {
-        endChild(m_hand);
+        finishMove();
         startChild(m_hand, "xdotool", {"search", "--onlyvisible", "--name", question});
         m_hand.waitForFinished();
         const bool asks = m_hand.exitCode() == 0;
@@ -91,9 +91,12 @@ void Desktop::operate()
         {"alt+t", "c"}, {"ctrl+Tab"},   {"alt+t", "f", "Return"}, {"ctrl+Tab"},   {"alt+t", "s"},
     };
     static constexpr std::array viewers{Program::EventViewer, Program::DataViewer, Program::Charts};
+    constexpr int longestMove = 7; // in calls
     m_hand.waitForFinished(0);
-    if (m_hand.state() != QProcess::NotRunning)
-        return endChild(m_hand);
+    if (m_hand.state() != QProcess::NotRunning && ++m_callsInMove < longestMove)
+        return;
+    endChild(m_hand);
+    m_callsInMove = 0;
     switch (const int round = ++m_moves / 3; m_moves % 3) {
     case 0:
         return lookInto(viewers[round % viewers.size()]);

@@ -32,6 +32,7 @@ private:
     void agreeToNotifier();
     void press(const QString &window, const QStringList &keys);
     void closeWhatIsOpen();
+    void finishMove();
     void pressNow(const QString &window, const QStringList &keys);
     QString clipboard();
     void lookInto(Program viewer);
@@ -42,7 +43,7 @@ private:
     QFile m_clockShift;
     QProcess m_screen, m_windowManager, m_hand;
     QString m_followedFile; // in the charts
-    int m_moves = 0;
+    int m_moves = 0, m_callsInMove = 0;
     int m_patience = 1; // with windows that get little of the processor
 };
 

@@ -21,13 +21,19 @@ qint64 newestRecordIn(const QString &path)
 
 } // namespace
 
-// A window with a dialog before it never becomes active.
-void Desktop::pressNow(const QString &window, const QStringList &keys)
+// A key that is left pressed can't be pressed again, so a hand is only ended when it waits in vain: a window
+// with a dialog before it never becomes active.
+void Desktop::finishMove()
 {
     constexpr int patienceMs = 5000;
-    press(window, keys);
     m_hand.waitForFinished(m_patience * patienceMs);
     endChild(m_hand);
+}
+
+void Desktop::pressNow(const QString &window, const QStringList &keys)
+{
+    press(window, keys);
+    finishMove();
 }
 
 QString Desktop::clipboard()
@@ -48,11 +54,12 @@ bool Desktop::showsNewestEvent()
     return clipboard().contains(platform::formatFixed(log->LastEvent(), 7));
 }
 
-// The table behind the chart in front has a line for each record.
+// The table behind the time chart has a line for each record. The cycle chart may have come to the front: a
+// Ctrl+Tab goes there when the charts' window appears while it is being pressed for another.
 bool Desktop::showsNewestPoint()
 {
     const qint64 newest = newestRecordIn(m_followedFile);
-    pressNow("^KVEL client", {"F5"});
+    pressNow("^KVEL client", {"alt+w", "Up", "Up", "Return", "F5"}); // the last but one of the windows
     pause(0.5 * m_patience);
     pressNow("^KVEL client", {"alt+o", "a", "a", "Return"}); // the second item with an A
     pause(0.5 * m_patience);
@@ -74,7 +81,7 @@ QStringList Desktop::findOutdatedViewers()
         }
         return false;
     };
-    endChild(m_hand);
+    finishMove();
     QStringList outdated;
     if (programs.idOf(Program::EventViewer) != 0 && !eventually(&Desktop::showsNewestEvent))
         outdated << QString("the newest event at %1 s").arg(now());
