@@ -219,7 +219,8 @@ TEST_F(Direct, TheNextTestOfTheChannelGetsNoSetPoint)
     start({rest().end("StepTime", " = ", "1:0:0"), charge("2").end("StepTime", " = ", "1:0:0", "003"),
            endStep()},
           {0});
-    ASSERT_TRUE(eventually([&] { return status[0].test_time > 300; }));
+    // Until the board tells of it, the channel shows the test before.
+    ASSERT_TRUE(eventually([&] { return status[0].Step == 0 && status[0].test_time > 300; }));
     EXPECT_EQ(result(setOutput(0, 1)), 4);
     EXPECT_EQ(+status[0].Step, 0);
 }
