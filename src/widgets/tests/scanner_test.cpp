@@ -65,7 +65,7 @@ TEST(ScannerKeys, TellsEqualLettersFromAHeldKey)
 // "cell-2" with a Russian keyboard, in a field for names.
 TEST(ScannerKeys, TellsScannedCodesFromNamesInOtherLetters)
 {
-    constexpr quint32 places[] = {54, 26, 46, 46, 20, 11}, unknown = 255;
+    static constexpr quint32 places[] = {54, 26, 46, 46, 20, 11}, unknown = 255;
     struct Case {
         const char *read;
         std::vector<quint32> gaps;
