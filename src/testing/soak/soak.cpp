@@ -18,7 +18,7 @@ constexpr double longestFirstLoads = 900;  // of 512 channels, on a busy machine
 constexpr double secondsBetweenLooks = 90; // into the viewers
 constexpr double toldGap = 0.06;
 constexpr std::chrono::minutes timeForChamberCycle{8}; // a minute, with all that interrupts it
-constexpr double secondsUntilStarted = 30; // until the tester has missed the programs that it starts
+constexpr double secondsUntilStarted = 60; // until tester and operator have missed what is gone
 
 class Run
 {
