@@ -195,6 +195,8 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
 
 void processEvents(const std::function<void()> &afterEach)
 {
+    // Qt calls exit() in here when the screen is lost. Its last objects send events even then.
+    thread_local const auto endsAtExit = qScopeGuard([] { afterEachEvent = nullptr; });
     const QScopedValueRollback waiting(afterEachEvent, &afterEach);
     platform::processPendingEvents();
 }

@@ -592,12 +592,14 @@ TEST(Dialog, LetsTheBoardsBePolledWhileItIsModal)
     platform::setWhileAsking({});
 }
 
-TEST(ProcessEvents, LeavesTimeBetweenTwoEventsButNotInsideAHandler)
+TEST(ProcessEvents, LeavesTimeBetweenTwoEventsButNotInsideAHandlerNorAfterTheEnd)
 {
     QProcess program;
     program.start(platform::programPath("event_turns"), {});
     ASSERT_TRUE(program.waitForFinished());
     EXPECT_EQ(program.readLine().trimmed(), "ab-c-d-");
+    program.readLine();
+    EXPECT_EQ(program.readAll(), "");
 }
 
 // With them the laboratory's own libraries read numbers, and the makers' ones.

@@ -1,10 +1,14 @@
 // Prints the events that it handles as letters, and a dash wherever there was time between them. Then how the
-// C library writes numbers.
+// C library writes numbers. It ends like a program that loses its screen.
 #include "platform/uithread.h"
 #include "widgets/program.h"
 
+#include <QAbstractEventDispatcher>
+#include <QCoreApplication>
+
 #include <clocale>
 #include <cstdio>
+#include <cstdlib>
 
 int main(int argc, char **argv)
 {
@@ -25,6 +29,14 @@ int main(int argc, char **argv)
         widgets::processEvents(addDash);
         std::puts(log.c_str());
         std::puts(std::setlocale(LC_NUMERIC, nullptr));
-        return 0;
+
+        std::atexit([] {
+            QEvent late(QEvent::User);
+            QCoreApplication::sendEvent(qApp, &late);
+        });
+        QObject::connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::awake,
+                         [] { std::exit(EXIT_SUCCESS); });
+        widgets::processEvents([] { std::puts("Not even the end ends this."); });
+        return EXIT_FAILURE;
     });
 }
