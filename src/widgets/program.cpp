@@ -28,8 +28,6 @@
 
 #include <clocale>
 
-#include <X11/Xlib.h> // last, since its macros have common names
-
 namespace widgets {
 namespace {
 
@@ -179,9 +177,7 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
         Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const Application application = makeApplication(argc, argv);
-    // With the theme of many desktops Qt loads GTK, whose handler ends the program without exit() when the
-    // screen is lost: nothing that is left to do then, such as stopping cells, would be done.
-    XSetIOErrorHandler(nullptr);
+    platform::exitWhenScreenIsLost();
     std::setlocale(LC_NUMERIC, "C"); // Qt sets the region's, whose comma the libraries of others don't expect
     const auto &[major, minor, release, build] = program.version;
     QApplication::setApplicationName(program.name);

@@ -8,6 +8,8 @@
 #include <csignal>
 #include <sys/eventfd.h>
 
+#include <X11/Xlib.h> // last, since its macros have common names
+
 namespace platform {
 namespace {
 
@@ -47,6 +49,11 @@ struct Watch {
 void outliveReaders()
 {
     std::signal(SIGPIPE, SIG_IGN); // a program that we start gets it back
+}
+
+void exitWhenScreenIsLost()
+{
+    XSetIOErrorHandler(nullptr);
 }
 
 TerminationListener::TerminationListener(std::function<void()> onAsked)

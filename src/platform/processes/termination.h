@@ -9,6 +9,10 @@ namespace platform {
 // it fails, where it would end the program.
 void outliveReaders();
 
+// To call once there is an application. With the theme of many desktops Qt loads GTK, which would end the
+// program without exit(): what is left to do then, such as stopping cells, would not be done.
+void exitWhenScreenIsLost();
+
 // The system asks a program to end before it switches the computer off, and when its service is stopped.
 // While this lives, the program doesn't end at once but has `onAsked` called on the UI thread. One at a time.
 class TerminationListener

@@ -82,8 +82,15 @@ TEST_F(Shell, ASecondInstanceEndsAtOnceAndTheFirstOnRequest)
     EXPECT_THAT(alarms, ElementsAre(2, 1, 3));
 }
 
+struct LostScreen : Shell, testing::WithParamInterface<const char *> {
+};
+
+INSTANTIATE_TEST_SUITE_P(, LostScreen,
+                         testing::Values("KDE", "XFCE"), // whose theme brings GTK into the program
+                         [](const auto &desktop) { return desktop.param; });
+
 // As at a log-out.
-TEST_F(Shell, ATesterThatLosesItsScreenStopsItsCells)
+TEST_P(LostScreen, StopsAllCells)
 {
     QProcess screen;
     screen.start("Xvfb", {"-displayfd", "1", "-nolisten", "unix"});
@@ -91,15 +98,25 @@ TEST_F(Shell, ATesterThatLosesItsScreenStopsItsCells)
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("DISPLAY", ':' + screen.readAll().trimmed());
     environment.insert("QT_QPA_PLATFORM", "xcb");
+    environment.insert("XDG_CURRENT_DESKTOP", GetParam());
     TesterProcess tester(environment);
-    test::putFile(request("RemStart.0001"), "Capacity.000\r\nCell\r\n");
-    const auto flows = [this] {
-        return lab.boards[0]->with([](simulator::Board &board) { return board.channel(0).amperes() != 0; });
+    constexpr int cells = 8;
+    for (int number = 1; number <= cells; ++number) {
+        const QByteArray file = "RemStart.000" + QByteArray::number(number);
+        test::putFile(request(file), "Capacity.000\r\nCell\r\n");
+    }
+    const auto driven = [this] {
+        return lab.boards[0]->with([](simulator::Board &board) {
+            int count = 0;
+            for (int cell = 0; cell < cells; ++cell)
+                count += board.channel(cell).amperes() != 0;
+            return count;
+        });
     };
-    ASSERT_TRUE(eventually(flows));
+    ASSERT_TRUE(eventually([&] { return driven() == cells; }, std::chrono::seconds(60)));
     screen.kill();
     EXPECT_TRUE(tester.ends());
-    EXPECT_FALSE(flows());
+    EXPECT_EQ(driven(), 0);
     screen.waitForFinished();
 }
 
