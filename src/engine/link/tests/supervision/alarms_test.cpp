@@ -51,7 +51,8 @@ struct Alarms : testing::Test {
         bench.status[0].cycle = inputs << 24 | 7;
         records::MsgType poll{};
         link::BuildPollMessage(0, poll);
-        ASSERT_EQ(link::SendBoardMessage(poll), link::Outcome::Status);
+        // A board that was silent may first answer what it was asked before.
+        ASSERT_TRUE(test::eventually([&] { return link::SendBoardMessage(poll) == link::Outcome::Status; }));
     }
 
     // For so many passes the alarm board's last answer was a status with these inputs.
