@@ -86,7 +86,7 @@ struct LostScreen : Shell, testing::WithParamInterface<const char *> {
 };
 
 INSTANTIATE_TEST_SUITE_P(, LostScreen,
-                         testing::Values("KDE", "XFCE"), // whose theme brings GTK into the program
+                         testing::Values("KDE", "XFCE"), // whose theme, which CI installs, brings GTK in
                          [](const auto &desktop) { return desktop.param; });
 
 // As at a log-out.
