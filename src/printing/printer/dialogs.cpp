@@ -98,7 +98,7 @@ void TPrinter::describeTo(QPrinter &printer)
     if (printsToFile()) {
         printer.setOutputFileName(m_outputFile.isEmpty() ? QString() : platform::nativePath(m_outputFile));
         printer.setOutputFormat(QPrinter::PdfFormat); // last: an empty name goes back to the spooler
-    } else {
+    } else if (QPrinterInfo::availablePrinterNames().contains(m_current)) { // or Qt would look for it again
         printer.setPrinterName(m_current);
     }
     printer.setPageSize(m_settings.pageSize());
@@ -139,7 +139,7 @@ void TPrinter::takeOver(QPrintDialog &dialog)
 
 std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *parent)
 {
-    const spooler::HiddenFromQt hidden(!Refresh());
+    const spooler::PrintersForQt printers(!Refresh());
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrintDialog");
@@ -163,7 +163,7 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
 // Qt's page set-up can't choose a printer, its print dialog can do both.
 bool TPrinter::runSetupDialog(QWidget *parent)
 {
-    const spooler::HiddenFromQt hidden(!Refresh());
+    const spooler::PrintersForQt printers(!Refresh());
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrinterSetupDialog");

@@ -2,7 +2,9 @@
 
 #include "platform/messages.h"
 #include "platform/patience.h"
+#include "platform/uithread.h"
 
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QEventLoop>
 #include <QHash>
@@ -25,6 +27,8 @@ constexpr std::chrono::seconds jobLimit = 10s;        // the printer may have to
 constexpr std::chrono::seconds standstillLimit = 30s; // of a document on its way, which may be slow
 
 constexpr double hundredths = 100; // the spooler measures in hundredths of a millimetre
+// Of the application object: the engine library has its own copy of this code, and Qt calls the program's.
+constexpr char foundProperty[] = "printersForQt";
 constexpr char nameAttribute[] = "printer-name", temporaryAttribute[] = "printer-is-temporary";
 
 template<auto release>
@@ -238,14 +242,36 @@ Result<Queues> queues()
     });
 }
 
-HiddenFromQt::HiddenFromQt(bool isAway) : m_isAway(isAway)
+struct Destinations {
+    Destinations() = default;
+    ~Destinations() { cupsFreeDests(count, all); }
+    Q_DISABLE_COPY_MOVE(Destinations)
+
+    int count = 0;
+    cups_dest_t *all = nullptr;
+};
+
+PrintersForQt::PrintersForQt(bool isAway) : m_isAway(isAway)
 {
-    if (m_isAway)
+    using Found = std::shared_ptr<Destinations>;
+    const auto find = [](http_t *http) -> Result<Found> {
+        const auto found = std::make_shared<Destinations>();
+        found->count = cupsGetDests2(http, &found->all);
+        return found;
+    };
+    if (m_isAway) {
         cupsSetServer("/dev/null/socket"); // for this thread alone, and refused at once
+        m_found = std::make_shared<Destinations>();
+    } else {
+        m_found = withSpooler<Found>(std::make_shared<Patience>(questionLimit), find).value_or(nullptr);
+    }
+    m_outer = qApp->property(foundProperty);
+    qApp->setProperty(foundProperty, QVariant::fromValue<void *>(m_found.get()));
 }
 
-HiddenFromQt::~HiddenFromQt()
+PrintersForQt::~PrintersForQt()
 {
+    qApp->setProperty(foundProperty, m_outer);
     if (m_isAway)
         cupsSetServer(nullptr);
 }
@@ -285,3 +311,19 @@ Result<void> submit(const Job &job)
 }
 
 } // namespace printing::spooler
+
+// Takes the place of the library's function, above all where Qt's plugin for printers calls that.
+int cupsGetDests(cups_dest_t **destinations)
+{
+    using printing::spooler::Destinations, printing::spooler::foundProperty;
+    const auto *found = platform::isUiThread()
+                            ? static_cast<const Destinations *>(qApp->property(foundProperty).value<void *>())
+                            : nullptr;
+    if (!found)
+        return cupsGetDests2(CUPS_HTTP_DEFAULT, destinations);
+    int count = 0;
+    *destinations = nullptr;
+    for (int index = 0; index < found->count; ++index)
+        count = cupsCopyDest(&found->all[index], count, destinations);
+    return count;
+}

@@ -5,6 +5,9 @@
 
 #include <QMap>
 #include <QStringList>
+#include <QVariant>
+
+#include <memory>
 
 // The machine's print spooler. The UI thread goes on with its timers while it waits, and gives up after some
 // seconds without an answer.
@@ -16,17 +19,22 @@ struct Queues {
 };
 Result<Queues> queues();
 
-// Qt's printers and dialogs ask the spooler on the UI thread. One that is away would hold that up for
-// minutes, so they find none for as long as this lives.
-class HiddenFromQt
+struct Destinations;
+
+// Qt's printers and dialogs ask for all printers on the UI thread, several times each. That takes a second
+// whenever some are announced in the network, and minutes when the spooler is away. For as long as this lives
+// they get what it has found on another thread, and none when the spooler is away.
+class PrintersForQt
 {
 public:
-    explicit HiddenFromQt(bool isAway);
-    ~HiddenFromQt();
-    Q_DISABLE_COPY_MOVE(HiddenFromQt)
+    explicit PrintersForQt(bool isAway);
+    ~PrintersForQt();
+    Q_DISABLE_COPY_MOVE(PrintersForQt)
 
 private:
     const bool m_isAway;
+    std::shared_ptr<Destinations> m_found; // none: Qt asks by itself
+    QVariant m_outer;                      // those of a dialog below this one
 };
 
 QPageSize defaultPaper(const QString &queue); // invalid when the queue doesn't tell

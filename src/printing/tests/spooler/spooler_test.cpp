@@ -1,5 +1,6 @@
 #include "platform/messages.h"
 #include "platform/network/socket.h"
+#include "platform/uithread.h"
 #include "printing/symbols/barcode.h"
 #include "printing/symbols/qrcode.h"
 #include "printing/symbols/tests/scanner.h"
@@ -14,6 +15,19 @@
 
 using namespace printing;
 using namespace test;
+
+namespace {
+
+std::atomic listenedOnUi = 0, listenedElsewhere = 0;
+
+} // namespace
+
+// With this the spooler's library begins to listen for printers of the network, which takes it a second.
+extern "C" void *avahi_simple_poll_new()
+{
+    ++(platform::isUiThread() ? listenedOnUi : listenedElsewhere);
+    return nullptr;
+}
 
 namespace {
 
@@ -268,6 +282,26 @@ TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
     ASSERT_EQ(person.seen().size(), 2);
     EXPECT_THAT(person.seen()[0].toStdString(), testing::MatchesRegex("Error: .*Closed.*"));
     EXPECT_EQ(person.seen()[1], "Error: The print spooler does not answer.");
+}
+
+TEST_F(Spooler, ListensForPrintersOfTheNetworkWhileThePollsGoOn)
+{
+    listenedOnUi = listenedElsewhere = 0;
+    const auto choose = [](const QString &printer) {
+        onceOpen("PrintDialog", [=](QWidget &dialog) {
+            child<QComboBox>(dialog, "printers").setCurrentText(printer);
+            acceptDialog(dialog);
+        });
+        EXPECT_TRUE(Printer().runPrintDialog());
+        EXPECT_EQ(Printer().Printers()[Printer().PrinterIndex()], printer);
+    };
+    must(Printer().SetPrinterIndex(2)); // the PDF file
+    spooler.makeTemporaryQueue("Attic");
+    choose("Attic");
+    const PrivateSpooler later; // it has left the network
+    choose("Office");
+    EXPECT_EQ(listenedOnUi, 0);
+    EXPECT_GT(listenedElsewhere, 0);
 }
 
 // It takes connections and says nothing.
