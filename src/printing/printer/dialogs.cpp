@@ -98,7 +98,7 @@ void TPrinter::describeTo(QPrinter &printer)
     if (printsToFile()) {
         printer.setOutputFileName(m_outputFile.isEmpty() ? QString() : platform::nativePath(m_outputFile));
         printer.setOutputFormat(QPrinter::PdfFormat); // last: an empty name goes back to the spooler
-    } else if (QPrinterInfo::availablePrinterNames().contains(m_current)) { // or Qt would look for it again
+    } else {
         printer.setPrinterName(m_current);
     }
     printer.setPageSize(m_settings.pageSize());

@@ -15,6 +15,8 @@
 #include <cstring>
 #include <mutex>
 
+#include <dlfcn.h>
+
 namespace printing::spooler {
 namespace {
 
@@ -223,6 +225,14 @@ QByteArray jobName(const QString &title)
     return name.toUtf8();
 }
 
+// Null: Qt asks the spooler by itself.
+const Destinations *foundForQt()
+{
+    return platform::isUiThread()
+               ? static_cast<const Destinations *>(qApp->property(foundProperty).value<void *>())
+               : nullptr;
+}
+
 } // namespace
 
 Result<Queues> queues()
@@ -251,7 +261,7 @@ struct Destinations {
     cups_dest_t *all = nullptr;
 };
 
-PrintersForQt::PrintersForQt(bool isAway) : m_isAway(isAway)
+PrintersForQt::PrintersForQt(bool isAway)
 {
     using Found = std::shared_ptr<Destinations>;
     const auto find = [](http_t *http) -> Result<Found> {
@@ -259,12 +269,10 @@ PrintersForQt::PrintersForQt(bool isAway) : m_isAway(isAway)
         found->count = cupsGetDests2(http, &found->all);
         return found;
     };
-    if (m_isAway) {
-        cupsSetServer("/dev/null/socket"); // for this thread alone, and refused at once
-        m_found = std::make_shared<Destinations>();
-    } else {
+    if (!isAway)
         m_found = withSpooler<Found>(std::make_shared<Patience>(questionLimit), find).value_or(nullptr);
-    }
+    if (!m_found)
+        m_found = std::make_shared<Destinations>();
     m_outer = qApp->property(foundProperty);
     qApp->setProperty(foundProperty, QVariant::fromValue<void *>(m_found.get()));
 }
@@ -272,8 +280,6 @@ PrintersForQt::PrintersForQt(bool isAway) : m_isAway(isAway)
 PrintersForQt::~PrintersForQt()
 {
     qApp->setProperty(foundProperty, m_outer);
-    if (m_isAway)
-        cupsSetServer(nullptr);
 }
 
 QPageSize defaultPaper(const QString &queue)
@@ -312,13 +318,10 @@ Result<void> submit(const Job &job)
 
 } // namespace printing::spooler
 
-// Takes the place of the library's function, above all where Qt's plugin for printers calls that.
+// These two take the place of the library's functions, above all where Qt's plugin for printers calls them.
 int cupsGetDests(cups_dest_t **destinations)
 {
-    using printing::spooler::Destinations, printing::spooler::foundProperty;
-    const auto *found = platform::isUiThread()
-                            ? static_cast<const Destinations *>(qApp->property(foundProperty).value<void *>())
-                            : nullptr;
+    const auto *found = printing::spooler::foundForQt();
     if (!found)
         return cupsGetDests2(CUPS_HTTP_DEFAULT, destinations);
     int count = 0;
@@ -326,4 +329,17 @@ int cupsGetDests(cups_dest_t **destinations)
     for (int index = 0; index < found->count; ++index)
         count = cupsCopyDest(&found->all[index], count, destinations);
     return count;
+}
+
+// The library would look for an unknown name in the network, and Qt asks for "Print to File (PDF)", too.
+cups_dest_t *cupsGetNamedDest(http_t *http, const char *name, const char *instance)
+{
+    static const auto original =
+        reinterpret_cast<decltype(&cupsGetNamedDest)>(dlsym(RTLD_NEXT, "cupsGetNamedDest"));
+    const auto *found = printing::spooler::foundForQt();
+    if (!found)
+        return original(http, name, instance);
+    cups_dest_t *copy = nullptr;
+    cupsCopyDest(cupsGetDest(name, instance, found->count, found->all), 0, &copy);
+    return copy;
 }

@@ -23,7 +23,7 @@ struct Destinations;
 
 // Qt's printers and dialogs ask for all printers on the UI thread, several times each. That takes a second
 // whenever some are announced in the network, and minutes when the spooler is away. For as long as this lives
-// they get what it has found on another thread, and none when the spooler is away.
+// they get what it has found on another thread, and none when the spooler is away or takes too long.
 class PrintersForQt
 {
 public:
@@ -32,9 +32,8 @@ public:
     Q_DISABLE_COPY_MOVE(PrintersForQt)
 
 private:
-    const bool m_isAway;
-    std::shared_ptr<Destinations> m_found; // none: Qt asks by itself
-    QVariant m_outer;                      // those of a dialog below this one
+    std::shared_ptr<Destinations> m_found;
+    QVariant m_outer; // those of a dialog below this one
 };
 
 QPageSize defaultPaper(const QString &queue); // invalid when the queue doesn't tell

@@ -19,13 +19,17 @@ using namespace test;
 namespace {
 
 std::atomic listenedOnUi = 0, listenedElsewhere = 0;
+std::atomic networkHangs = false; // for whoever listens elsewhere
 
 } // namespace
 
 // With this the spooler's library begins to listen for printers of the network, which takes it a second.
 extern "C" void *avahi_simple_poll_new()
 {
-    ++(platform::isUiThread() ? listenedOnUi : listenedElsewhere);
+    const bool isOnUi = platform::isUiThread();
+    ++(isOnUi ? listenedOnUi : listenedElsewhere);
+    if (!isOnUi)
+        networkHangs.wait(true);
     return nullptr;
 }
 
@@ -287,21 +291,27 @@ TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
 TEST_F(Spooler, ListensForPrintersOfTheNetworkWhileThePollsGoOn)
 {
     listenedOnUi = listenedElsewhere = 0;
-    const auto choose = [](const QString &printer) {
-        onceOpen("PrintDialog", [=](QWidget &dialog) {
+    must(Printer().SetPrinterIndex(2)); // the PDF file
+    spooler.makeTemporaryQueue("Attic");
+    std::optional<PrivateSpooler> later;
+    for (const QString printer : {"Attic", "Office"}) {
+        onceOpen("PrintDialog", [&](QWidget &dialog) {
+            if (!later)
+                later.emplace(); // "Attic" leaves the network
             child<QComboBox>(dialog, "printers").setCurrentText(printer);
             acceptDialog(dialog);
         });
         EXPECT_TRUE(Printer().runPrintDialog());
         EXPECT_EQ(Printer().Printers()[Printer().PrinterIndex()], printer);
-    };
-    must(Printer().SetPrinterIndex(2)); // the PDF file
-    spooler.makeTemporaryQueue("Attic");
-    choose("Attic");
-    const PrivateSpooler later; // it has left the network
-    choose("Office");
-    EXPECT_EQ(listenedOnUi, 0);
+    }
     EXPECT_GT(listenedElsewhere, 0);
+
+    networkHangs = true;
+    onceOpen("PrintDialog", [](QWidget &dialog) { dialog.close(); });
+    EXPECT_FALSE(Printer().runPrintDialog());
+    networkHangs = false;
+    networkHangs.notify_all();
+    EXPECT_EQ(listenedOnUi, 0);
 }
 
 // It takes connections and says nothing.
