@@ -8,6 +8,7 @@
 #include "widgets/input/inputmethod.h"
 #include "widgets/input/keyboardaway.h"
 #include "widgets/input/quickclicks.h"
+#include "widgets/input/quickkeys.h"
 #include "widgets/input/wholenumbers.h"
 #include "widgets/windows/messageboxes.h"
 #include "widgets/windows/minimisedboxes.h"
@@ -17,6 +18,8 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialog>
+#include <QGroupBox>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
@@ -147,6 +150,23 @@ public:
     }
 };
 
+// With Qt's theme for GNOME, XFCE and others a frame keeps the Enter that a field in it has left to the
+// window's default button.
+class FrameGuard final : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        const bool passesOn = event->type() == QEvent::KeyPress && qobject_cast<QGroupBox *>(receiver)
+                              && isEnter(static_cast<QKeyEvent &>(*event));
+        if (passesOn)
+            event->ignore();
+        return passesOn;
+    }
+};
+
 // Some window managers give the keys to the window that was clicked, though the modal one blocks it.
 void keepKeysInModalWindow()
 {
@@ -226,6 +246,7 @@ void applyLook()
     auto *guard = new WheelGuard(qApp);
     guard->setObjectName("wheelGuard");
     qApp->installEventFilter(guard);
+    qApp->installEventFilter(new FrameGuard(qApp));
     guardQuickClicks();
     bringBackMinimisedBoxes();
     markWholeNumbers();

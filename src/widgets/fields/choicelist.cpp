@@ -3,6 +3,7 @@
 #include "platform/messages.h"
 #include "platform/oneof.h"
 #include "widgets/fields/commands.h"
+#include "widgets/input/quickkeys.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -17,11 +18,6 @@ bool isLeft(Qt::FocusReason reason)
 {
     return !platform::isOneOf(reason, Qt::PopupFocusReason, Qt::MenuBarFocusReason,
                               Qt::ActiveWindowFocusReason);
-}
-
-bool isEnter(const QKeyEvent &key)
-{
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
 }
 
 } // namespace
@@ -61,6 +57,8 @@ void ChoiceList::keyPressEvent(QKeyEvent *event)
         event->accept();
         return search(event->key() != Qt::Key_Backspace && m_letters.text().size() == 1);
     }
+    if (isEnter(*event)) // presses the window's default button, where some desktops would open the list
+        return event->ignore();
     QComboBox::keyPressEvent(event);
     if (currentIndex() != before)
         forget();

@@ -150,9 +150,14 @@ void awaitQuickEnter()
         static_cast<QuickKeyGuard *>(guard)->takeQuickKey();
 }
 
+bool isEnter(const QKeyEvent &key)
+{
+    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
 bool isEnterOrBlank(const QKeyEvent &key)
 {
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Space;
+    return isEnter(key) || key.key() == Qt::Key_Space;
 }
 
 } // namespace widgets

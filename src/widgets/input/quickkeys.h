@@ -10,6 +10,7 @@ void guardQuickKeys();
 // To be called before a question whether to stop something is shown: there a quick Enter counts.
 void awaitQuickEnter();
 
+bool isEnter(const QKeyEvent &key);
 // What presses a button.
 bool isEnterOrBlank(const QKeyEvent &key);
 

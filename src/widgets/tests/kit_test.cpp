@@ -259,6 +259,40 @@ TEST(Dialog, TakesWhatALetterHasChosenRightBeforeEnter)
     EXPECT_EQ(taken, std::pair(true, true));
 }
 
+TEST(Dialog, TakesEnterFromEachField)
+{
+    applyLook();
+    CellDialog dialog;
+    dialog.add(radioButton("All", "&All"));
+    int taken = 0;
+    dialog.addOkCancel([&] { return ++taken, false; });
+    dialog.show();
+    for (const char *name : {"NameEdit", "ChemistryCB", "SealedCB", "All"}) {
+        test::child(dialog, name).setFocus();
+        test::press(dialog, Qt::Key_Return);
+        EXPECT_EQ(std::exchange(taken, 0), 1) << name;
+    }
+}
+
+// With Qt's theme for GNOME, XFCE and others lists, buttons and frames would take it.
+TEST(Dialog, TakesEnterAlikeOnEachDesktop)
+{
+    QProcess screen, tests;
+    screen.start("Xvfb", {"-displayfd", "1", "-nolisten", "unix"});
+    ASSERT_TRUE(screen.waitForReadyRead());
+    QProcessEnvironment desktop = QProcessEnvironment::systemEnvironment();
+    desktop.insert("DISPLAY", ':' + screen.readAll().trimmed());
+    desktop.insert("QT_QPA_PLATFORM", "xcb");
+    desktop.insert("QT_QPA_PLATFORMTHEME", "gnome");
+    tests.setProcessEnvironment(desktop);
+    tests.setProcessChannelMode(QProcess::ForwardedChannels);
+    tests.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Dialog.TakesEnterFrom*"});
+    EXPECT_TRUE(tests.waitForFinished());
+    EXPECT_EQ(tests.exitCode(), 0);
+    screen.kill();
+    screen.waitForFinished();
+}
+
 TEST(NumberField, HasNoValueForRubbish)
 {
     NumberField field("count", {.min = -5, .max = 2000, .whole = true});
