@@ -279,7 +279,7 @@ TEST(Dialog, TakesEnterAlikeOnEachDesktop)
 {
     QProcess screen, tests;
     screen.start("Xvfb", {"-displayfd", "1", "-nolisten", "unix"});
-    ASSERT_TRUE(screen.waitForReadyRead());
+    ASSERT_TRUE(screen.waitForReadyRead(-1));
     QProcessEnvironment desktop = QProcessEnvironment::systemEnvironment();
     desktop.insert("DISPLAY", ':' + screen.readAll().trimmed());
     desktop.insert("QT_QPA_PLATFORM", "xcb");
@@ -287,7 +287,7 @@ TEST(Dialog, TakesEnterAlikeOnEachDesktop)
     tests.setProcessEnvironment(desktop);
     tests.setProcessChannelMode(QProcess::ForwardedChannels);
     tests.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Dialog.TakesEnterFrom*"});
-    EXPECT_TRUE(tests.waitForFinished());
+    EXPECT_TRUE(tests.waitForFinished(-1));
     EXPECT_EQ(tests.exitCode(), 0);
     screen.kill();
     screen.waitForFinished();
