@@ -127,8 +127,11 @@ TEST(BatteryWatch, DoesNotWaitForAnotherServer)
     BatteryTest tester(2);
     tester.resetServer(0);
     tester.resetServer(1, 1'000'000);
+    tester.servers[1]->setFaults({.silent = true}); // or it may be the first to be started
     tester.simulatedBoards[0]->with([](simulator::Board &board) { board.reset(); });
     onceOpen("CheckFWForm", [&](QWidget &window) {
+        EXPECT_TRUE(eventually([] { return engine::devices::smb4::BoardDownloading() == 0; }, 60s));
+        tester.servers[1]->setFaults({});
         EXPECT_TRUE(eventually([&] { return tester.isDriven(); }, 60s));
         tester.withBattery(0, [](Smb4Server::Position &pack) { pack.isConnected = false; });
         EXPECT_TRUE(tester.reaches(0, Problem));
