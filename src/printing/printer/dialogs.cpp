@@ -139,7 +139,7 @@ void TPrinter::takeOver(QPrintDialog &dialog)
 
 std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *parent)
 {
-    const spooler::PrintersForQt printers(!Refresh());
+    const spooler::PrintersForQt printers(Refresh() ? std::optional(m_queues) : std::nullopt);
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrintDialog");
@@ -163,7 +163,7 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
 // Qt's page set-up can't choose a printer, its print dialog can do both.
 bool TPrinter::runSetupDialog(QWidget *parent)
 {
-    const spooler::PrintersForQt printers(!Refresh());
+    const spooler::PrintersForQt printers(Refresh() ? std::optional(m_queues) : std::nullopt);
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, parent);
     dialog->setObjectName("PrinterSetupDialog");

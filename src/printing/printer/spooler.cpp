@@ -261,7 +261,17 @@ struct Destinations {
     cups_dest_t *all = nullptr;
 };
 
-PrintersForQt::PrintersForQt(bool isAway)
+static std::shared_ptr<Destinations> destinationsOf(const Queues &queues)
+{
+    const auto made = std::make_shared<Destinations>();
+    for (const QString &name : queues.names)
+        made->count = cupsAddDest(name.toUtf8().constData(), nullptr, made->count, &made->all);
+    if (auto *preferred = cupsGetDest(queues.preferred.toUtf8().constData(), nullptr, made->count, made->all))
+        preferred->is_default = true;
+    return made;
+}
+
+PrintersForQt::PrintersForQt(const std::optional<Queues> &own)
 {
     using Found = std::shared_ptr<Destinations>;
     const auto find = [](http_t *http) -> Result<Found> {
@@ -269,10 +279,10 @@ PrintersForQt::PrintersForQt(bool isAway)
         found->count = cupsGetDests2(http, &found->all);
         return found;
     };
-    if (!isAway)
+    if (own)
         m_found = withSpooler<Found>(std::make_shared<Patience>(questionLimit), find).value_or(nullptr);
     if (!m_found)
-        m_found = std::make_shared<Destinations>();
+        m_found = destinationsOf(own.value_or(Queues()));
     m_outer = qApp->property(foundProperty);
     qApp->setProperty(foundProperty, QVariant::fromValue<void *>(m_found.get()));
 }

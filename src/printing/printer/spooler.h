@@ -8,6 +8,7 @@
 #include <QVariant>
 
 #include <memory>
+#include <optional>
 
 // The machine's print spooler. The UI thread goes on with its timers while it waits, and gives up after some
 // seconds without an answer.
@@ -23,11 +24,11 @@ struct Destinations;
 
 // Qt's printers and dialogs ask for all printers on the UI thread, several times each. That takes a second
 // whenever some are announced in the network, and minutes when the spooler is away. For as long as this lives
-// they get what it has found on another thread, and none when the spooler is away or takes too long.
+// they get what it has found on another thread; when the search takes too long, the spooler's own queues.
 class PrintersForQt
 {
 public:
-    explicit PrintersForQt(bool isAway);
+    explicit PrintersForQt(const std::optional<Queues> &own); // none: the spooler is away
     ~PrintersForQt();
     Q_DISABLE_COPY_MOVE(PrintersForQt)
 

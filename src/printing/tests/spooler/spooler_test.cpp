@@ -8,6 +8,7 @@
 #include "printing/tests/support/privatespooler.h"
 #include "widgets/program.h"
 
+#include <QPrinterInfo>
 #include <QScopeGuard>
 #include <QSpinBox>
 
@@ -307,8 +308,13 @@ TEST_F(Spooler, ListensForPrintersOfTheNetworkWhileThePollsGoOn)
     EXPECT_GT(listenedElsewhere, 0);
 
     networkHangs = true;
-    onceOpen("PrintDialog", [](QWidget &dialog) { dialog.close(); });
-    EXPECT_FALSE(Printer().runPrintDialog());
+    onceOpen("PrintDialog", [](QWidget &dialog) {
+        EXPECT_EQ(child<QComboBox>(dialog, "printers").currentText(), "Office");
+        EXPECT_EQ(QPrinterInfo::defaultPrinterName(), "Office");
+        acceptDialog(dialog);
+    });
+    EXPECT_TRUE(Printer().runPrintDialog());
+    EXPECT_EQ(Printer().Printers()[Printer().PrinterIndex()], "Office");
     networkHangs = false;
     networkHangs.notify_all();
     EXPECT_EQ(listenedOnUi, 0);
