@@ -106,11 +106,13 @@ void TPrinter::describeTo(QPrinter &printer)
     printer.setCopyCount(m_settings.copies);
 }
 
-std::unique_ptr<QPrintDialog> TPrinter::dialogFor(QPrinter &printer, QWidget *parent)
+std::unique_ptr<QPrintDialog> TPrinter::dialogFor(QPrinter &printer, bool offersPages, QWidget *parent)
 {
     describeTo(printer);
     auto dialog = std::make_unique<QPrintDialog>(&printer, parent ? parent : QApplication::activeWindow());
     describeTo(printer); // again: making the dialog turns a PDF file into the default queue
+    if (auto *pages = dialog->findChild<QWidget *>("gbPrintRange")) // its option leaves it as it is
+        pages->setEnabled(offersPages);
     return dialog;
 }
 
@@ -141,10 +143,8 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
 {
     const spooler::PrintersForQt printers(Refresh() ? std::optional(m_queues) : std::nullopt);
     QPrinter printer(QPrinter::HighResolution);
-    const auto dialog = dialogFor(printer, parent);
+    const auto dialog = dialogFor(printer, pageCount > 0, parent);
     dialog->setObjectName("PrintDialog");
-    if (auto *pages = dialog->findChild<QWidget *>("gbPrintRange")) // its option leaves it as it is
-        pages->setEnabled(pageCount > 0);
     if (pageCount > 0) {
         dialog->setMinMax(1, pageCount);
         dialog->setFromTo(1, pageCount);
@@ -165,7 +165,7 @@ bool TPrinter::runSetupDialog(QWidget *parent)
 {
     const spooler::PrintersForQt printers(Refresh() ? std::optional(m_queues) : std::nullopt);
     QPrinter printer(QPrinter::HighResolution);
-    const auto dialog = dialogFor(printer, parent);
+    const auto dialog = dialogFor(printer, false, parent);
     dialog->setObjectName("PrinterSetupDialog");
     dialog->setWindowTitle("Print Setup");
     dialog->setOptions(QAbstractPrintDialog::PrintToFile | QAbstractPrintDialog::PrintShowPageSize);

@@ -61,7 +61,7 @@ private:
     bool printsToFile() const;
     void select(const QString &name);
     void describeTo(QPrinter &printer);
-    std::unique_ptr<QPrintDialog> dialogFor(QPrinter &printer, QWidget *parent);
+    std::unique_ptr<QPrintDialog> dialogFor(QPrinter &printer, bool offersPages, QWidget *parent);
     void takeOver(QPrintDialog &dialog);
 
     bool m_listed = false;

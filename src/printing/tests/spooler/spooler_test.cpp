@@ -115,6 +115,7 @@ TEST_F(Spooler, ListsItsQueuesAndServesProgramsWithoutAPrintObject)
     EXPECT_EQ(Printer().PageWidth(), 8 * 600);
 
     onceOpen("PrinterSetupDialog", [](QWidget &dialog) {
+        EXPECT_FALSE(child<QRadioButton>(dialog, "pagesRadioButton").isEnabled());
         dialog.findChild<QComboBox *>("printers")->setCurrentIndex(0);
         acceptDialog(dialog);
     });
