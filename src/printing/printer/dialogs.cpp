@@ -47,15 +47,16 @@ QPageRanges chosenPages(const QPrintDialog &dialog)
 }
 
 // Left alone, the dialog hands back the queue's default paper in place of the one that it was given.
-bool operatorChosePaper(QPrintDialog &dialog)
+bool operatorChosePaper(QPrintDialog &dialog, const QPageSize &given)
 {
     const QPrinter &printer = *dialog.printer();
+    const QPageSize paper = printer.pageLayout().pageSize();
     const auto isAcceptedProperties = [](const QDialog *child) {
         return child->inherits("QPrintPropertiesDialog") && child->result() == QDialog::Accepted;
     };
     return std::ranges::any_of(dialog.findChildren<QDialog *>(), isAcceptedProperties)
-           || (printer.outputFormat() == QPrinter::NativeFormat
-               && !printer.pageLayout().pageSize().isEquivalentTo(QPrinterInfo(printer).defaultPageSize()));
+           || (printer.outputFormat() == QPrinter::NativeFormat && !paper.isEquivalentTo(given)
+               && !paper.isEquivalentTo(QPrinterInfo(printer).defaultPageSize()));
 }
 
 // The file name that somebody typed into the dialog. One that only the dialog proposed is no reason to write
@@ -120,7 +121,7 @@ void TPrinter::takeOver(QPrintDialog &dialog)
 {
     const QPrinter &printer = *dialog.printer();
     PrinterSettings chosen = m_settings;
-    if (operatorChosePaper(dialog))
+    if (operatorChosePaper(dialog, m_settings.pageSize()))
         chosen.setPageSize(printer.pageLayout().pageSize());
     chosen.orientation =
         printer.pageLayout().orientation() == QPageLayout::Portrait ? poPortrait : poLandscape;
@@ -134,7 +135,9 @@ void TPrinter::takeOver(QPrintDialog &dialog)
     }
     select(name);
     m_chosen = true;
-    m_settings = chosen;
+    if (toFile && chosen.isPrintersPaper) // a file has none of its own
+        m_printersPaper = chosen.pageSize();
+    m_settings = withPrintersPaper(chosen);
     m_options = furtherChoices(printer);
     m_paper.reset();
 }

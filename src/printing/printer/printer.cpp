@@ -153,7 +153,18 @@ void TPrinter::select(const QString &name)
     m_settings.setPaper(QLocale().measurementSystem() == QLocale::ImperialUSSystem ? PAPER_LETTER : PAPER_A4);
     if (!name.isEmpty() && !printsToFile())
         m_settings.setPageSize(spooler::defaultPaper(name));
+    m_settings.isPrintersPaper = true;
+    m_printersPaper = m_settings.pageSize();
     m_paper.reset();
+}
+
+PrinterSettings TPrinter::withPrintersPaper(PrinterSettings settings) const
+{
+    if (settings.isPrintersPaper) {
+        settings.setPageSize(m_printersPaper);
+        settings.isPrintersPaper = true;
+    }
+    return settings;
 }
 
 Result<PrinterSettings> TPrinter::settings()
@@ -169,9 +180,10 @@ Result<void> TPrinter::setSettings(const PrinterSettings &settings)
         return failure(noPrinter);
     if (settings.copies < 1 || !settings.pageSize().isValid() || settings.pageSize().sizePoints().isEmpty())
         return failure("The printer needs a paper size and at least one copy.");
-    if (settings.pageLayout() != m_settings.pageLayout())
+    const PrinterSettings taken = withPrintersPaper(settings);
+    if (taken.pageLayout() != m_settings.pageLayout())
         m_paper.reset();
-    m_settings = settings;
+    m_settings = taken;
     return {};
 }
 

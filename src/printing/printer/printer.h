@@ -60,6 +60,7 @@ private:
 
     bool printsToFile() const;
     void select(const QString &name);
+    PrinterSettings withPrintersPaper(PrinterSettings settings) const; // if they have no other
     void describeTo(QPrinter &printer);
     std::unique_ptr<QPrintDialog> dialogFor(QPrinter &printer, bool offersPages, QWidget *parent);
     void takeOver(QPrintDialog &dialog);
@@ -73,6 +74,7 @@ private:
     QString m_found; // the computer has found it in the network: it has no queue of its own
     QString m_outputFile;
     PrinterSettings m_settings;
+    QPageSize m_printersPaper;
     spooler::Options m_options;
     std::optional<PaperGeometry> m_paper;
 

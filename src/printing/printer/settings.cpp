@@ -10,6 +10,7 @@ constexpr QSize formTba2(2160, 890);
 
 void PrinterSettings::setPaper(PaperSizes paper)
 {
+    isPrintersPaper = false;
     paperCode = printing::paperCode(paper);
     if (paper == TBA2) {
         paperCode = customPaper;
@@ -20,8 +21,10 @@ void PrinterSettings::setPaper(PaperSizes paper)
 
 void PrinterSettings::setPageSize(const QPageSize &size)
 {
-    // Several codes stand for one size.
-    if (!size.isValid() || size.isEquivalentTo(pageSize()))
+    if (!size.isValid())
+        return;
+    isPrintersPaper = false;
+    if (size.isEquivalentTo(pageSize())) // several codes stand for one size
         return;
     const int code = QPageSize::windowsId(size.id());
     const bool hasCode = size.id() != QPageSize::Custom && code > 0 && QPageSize::id(code) == size.id();

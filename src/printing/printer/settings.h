@@ -12,6 +12,7 @@ struct PrinterSettings {
     int paperCode = 1;
     int paperWidth = 0; // of custom paper, in tenths of a millimetre
     int paperLength = 0;
+    bool isPrintersPaper = false; // nobody has chosen any: another printer then brings its own
     TPrinterOrientation orientation = poPortrait;
     int copies = 1;
     PrintQualities quality = pqHIGH;

@@ -137,6 +137,15 @@ QStringList lastingQueues(ipp_t *reply)
     return names;
 }
 
+// The library's own function takes Letter for the default of every queue for which the user has set none.
+bool findDefaultPaper(http_t *http, cups_dest_t *destination, cups_dinfo_t *abilities, cups_size_t *size)
+{
+    const char *name = cupsGetOption(CUPS_MEDIA, destination->num_options, destination->options);
+    if (!name)
+        name = ippGetString(cupsFindDestDefault(http, destination, abilities, CUPS_MEDIA), 0, nullptr);
+    return name && cupsGetDestMediaByName(http, destination, abilities, name, CUPS_MEDIA_FLAGS_DEFAULT, size);
+}
+
 // Without `wanted`: the queue's default paper.
 Result<cups_size_t> paperOf(const QString &queue, std::optional<QSize> wanted)
 {
@@ -153,8 +162,7 @@ Result<cups_size_t> paperOf(const QString &queue, std::optional<QSize> wanted)
         const bool known =
             wanted ? cupsGetDestMediaBySize(http, destination.get(), abilities.get(), wanted->width(),
                                             wanted->height(), CUPS_MEDIA_FLAGS_DEFAULT, &size)
-                   : cupsGetDestMediaDefault(http, destination.get(), abilities.get(),
-                                             CUPS_MEDIA_FLAGS_DEFAULT, &size);
+                   : findDefaultPaper(http, destination.get(), abilities.get(), &size);
         return known ? Result<cups_size_t>(size) : refusal();
     });
     if (patience->isOver())

@@ -266,6 +266,28 @@ TEST_F(Spooler, TheDialogKeepsTheJobsPaperUnlessAnotherIsChosen)
     EXPECT_THAT(Pdf(outputPath).pageSize().height(), Near(89 / 25.4));
 }
 
+TEST_F(Spooler, APrinterChosenInTheDialogBringsItsPaperUnlessOneWasSet)
+{
+    const auto paperOn = [](const QString &printer) {
+        onceOpen("PrinterSetupDialog", [&](QWidget &dialog) {
+            child<QComboBox>(dialog, "printers").setCurrentText(printer);
+            acceptDialog(dialog);
+        });
+        EXPECT_TRUE(Printer().runSetupDialog());
+        return must(Printer().settings()).pageSize().id();
+    };
+    PrinterSettings settings = must(Printer().settings());
+    EXPECT_EQ(paperOn("Closed"), QPageSize::A4);
+    must(Printer().setSettings(settings)); // as a report gives them back
+    EXPECT_EQ(must(Printer().settings()).pageSize().id(), QPageSize::A4);
+    EXPECT_EQ(paperOn("Print to File (PDF)"), QPageSize::A4);
+    EXPECT_EQ(paperOn("Office"), QPageSize::Letter);
+
+    settings.setPaper(PAPER_LETTER);
+    must(Printer().setSettings(settings));
+    EXPECT_EQ(paperOn("Closed"), QPageSize::Letter);
+}
+
 TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
 {
     report.Preview = true;

@@ -77,6 +77,7 @@ PrivateSpooler::PrivateSpooler()
     putFile(root + "/cups-files.conf", QString(folders).arg(root).toLocal8Bit());
     putFile(root + "/printers.conf", queues);
     putFile(root + "/ppd/Office.ppd", driver);
+    putFile(root + "/ppd/Closed.ppd", QByteArray(driver).replace("Size: Letter", "Size: A4"));
     putFile(root + "/mime/mime.types", "application/pdf pdf\napplication/octet-stream\n");
     qputenv("CUPS_SERVER", (root + "/socket").toLocal8Bit());
     qputenv("HOME", root.toLocal8Bit()); // where a user keeps a default printer

@@ -7,7 +7,7 @@
 namespace test {
 
 // A real spooler that listens only on a socket of its own. Its queue "Office" is stopped and so keeps its
-// jobs; it has Letter paper and can't print on the outer quarter inch. "Closed" refuses every job.
+// jobs; it has Letter paper and can't print on the outer quarter inch. "Closed" has A4 and refuses every job.
 class PrivateSpooler
 {
 public:
