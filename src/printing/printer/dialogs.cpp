@@ -133,10 +133,11 @@ void TPrinter::takeOver(QPrintDialog &dialog)
         m_found = name;
         m_names << name;
     }
+    const QPageSize paperBefore = m_printersPaper;
     select(name);
     m_chosen = true;
-    if (toFile && chosen.isPrintersPaper) // a file has none of its own
-        m_printersPaper = chosen.pageSize();
+    if (toFile) // it has none of its own
+        m_printersPaper = paperBefore;
     m_settings = withPrintersPaper(chosen);
     m_options = furtherChoices(printer);
     m_paper.reset();

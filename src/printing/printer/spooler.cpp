@@ -140,10 +140,14 @@ QStringList lastingQueues(ipp_t *reply)
 // The library's own function takes Letter for the default of every queue for which the user has set none.
 bool findDefaultPaper(http_t *http, cups_dest_t *destination, cups_dinfo_t *abilities, cups_size_t *size)
 {
-    const char *name = cupsGetOption(CUPS_MEDIA, destination->num_options, destination->options);
-    if (!name)
-        name = ippGetString(cupsFindDestDefault(http, destination, abilities, CUPS_MEDIA), 0, nullptr);
-    return name && cupsGetDestMediaByName(http, destination, abilities, name, CUPS_MEDIA_FLAGS_DEFAULT, size);
+    const auto find = [&](const char *name) {
+        const pwg_media_t *paper = name ? pwgMediaForPPD(name) : nullptr; // users write "A4"
+        return name
+               && cupsGetDestMediaByName(http, destination, abilities, paper ? paper->pwg : name,
+                                         CUPS_MEDIA_FLAGS_DEFAULT, size);
+    };
+    return find(cupsGetOption(CUPS_MEDIA, destination->num_options, destination->options))
+           || find(ippGetString(cupsFindDestDefault(http, destination, abilities, CUPS_MEDIA), 0, nullptr));
 }
 
 // Without `wanted`: the queue's default paper.

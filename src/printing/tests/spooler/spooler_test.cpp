@@ -8,6 +8,7 @@
 #include "printing/tests/support/privatespooler.h"
 #include "widgets/program.h"
 
+#include <QDir>
 #include <QPrinterInfo>
 #include <QScopeGuard>
 #include <QSpinBox>
@@ -283,9 +284,21 @@ TEST_F(Spooler, APrinterChosenInTheDialogBringsItsPaperUnlessOneWasSet)
     EXPECT_EQ(paperOn("Print to File (PDF)"), QPageSize::A4);
     EXPECT_EQ(paperOn("Office"), QPageSize::Letter);
 
+    settings = must(Printer().settings());
+    PrinterSettings ofJob = settings;
+    ofJob.setPaper(PAPER_LEGAL);
+    must(Printer().setSettings(ofJob));
+    EXPECT_EQ(paperOn("Print to File (PDF)"), QPageSize::Legal);
+    must(Printer().setSettings(settings));
+    EXPECT_EQ(must(Printer().settings()).pageSize().id(), QPageSize::Letter);
+
     settings.setPaper(PAPER_LETTER);
     must(Printer().setSettings(settings));
     EXPECT_EQ(paperOn("Closed"), QPageSize::Letter);
+
+    QDir::home().mkdir(".cups");
+    putFile(QDir::homePath() + "/.cups/lpoptions", "Dest Office media=A4\n"); // the user's own default
+    EXPECT_EQ(spooler::defaultPaper("Office").id(), QPageSize::A4);
 }
 
 TEST_F(Spooler, ARefusalOrALostSpoolerIsToldAndLeavesThePreviewUsable)
