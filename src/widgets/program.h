@@ -27,8 +27,8 @@ void showFirst(QWidget &window);
 void processEvents(const std::function<void()> &afterEach);
 
 // Fusion, the icon theme, a wheel that changes no field, quick clicks that press nothing in a new window,
-// numbers that are marked as a whole, and input methods that write only texts. runProgram does this; tests
-// call it themselves.
+// numbers that are marked as a whole, input methods that write only texts, and frames that leave Enter to the
+// window's default button. runProgram does this; tests call it themselves.
 void applyLook();
 
 // By its name in Breeze, the desktop's own if it has one.
