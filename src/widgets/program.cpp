@@ -2,6 +2,7 @@
 
 #include "platform/files/folders.h"
 #include "platform/messages.h"
+#include "platform/oneof.h"
 #include "platform/processes/programs.h"
 #include "platform/processes/termination.h"
 #include "platform/uithread.h"
@@ -13,14 +14,17 @@
 #include "widgets/windows/messageboxes.h"
 #include "widgets/windows/minimisedboxes.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSlider>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QGroupBox>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QScreen>
@@ -150,17 +154,36 @@ public:
     }
 };
 
-// With Qt's theme for GNOME, XFCE and others a frame keeps the Enter that a field in it has left to the
-// window's default button.
-class FrameGuard final : public QObject
+// With Qt's theme for GNOME, XFCE and others these keep the Enter that is for the window's default button.
+// Fields of a class of their own decide by themselves.
+bool keepsEnter(const QWidget &field)
+{
+    if (const auto *list = qobject_cast<const QComboBox *>(&field); list && list->isEditable())
+        return false;
+    return platform::isOneOf(field.metaObject(), &QComboBox::staticMetaObject, &QCheckBox::staticMetaObject,
+                             &QRadioButton::staticMetaObject)
+           || qobject_cast<const QGroupBox *>(&field);
+}
+
+// There Enter ends the editing.
+bool isInTable(const QWidget &field)
+{
+    const QWidget *around = field.parentWidget();
+    return around && (qobject_cast<const QAbstractItemView *>(around) || isInTable(*around));
+}
+
+class EnterGuard final : public QObject
 {
 public:
     using QObject::QObject;
 
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
-        const bool passesOn = event->type() == QEvent::KeyPress && qobject_cast<QGroupBox *>(receiver)
-                              && isEnter(static_cast<QKeyEvent &>(*event));
+        if (event->type() != QEvent::KeyPress || !receiver->isWidgetType()
+            || !isEnter(static_cast<QKeyEvent &>(*event)))
+            return false;
+        const auto &field = static_cast<QWidget &>(*receiver);
+        const bool passesOn = keepsEnter(field) && !isInTable(field);
         if (passesOn)
             event->ignore();
         return passesOn;
@@ -246,7 +269,7 @@ void applyLook()
     auto *guard = new WheelGuard(qApp);
     guard->setObjectName("wheelGuard");
     qApp->installEventFilter(guard);
-    qApp->installEventFilter(new FrameGuard(qApp));
+    qApp->installEventFilter(new EnterGuard(qApp));
     guardQuickClicks();
     bringBackMinimisedBoxes();
     markWholeNumbers();

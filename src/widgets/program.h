@@ -27,7 +27,7 @@ void showFirst(QWidget &window);
 void processEvents(const std::function<void()> &afterEach);
 
 // Fusion, the icon theme, a wheel that changes no field, quick clicks that press nothing in a new window,
-// numbers that are marked as a whole, input methods that write only texts, and frames that leave Enter to the
+// numbers that are marked as a whole, input methods that write only texts, and fields that leave Enter to the
 // window's default button. runProgram does this; tests call it themselves.
 void applyLook();
 

@@ -35,6 +35,7 @@
 #include <QSettings>
 #include <QSignalSpy>
 #include <QSlider>
+#include <QStyledItemDelegate>
 #include <QTableWidget>
 #include <QTest>
 #include <QTreeView>
@@ -264,14 +265,41 @@ TEST(Dialog, TakesEnterFromEachField)
     applyLook();
     CellDialog dialog;
     dialog.add(radioButton("All", "&All"));
+    // As in the print dialog, which is the toolkit's own.
+    auto *printers = dialog.add(new QComboBox);
+    printers->addItem("Office");
+    printers->setObjectName("PrinterCB");
+    dialog.add(new QRadioButton("Landscape"))->setObjectName("Landscape");
     int taken = 0;
     dialog.addOkCancel([&] { return ++taken, false; });
     dialog.show();
-    for (const char *name : {"NameEdit", "ChemistryCB", "SealedCB", "All"}) {
+    for (const char *name : {"NameEdit", "ChemistryCB", "SealedCB", "All", "PrinterCB", "Landscape"}) {
         test::child(dialog, name).setFocus();
         test::press(dialog, Qt::Key_Return);
         EXPECT_EQ(std::exchange(taken, 0), 1) << name;
     }
+}
+
+TEST(Dialog, TakesEnterFromNoCellThatIsEdited)
+{
+    struct Lists final : QStyledItemDelegate {
+        QWidget *createEditor(QWidget *cells, const QStyleOptionViewItem &,
+                              const QModelIndex &) const override
+        {
+            return new QComboBox(cells);
+        }
+    } lists;
+    applyLook();
+    CellDialog dialog;
+    auto *cells = dialog.add(new QTableWidget(1, 1));
+    cells->setItemDelegate(&lists);
+    int taken = 0;
+    dialog.addOkCancel([&] { return ++taken, false; });
+    dialog.show();
+    cells->edit(cells->model()->index(0, 0));
+    test::press(dialog, Qt::Key_Return);
+    EXPECT_TRUE(test::eventually([&] { return !cells->findChild<QComboBox *>(); }));
+    EXPECT_EQ(taken, 0);
 }
 
 // With Qt's theme for GNOME, XFCE and others lists, buttons and frames would take it.
