@@ -107,6 +107,12 @@ void TPrinter::describeTo(QPrinter &printer)
     printer.setCopyCount(m_settings.copies);
 }
 
+spooler::PrintersForQt TPrinter::offeredPrinters()
+{
+    const bool isThere = Refresh();
+    return {isThere ? std::optional(m_queues) : std::nullopt, printsToFile() ? QString() : m_current};
+}
+
 std::unique_ptr<QPrintDialog> TPrinter::dialogFor(QPrinter &printer, bool offersPages, QWidget *parent)
 {
     describeTo(printer);
@@ -145,7 +151,7 @@ void TPrinter::takeOver(QPrintDialog &dialog)
 
 std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *parent)
 {
-    const spooler::PrintersForQt printers(Refresh() ? std::optional(m_queues) : std::nullopt);
+    const spooler::PrintersForQt printers = offeredPrinters();
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, pageCount > 0, parent);
     dialog->setObjectName("PrintDialog");
@@ -167,7 +173,7 @@ std::optional<QPageRanges> TPrinter::runPrintDialog(int pageCount, QWidget *pare
 // Qt's page set-up can't choose a printer, its print dialog can do both.
 bool TPrinter::runSetupDialog(QWidget *parent)
 {
-    const spooler::PrintersForQt printers(Refresh() ? std::optional(m_queues) : std::nullopt);
+    const spooler::PrintersForQt printers = offeredPrinters();
     QPrinter printer(QPrinter::HighResolution);
     const auto dialog = dialogFor(printer, false, parent);
     dialog->setObjectName("PrinterSetupDialog");

@@ -61,6 +61,7 @@ private:
     bool printsToFile() const;
     void select(const QString &name);
     PrinterSettings withPrintersPaper(PrinterSettings settings) const; // if they have no other
+    spooler::PrintersForQt offeredPrinters();
     void describeTo(QPrinter &printer);
     std::unique_ptr<QPrintDialog> dialogFor(QPrinter &printer, bool offersPages, QWidget *parent);
     void takeOver(QPrintDialog &dialog);

@@ -283,7 +283,7 @@ static std::shared_ptr<Destinations> destinationsOf(const Queues &queues)
     return made;
 }
 
-PrintersForQt::PrintersForQt(const std::optional<Queues> &own)
+PrintersForQt::PrintersForQt(const std::optional<Queues> &own, const QString &chosen)
 {
     using Found = std::shared_ptr<Destinations>;
     const auto find = [](http_t *http) -> Result<Found> {
@@ -295,6 +295,8 @@ PrintersForQt::PrintersForQt(const std::optional<Queues> &own)
         m_found = withSpooler<Found>(std::make_shared<Patience>(questionLimit), find).value_or(nullptr);
     if (!m_found)
         m_found = destinationsOf(own.value_or(Queues()));
+    if (own && !chosen.isEmpty()) // has no effect where it is listed already
+        m_found->count = cupsAddDest(chosen.toUtf8().constData(), nullptr, m_found->count, &m_found->all);
     m_outer = qApp->property(foundProperty);
     qApp->setProperty(foundProperty, QVariant::fromValue<void *>(m_found.get()));
 }

@@ -24,11 +24,13 @@ struct Destinations;
 
 // Qt's printers and dialogs ask for all printers on the UI thread, several times each. That takes a second
 // whenever some are announced in the network, and minutes when the spooler is away. For as long as this lives
-// they get what it has found on another thread; when the search takes too long, the spooler's own queues.
+// they get what it has found on another thread; when the search takes too long, the spooler's own queues. The
+// search may miss the printer that is chosen: it is offered all the same, or the default one would take its
+// place.
 class PrintersForQt
 {
 public:
-    explicit PrintersForQt(const std::optional<Queues> &own); // none: the spooler is away
+    PrintersForQt(const std::optional<Queues> &own, const QString &chosen); // no queues: the spooler is away
     ~PrintersForQt();
     Q_DISABLE_COPY_MOVE(PrintersForQt)
 

@@ -356,6 +356,25 @@ TEST_F(Spooler, ListensForPrintersOfTheNetworkWhileThePollsGoOn)
     EXPECT_EQ(listenedOnUi, 0);
 }
 
+TEST_F(Spooler, APrinterOfTheNetworkStaysChosenWhereItDoesNotAnswer)
+{
+    spooler.makeTemporaryQueue("Attic");
+    QStringList shown;
+    const auto print = [&](const auto &choose) {
+        onceOpen("PrintDialog", [&](QWidget &dialog) {
+            auto &printers = child<QComboBox>(dialog, "printers");
+            choose(printers);
+            shown << printers.currentText();
+            acceptDialog(dialog);
+        });
+        EXPECT_TRUE(Printer().runPrintDialog());
+    };
+    print([](QComboBox &printers) { printers.setCurrentText("Attic"); });
+    const PrivateSpooler later; // without "Attic"
+    print([](QComboBox &) {});
+    EXPECT_EQ(shown, QStringList({"Attic", "Attic"}));
+}
+
 // It takes connections and says nothing.
 TEST_F(Spooler, ThatIsAwayHoldsUpNoPolls)
 {
