@@ -44,9 +44,11 @@ QByteArray screenIn(const QTemporaryDir &folder)
 
 int main(int argc, char **argv)
 {
+    const QTemporaryDir runtimeFolder; // Qt complains without one
+    // Or a test would print where this machine has a printer.
+    qputenv("CUPS_SERVER", runtimeFolder.filePath("none").toLocal8Bit());
     testing::InitGoogleTest(&argc, argv);
     test::keepLeftovers();
-    const QTemporaryDir runtimeFolder; // Qt complains without one
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", screenIn(runtimeFolder));
     qputenv("XDG_RUNTIME_DIR", runtimeFolder.path().toLocal8Bit());

@@ -11,10 +11,8 @@ namespace test {
 
 inline constexpr char outputPath[] = "C:\\out.pdf";
 
-// A machine without a spooler, whatever this one has.
 inline void printToFile()
 {
-    qputenv("CUPS_SERVER", (platform::homeFolder() + "/none.sock").toLocal8Bit());
     printing::Printer().offerFile(true);
     printing::Printer().setOutputFile(outputPath);
 }
