@@ -43,6 +43,12 @@ void restoreDefaults(Catalogue &catalogue)
     }
 }
 
+bool hasChosenWidth(const TOptionalDataSettings &column)
+{
+    const ColumnKind &kind = kindOf(column.Data);
+    return column.Width != kind.width && column.Width != kind.defaults.width;
+}
+
 // Of a time in this unit, with decimals for hundredths of a second.
 const char *timeFormat(const Unit &unit)
 {

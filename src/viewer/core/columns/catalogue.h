@@ -22,6 +22,9 @@ Catalogue firstStartCatalogue();
 // What the Default button does: headings, units, formats and widths, and the first entries visible.
 void restoreDefaults(Catalogue &catalogue);
 
+// Whether somebody has made the column wider or narrower than the catalogue does.
+bool hasChosenWidth(const TOptionalDataSettings &column);
+
 // What heading and format become when the user picks that unit; -1 is none.
 struct Look {
     QString heading, format;

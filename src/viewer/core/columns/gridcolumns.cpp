@@ -10,6 +10,7 @@ GridColumn columnFor(const TOptionalDataSettings &settings, const CellSize &size
     GridColumn column{.entry = settings.Data,
                       .heading = settings.Heading,
                       .width = std::clamp(settings.Width, narrowest, widest),
+                      .hasChosenWidth = hasChosenWidth(settings),
                       .format = settings.Format,
                       .unit = kind.isTime() && settings.Units == -1 ? int(StandardUnit) : settings.Units};
     if (column.unit < 0 || column.unit >= std::ssize(kind.units)) {
@@ -39,7 +40,10 @@ GridColumns layOutColumns(const ColumnChoice &choice, const FileFacts &file)
             columns.push_back(column);
         for (const ColumnPart &part : partsOf ? partsOf(column, file) : std::vector<ColumnPart>()) {
             column.heading = part.heading;
-            column.width = part.width > 0 ? part.width : column.width;
+            if (part.width > 0) {
+                column.width = part.width;
+                column.hasChosenWidth = false;
+            }
             columns.push_back(column);
             ++column.part;
         }

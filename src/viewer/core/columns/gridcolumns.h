@@ -16,6 +16,7 @@ struct GridColumn {
     int entry = 0, part = 0;
     QString heading;
     int width = 0;
+    bool hasChosenWidth = false; // which holds, whatever room its texts need
     QString format;
     int unit = 0;
     bool blank = false; // its unit is none of the entry's list

@@ -4,6 +4,7 @@
 #include "viewer/windows/dialogs/columnsettingsform.h"
 #include "viewer/windows/dialogs/findform.h"
 
+#include <QHeaderView>
 #include <QLocale>
 #include <QTest>
 
@@ -191,6 +192,23 @@ TEST_F(Viewer, ColumnsAreChosenSetAndDividedByTheMass)
                 ElementsAre("No data is selected, please select data.",
                             "Please select both Mode and Step or Remove SubRoutine in Displayed.",
                             "Please input a positive value."));
+}
+
+TEST_F(Viewer, AColumnStaysAsNarrowAsItsUserHasMadeIt)
+{
+    constexpr int column = viewer::entry::TestTime, narrow = 53;
+    startWithCycles();
+    const int full = grid().columnWidth(column);
+    grid().horizontalHeader()->resizeSection(column, narrow);
+    onceOpen("NewOptionsForm", [](QWidget &form) { click(form, "OKBtn"); });
+    choose("mnuOptions");
+    EXPECT_EQ(grid().columnWidth(column), narrow);
+    onceOpen("NewOptionsForm", [](QWidget &form) {
+        click(form, "DefaultBtn");
+        click(form, "OKBtn");
+    });
+    choose("mnuOptions");
+    EXPECT_EQ(grid().columnWidth(column), full);
 }
 
 TEST(ColumnSettings, TakeAFormatWithADecimalComma)

@@ -105,7 +105,9 @@ void RecordGrid::fitColumns(bool onlyWiden)
             index < std::ssize(columns) ? columns[index] : GridColumn{.entry = entry::Count};
         const int present =
             index == 0 ? VDataStringGrid->verticalHeader()->width() : VDataStringGrid->columnWidth(index);
-        const int width = std::max({column.width, neededWidth(index), onlyWiden ? present : 0});
+        const bool fitsTexts = index == 0 || !column.hasChosenWidth;
+        const int width =
+            fitsTexts ? std::max({column.width, neededWidth(index), onlyWiden ? present : 0}) : column.width;
         const auto dragged = m_dragged.find({column.entry, column.part});
         if (index == 0)
             VDataStringGrid->verticalHeader()->setFixedWidth(width);

@@ -9,8 +9,8 @@ class QLabel;
 
 namespace viewer {
 
-// The table of the main window. A column is as wide as its settings say, or as its texts need in this font,
-// until the user drags it.
+// The table of the main window. Its first column, and those whose width nobody has chosen, are as wide as
+// their texts need in this font.
 class RecordGrid : public QWidget
 {
     Q_OBJECT
