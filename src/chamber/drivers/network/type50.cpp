@@ -7,6 +7,7 @@
 #include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/network/hosts.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 
 // The maker's own chambers of the new generation, on UDP. One that has been silent is looked after: it gets
@@ -141,7 +142,7 @@ Result<Reading> Type50::read(int chamber)
     Unit &unit = m_units.at(chamber);
     const auto reply = ask(chamber, GetTemperature);
     const auto error = ask(chamber, GetError);
-    host().reportFault(chamber, !error || textAt(*error, errorAt) != u"No Error!");
+    host().reportFault(chamber, !error || !platform::isOneOf(textAt(*error, errorAt), u"", u"No Error!"));
     if (reply || error)
         renew(unit);
     if (!reply)

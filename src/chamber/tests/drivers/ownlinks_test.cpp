@@ -78,6 +78,15 @@ TEST(Type50, KeepsItsSetPointAndShowsItsError)
     EXPECT_FALSE(third->with([](auto &chamber) { return chamber.climate.isRunning(); }));
 }
 
+TEST(Type50, AnEmptyErrorTextIsNoError)
+{
+    const auto chamber = newChamber(3);
+    chamber->with([](BootingChamber &peer) { peer.error.clear(); });
+    ChamberBench bench({.type = 50});
+    EXPECT_TRUE(bench.reaches(3, 22));
+    EXPECT_FALSE(bench.controller->statusOf(3).reportsError);
+}
+
 TEST(Type50, AChamberWithOtherFirmwareGetsTheImageOfItsMajorVersion)
 {
     const auto chamber = newChamber(3);
