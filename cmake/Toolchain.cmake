@@ -52,7 +52,11 @@ if(TREVIK_WERROR)
     list(PREPEND CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/tools/warnings-as-errors)
 endif()
 
-find_program(MOLD mold)
-if(MOLD)
-    add_link_options(-fuse-ld=mold)
+# The linker of the compiler's own release. GCC finds it only as a program "ld.lld" in a folder that it is told.
+# mold isn't used: that of Debian 12 now and then makes a program that doesn't start.
+find_program(LLD NAMES ld.lld-19 ld.lld)
+if(LLD)
+    file(REAL_PATH ${LLD} lld)
+    cmake_path(GET lld PARENT_PATH lld_folder)
+    add_link_options(-fuse-ld=lld -B${lld_folder})
 endif()
