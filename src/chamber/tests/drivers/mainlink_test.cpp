@@ -27,12 +27,10 @@ class Babbler final : public simulator::ChamberUnit
     std::minstd_rand m_random;
 };
 
+// A request may come in pieces.
 bool hasHeard(Line &line, const QByteArray &piece)
 {
-    return line.with([&](MainLine &each) {
-        return std::ranges::any_of(each.heard,
-                                   [&](const QByteArray &request) { return request.contains(piece); });
-    });
+    return line.with([&](MainLine &each) { return each.heard.join().contains(piece); });
 }
 
 QByteArray settingsFor(int chambers)
@@ -68,7 +66,8 @@ TEST_P(MainLinkType, GivesEachChamberWhatIsMeantForItBehindDeadOnes)
     bench.set(3, order.celsius, order.humidity);
     bench.set(4, 60, order.humidity);
     EXPECT_TRUE(bench.eventuallyTells("Chamber 4 is set to 60.0 °C"));
-    EXPECT_TRUE(hasHeard(*line, order.request));
+    // The third may have its turn behind the fourth.
+    EXPECT_TRUE(eventually([&] { return hasHeard(*line, order.request); }));
     const auto third = bench.read(3), fourth = bench.read(4);
     ASSERT_TRUE(third && fourth);
     EXPECT_EQ(std::tuple(third->celsius, third->humidity), std::tuple(order.celsius, order.humidity));

@@ -3,6 +3,7 @@
 #include "engine/link/readings/measurements.h"
 #include "platform/bytes.h"
 #include "platform/files/files.h"
+#include "platform/oneof.h"
 #include "records/channel.h"
 #include "records/dataheader.h"
 #include "records/layouts.h"
@@ -336,8 +337,12 @@ TEST_P(Scales, ReturnWhatWasEntered)
     std::vector<std::vector<Entry>> tests(channels, {{lasting(rest()), StepTime, 60}});
     for (std::size_t index = 0; index < entries.size(); ++index)
         append(tests[index % channels], entries[index]);
-    for (std::size_t channel = 0; channel < channels; ++channel)
+    for (std::size_t channel = 0; channel < channels; ++channel) {
         tester.start(stepsOf(tests[channel]), {int(channel)});
+        // High-power boards take one start after the other.
+        ASSERT_TRUE(
+            eventually([&] { return !platform::isOneOf(tester.stateOf(int(channel)), Start, Starting); }));
+    }
     for (std::size_t channel = 0; channel < channels; ++channel) {
         ASSERT_TRUE(tester.reaches(int(channel), Completed)) << tester.user.seen().join(u'\n').toStdString();
         audit(int(channel), tests[channel]);
