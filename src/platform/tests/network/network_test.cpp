@@ -5,6 +5,8 @@
 
 #include <QFile>
 
+#include <unistd.h>
+
 using namespace platform;
 using namespace std::chrono_literals;
 using test::must;
@@ -103,9 +105,10 @@ TEST(Ethernet, IsNotHandedOnToAStartedProgram)
 TEST(Echo, TakesOnlyAReplyForAnAnswerWithEitherKindOfSocket)
 {
     constexpr quint32 board = 0xC0A87E64;
+    const QByteArray ownGroup = QByteArray::number(::getgid());
     for (const bool raw : {true, false}) {
         if (!raw)
-            setKernelOption("ping_group_range", "0 0");
+            setKernelOption("ping_group_range", ownGroup + ' ' + ownGroup);
         setKernelOption("icmp_echo_ignore_all", "0");
         if (IsSkipped())
             return;
