@@ -92,8 +92,12 @@ BarcodeEntry::BarcodeEntry(QWidget &dialog, ProcedureList &procedures, Commands 
     widgets::ScanInput::leaveCodesTo(dialog);
     widgets::previewKeys(dialog, [this](const QKeyEvent &key) { return take(key); });
     BarcodeTimer.callOnTimeout(this, [this] {
+        if (!m_keys.hasEnded(platform::tick32()))
+            return;
         const std::optional<Burst> burst = isScanned() ? std::optional(collected()) : std::nullopt;
-        if (m_keys.takeCode() && burst)
+        if (burst || m_keys.isBurst()) // a slower one is dropped
+            m_keys.clear();
+        if (burst)
             ProcessBarcode(*burst);
     });
 }
@@ -165,7 +169,7 @@ void BarcodeEntry::leaveDialog()
         });
     }
     const quint32 soon = platform::tick32() + m_keys.quietMs - m_keys.slowKeyMs;
-    if (m_keys.takeCode(m_keys.quietMs, soon))
+    if (m_keys.hasEnded(soon))
         ProcessBarcode(burst);
     else // the other half of the code goes elsewhere
         RemoveScannedText(burst);
@@ -296,9 +300,9 @@ Burst::Field BarcodeEntry::fieldWithFocus() const
 
 bool BarcodeEntry::isScanned() const
 {
-    if (!m_keys.isBurst())
-        return false;
     const Burst burst = collected();
+    if (!m_keys.isBurst())
+        return isCodeBehindCurrent(burst);
     return burst.keys != m_keys.text() || m_keys.isBurst(slowestCode(burst));
 }
 

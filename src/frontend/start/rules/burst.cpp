@@ -4,6 +4,8 @@
 #include "platform/texts/text.h"
 #include "widgets/fields/scans/scanner.h"
 
+#include <QRegularExpression>
+
 namespace frontend::start {
 namespace {
 
@@ -74,9 +76,24 @@ bool Burst::isAtOnce() const
     return 2 * std::ranges::count_if(others, &KeyPress::isAtOnce) >= others.size();
 }
 
+bool isCodeBehindCurrent(const Burst &burst)
+{
+    static const QRegularExpression fourDigits(R"(\A\d{4}\z)");
+    if (burst.field != Burst::Current || !fourDigits.match(burst.keys).hasMatch())
+        return false;
+    const KeyPress &start = burst.start();
+    const bool isBehindDecimal =
+        isDecimal(start.text) && start.marked == 0 && start.cursor == start.text.size();
+    return isBehindDecimal && start.gap > lagMs && burst.averageGap() <= ScannerKeys::shortCodeMs
+           && !burst.isAtOnce();
+}
+
 qsizetype numberBeforeCode(const Burst &burst)
 {
     constexpr qsizetype shortest = ScannerKeys::leastFastKeys + 1;
+    if (const qsizetype before = burst.keys.size() - shortestCode;
+        before > 0 && isCodeBehindCurrent(burst.from(before)))
+        return before;
     if (beginsWithCapacity(burst.keys))
         return 0;
     for (qsizetype end = burst.keys.size() - shortest; end > 1; --end) {

@@ -44,6 +44,9 @@ struct Burst {
     bool isAtOnce() const; // but for a few pauses
 };
 
+// Four digits of a scanner that sends no Enter, behind a decimal C-rate: they would change it unseen.
+// Elsewhere so few keys may be anything.
+bool isCodeBehindCurrent(const Burst &burst);
 // How many of the keys are a decimal number that was typed right before the code. In a code that begins with
 // a number both come equally fast, also where a wireless scanner pauses between them.
 qsizetype numberBeforeCode(const Burst &burst);

@@ -86,6 +86,23 @@ TEST_F(StartScans, WhatWasTypedRightBeforeAScanStays)
     }
 }
 
+// From a scanner that sends no Enter. A C-rate of 0.2 became 0.27042.
+TEST_F(StartScans, FourDigitsAreACodeOnlyBehindADecimalCRate)
+{
+    const QString name = textOf("TestFileNameEdit");
+    for (const auto &[pieces, gapMs, file, cRate] :
+         {std::tuple(QStringList{"0", ".", "2", "7042"}, scannerMs, QString("7042"), "0.2"),
+          {{"0.1", "6667"}, atOnceMs, name, "0.16667"}, // over a remote desktop
+          {{"1", "7042"}, scannerMs, name, "17042"},
+          {{"1500"}, scannerMs, name, "1500"}}) {
+        mark("CrateEdit");
+        test::scanSeveral(dialog(), pieces, gapMs, 900);
+        wait();
+        EXPECT_THAT(texts(), ElementsAre(file, cRate, "old", "Capacity.000"));
+        begin();
+    }
+}
+
 // Nobody can tell where the one ends and the other begins, but no test may start with the C-rate before.
 TEST_F(StartScans, ANumberThatArrivesWithACodeAtOnceIsNotLostInSilence)
 {

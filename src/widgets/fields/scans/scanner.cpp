@@ -128,6 +128,11 @@ quint32 ScannerKeys::longestPause() const
     return isBurst() && m_age < usualCodeMs ? std::min(radioMs, usualCodeMs - m_age) : 0;
 }
 
+bool ScannerKeys::hasEnded(quint32 now) const
+{
+    return now - m_lastKeyTick > std::max(m_times.quietMs, longestPause());
+}
+
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
 {
     return takeCode(averageGap, platform::tick32());
@@ -135,7 +140,7 @@ std::optional<QString> ScannerKeys::takeCode(quint32 averageGap)
 
 std::optional<QString> ScannerKeys::takeCode(quint32 averageGap, quint32 now)
 {
-    if (m_fastKeyCount < leastFastKeys || now - m_lastKeyTick <= std::max(m_times.quietMs, longestPause()))
+    if (m_fastKeyCount < leastFastKeys || !hasEnded(now))
         return std::nullopt;
     const bool isCode = isBurst(averageGap);
     const QString code = takeText();

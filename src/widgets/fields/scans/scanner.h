@@ -39,6 +39,7 @@ public:
     void add(QChar character, quint32 now);
     // Backspace, which no scanner sends, takes the last character back, but not from a code that has ended.
     void takeBack(const QKeyEvent &backspace);
+    bool hasEnded(quint32 now) const; // no key may follow that belongs to the same code
     // The characters of a burst that has ended, once; to be asked every 100 ms. A slower burst is dropped.
     std::optional<QString> takeCode(quint32 averageGap = quietMs);
     std::optional<QString> takeCode(quint32 averageGap, quint32 now);
