@@ -33,6 +33,8 @@ private:
     bool take(const QKeyEvent &key)
     {
         const QString text = key.text();
+        if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab)
+            leaveParts(key.key() == Qt::Key_Tab && !key.modifiers().testFlag(Qt::ShiftModifier));
         if (key.key() == Qt::Key_Backspace)
             m_typed.chop(1);
         else if (key.modifiers() & commandModifiers || (!text.isEmpty() && !text.front().isPrint())
@@ -41,6 +43,12 @@ private:
         else if (!text.isEmpty())
             return takeText(text);
         return false;
+    }
+
+    // The field lets go of the keyboard only behind its last part, or backwards before the first.
+    void leaveParts(bool isForwards)
+    {
+        m_field.setCurrentSectionIndex(isForwards ? m_field.sectionCount() - 1 : 0);
     }
 
     bool takeText(const QString &text)

@@ -364,6 +364,24 @@ TEST(DateField, TakesADateAsItIsTyped)
     }
 }
 
+// What was typed for the next field went into the month.
+TEST(DateField, IsPassedWithOneTab)
+{
+    Dialog dialog("Test", "Test");
+    auto *made = dialog.add(new QDateEdit({2026, 2, 6}));
+    QLineEdit *name = dialog.add(textField("Name"));
+    takeWrittenDates(made);
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    made->setFocus();
+    QTest::keyClick(made, Qt::Key_Tab);
+    EXPECT_TRUE(name->hasFocus());
+    QTest::keyClick(name, Qt::Key_Backtab);
+    QTest::keyClick(made, Qt::Key_Tab);
+    EXPECT_TRUE(name->hasFocus());
+    EXPECT_EQ(made->date(), QDate(2026, 2, 6));
+}
+
 TEST(DateField, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
 {
     const QString date = "31/12/2027";

@@ -156,6 +156,7 @@ QWidget *TStartForm::makeSettings()
     widgets::takeWrittenDates(LoadDatePicker);
     LoadTimePicker = new QTimeEdit(now.time());
     LoadTimePicker->setObjectName("LoadTimePicker");
+    widgets::takeWrittenDates(LoadTimePicker);
     FileNameEdit = widgets::textField("FileNameEdit");
     ProcEdit = readOnly("ProcEdit");
     connect(ProcEdit, &QLineEdit::textChanged, this,
