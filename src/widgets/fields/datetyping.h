@@ -4,8 +4,9 @@ class QDateTimeEdit;
 
 namespace widgets {
 
-// By itself such a field takes "31 Dec 2026", typed over a February, for 31 March. With this, a date that is
-// typed in full, as the field shows it, is that date. Tab leads to the next field, not to the next part.
+// By itself such a field reads each part as it is typed, and "2026-03-12" may become the year 6031. With this
+// it reads all that was typed as a whole (typeddate.h), and refuses in a notice what is no date or time. The
+// arrows lead through its parts, and Tab to the next field.
 void takeWrittenDates(QDateTimeEdit *field);
 
 } // namespace widgets

@@ -350,8 +350,9 @@ TEST(DateField, TakesADateAsItIsTyped)
     for (const Case &c :
          {Case{"dd/MM/yyyy", "31/12/2027", "31/12/2027"}, Case{"M/d/yy", "12/31/27", "12/31/27"},
           Case{"yyyy-M-d", "2027-1-31", "2027-1-31"}, Case{"d MMM yyyy", "31 Dec", "31 Dec 2026"},
-          Case{"dd.MM.yyyy HH:mm", "31.12.2027", "31.12.2027 10:15"},
-          Case{"d MMM yyyy", "5", "5 Feb 2026"}}) {
+          Case{"dd.MM.yyyy HH:mm", "31.12.2027", "31.12.2027 10:15"}, Case{"d MMM yyyy", "5", "5 Feb 2026"},
+          Case{"MM/dd/yyyy", "3/12/26", "03/12/2026"}, Case{"dd.MM.yyyy", "12.3.2027", "12.03.2027"},
+          Case{"dd.MM.yyyy", "12/3/2027", "12.03.2027"}, Case{"MM/dd/yyyy", "2027-03-12", "03/12/2027"}}) {
         QDateTimeEdit field;
         field.setLocale(QLocale::c());
         field.setDisplayFormat(c.format);
@@ -380,6 +381,61 @@ TEST(DateField, IsPassedWithOneTab)
     QTest::keyClick(made, Qt::Key_Tab);
     EXPECT_TRUE(name->hasFocus());
     EXPECT_EQ(made->date(), QDate(2026, 2, 6));
+}
+
+TEST(DateField, IsTypedPartByPart)
+{
+    QDateEdit field({2026, 2, 6});
+    field.setDisplayFormat("dd/MM/yyyy");
+    takeWrittenDates(&field);
+    field.setSelectedSection(QDateTimeEdit::DaySection);
+    QTest::keyClicks(&field, "31"); // which February doesn't have
+    QTest::keyClick(&field, Qt::Key_Right);
+    QTest::keyClicks(&field, "12");
+    QTest::keyClick(&field, Qt::Key_Right);
+    QTest::keyClick(&field, Qt::Key_Up);
+    EXPECT_EQ(field.text(), "31/12/2027");
+    QTest::keyClick(&field, Qt::Key_Left);
+    QTest::keyClicks(&field, "4");
+    EXPECT_EQ(field.text(), "30/04/2027");
+}
+
+TEST(DateField, RefusesInSightWhatIsNoDate)
+{
+    const test::Operator user;
+    Dialog dialog("Test", "Test");
+    auto *made = dialog.add(new QDateEdit({2026, 2, 6}));
+    made->setDisplayFormat("dd/MM/yyyy");
+    takeWrittenDates(made);
+    QLineEdit *name = dialog.add(textField("Name"));
+    int taken = 0;
+    dialog.addOkCancel([&] { return ++taken, false; });
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    made->setFocus();
+    for (const Qt::Key left : {Qt::Key_Return, Qt::Key_Tab}) {
+        QTest::keyClicks(made, "31/4/26");
+        QTest::keyClick(made, left);
+        EXPECT_EQ(made->text(), "06/02/2026");
+    }
+    EXPECT_EQ(taken, 0);
+    EXPECT_TRUE(name->hasFocus()) << "the next keys are for that";
+    EXPECT_THAT(user.seen(), testing::Contains("\"31/4/26\" can't be read as a date, so 06/02/2026 stays."));
+}
+
+TEST(TimeField, TakesATimeByEitherClock)
+{
+    for (const auto &[format, typed, shown] : {std::tuple("h:mm AP", "14:30", "2:30 PM"),
+                                               {"h:mm AP", "2:30", "2:30 AM"},
+                                               {"HH:mm", "2:30 pm", "14:30"}}) {
+        QTimeEdit field({10, 15});
+        field.setLocale(QLocale::c());
+        field.setDisplayFormat(format);
+        takeWrittenDates(&field);
+        field.selectAll();
+        QTest::keyClicks(&field, typed);
+        EXPECT_EQ(field.text(), shown) << typed;
+    }
 }
 
 TEST(DateField, KeepsWhatIsTypedWhileItsWindowIsAwayForAMoment)
