@@ -5,7 +5,9 @@
 #include "labels/vocabulary/labeltexts.h"
 #include "platform/texts/text.h"
 #include "widgets/fields/scans/scanner.h"
+#include "widgets/fields/typeddate.h"
 
+#include <QLocale>
 #include <QRegularExpression>
 
 namespace frontend::start {
@@ -71,8 +73,15 @@ bool beginsWithCapacity(const QString &keys)
 
 bool isDate(const QString &keys)
 {
-    static const QRegularExpression date(R"(\A\d{1,4}([./ -])[\d\p{L}]{1,9}\1\d{1,4}\z)");
-    return date.match(keys).hasMatch();
+    static const QRegularExpression date(R"(\A(\d+)([./ -])(\d+|\p{L}{3,})\2(\d+)\z)"),
+        day(R"(\A(0?[1-9]|[12]\d|3[01])\z)"), year(R"(\A(19|20)?\d\d\z)");
+    const QStringList parts = date.match(keys).capturedTexts();
+    if (parts.isEmpty())
+        return false;
+    const QString &first = parts[1], &month = parts[3], &last = parts[4];
+    return (day.match(month).hasMatch() || widgets::monthNamed(month, QLocale()))
+           && ((day.match(first).hasMatch() && year.match(last).hasMatch())
+               || (year.match(first).hasMatch() && day.match(last).hasMatch()));
 }
 
 bool isSentence(const QString &keys)

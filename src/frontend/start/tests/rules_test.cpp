@@ -72,6 +72,14 @@ TEST(Numbers, AreToldFromCodesAlsoWhereBothComeAtOnce)
         EXPECT_TRUE(isCurrent(current)) << current;
 }
 
+TEST(Dates, AreToldFromCodes)
+{
+    for (const char *date : {"31/12/2026", "3.12.26", "2026-03-12", "31 Dec 2026"})
+        EXPECT_TRUE(isDate(date)) << date;
+    for (const char *code : {"4711-12-345", "4711-12-31", "32-12-2026", "12-45-26", "12-NMC-26", "12-05"})
+        EXPECT_FALSE(isDate(code)) << code;
+}
+
 TEST(Numbers, OfAnArchivedTestAreClear)
 {
     const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
