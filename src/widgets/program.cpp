@@ -29,6 +29,7 @@
 #include <QScopeGuard>
 #include <QScreen>
 #include <QScrollBar>
+#include <QSessionManager>
 #include <QTabBar>
 #include <QThread>
 #include <QWindow>
@@ -200,6 +201,14 @@ void keepKeysInModalWindow()
     });
 }
 
+// At the next log-in the desktop would start it without the environment that it had, such as TREVIK_HOME.
+void refuseRestartByDesktop()
+{
+    QObject::connect(qGuiApp, &QGuiApplication::saveStateRequest, qGuiApp, [](QSessionManager &session) {
+        session.setRestartHint(QSessionManager::RestartNever);
+    });
+}
+
 // Natively on Wayland a message can vanish behind the window that it blocks, and no alarm stays on top. What
 // this program starts finds the environment as it was.
 Application makeApplication(int &argc, char **argv)
@@ -229,6 +238,7 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
     QApplication::setWindowIcon(icon(program.icon));
     installMessageBoxes();
     keepKeysInModalWindow();
+    refuseRestartByDesktop();
     try {
         return body();
     } catch (...) {
