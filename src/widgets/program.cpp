@@ -226,6 +226,7 @@ Application makeApplication(int &argc, char **argv)
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body)
 {
     platform::outliveReaders();
+    platform::outliveSessionManager();
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
         Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
     const Application application = makeApplication(argc, argv);
