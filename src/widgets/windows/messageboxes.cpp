@@ -15,6 +15,7 @@
 #include <QRegularExpression>
 #include <QScreen>
 #include <QStyle>
+#include <QWindow>
 
 namespace widgets {
 namespace {
@@ -158,6 +159,17 @@ void moveToCorner(QDialog &box)
     box.move(place.topLeft());
 }
 
+// GNOME shows nothing else above an alarm that fills the screen.
+void liftAboveAlarm(QDialog &box)
+{
+    for (const QWidget *window : QApplication::topLevelWidgets()) {
+        if (window->isVisible() && window->isFullScreen()) {
+            box.winId(); // which makes its handle
+            box.windowHandle()->setTransientParent(window->windowHandle());
+        }
+    }
+}
+
 std::function<void()> showBeside(const Message &message, const Answered &answered, platform::Focus focus)
 {
     QDialog *box = boxFor(message, answered);
@@ -168,6 +180,8 @@ std::function<void()> showBeside(const Message &message, const Answered &answere
         box->setAttribute(Qt::WA_ShowWithoutActivating);
         box->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
         moveToCorner(*box);
+    } else {
+        liftAboveAlarm(*box);
     }
     box->show();
     if (focus == platform::Focus::Refuses)

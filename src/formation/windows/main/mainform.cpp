@@ -7,11 +7,13 @@
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/firstsize.h"
+#include "widgets/windows/logout.h"
 
 #include <QApplication>
 #include <QCloseEvent>
 #include <QListWidget>
 #include <QMenuBar>
+#include <QScopedValueRollback>
 #include <QVBoxLayout>
 
 namespace formation {
@@ -52,6 +54,10 @@ TMainForm::TMainForm(Shell &shell)
         m_alarms = std::move(*alarms);
     else
         shell.AddToLog(alarms.error());
+    // The tester answers behind its alarm, which covers this window.
+    widgets::answerLogouts(
+        *this, [] { return !platform::InstanceLock::isHeld("TPowerFailForm"); },
+        [this] { shutDown("You can log out or switch off once the system is shut down. Shut down?"); });
 }
 
 void TMainForm::start()
@@ -214,7 +220,6 @@ bool TMainForm::isStopping() const
 // it has seen that the cell is suspended.
 void TMainForm::closeEvent(QCloseEvent *event)
 {
-    constexpr int longestWait = 15; // seconds
     if (m_closing) {
         const bool isTime =
             m_closing->hasExpired() || m_shell.state().TvkTest32Hanging || (cellsRest() && !isStopping());
@@ -224,7 +229,16 @@ void TMainForm::closeEvent(QCloseEvent *event)
         return;
     }
     event->ignore();
-    if (!platform::acceptCarefully("Shut down?", platform::Severity::Warning) || !m_shell.askPassword())
+    shutDown("Shut down?");
+}
+
+void TMainForm::shutDown(const QString &question)
+{
+    constexpr int longestWait = 15; // seconds
+    if (m_closing || m_asksForShutdown)
+        return;
+    const QScopedValueRollback asking(m_asksForShutdown, true);
+    if (!platform::acceptCarefully(question, platform::Severity::Warning) || !m_shell.askPassword())
         return;
     m_shell.AddToLog("Operator shut down of zevozidar odeve.");
     m_shell.system().SuspendFormation(Target::system());

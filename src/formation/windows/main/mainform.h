@@ -34,6 +34,8 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void shutDown(const QString &question);
+
     enum Menu { File, View, Control, Edit, Help, NoMenu };
     // Each stands in up to three places: a menu, a button beside the grid, and the grid's pop-up menu.
     struct Command {
@@ -83,6 +85,7 @@ private:
     TStartWaitForm m_startWait{this};
     TEventViewForm m_events{m_shell, this};
     std::optional<platform::BroadcastListener> m_alarms;
+    bool m_asksForShutdown = false;
     std::optional<QDeadlineTimer> m_closing; // the shell waits until the cells rest
     QString m_nextLabel;                     // was scanned beside "Detailed"
     // The tester of the last shell may still be closing its files, and a new one ends beside it.

@@ -3,7 +3,9 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/status/quick/quicktile.h"
 #include "frontend/status/window/splash.h"
+#include "platform/processes/instancelock.h"
 #include "platform/texts/text.h"
+#include "records/vocabulary.h"
 
 namespace {
 
@@ -135,6 +137,36 @@ TEST(MainStatus, ACloseRequestLeavesTheMaintenancePageAndThenAsks)
     EXPECT_TRUE(eventually([&] { return !lab.user->seen().isEmpty(); }));
     EXPECT_THAT(lab.user->seen(), ElementsAre("Shutdown will suspend all active tests and stop program."));
     EXPECT_TRUE(desk.window.isVisible() && !mainLoop().ended);
+}
+
+TEST(MainStatus, AnswersALogoutWhateverCoversIt)
+{
+    const QString question = "Shutdown will suspend all active tests and stop program.";
+    Laboratory lab;
+    lab.bind();
+    Desk desk;
+    const auto answer = [&] {
+        lab.user->willAnswer(platform::Button::Cancel);
+        desk.window.answerLogout();
+        return lab.user->seen().last();
+    };
+    click(desk.window, "mnuMaint");
+    EXPECT_EQ(answer(), question);
+    click(desk.window, "gosys");
+
+    state().WindowModeRequest = 3;
+    desk.window.CommTimer();
+    ASSERT_FALSE(desk.grid().isVisible());
+    EXPECT_EQ(answer(), question); // the formation shell that hid it is gone
+    settings().Special_GUI = records::VeskGui;
+    EXPECT_THAT(answer().toStdString(), testing::HasSubstr("Log in as administrator"));
+    const auto alarm = must(platform::InstanceLock::tryAcquire("TPowerFailForm"));
+    EXPECT_THAT(answer().toStdString(), testing::HasSubstr("\"Exit program\""));
+
+    const auto count = lab.user->seen().size();
+    desk.window.close();
+    QTest::qWait(50);
+    EXPECT_EQ(lab.user->seen().size(), count);
 }
 
 // 4, Enter and "Suspend" stopped the channel before.

@@ -14,15 +14,24 @@
 #include "frontend/status/shutdown/stopsweep.h"
 #include "frontend/status/timers/steps.h"
 #include "platform/oneof.h"
-#include "platform/processes/logout.h"
+#include "platform/processes/instancelock.h"
 #include "widgets/windows/firstsize.h"
+#include "widgets/windows/logout.h"
 
 #include <QMenuBar>
-#include <QSessionManager>
 #include <QStackedWidget>
 #include <QToolBar>
 
 namespace frontend {
+namespace {
+
+// Behind an alarm that fills the screen.
+bool waitsForPower()
+{
+    return platform::InstanceLock::isHeld("TPowerFailForm");
+}
+
+} // namespace
 
 MainStatus::MainStatus()
     : m_shutdown({.showWaiting = [this](int pass, int passes) { m_infoPanel->showWaiting(pass, passes); },
@@ -59,12 +68,10 @@ MainStatus::MainStatus()
     m_remoteShutdown.setSingleShot(true);
     m_remoteShutdown.setInterval(remoteShutdownDelayMs);
     m_remoteShutdown.callOnTimeout([this] { m_shutdown.shutDownUnattended(); });
-    platform::delayLogout();
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager &session) {
-        session.allowsErrorInteraction(); // or the refusal would wait until the question is answered
-        session.cancel();
-        QTimer::singleShot(0, this, &MainStatus::Form_QueryUnload);
-    });
+    // The formation shell answers for its tester.
+    widgets::answerLogouts(
+        *this, [] { return waitsForPower() || !dll::IsShellRunning(); },
+        [this] { answerLogout(); });
     setMainWindow(this);
 }
 
@@ -283,6 +290,22 @@ void MainStatus::Form_QueryUnload()
         outsideTimer([this] { m_shutdown.shutdown_click(); });
     else if (m_checkout)
         m_checkout->gosys_Click();
+}
+
+// Also where something else covers this window.
+void MainStatus::answerLogout()
+{
+    QString way;
+    if (waitsForPower())
+        way = "Press \"Exit program\" in the alarm of the power failure first.";
+    else if (m_hiddenByRequest && settings().Special_GUI == records::VeskGui)
+        way = "Log in as administrator on the station's screen, then try again.";
+    if (way.isEmpty())
+        return outsideTimer([this] { m_shutdown.shutdown_click(); });
+    m_logoutRefusal.ask({.text = "You can log out or switch off once the tester has ended. " + way,
+                         .title = "Operator Alert",
+                         .severity = platform::Severity::Information},
+                        [](const platform::Answer &) {});
 }
 
 } // namespace frontend

@@ -7,6 +7,7 @@
 #include "frontend/status/shutdown/shutdown.h"
 #include "frontend/status/timers/branches.h"
 #include "platform/processes/termination.h"
+#include "platform/question.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/scans/scanner.h"
 
@@ -56,6 +57,9 @@ public:
     void turnToStarted(int channel) override;
     void autoDisplayChanged(int auxBoard) override;
     QWidget *frame() override { return this; }
+
+    // Somebody logs out, or switches the computer off.
+    void answerLogout();
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -141,6 +145,7 @@ private:
     std::optional<Aim> m_menuAim; // while it is open
     QToolBar *m_toolBar = nullptr;
     QTimer m_remoteShutdown;
+    platform::Question m_logoutRefusal;
     platform::TerminationListener m_termination{[this] { endForTheSystem(); }};
 
     widgets::ScannerKeys m_scanner;
