@@ -50,6 +50,11 @@ void restAndTerminate(platform::Sequence &steps, int channel)
     awaitIdle(steps, channel);
 }
 
+bool mayCutHaltShort(int channel, Driver driver)
+{
+    return driver == Driver::Hand && state->holds[channel].driver == Driver::Hand;
+}
+
 } // namespace
 
 Unit &maintenanceUnit()
@@ -68,11 +73,11 @@ Result<void> checkHoldsNoTest(int channel)
     return {};
 }
 
-Result<void> checkCanTake(int channel)
+Result<void> checkCanTake(int channel, Driver driver)
 {
     if (base::arrays().startsAreHeld)
         return refusal("Channel %1 cannot be run while the tester is shutting down.", channel);
-    if (isBeingHalted(channel))
+    if (isBeingHalted(channel) && !mayCutHaltShort(channel, driver))
         return refusal("Channel %1 is still being stopped. Try again in a moment.", channel);
     if (base::isUnderMaintenance(channel) && state->holds[channel].driver != Driver::Hand)
         return refusal("Channel %1 is being run from another window.", channel);
@@ -81,7 +86,8 @@ Result<void> checkCanTake(int channel)
 
 Result<void> takeChannel(int channel, Driver driver)
 {
-    return checkCanTake(channel).map([&] {
+    return checkCanTake(channel, driver).map([&] {
+        state->holds[channel].halting.clear();
         state->holds[channel].driver = driver;
         base::arrays().underMaintenance.insert(channel);
         link::letRun(channel);

@@ -21,8 +21,10 @@ enum class Driver {
 
 // Refuses a channel that holds a test or is not Available for another reason.
 Result<void> checkHoldsNoTest(int channel);
-// Also one that another run drives, or that is still being halted.
-Result<void> checkCanTake(int channel);
+// Also one that another run drives, or that is still being halted. Only who drives it by hand waits for no
+// end of his own halt.
+Result<void> checkCanTake(int channel, Driver driver = Driver::Run);
+// What is left of a halt doesn't follow.
 Result<void> takeChannel(int channel, Driver driver);
 // Of a channel that stands still.
 void releaseChannel(int channel);

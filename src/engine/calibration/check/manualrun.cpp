@@ -179,7 +179,7 @@ Result<void> checkStart(const ManualSetting &setting)
         return failure("Voltage Discharge not allowed in Rivevozuvir");
     if (setting.mode == ControlMode::Resistance && setting.direction == Direction::Charge)
         return failure("Resistance is not valid in Charge mode.");
-    return checkCanTake(setting.channel);
+    return checkCanTake(setting.channel, setting.mode == ControlMode::SimpleCal ? Driver::Run : Driver::Hand);
 }
 
 Result<void> startManualRun(const ManualSetting &setting, const SetValue &value)

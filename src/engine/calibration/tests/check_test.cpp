@@ -121,6 +121,23 @@ TEST(ChannelCheck, StopsACellThatWouldRunOtherwiseThanItShows)
     }
 }
 
+TEST(ChannelCheck, StartsAnewWhileItsLastRunIsBeingStopped)
+{
+    Workshop shop;
+    shop.open();
+    QWidget &form = shop.check();
+    type(form, "ValueEdit", "1");
+    click(form, "mnuStart");
+    ASSERT_TRUE(eventually([&] { return shop.trueAmperes() > 0.9; }));
+    click(form, "rgControlType1");
+    click(form, "mnuStart");
+    EXPECT_TRUE(eventually([&] { return shop.trueAmperes() < -0.9; }));
+    processEventsFor(std::chrono::milliseconds(300)); // three times what a stop takes here
+    EXPECT_LT(shop.trueAmperes(), -0.9);
+    click(form, "mnuStop");
+    EXPECT_FALSE(takeChannel(0, Driver::Run)) << "a calibration waits";
+}
+
 TEST(ChannelCheck, DrivesNoCellWithANumberThatWasMeantOtherwise)
 {
     enum Mode { Output, Current, Voltage, Resistance = 4, ECC, ELC, SimpleCal };
