@@ -4,6 +4,7 @@
 #include "formats/config/defaults.h"
 #include "formats/config/fileset.h"
 #include "platform/files/inifile.h"
+#include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 #include "records/channel.h"
@@ -240,6 +241,29 @@ arrangedFiles(const Tester &tester, const Sources &sources,
         });
 }
 
+// A test that stands goes on by the channel's number and place, which `assignment` may leave to other boards.
+Result<void> checkMovesNoTest(const Tester &tester, const Assignment &assignment, int changedBoard)
+{
+    using enum records::ChannelState;
+    const Assignment stored = storedAssignment(tester);
+    for (int channel = 0; channel < tester.channelCount(); ++channel) {
+        const auto index = std::size_t(channel);
+        const bool stays = stored[index].board != changedBoard && index < assignment.size()
+                           && assignment[index] == stored[index];
+        const bool stands = platform::isOneOf(tester.stateOf(channel), Suspended, Completed, Blocked);
+        if (tester.mayHoldTest(channel) && !(stays && stands))
+            return failure(
+                QString("Channel %1 holds a test. End it in the tester program before the number of "
+                        "channels changes.")
+                    .arg(tester.shownNumber(channel)));
+        if (tester.isCombined(channel) && !stays)
+            return failure(
+                QString("Channel %1 is combined. Uncombine it before the number of channels changes.")
+                    .arg(tester.shownNumber(channel)));
+    }
+    return {};
+}
+
 } // namespace
 
 Assignment storedAssignment(const Tester &tester)
@@ -278,17 +302,6 @@ Assignment defaultAssignment(const Tester &tester)
 
 Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &present, int board, int last)
 {
-    for (int channel = 0; channel < tester.channelCount(); ++channel) {
-        if (tester.mayHoldTest(channel))
-            return failure(
-                QString("Channel %1 holds a test. End it in the tester program before the number of "
-                        "channels changes.")
-                    .arg(tester.shownNumber(channel)));
-        if (tester.isCombined(channel))
-            return failure(
-                QString("Channel %1 is combined. Uncombine it before the number of channels changes.")
-                    .arg(tester.shownNumber(channel)));
-    }
     if (last < 0 || last >= tester.positionsPerBoard())
         return failure(QString("A board of this system has no position %1.").arg(last));
 
@@ -312,7 +325,7 @@ Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &presen
     }
     if (assignment.empty() || assignment.size() > records::channelMapSize)
         return failure(QString("A tester can't have %1 channels.").arg(assignment.size()));
-    return assignment;
+    return checkMovesNoTest(tester, assignment, board).map([&] { return assignment; });
 }
 
 Result<void> checkAssignment(const Tester &tester, const Assignment &assignment)

@@ -19,7 +19,8 @@ int lastPosition(const Tester &tester, int board);
 int lastPosition(const Tester &tester, const records::BrdTypeStruct &board);
 
 // `present` after the board has got or lost positions: its new activeChan is `last`. The other boards keep
-// theirs. Fails when that can't be, and on a tester with tests or combined channels.
+// theirs. Fails when that can't be, also for a test or combined channels, unless these stand on another board
+// and keep their numbers.
 Result<Assignment> AdjustChanAssn(const Tester &tester, const Assignment &present, int board, int last);
 
 // Each place exists and serves one channel only, and combined channels keep theirs: their board drives those

@@ -105,9 +105,29 @@ TEST(TheAssignment, LeavesCombinedChannelsTogether)
 
 TEST(TheAssignment, DoesNotChangeUnderATest)
 {
+    using enum records::ChannelState;
     CalibrationBench bench;
-    setState(bench, 12, records::ChannelState::ShutDown);
-    EXPECT_FALSE(adjusted(bench.session->tester, 0, 3));
+    for (const auto &[channel, state, board] : {std::tuple(12, ShutDown, 0),
+                                                {2, Active, 1},
+                                                {12, Suspended, 0},   // its number would change
+                                                {8, Suspended, 1}}) { // its board does
+        setState(bench, channel, state);
+        EXPECT_FALSE(adjusted(bench.session->tester, board, 3)) << channel;
+        setState(bench, channel, Available);
+    }
+    const QString states = sample::sysPath + "\\Position.dat"; // which can't be read then
+    must(platform::removeFile(states));
+    must(platform::makeFolders(states));
+    bench.load();
+    EXPECT_FALSE(adjusted(bench.session->tester, 1, 3));
+}
+
+TEST(TheAssignment, OfAnotherBoardChangesBehindATest)
+{
+    CalibrationBench bench;
+    setState(bench, 2, records::ChannelState::Completed);
+    setState(bench, 3, records::ChannelState::Blocked); // combined with it
+    EXPECT_EQ(must(adjusted(bench.session->tester, 1, 3)).size(), 12U);
 }
 
 } // namespace
