@@ -89,7 +89,7 @@ TEST(CalibratePage, TakesATypedChannelAsAWhole)
     EXPECT_TRUE(child<QAbstractButton>(window, "AllChannels").isChecked()) << "there is no channel 40";
     EXPECT_EQ(number.value(), 14);
     typeOver("9");
-    QTest::keyClick(&window, Qt::Key_F1, Qt::ControlModifier);
+    child<QAction>(window, "NoiseAndLeakage").trigger(); // KDE and XFCE take Ctrl+F1 for themselves
     EXPECT_EQ(child<QSpinBox>(*openWindow("TLeakageNoiseForm"), "Channel").value(), 9);
     bench.session->link.clear();
 }

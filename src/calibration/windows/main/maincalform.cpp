@@ -26,7 +26,6 @@
 #include <QEventLoop>
 #include <QLabel>
 #include <QMenuBar>
-#include <QShortcut>
 #include <QStatusBar>
 #include <QTabWidget>
 #include <QTimer>
@@ -82,18 +81,15 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeMenus();
     makeStatusBar();
     makeTabs();
-    connect(new QShortcut(Qt::CTRL | Qt::Key_F1, this), &QShortcut::activated, this, [this] {
-        if (Tab *tab = m_tabs[std::size_t(m_current)]; !tab || tab->mayLeave())
-            m_noiseWindow.open([this] { return new TLeakageNoiseForm(m_session, this); });
-    });
 }
 
 TMainCalForm::~TMainCalForm() = default;
 
 void TMainCalForm::makeMenus()
 {
-    const auto add = [this](QMenu *menu, const char *name, const char *caption, auto triggered) {
-        menu->addAction(widgets::action(this, {.name = name, .caption = caption}, triggered));
+    const auto add = [this](QMenu *menu, const char *name, const char *caption, auto triggered,
+                            const QKeySequence &keys = {}) {
+        menu->addAction(widgets::action(this, {.name = name, .caption = caption, .keys = keys}, triggered));
     };
     const auto refreshTabs = [this] {
         for (Tab *tab : m_tabs) {
@@ -113,6 +109,9 @@ void TMainCalForm::makeMenus()
     addEquipmentActions(*options, m_session, refreshTabs);
     addRunActions(*options, m_session);
     addCheckActions(*options, m_session);
+    add(
+        options, "NoiseAndLeakage", "Noise and Leakage Test", [this] { openNoiseTest(); },
+        Qt::CTRL | Qt::Key_F1);
     add(options, "mnuForceDownload", "Force Download", [this] { forceDownload(); });
     add(options, "CopyConfigFiles", "Copy Config Files",
         [this] { inform(copyConfigFiles(m_session.tester)); });
@@ -120,6 +119,12 @@ void TMainCalForm::makeMenus()
     add(help, "HelpTopics1", "Help Topics",
         [] { widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory."); });
     add(help, "About1", "About", [] { inform("Trevik Calibration " + QApplication::applicationVersion()); });
+}
+
+void TMainCalForm::openNoiseTest()
+{
+    if (Tab *tab = m_tabs[std::size_t(m_current)]; !tab || tab->mayLeave())
+        m_noiseWindow.open([this] { return new TLeakageNoiseForm(m_session, this); });
 }
 
 void TMainCalForm::makeStatusBar()

@@ -29,6 +29,7 @@ protected:
 
 private:
     void makeMenus();
+    void openNoiseTest();
     void makeTabs();
     void makeStatusBar();
     void openLink();
