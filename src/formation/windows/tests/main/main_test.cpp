@@ -180,6 +180,24 @@ TEST_F(MainStatus, GoesOnWithARegimeWhoseProcedureIsChosenAgain)
     EXPECT_THAT(regimes, ElementsAre("", "One.QRF", "One.QRF"));
 }
 
+TEST_F(MainStatus, ADoubleClickOnTheProcedureOpensThePicker)
+{
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    bool isOpened = false;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        test::onceOpen("ProcPickForm", [&](QWidget &picker) {
+            isOpened = true;
+            test::click(picker, "CancelBtn");
+        });
+        QTest::mouseDClick(&test::child(dialog, "ProcEdit"), Qt::LeftButton);
+        EXPECT_TRUE(test::eventually([&] { return isOpened; }));
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "1.TrayLoc\r");
+    EXPECT_TRUE(test::eventually([&] { return isOpened; }));
+}
+
 // Who scans it before the tray doesn't look at its field again.
 TEST_F(MainStatus, AsksBeforeATrayReplacesTheProcedureThatWasScanned)
 {
