@@ -60,6 +60,17 @@ TEST_F(CycleStatistics, FollowsItsOptions)
     EXPECT_THAT(rows(), ElementsAre(""));
 }
 
+TEST_F(CycleStatistics, HaveHelpOnF1InTheirOptions)
+{
+    openNew({putCell("A.001")});
+    onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+        press(dialog, Qt::Key_F1);
+        click(dialog, "CancelBtn");
+    });
+    choose("Options2");
+    EXPECT_THAT(user.seen(), ElementsAre("No help file is installed."));
+}
+
 TEST_F(CycleStatistics, AreTheSameAgainFromTheirChartFile)
 {
     openNew({putCell("A.001", 400), putCell("B.002", 400)});

@@ -7,9 +7,13 @@
 #include "engine/dialogs/places.h"
 #include "engine/dialogs/windowunit.h"
 #include "engine/link/supervision/userfunctions.h"
+#include "formats/rootconfig.h"
 #include "widgets/fields/celllists.h"
+#include "widgets/program.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
+
+#include <QKeyEvent>
 
 namespace engine::dialogs {
 namespace {
@@ -60,6 +64,14 @@ public:
     }
 
 private:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_F1)
+            showHelp(formats::helpFile());
+        else
+            Dialog::keyPressEvent(event);
+    }
+
     Column libraryColumn()
     {
         const QStringList libraries = QStringList{notAssigned} + link::installedUserLibraries();

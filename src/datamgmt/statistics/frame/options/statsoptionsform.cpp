@@ -1,7 +1,11 @@
 #include "datamgmt/statistics/frame/options/statsoptionsform.h"
 
+#include "formats/rootconfig.h"
 #include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
+#include "widgets/program.h"
+
+#include <QKeyEvent>
 
 namespace datamgmt {
 
@@ -92,6 +96,14 @@ bool TStatsOptionsForm::edit()
         m_settings.ColumnSettings[size_t(i)].Plotted = m_columns->item(i)->checkState() == Qt::Checked;
     m_part->store();
     return true;
+}
+
+void TStatsOptionsForm::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_F1)
+        showHelp(formats::helpFile());
+    else
+        Dialog::keyPressEvent(event);
 }
 
 std::vector<int> TStatsOptionsForm::keptFiles() const

@@ -56,6 +56,17 @@ TEST(UserLibraries, AreAssignedToChannelsThatAreNotInUse)
     EXPECT_EQ(engine::link::userFunctionNames()[3], "Pulse.dll");
 }
 
+TEST(UserLibraries, HaveHelpOnF1)
+{
+    SetupBench bench;
+    bench.bind();
+    bench.engine->SetupDLL();
+    QWidget &window = opened("TSetupDLLForm");
+    ASSERT_TRUE(eventually([&] { return window.isActiveWindow(); }));
+    press(window, Qt::Key_F1);
+    EXPECT_TRUE(bench.isTold("No help file is installed."));
+}
+
 TEST(FunctionsStatus, ShowsWhatTheStepHolds)
 {
     SetupBench bench;
