@@ -211,6 +211,26 @@ TEST_F(Viewer, AColumnStaysAsNarrowAsItsUserHasMadeIt)
     EXPECT_EQ(grid().columnWidth(column), full);
 }
 
+TEST_F(Viewer, SaysThatNothingIsFoundAlsoInANarrowColumn)
+{
+    constexpr int narrow = 26;
+    startWithCycles();
+    grid().horizontalHeader()->resizeSection(1, narrow);
+    onceOpen("FilterForm", [](QWidget &form) {
+        pick(form, "FilterFieldCombo1", "Step Number");
+        type(form, "FilterValueEdit1", "200");
+        click(form, "OKBtn");
+    });
+    choose("mnuFilter");
+    EXPECT_GT(grid().columnWidth(1), grid().fontMetrics().horizontalAdvance("No Records Found.."));
+    onceOpen("FilterForm", [](QWidget &form) {
+        click(form, "ClearFilter1");
+        click(form, "OKBtn");
+    });
+    choose("mnuFilter");
+    EXPECT_EQ(grid().columnWidth(1), narrow);
+}
+
 TEST(ColumnSettings, TakeAFormatWithADecimalComma)
 {
     const auto restored = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });

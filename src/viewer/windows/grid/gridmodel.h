@@ -17,6 +17,7 @@ public:
     const GridPtr &grid() const { return m_grid; } // null without a file
     // True when it only adds rows, and the view keeps its selection and place.
     bool setGrid(GridPtr grid);
+    bool foundNothing() const { return m_grid->complete && m_grid->rows.isEmpty(); }
 
     int rowCount(const QModelIndex &parent = {}) const override;
     int columnCount(const QModelIndex &parent = {}) const override;
@@ -24,7 +25,6 @@ public:
     QVariant headerData(int section, Qt::Orientation orientation, int role = Qt::DisplayRole) const override;
 
 private:
-    bool foundNothing() const { return m_grid->complete && m_grid->rows.isEmpty(); }
     void take(GridPtr grid);
 
     GridPtr m_grid;

@@ -100,15 +100,16 @@ int RecordGrid::neededWidth(int column) const
 void RecordGrid::fitColumns(bool onlyWiden)
 {
     const GridColumns &columns = grid()->columns;
+    const bool fitsAll = m_model->foundNothing(); // what says so needs more room than most columns
     for (int index = 0; index < m_model->columnCount(); ++index) {
         const GridColumn column =
             index < std::ssize(columns) ? columns[index] : GridColumn{.entry = entry::Count};
         const int present =
             index == 0 ? VDataStringGrid->verticalHeader()->width() : VDataStringGrid->columnWidth(index);
-        const bool fitsTexts = index == 0 || !column.hasChosenWidth;
+        const bool fitsTexts = fitsAll || index == 0 || !column.hasChosenWidth;
         const int width =
             fitsTexts ? std::max({column.width, neededWidth(index), onlyWiden ? present : 0}) : column.width;
-        const auto dragged = m_dragged.find({column.entry, column.part});
+        const auto dragged = fitsAll ? m_dragged.end() : m_dragged.find({column.entry, column.part});
         if (index == 0)
             VDataStringGrid->verticalHeader()->setFixedWidth(width);
         else
