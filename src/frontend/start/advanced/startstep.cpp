@@ -24,8 +24,7 @@ bool canBeginIn(int kind, const records::StepParam &step)
     return (kind < Do1 || kind > Loop4)
            && !platform::isOneOf(kind, AdvanceCycle, Pause, GsmDischarge, End, ExternalCharge,
                                  ExternalDischarge, PulseCharge, PulseDischarge, Scan, Subroutine, Analyzer,
-                                 Impedance, SetSmb, GetSmb, BoardWaveform, Waveform, ChargeImpedance,
-                                 SmbCharge);
+                                 Impedance, SetSmb, GetSmb, BoardWaveform, Waveform, ChargeImpedance);
 }
 
 QString typeOf(const StepTable &table, int step)

@@ -420,11 +420,11 @@ TEST_F(StartDialog, AsksBeforeATestThatWouldWaitForNoChamber)
 TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
 {
     lab.putProcedure("Odd",
-                     {rest(), Step(" Pause  "), Step("FRA"), Step("SMB Chg "), Step("  Do 2  "), endStep()});
+                     {rest(), Step(" Pause  "), Step("FRA"), Step("Set SMB "), Step("  Do 2  "), endStep()});
     settings().Advanced_Start_Screen = 2;
     for (const auto &[row, message] : {std::pair{1, "You cannot jump to a Pause step"},
                                        {2, "You can not start into an FRA step"},
-                                       {3, "You can not start into a SMB Chg step"},
+                                       {3, "You can not start into a Set SMB step"},
                                        {5, "You can not start into a Do 2 step"}}) {
         open();
         choose("Odd.000");
@@ -435,6 +435,18 @@ TEST_F(StartDialog, AnAdvancedStartRefusesStepsThatCannotBeginATest)
         EXPECT_FALSE(isStartDialogVisible() || state().AdvancedStartRecord.AdvStart);
     }
     EXPECT_THAT(requests, IsEmpty());
+}
+
+TEST_F(StartDialog, AnAdvancedStartMayBeginInASmartBatterysCharge)
+{
+    lab.putProcedure("Pack", {rest(), Step("SMB Chg "), endStep()});
+    settings().Advanced_Start_Screen = 2;
+    open();
+    choose("Pack.000");
+    clickCell("AdvProcGrid", 1);
+    click("StartBtn");
+    EXPECT_THAT(told(), IsEmpty());
+    EXPECT_EQ(requests.size(), 1U);
 }
 
 // The press on Start takes the focus from the number, and so does the message.
