@@ -299,13 +299,14 @@ TEST_F(Journey, AChangeThatTheChannelCannotRunLeavesTheTestSuspended)
 
 TEST_F(Journey, AChangeThatFindsTheDiskFullLeavesWhatTheTestCalls)
 {
-    const auto putInner = [](const char *amperes) {
-        putProcedure(procedureFile("Inner.000"), "", {timed(charge(amperes), "0:0:20", "002"), endStep()});
-    };
-    putInner("2");
+    putProcedure(procedureFile("Inner.000"), "", {timed(charge("2"), "0:0:20", "002"), endStep()});
     startAndRest({call("Inner", "004"), endStep()});
     suspend();
-    putInner("4");
+    const auto copies = [] { return platform::findFiles(sysPath + "\\Active\\TestPro", "*"); };
+    const QStringList before = copies();
+    putProcedure(procedureFile("Late.000"), "", {endStep()});
+    putProcedure(procedureFile("Inner.000"), "",
+                 {timed(charge("4"), "0:0:20", "002"), call("Late", "003"), endStep()});
     {
         constexpr int positionsOfTwoChannels = 5102;
         const FullDisk full(positionsOfTwoChannels);
@@ -316,6 +317,7 @@ TEST_F(Journey, AChangeThatFindsTheDiskFullLeavesWhatTheTestCalls)
         ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
         EXPECT_EQ(positions[channel].Stat, Suspended);
     }
+    EXPECT_EQ(copies(), before);
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(reaches(channel, Active));
     engine->ChForceStepDLL(channel);

@@ -148,11 +148,11 @@ Result<void> keepCalledFiles(int channel, CalledFiles files)
 CopiesAside::CopiesAside(int channel, const CalledFiles &files)
 {
     for (const auto &[fileName, content] : files) {
-        const QString path = keptPath(channel, fileName);
-        if (path.isEmpty())
-            continue;
+        const QString path = copyPath(channel, fileName);
         const QString aside = copyPath(channel, "~" + fileName); // dropped with the copies after a power cut
-        if (const Result<void> linked = platform::linkFile(path, aside); linked)
+        if (!keepsCalledFile(channel, fileName))
+            m_asideOf[path] = QString();
+        else if (const Result<void> linked = platform::linkFile(path, aside); linked)
             m_asideOf[path] = aside;
         else
             qCWarning(lcStart).noquote() << linked.error();
@@ -161,15 +161,19 @@ CopiesAside::CopiesAside(int channel, const CalledFiles &files)
 
 CopiesAside::~CopiesAside()
 {
-    for (const auto &[path, aside] : m_asideOf)
-        std::ignore = platform::removeFile(aside);
+    for (const auto &[path, aside] : m_asideOf) {
+        if (!aside.isEmpty())
+            std::ignore = platform::removeFile(aside);
+    }
 }
 
 void CopiesAside::putBack()
 {
     for (const auto &[path, aside] : m_asideOf) {
-        if (const Result<void> linked = platform::linkFile(aside, path); !linked)
-            qCWarning(lcStart).noquote() << linked.error();
+        const Result<void> done =
+            aside.isEmpty() ? platform::removeFile(path) : platform::linkFile(aside, path);
+        if (!done)
+            qCWarning(lcStart).noquote() << done.error();
     }
 }
 

@@ -41,7 +41,7 @@ public:
     void putBack();
 
 private:
-    std::map<QString, QString> m_asideOf; // by the path of the copy
+    std::map<QString, QString> m_asideOf; // by the path of the copy; empty: there was none
 };
 bool keepsCalledFile(int channel, const QString &fileName);
 
