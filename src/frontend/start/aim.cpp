@@ -36,6 +36,7 @@ Aim aimAt(int channel, Aim::From from)
     return {.channel = channel,
             .from = from,
             .test = platform::trimmedText(state().positions[driving].DataFileName),
+            .procedure = platform::trimmedText(state().positions[driving].ProcName),
             .stood = stands(driving),
             .isBeingSuspended = isBeingSuspended(driving),
             .step = status.Step,
@@ -51,6 +52,8 @@ QString changeSince(const Aim &aim, Needed needed)
         return channel + "has another test now, or none.";
     if (needed >= Needed::NotStopped && now.stood && !aim.stood)
         return channel + "has been suspended since.";
+    if (needed >= Needed::SameProcedure && now.procedure != aim.procedure)
+        return QString("The test is in \"%1\" now.").arg(now.procedure);
     if (needed >= Needed::SameStep && now.step != aim.step)
         return channel + QString("has gone on to step %1 meanwhile.").arg(now.step + 1);
     if (needed >= Needed::SameStep && now.loops != aim.loops)

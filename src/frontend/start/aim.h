@@ -21,6 +21,7 @@ struct Aim {
     int channel = 0;
     From from = From::Overview;
     QString test;                  // the name of its data file
+    QString procedure;             // that runs, which may be one that its own has called
     bool stood = false;            // somebody or something had stopped it
     bool isBeingSuspended = false; // by somebody, and its board had yet to tell of that
     int step = 0;                  // from 0
@@ -35,7 +36,7 @@ struct Aim {
 Aim aimAt(int channel, Aim::From from = Aim::From::Overview);
 
 // How much of it a command needs as it was. Each holds for those before it, too.
-enum class Needed { SameTest, NotStopped, SameStep };
+enum class Needed { SameTest, NotStopped, SameProcedure, SameStep };
 
 // The sentence that tells what has changed; empty if all that is needed is as it was.
 QString changeSince(const Aim &aim, Needed needed);

@@ -158,6 +158,25 @@ TEST_F(Call, ACallerThatWasChangedGoesOnAsItWasStarted)
     EXPECT_EQ(history(pointsAtEnd()), "R0 D1");
 }
 
+// Its values can be edited for it, and the later calls get them too.
+TEST_F(Call, AJumpWithinASubroutineStillReturnsToItsCaller)
+{
+    putProcedure(procedureFile("Inner.000"), "", {rest().end("StepTime", " = ", "99:0:0", "002"), endStep()});
+    start({Step("  Do 1  "), call("Inner", "003"), timed(discharge("1"), "0:0:20", "004"), loop("2", "005"),
+           endStep()},
+          {channel});
+    ASSERT_TRUE(
+        eventually([&] { return positions[channel].SubLvl == 1 && positions[channel].Stat == Active; }));
+    putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999",
+            contentOf(procedureFile("Inner.000")).replace("99:0:0", "0:0:20"));
+    advancedStart = {
+        .AdvStart = records::wordTrue, .AdvChannel = channel, .Step = 1, .JumpStart = records::wordTrue};
+    records::TStartTestParams jump = dialog();
+    platform::setField(jump.PName, u"Inner.000");
+    submit(jump);
+    EXPECT_EQ(history(pointsAtEnd()), "R0 D1 R0 D1");
+}
+
 // A late reply has passed for the answer to its start.
 TEST_F(Call, ASubroutineWhoseStartGetsLostIsStartedAgain)
 {

@@ -5,6 +5,7 @@
 #include "platform/processes/instancelock.h"
 #include "records/channel.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/vocabulary.h"
 #include "testing/bench/programkiller.h"
 #include "testing/bench/waveform.h"
@@ -461,16 +462,19 @@ private:
     {
         Journal &journal = m_journals[channel];
         const int step = 1 + pick(2);
-        note(QString("jump to step %1").arg(step), channel);
+        const bool playsWaveform = positions[channel].Flags & records::waveformRunsFlag;
+        const QString procedure = // one that the test has called, or its main one
+            pick(2) && !playsWaveform ? platform::trimmedText(positions[channel].ProcName) : journal.test;
+        note(QString("jump to step %1 of %2").arg(step).arg(procedure), channel);
         journal.wish = Wish::Unknown;
         journal.expected.clear();
-        putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999",
-                contentOf(procedureFile(journal.test + ".000")));
+        putFile(sysPath + "\\Active\\TestPro\\JumpStart.9999", contentOf(procedureFile(procedure + ".000")));
         advancedStart = {.AdvStart = records::wordTrue,
                          .AdvChannel = records::i16(channel),
                          .Step = records::i16(step),
                          .JumpStart = records::wordTrue};
-        const records::TStartTestParams params = dialogOf(journal.test);
+        records::TStartTestParams params = dialogOf(journal.test);
+        platform::setField(params.PName, QString(procedure + ".000"));
         engine->StartTestDLL(&params);
     }
 

@@ -38,7 +38,7 @@ auto compiledLimits(const StoredProcedure &procedure, int step)
                       isAutomatic ? 0 : records::currentRangeOf(firstEnd.Range));
 }
 
-// A jump leads out of subroutines.
+// A jump may lead out of subroutines.
 Result<FileSection> sectionOfLevel(const DataFile &file, int level, records::FilePointer place)
 {
     Result<FileSection> section = file.sectionAt(place);

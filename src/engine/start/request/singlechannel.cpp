@@ -147,6 +147,15 @@ QString restartDescription(const StartRequest &request, int channel, const QStri
     return runsWaveform(channel) ? "Waveform running" : "Sub routine running";
 }
 
+// Whether the jump stays in the procedure that the test has called. Any other leads into the main one.
+bool staysInCall(const StartRequest &request, int channel)
+{
+    const VBPositionData &position = shared().positions[channel];
+    const QString running = platform::trimmedText(position.ProcName);
+    return position.SubLvl != 0 && !runsWaveform(channel)
+           && withoutExtension(request.PName).compare(running, Qt::CaseInsensitive) == 0;
+}
+
 } // namespace
 
 Checked prepareAdvancedStart(const StartRequest &request, const TAdvancedStartData &advanced)
@@ -220,18 +229,23 @@ Checked prepareJumpStart(const StartRequest &request, const TAdvancedStartData &
     auto before = std::make_shared<StoppedTest>(channel);
     before->position.Stat = ChannelState::Suspended; // its board may not have answered yet
     before->position.PendingFlags |= mustStandFlag;
-    // A jump leads into the main procedure, wherever the test is.
-    position.SubLvl = position.StSubFlag = 0;
+    CalledFiles changed;
+    if (staysInCall(request, channel))
+        changed[request.PName] = jump->content; // the next calls get it too
+    else
+        position.SubLvl = 0;
+    position.StSubFlag = 0;
     position.Flags &= ~(waveformRunsFlag | waveformReturnFlag);
     enterStart(request, channel, StartFlag::Restart, request.PName);
     pendingStart(channel) = {.kind = request.kind,
                              .advanced = advanced,
                              .procedure = jump->content,
+                             .calledFiles = std::move(changed),
                              .initialData = enteredInitialData(initialDataKind(request)),
                              .before = std::move(before)};
     completeCalledFiles(channel, *jump);
     enterRestartOptions(request, channel);
-    SetChannelProcDesc(channel, formats::ReadProcDescFast(source));
+    SetChannelProcDesc(channel, restartDescription(request, channel, source));
     removeFiles(activeProceduresFolder(), {platform::fileNameOf(source)});
     return {};
 }

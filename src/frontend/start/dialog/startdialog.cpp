@@ -181,8 +181,8 @@ bool Initialize2::SetJumpStart()
     if (!m_jump)
         return true;
     // The extension record only holds the first 25 letters of the name.
-    m_procedures->choose(platform::trimmedText(state().positions[m_aim.channel].ProcName)
-                         + procedureExtension);
+    m_aim.procedure = platform::trimmedText(state().positions[m_aim.channel].ProcName);
+    m_procedures->choose(m_aim.procedure + procedureExtension);
     const Result<int> shown = m_panel->showPresentPoint();
     if (!shown) {
         alert(shown.error());

@@ -10,6 +10,7 @@
 #include "frontend/start/dialog/questions.h"
 #include "frontend/start/firing/firing.h"
 #include "frontend/start/pages/generalpage.h"
+#include "frontend/start/rules/pagechecks.h"
 #include "frontend/start/rules/request.h"
 #include "frontend/start/rules/startrights.h"
 #include "frontend/startup/engine/dll.h"
@@ -54,6 +55,9 @@ void Initialize2::start()
     const auto isPrepared = [&] { return m_jump || prepareFiring(m_general->firingVoltage(), waits); };
     if (stepAllowed && !(isPrepared() && admitChannels(entered)))
         return;
+    // During the questions the test has gone on.
+    if (const Verdict unchanged = entered.isOfRunningTest() ? checkIsAsItWas(entered) : Verdict(); !unchanged)
+        return refuse(unchanged.error());
 
     storeAndHide();
     dll::ResetR950onStart();

@@ -15,6 +15,7 @@
 #include "records/channel.h"
 #include "records/devices/chambermode.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 #include "records/status.h"
 
 namespace frontend::start {
@@ -200,10 +201,10 @@ Result<void> checkCanPosition(const StartEntries &entries)
     return {};
 }
 
-Result<void> checkIsInMainProcedure(int channel)
+Result<void> checkPlaysNoWaveform(int channel)
 {
     const records::VBPositionData &position = state().positions[channel];
-    if (position.SubLvl != 0)
+    if (position.Flags & records::waveformRunsFlag)
         return failure(
             QString("The test is in \"%1\", which its procedure has called. Jump once it has returned "
                     "from there.")

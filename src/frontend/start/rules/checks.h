@@ -33,8 +33,8 @@ tl::expected<QString, Refusal> checkStart(const StartEntries &entries, const Arc
 // data.
 Result<void> checkCanPosition(const StartEntries &entries);
 
-// A jump leads into the main procedure: out of a subroutine it would end what called that.
-Result<void> checkIsInMainProcedure(int channel);
+// A called waveform has no steps that a jump could lead to.
+Result<void> checkPlaysNoWaveform(int channel);
 
 // Whether its steps wait for signals from a CAN bus that the test won't read.
 bool lacksCanProfile(const StartEntries &entries);

@@ -30,20 +30,6 @@ Verdict checkCalledProcedure(const StartEntries &entries)
     return {};
 }
 
-Verdict checkIsAsItWas(const StartEntries &entries)
-{
-    const bool jumps = entries.advanced.JumpStart;
-    if (const QString change = changeSince(entries.aim, jumps ? Needed::NotStopped : Needed::SameTest);
-        !change.isEmpty())
-        return refusal(change + " If you still mean it, close this window and open it again.");
-    if (!jumps)
-        return checkCalledProcedure(entries);
-    // It may have called one since the window opened.
-    return checkIsInMainProcedure(entries.aim.channel).map_error([](const QString &text) {
-        return Refusal{text, {}};
-    });
-}
-
 Verdict checkRunningTest(const StartEntries &entries, const ProcedureFindings &found)
 {
     const records::VBPositionData &position = state().positions[entries.aim.channel];
@@ -141,6 +127,19 @@ Verdict checkRegimeNames(const StartEntries &entries, const QString &identifier,
 }
 
 } // namespace
+
+Verdict checkIsAsItWas(const StartEntries &entries)
+{
+    const bool jumps = entries.advanced.JumpStart;
+    if (const QString change = changeSince(entries.aim, jumps ? Needed::SameProcedure : Needed::SameTest);
+        !change.isEmpty())
+        return refusal(change + " If you still mean it, close this window and open it again.");
+    if (!jumps)
+        return checkCalledProcedure(entries);
+    return checkPlaysNoWaveform(entries.aim.channel).map_error([](const QString &text) {
+        return Refusal{text, {}};
+    });
+}
 
 QString dataFileIdentifier(const StartEntries &entries, const QString &procedure)
 {

@@ -344,16 +344,26 @@ TEST_F(Road, AJumpNeverRunsAnOlderJumpFile)
     EXPECT_EQ(stateOf(channel), Active);
 }
 
-// Its data file then ends with that one, which would run under the name of the main procedure.
-TEST_F(Road, AJumpIsRefusedOnceTheTestHasCalledAProcedure)
+TEST_F(Road, AJumpWithinASubroutineLeadsBackToItsCaller)
 {
-    startWaiting();
+    lab.putProcedure(
+        "Inner", {timed(charge("0.5"), "9:0:0", "002"), timed(discharge("3"), "0:0:10", "003"), endStep()});
+    lab.putProcedure("Outer", {timed(charge("1"), "0:0:10", "002"),
+                               Step("SubRout ", "", "Inner").end("StepTime", " = ", "0:0:1", "003"),
+                               timed(discharge("2"), "0:0:10", "004"), endStep()});
+    lab.switchOn(speed);
+    lab.startTest({channel}, "Outer");
+    runUntilCharging(0.5);
     openJump(channel);
-    state().positions[channel].SubLvl = 1;
+    EXPECT_EQ(textOf("ProcEdit"), "Inner.000");
+    platform::setField(state().positions[channel].ProcName, u"Outer"); // as if it had returned
     click("JumpBtn");
-    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("which its procedure has called."));
-    EXPECT_TRUE(isStartDialogVisible());
-    EXPECT_EQ(stateOf(channel), Active);
+    EXPECT_THAT(told().join(u'|').toStdString(), HasSubstr("The test is in \"Outer\" now."));
+    ASSERT_TRUE(isStartDialogVisible());
+    platform::setField(state().positions[channel].ProcName, u"Inner");
+    editCell(1, valueColumn, "1.5");
+    click("JumpBtn");
+    EXPECT_EQ(stepsOf(pointsAtEnd()), "1:C1 1:C0.5 2:D1.5 3:D2");
 }
 
 // By a client, a colleague or an alarm, of which the operator at the dialog sees nothing.
@@ -388,6 +398,15 @@ TEST_F(Road, AJumpAsksBeforeItGoesBackToAStepThatTheTestHasLeft)
     click("JumpBtn");
     EXPECT_THAT(told(),
                 ElementsAre("Channel 7 has gone on to step 2 meanwhile. Jump to step 1 nevertheless?"));
+
+    const auto answering = platform::setMessageHook([](const platform::Message &, const auto &answered) {
+        platform::setField(state().positions[channel].ProcName, u"Called"); // before anybody answers
+        answered({platform::Button::Yes});
+    });
+    click("JumpBtn");
+    platform::setMessageHook(answering);
+    ASSERT_TRUE(isStartDialogVisible());
+    platform::setField(state().positions[channel].ProcName, u"Steps");
     clickCell("AdvProcGrid", 3);
     click("JumpBtn");
     EXPECT_TRUE(lab.runUntil([] { return state().status[channel].Step == 2; }));

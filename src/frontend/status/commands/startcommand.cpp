@@ -68,7 +68,7 @@ Result<void> checkChannels(const StartOpening &opening)
     const bool any = CountSelected() > 0 || inFocus == Suspended || (opening.jump && inFocus == Active);
     if (opening.jump && any && ProcUsesEnvChamber(platform::trimmedText(state().positions[channel].ProcName)))
         return failure("EV chambers and Jump To are not compatible");
-    if (const Result<void> checked = start::checkIsInMainProcedure(channel); opening.jump && !checked)
+    if (const Result<void> checked = start::checkPlaysNoWaveform(channel); opening.jump && !checked)
         return checked;
     if (settings().AutoSMBheader && CountSMBSelected() > 1)
         return failure("Automatic SMB header read is not compatiple with multi-start.");

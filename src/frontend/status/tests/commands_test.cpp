@@ -8,6 +8,7 @@
 #include "frontend/status/service/displaytexts.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
+#include "records/positionflags.h"
 #include "testing/windows/scan.h"
 #include "widgets/windows/messageboxes.h"
 
@@ -167,7 +168,7 @@ TEST_F(Commands, AStartIsRefusedInWords)
     click(desk->window, "mnuJump");
     EXPECT_EQ(lastMessage(), "EV chambers and Jump To are not compatible");
     platform::setField(state().positions[0].ProcName, u"Pulses");
-    state().positions[0].SubLvl = 1;
+    state().positions[0].Flags = records::waveformRunsFlag;
     click(desk->window, "mnuJump");
     EXPECT_EQ(lastMessage(), "The test is in \"Pulses\", which its procedure has called. Jump once it has "
                              "returned from there.");
