@@ -3,13 +3,11 @@
 #include "platform/texts/regions.h"
 #include "widgets/fields/choicelist.h"
 #include "widgets/fields/commands.h"
-#include "widgets/input/quickkeys.h"
 #include "widgets/program.h"
 
 #include <QAction>
 #include <QBoxLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 
 namespace widgets {
 namespace {
@@ -50,23 +48,6 @@ protected:
     }
 };
 
-// Enter presses the window's default button, where some desktops would have it change what is chosen.
-template<typename Button>
-class LeavingEnter final : public Button
-{
-public:
-    using Button::Button;
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (isEnter(*event))
-            event->ignore();
-        else
-            Button::keyPressEvent(event);
-    }
-};
-
 double luminanceOf(const QColor &color)
 {
     const auto linear = [](double part) { return std::pow(part, 2.2); };
@@ -100,14 +81,14 @@ QPushButton *button(const QString &name, const QString &caption, std::function<v
 
 QCheckBox *checkBox(const QString &name, const QString &caption, bool checked)
 {
-    auto *made = named(name, new LeavingEnter<QCheckBox>(caption));
+    auto *made = named(name, new QCheckBox(caption));
     made->setChecked(checked);
     return made;
 }
 
 QRadioButton *radioButton(const QString &name, const QString &caption, bool checked)
 {
-    auto *made = named(name, new LeavingEnter<QRadioButton>(caption));
+    auto *made = named(name, new QRadioButton(caption));
     made->setChecked(checked);
     return made;
 }
