@@ -169,11 +169,12 @@ void BarcodeEntry::leaveDialog()
         });
     }
     const quint32 soon = platform::tick32() + m_keys.quietMs - m_keys.slowKeyMs;
-    if (m_keys.hasEnded(soon))
+    const bool hasEnded = m_keys.hasEnded(soon);
+    m_keys.clear();
+    if (hasEnded)
         ProcessBarcode(burst);
     else // the other half of the code goes elsewhere
         RemoveScannedText(burst);
-    m_keys.clear();
 }
 
 // Whether the key is kept from the control that has the focus.
