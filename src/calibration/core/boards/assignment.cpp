@@ -242,7 +242,8 @@ arrangedFiles(const Tester &tester, const Sources &sources,
 }
 
 // A test that stands goes on by the channel's number and place, which `assignment` may leave to other boards.
-Result<void> checkMovesNoTest(const Tester &tester, const Assignment &assignment, int changedBoard)
+Result<void> checkMovesNoTest(const Tester &tester, const Assignment &assignment,
+                              std::optional<int> changedBoard = std::nullopt)
 {
     using enum records::ChannelState;
     const Assignment stored = storedAssignment(tester);
@@ -401,6 +402,9 @@ Result<void> saveAssignment(Tester &tester, const Assignment &assignment, Consta
     const auto files = arrangedFiles(tester, sourcesOf(tester, assignment, constants), place);
     if (!files)
         return failure(files.error());
+    // The suggestion may have been edited.
+    if (const auto checked = checkMovesNoTest(tester, assignment); !checked)
+        return checked;
     const auto saved = formats::replaceTogether(tester.paths().SystemPath, *files);
     const auto loaded = tester.load(Paths(tester.paths()));
     return saved ? loaded.map([](const QStringList &) {}) : saved;

@@ -127,7 +127,14 @@ TEST(TheAssignment, OfAnotherBoardChangesBehindATest)
     CalibrationBench bench;
     setState(bench, 2, records::ChannelState::Completed);
     setState(bench, 3, records::ChannelState::Blocked); // combined with it
-    EXPECT_EQ(must(adjusted(bench.session->tester, 1, 3)).size(), 12U);
+    Tester &tester = bench.session->tester;
+    const Assignment suggestion = must(adjusted(tester, 1, 3));
+    Assignment edited = suggestion;
+    std::swap(edited[2], edited[4]);
+    EXPECT_FALSE(saveAssignment(tester, edited, Constants::MoveWithPlace));
+    must(saveAssignment(tester, suggestion, Constants::MoveWithPlace));
+    EXPECT_EQ(tester.channelCount(), 12);
+    EXPECT_EQ(tester.stateOf(2), records::ChannelState::Completed);
 }
 
 } // namespace
