@@ -43,26 +43,6 @@ float numberIn(const QString &text)
     return float(widgets::typedNumber(text).value_or(0));
 }
 
-class DoubleClick final : public QObject
-{
-public:
-    DoubleClick(QWidget *field, std::function<void()> act) : QObject(field), m_act(std::move(act))
-    {
-        field->installEventFilter(this);
-    }
-
-    // Queued, or the field would wait for the end of the click as long as a dialog is open.
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() == QEvent::MouseButtonDblClick)
-            QMetaObject::invokeMethod(this, m_act, Qt::QueuedConnection);
-        return false;
-    }
-
-private:
-    const std::function<void()> m_act;
-};
-
 // The dialog begins in this field, where an input method would take the labels that are scanned next. It may
 // write there once somebody has clicked the field, or typed a text that stays. A code that the dialog doesn't
 // know stays too, but is followed by others.
@@ -179,7 +159,7 @@ QWidget *TStartForm::makeSettings()
     widgets::takeWrittenDates(LoadTimePicker);
     FileNameEdit = widgets::textField("FileNameEdit");
     ProcEdit = readOnly("ProcEdit");
-    new DoubleClick(ProcEdit, [this] { chooseProcedure(); });
+    ProcEdit->installEventFilter(this);
     connect(ProcEdit, &QLineEdit::textChanged, this,
             [this, usual = ProcEdit->minimumWidth()](const QString &name) {
                 constexpr int widest = 400;
@@ -375,6 +355,14 @@ void TStartForm::setProcedure(const QString &name, By way)
     m_isProcedureChosen = true;
     m_isProcedureScanned = way == By::Label;
     showRegime();
+}
+
+// Queued, or the field would wait for the end of the click as long as the list is open.
+bool TStartForm::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonDblClick)
+        QMetaObject::invokeMethod(this, &TStartForm::chooseProcedure, Qt::QueuedConnection);
+    return false;
 }
 
 void TStartForm::chooseProcedure()

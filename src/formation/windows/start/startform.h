@@ -33,6 +33,9 @@ public:
     // The label that was scanned in place of an answer; mostly empty.
     const QString &otherLocation() const { return m_otherLocation; }
 
+protected:
+    bool eventFilter(QObject *procedureField, QEvent *event) override;
+
 private:
     QWidget *makeSettings();
     QWidget *makeInformation();
