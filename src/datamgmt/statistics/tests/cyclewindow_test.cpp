@@ -64,6 +64,7 @@ TEST_F(CycleStatistics, HaveHelpOnF1InTheirOptions)
 {
     openNew({putCell("A.001")});
     onceOpen("StatsOptionsForm", [](QWidget &dialog) {
+        EXPECT_TRUE(eventually([&] { return dialog.isActiveWindow(); }));
         press(dialog, Qt::Key_F1);
         click(dialog, "CancelBtn");
     });

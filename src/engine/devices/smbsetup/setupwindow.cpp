@@ -5,8 +5,8 @@
 #include "platform/texts/numbers.h"
 #include "widgets/program.h"
 
-#include <QKeyEvent>
 #include <QPointer>
+#include <QShortcut>
 #include <QTabWidget>
 
 namespace engine::devices::smb {
@@ -33,6 +33,8 @@ SetupWindow::SetupWindow(const QString &name, const QString &title, int boards, 
     askBeforeLosing([this] { return unsavedSetup(); });
     askBeforeLosing(
         [this] { return m_assignments == m_savedAssignments ? QString() : QString("Channel assignment"); });
+    connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this,
+            [] { showHelp(formats::helpFile()); });
 }
 
 void SetupWindow::makeAssignmentGrid()
@@ -129,14 +131,6 @@ void SetupWindow::enable(std::initializer_list<const char *> names, bool enabled
 {
     for (const char *name : names)
         findChild<QWidget *>(name)->setEnabled(enabled);
-}
-
-void SetupWindow::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_F1)
-        showHelp(formats::helpFile());
-    else
-        Dialog::keyPressEvent(event);
 }
 
 void SetupWindow::showFirstRow()

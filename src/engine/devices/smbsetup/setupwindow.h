@@ -28,7 +28,6 @@ protected:
     QPushButton *saveAssignmentButton();
     static QLineEdit *numberDisplay(const QString &name);
     void enable(std::initializer_list<const char *> names, bool enabled);
-    void keyPressEvent(QKeyEvent *event) override;
 
     void showFirstRow();
     const Assignment &currentAssignment() const;

@@ -13,7 +13,7 @@
 #include "widgets/views/table.h"
 #include "widgets/windows/dialog.h"
 
-#include <QKeyEvent>
+#include <QShortcut>
 
 namespace engine::dialogs {
 namespace {
@@ -52,6 +52,8 @@ public:
         QTableView *grid = add(tableView("AssignGrid", model), 1);
         showAllColumns(*grid, channelsInView);
         editOnClick(*grid);
+        connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this,
+                [] { showHelp(formats::helpFile()); });
 
         const auto save = [this] {
             if (base::orWarn(checkChangedAreIdle(m_names).and_then(
@@ -64,14 +66,6 @@ public:
     }
 
 private:
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (event->key() == Qt::Key_F1)
-            showHelp(formats::helpFile());
-        else
-            Dialog::keyPressEvent(event);
-    }
-
     Column libraryColumn()
     {
         const QStringList libraries = QStringList{notAssigned} + link::installedUserLibraries();

@@ -5,7 +5,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 
-#include <QKeyEvent>
+#include <QShortcut>
 
 namespace datamgmt {
 
@@ -23,6 +23,8 @@ TStatsOptionsForm::TStatsOptionsForm(const QStringList &dataFiles, StatisticsSet
              column({makeColumnList(), part, stretch})}),
         1);
     addOkCancel([this] { return m_part->check(); });
+    connect(new QShortcut(Qt::Key_F1, this), &QShortcut::activated, this,
+            [] { showHelp(formats::helpFile()); });
 }
 
 QWidget *TStatsOptionsForm::makeFileList(const QStringList &dataFiles)
@@ -96,14 +98,6 @@ bool TStatsOptionsForm::edit()
         m_settings.ColumnSettings[size_t(i)].Plotted = m_columns->item(i)->checkState() == Qt::Checked;
     m_part->store();
     return true;
-}
-
-void TStatsOptionsForm::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_F1)
-        showHelp(formats::helpFile());
-    else
-        Dialog::keyPressEvent(event);
 }
 
 std::vector<int> TStatsOptionsForm::keptFiles() const

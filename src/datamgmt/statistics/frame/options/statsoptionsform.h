@@ -34,9 +34,6 @@ public:
     bool edit();
     std::vector<int> keptFiles() const; // their indexes
 
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
-
 private:
     QWidget *makeFileList(const QStringList &dataFiles);
     QWidget *makeFlags();

@@ -63,6 +63,7 @@ TEST(UserLibraries, HaveHelpOnF1)
     bench.engine->SetupDLL();
     QWidget &window = opened("TSetupDLLForm");
     ASSERT_TRUE(eventually([&] { return window.isActiveWindow(); }));
+    EXPECT_TRUE(Grid(window, "AssignGrid").click(0, 1)); // also in the middle of an entry
     press(window, Qt::Key_F1);
     EXPECT_TRUE(bench.isTold("No help file is installed."));
 }
