@@ -179,6 +179,8 @@ std::function<void()> showBeside(const Message &message, const Answered &answere
         makeAlarmWindow(*box); // or it would lie on the buttons of a modal window, and take no click there
         box->setAttribute(Qt::WA_ShowWithoutActivating);
         box->setWindowFlag(Qt::WindowDoesNotAcceptFocus);
+        // To another kind openbox gives the keyboard of a window that closes, and no key arrives anywhere.
+        box->setWindowFlag(Qt::Tool);
         moveToCorner(*box);
     } else {
         liftAboveAlarm(*box);
