@@ -37,6 +37,7 @@ public:
         m_field.installEventFilter(this);
         m_text.installEventFilter(this);
         m_text.setValidator(nullptr); // it would refuse what isn't a date yet
+        disconnect(&m_text, &QLineEdit::textChanged, &m_field, nullptr); // and this correct it
         connect(&m_text, &QLineEdit::textEdited, this, &DateTyping::takeWhole);
         connect(&m_text, &QLineEdit::textChanged, this, &DateTyping::takeBack);
     }
@@ -119,6 +120,7 @@ private:
                     .locale = m_field.locale()};
         for (int part = 0; part < m_field.sectionCount(); ++part)
             m_before.parts << m_field.sectionAt(part);
+        m_untyped = m_text.text();
         m_typed.clear();
     }
 
@@ -162,6 +164,10 @@ private:
     void takeBack()
     {
         const QString before = m_text.text();
+        if (!m_typed.isEmpty() && before == m_untyped) { // which the code's first digit may show as well
+            m_typed.clear();
+            m_field.setDateTime(m_before.value);
+        }
         while (!m_typed.isEmpty() && m_shown != before) {
             m_typed.chop(1);
             show();
@@ -236,8 +242,9 @@ private:
     QDateTimeEdit &m_field;
     QLineEdit &m_text;
     ShownDate m_before;
-    QString m_typed; // since then
-    QString m_shown; // for it
+    QString m_untyped; // as it was shown
+    QString m_typed;   // since then
+    QString m_shown;   // for it
     bool m_isRead = false;
 };
 

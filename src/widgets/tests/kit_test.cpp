@@ -423,6 +423,27 @@ TEST(DateField, RefusesInSightWhatIsNoDate)
     EXPECT_THAT(user.seen(), testing::Contains("\"31/4/26\" can't be read as a date, so 06/02/2026 stays."));
 }
 
+// The code's first digit shows the same date, or February has no such day.
+TEST(DateField, GoesOnWhereACodeWasTakenOutAgain)
+{
+    for (const auto &[before, code, behind, shown] :
+         {std::tuple("", "6-4711", "7", "7/02/2026"), {"31", "4711", "/5", "31/05/2026"}}) {
+        QDateEdit field({2026, 2, 6});
+        field.setDisplayFormat("d/MM/yyyy");
+        takeWrittenDates(&field);
+        field.setSelectedSection(QDateTimeEdit::DaySection);
+        QTest::keyClicks(&field, before);
+        auto &line = *field.findChild<QLineEdit *>();
+        const QString text = line.text();
+        const int marked = line.selectionLength();
+        QTest::keyClicks(&field, code);
+        line.setText(text);
+        line.setSelection(0, marked);
+        QTest::keyClicks(&field, behind);
+        EXPECT_EQ(field.text(), shown);
+    }
+}
+
 TEST(TimeField, TakesATimeByEitherClock)
 {
     for (const auto &[format, typed, shown] : {std::tuple("h:mm AP", "14:30", "2:30 PM"),
