@@ -127,7 +127,9 @@ QList<Number> partsOf(QString digits, const Parts &order)
         numbers << Number{digits.first(std::min(size, digits.size()))};
         digits.remove(0, size);
     }
-    return digits.isEmpty() && numbers.last().digits.size() > 1 ? numbers : QList<Number>();
+    const bool isYearAndMonth = order.startsWith(Year) && numbers.size() == 2;
+    return digits.isEmpty() && numbers.last().digits.size() > 1 && !isYearAndMonth ? numbers
+                                                                                   : QList<Number>();
 }
 
 // On a clock with two halves an hour stays in the half that is shown.
@@ -212,18 +214,26 @@ std::vector<Order> ordersOf(const Entry &entry, const ShownDate &shown)
     const bool isForPart = count == 1 && firstSize <= 2 && !entry.month && !entry.isAfternoon;
     if (isForPart && fromHere != shownDate)
         return {{fromHere}};
+    if (isForPart && shownDate.startsWith(Year)) // "12" may be a day too
+        return {{shownDate, true}, {partsAmong({Day}, shownDate)}};
+    if (group == date && date.startsWith(Year) && count == 1 && firstSize == 4) // "0312", or the year
+        return {{partsAmong({Month, Day}, date)}, {date}};
 
     std::vector<Order> orders;
     const auto add = [&](const Parts &parts, bool isNextAsLikely = false) {
         orders.push_back({partsAmong(parts, date) + (count > date.size() ? time : Parts()), isNextAsLikely});
     };
     const bool isDayFirst = putsDayBeforeMonth(shown.locale);
-    // Nobody writes a short year and a month alone. Swedes have the year first, but "12/3" for 12 March.
-    if (date.startsWith(Year) && count == 2 && firstSize <= 2) {
-        const bool hasOtherSign =
-            QStringView(u"/.").contains(entry.sign) && !shown.format.contains(entry.sign);
-        add({Month, Day}, isDayFirst && hasOtherSign);
+    // Swedes have the year first, but "12/3" for 12 March, and "12/3/26" with its year.
+    const bool mayBeginWithDay = isDayFirst && date.startsWith(Year) && firstSize <= 2
+                                 && QStringView(u"/.").contains(entry.sign)
+                                 && !shown.format.contains(entry.sign);
+    if (date.startsWith(Year) && count == 2 && firstSize <= 2) { // nobody writes a short year and month alone
+        add({Month, Day}, mayBeginWithDay);
         add({Day, Month});
+    } else if (mayBeginWithDay) {
+        add(date, true);
+        add({Day, Month, Year});
     }
     if (!entry.month && (shown.isPartMarked || shown.part == Year))
         orders.push_back({fromHere});
@@ -234,6 +244,8 @@ std::vector<Order> ordersOf(const Entry &entry, const ShownDate &shown)
     if (firstSize >= 4)
         add({Year, Month, Day});
     add({Day, Month, Year}, !isDayFirst && entry.sign != u'.');
+    if (date.startsWith(Month) && entry.sign == u'-') // "25-07-14" may begin with the year
+        add({Year, Month, Day});
     add({Month, Day, Year});
     return orders;
 }

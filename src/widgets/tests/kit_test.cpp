@@ -352,7 +352,8 @@ TEST(DateField, TakesADateAsItIsTyped)
           Case{"yyyy-M-d", "2027-1-31", "2027-1-31"}, Case{"d MMM yyyy", "31 Dec", "31 Dec 2026"},
           Case{"dd.MM.yyyy HH:mm", "31.12.2027", "31.12.2027 10:15"}, Case{"d MMM yyyy", "5", "5 Feb 2026"},
           Case{"MM/dd/yyyy", "3/12/26", "03/12/2026"}, Case{"dd.MM.yyyy", "12.3.2027", "12.03.2027"},
-          Case{"dd.MM.yyyy", "12/3/2027", "12.03.2027"}, Case{"MM/dd/yyyy", "2027-03-12", "03/12/2027"}}) {
+          Case{"dd.MM.yyyy", "12/3/2027", "12.03.2027"}, Case{"MM/dd/yyyy", "2027-03-12", "03/12/2027"},
+          Case{"yyyy-MM-dd", "0312", "2026-03-12"}}) {
         QDateTimeEdit field;
         field.setLocale(QLocale::c());
         field.setDisplayFormat(c.format);
@@ -421,6 +422,23 @@ TEST(DateField, RefusesInSightWhatIsNoDate)
     EXPECT_EQ(taken, 0);
     EXPECT_TRUE(name->hasFocus()) << "the next keys are for that";
     EXPECT_THAT(user.seen(), testing::Contains("\"31/4/26\" can't be read as a date, so 06/02/2026 stays."));
+}
+
+// Swedes write "12/3/26" for 12 March, though their dates begin with the year.
+TEST(DateField, TakesNothingThatMayBeTwoDates)
+{
+    for (const auto &[region, format, typed] : {std::tuple("sv_SE", "yyyy-MM-dd", "12/3/26"),
+                                                {"zh_CN", "yyyy/M/d", "12"},
+                                                {"en_US", "M/d/yyyy", "25-07-14"}}) {
+        QDateEdit field({2026, 2, 6});
+        field.setLocale(QLocale(region));
+        field.setDisplayFormat(format);
+        takeWrittenDates(&field);
+        field.selectAll();
+        QTest::keyClicks(&field, typed);
+        EXPECT_TRUE(field.text().startsWith(typed)) << field.text().toStdString();
+        EXPECT_EQ(field.date(), QDate(2026, 2, 6));
+    }
 }
 
 // The code's first digit shows the same date, or February has no such day.
