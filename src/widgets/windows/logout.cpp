@@ -2,11 +2,24 @@
 
 #include "platform/processes/logout.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QSessionManager>
 #include <QTimer>
+#include <QWidget>
 
 namespace widgets {
+namespace {
+
+// Somebody who logs out again may not see it behind another program's window.
+void showOpenQuestion()
+{
+    if (QWidget *question = QApplication::activeModalWidget()) {
+        question->raise();
+        question->activateWindow();
+    }
+}
+
+} // namespace
 
 void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
 {
@@ -18,7 +31,11 @@ void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<
                          if (!refuses() || !session.allowsErrorInteraction())
                              return;
                          session.cancel();
-                         QTimer::singleShot(0, &owner, answer); // or the refusal would wait for the operator
+                         // Later, or the refusal would wait for the operator.
+                         QTimer::singleShot(0, &owner, [answer] {
+                             showOpenQuestion();
+                             answer();
+                         });
                      });
 }
 
