@@ -4,6 +4,7 @@
 #include "frontend/status/quick/quicktile.h"
 #include "frontend/status/window/splash.h"
 #include "platform/processes/instancelock.h"
+#include "platform/question.h"
 #include "platform/texts/text.h"
 #include "records/vocabulary.h"
 
@@ -160,13 +161,28 @@ TEST(MainStatus, AnswersALogoutWhateverCoversIt)
     EXPECT_EQ(answer(), question); // the formation shell that hid it is gone
     settings().Special_GUI = records::VeskGui;
     EXPECT_THAT(answer().toStdString(), testing::HasSubstr("Log in as administrator"));
-    const auto alarm = must(platform::InstanceLock::tryAcquire("TPowerFailForm"));
+    auto alarm = must(platform::InstanceLock::tryAcquire("TPowerFailForm"));
     EXPECT_THAT(answer().toStdString(), testing::HasSubstr("\"Exit program\""));
 
     const auto count = lab.user->seen().size();
     desk.window.close();
     QTest::qWait(50);
     EXPECT_EQ(lab.user->seen().size(), count);
+
+    bool isRefused = false;
+    platform::setQuestionHook(
+        [&](const platform::Message &, const auto &, platform::Focus) -> std::function<void()> {
+            isRefused = true;
+            return [&] { isRefused = false; };
+        });
+    desk.window.answerLogout();
+    desk.window.CommTimer();
+    EXPECT_TRUE(isRefused);
+    alarm.reset();
+    state().WindowModeRequest = 0;
+    desk.window.CommTimer();
+    EXPECT_FALSE(isRefused) << "the power is back, and the administrator has logged in";
+    platform::setQuestionHook({});
 }
 
 // 4, Enter and "Suspend" stopped the channel before.

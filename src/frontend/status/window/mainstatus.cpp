@@ -292,20 +292,32 @@ void MainStatus::Form_QueryUnload()
         m_checkout->gosys_Click();
 }
 
-// Also where something else covers this window.
+// What has to be done first where something else covers this window.
+QString MainStatus::wayToShutdown() const
+{
+    if (waitsForPower())
+        return "Press \"Exit program\" in the alarm of the power failure first.";
+    if (m_hiddenByRequest && settings().Special_GUI == records::VeskGui)
+        return "Log in as administrator on the station's screen, then try again.";
+    return {};
+}
+
 void MainStatus::answerLogout()
 {
-    QString way;
-    if (waitsForPower())
-        way = "Press \"Exit program\" in the alarm of the power failure first.";
-    else if (m_hiddenByRequest && settings().Special_GUI == records::VeskGui)
-        way = "Log in as administrator on the station's screen, then try again.";
+    const QString way = wayToShutdown();
     if (way.isEmpty())
         return outsideTimer([this] { m_shutdown.shutdown_click(); });
     m_logoutRefusal.ask({.text = "You can log out or switch off once the tester has ended. " + way,
                          .title = "Operator Alert",
                          .severity = platform::Severity::Information},
                         [](const platform::Answer &) {});
+}
+
+void MainStatus::CommTimer()
+{
+    m_branches.CommTimer();
+    if (wayToShutdown().isEmpty())
+        m_logoutRefusal.withdraw();
 }
 
 } // namespace frontend

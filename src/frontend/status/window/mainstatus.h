@@ -49,7 +49,7 @@ public:
     void selectTab(Tab tab);
 
     void UpdateTimerVB() override { m_branches.UpdateTimerVB(); }
-    void CommTimer() override { m_branches.CommTimer(); }
+    void CommTimer() override;
     void HeartbeatTimer() override { m_branches.HeartbeatTimer(); }
     void cellChanged(int channel) override { m_channels.noteChangedCell(channel); }
     void showStatus(const QString &text) override { m_infoPanel->showMessage(text); }
@@ -75,6 +75,7 @@ private:
     void showPage(QWidget *page);
     void showMaintenance();
     void Form_QueryUnload();
+    QString wayToShutdown() const;
     void endForTheSystem();
 
     InfoPanel &infoPanel() override { return *m_infoPanel; }
