@@ -6,8 +6,10 @@
 #include "platform/processes/programs.h"
 #include "platform/texts/text.h"
 #include "widgets/program.h"
+#include "widgets/windows/logout.h"
 
 #include <QApplication>
+#include <QPointer>
 
 TREVIK_PROGRAM_VERSION(2, 0, 0, 1);
 
@@ -42,6 +44,16 @@ int run()
         platform::complain(installation.error());
         return EXIT_FAILURE;
     }
+    // From now on the tester leaves log-outs to the shell, except behind its own alarm, which covers that. An
+    // open message answers until there is a main window.
+    QPointer<formation::TMainForm> mainForm;
+    QObject listener;
+    widgets::answerLogouts(
+        listener, [] { return !platform::InstanceLock::isHeld("TPowerFailForm"); },
+        [&] {
+            if (mainForm)
+                mainForm->answerLogout();
+        });
     const auto start = formation::prepareShell(*installation, platform::complain);
     if (!start)
         return EXIT_FAILURE;
@@ -53,6 +65,7 @@ int run()
     int outcome = 0;
     {
         formation::TMainForm window(**shell);
+        mainForm = &window;
         window.start();
         outcome = QApplication::exec();
     }

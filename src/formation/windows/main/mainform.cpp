@@ -7,7 +7,6 @@
 #include "widgets/fields/controls.h"
 #include "widgets/program.h"
 #include "widgets/windows/firstsize.h"
-#include "widgets/windows/logout.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -54,10 +53,6 @@ TMainForm::TMainForm(Shell &shell)
         m_alarms = std::move(*alarms);
     else
         shell.AddToLog(alarms.error());
-    // The tester answers behind its alarm, which covers this window.
-    widgets::answerLogouts(
-        *this, [] { return !platform::InstanceLock::isHeld("TPowerFailForm"); },
-        [this] { shutDown("You can log out or switch off once the system is shut down. Shut down?"); });
 }
 
 void TMainForm::start()
@@ -230,6 +225,11 @@ void TMainForm::closeEvent(QCloseEvent *event)
     }
     event->ignore();
     shutDown("Shut down?");
+}
+
+void TMainForm::answerLogout()
+{
+    shutDown("You can log out or switch off once the system is shut down. Shut down?");
 }
 
 void TMainForm::shutDown(const QString &question)

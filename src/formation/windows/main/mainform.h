@@ -28,6 +28,8 @@ public:
 
     // Shows the window and brings up the tester, which then hides.
     void start();
+    // Somebody logs out, or switches the computer off.
+    void answerLogout();
 
 protected:
     void closeEvent(QCloseEvent *event) override;
