@@ -147,12 +147,15 @@ def register(client, _, former):
     return 1
 @CFUNCTYPE(None, c_void_p, c_void_p, c_int, POINTER(POINTER(Property)))
 def note(client, _, count, properties):
+    global restart
     for each in properties[:count]:
         if each.contents.name == b'RestartStyleHint':
-            print('restart', each.contents.values[0].bytes[0], flush=True)
+            restart = each.contents.values[0].bytes[0]
+# Only now may a log-out begin: it would be taken for a part of this.
+saved = handler(lambda *_: print('restart', restart, flush=True) or 1)
 @CFUNCTYPE(c_int, c_void_p, c_void_p, POINTER(c_ulong), POINTER(c_void_p), c_void_p)
 def admit(client, _, mask, callbacks, reason):
-    mask[0], own = 0x3ff, {0: register, 1: interact, 2: done, 7: note}
+    mask[0], own = 0x3ff, {0: register, 1: interact, 2: done, 5: saved, 7: note}
     for number in range(10):
         callbacks[2 * number] = cast(own.get(number, answer), c_void_p).value
     return 1
