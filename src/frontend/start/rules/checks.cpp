@@ -204,7 +204,7 @@ Result<void> checkCanPosition(const StartEntries &entries)
 Result<void> checkPlaysNoWaveform(int channel)
 {
     const records::VBPositionData &position = state().positions[channel];
-    if (position.Flags & records::waveformRunsFlag)
+    if (position.Flags & (records::waveformRunsFlag | records::waveformReturnFlag))
         return failure(
             QString("The test is in \"%1\", which its procedure has called. Jump once it has returned "
                     "from there.")

@@ -167,11 +167,15 @@ TEST_F(Commands, AStartIsRefusedInWords)
     desk->window.selectTab(MainStatus::Detailed);
     click(desk->window, "mnuJump");
     EXPECT_EQ(lastMessage(), "EV chambers and Jump To are not compatible");
-    platform::setField(state().positions[0].ProcName, u"Pulses");
-    state().positions[0].Flags = records::waveformRunsFlag;
-    click(desk->window, "mnuJump");
-    EXPECT_EQ(lastMessage(), "The test is in \"Pulses\", which its procedure has called. Jump once it has "
-                             "returned from there.");
+    for (const auto &[flag, waveform] :
+         {std::pair(records::waveformRunsFlag, "Pulses"), {records::waveformReturnFlag, "Drive"}}) {
+        platform::setField(state().positions[0].ProcName, QString(waveform));
+        state().positions[0].Flags = flag;
+        click(desk->window, "mnuJump");
+        EXPECT_EQ(lastMessage(), QString("The test is in \"%1\", which its procedure has called. Jump once it "
+                                         "has returned from there.")
+                                     .arg(waveform));
+    }
     setStates({{0, Available}, {1, Selected}, {2, Selected}});
     lab.user->willAnswer(Button::No);
     EXPECT_EQ(refusal(), question("channel 101", "channels 102-103"));
