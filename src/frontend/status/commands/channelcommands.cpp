@@ -177,7 +177,7 @@ void ForceStep::toChosenStep(const Aim &aim)
     const int step = platform::roundTo<int>(leadingNumber(answer.value_or(""))).value_or(0);
     if (step < 1 || step >= endOfProcedure)
         return;
-    if (requireUnchanged(aim, Needed::NotStopped))
+    if (requireUnchanged(aim, Needed::SameProcedure))
         dll::ChForceStepFromToDLL(aim.channel, status.Step + 1, step, forcedByOperator, 0);
 }
 

@@ -405,6 +405,12 @@ TEST_F(Commands, ActOnNoTestThatHasTakenThePlaceOfTheOneAskedAbout)
         });
         command(aimAt(1));
     }
+    // Or the test has called a procedure, which has another step under that number.
+    platform::setMessageHook([](const platform::Message &, const auto &answered) {
+        platform::setField(state().positions[1].ProcName, u"Called");
+        answered({Button::Ok, "3"});
+    });
+    ForceStep::toChosenStep(aimAt(1));
     EXPECT_EQ(commands, 0);
 }
 
