@@ -57,7 +57,8 @@ public:
         m_typing.setSingleShot(true);
         m_typing.setInterval(untilCodesAreTaken);
         m_typing.callOnTimeout([this] {
-            if (m_field.isModified() && !m_keys.isBurst(widgets::ScannerKeys::textFieldMs))
+            if (m_field.isModified() && !m_field.text().isEmpty()
+                && !m_keys.isBurst(widgets::ScannerKeys::textFieldMs))
                 m_field.setAttribute(Qt::WA_InputMethodEnabled);
         });
         connect(field, &QLineEdit::textEdited, &m_typing, qOverload<>(&QTimer::start));

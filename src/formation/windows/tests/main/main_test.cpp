@@ -281,9 +281,9 @@ TEST_F(MainStatus, TheStartDialogHearsScansWhileChineseIsWritten)
             QApplication::sendEvent(&name, &typed);
         }
         EXPECT_EQ(name.text(), "é");
+        name.clear(); // before it counts as a text that stays
         EXPECT_TRUE(test::eventually([&] { // once it listens
-            test::processEventsFor(std::chrono::milliseconds(500));
-            name.clear();
+            test::processEventsFor(std::chrono::milliseconds(1200));
             test::scan(dialog, "4711230815");
             return name.text() == "4711230815"; // which it doesn't know
         }));
