@@ -144,6 +144,21 @@ TEST(TheMainWindow, OpensWithoutALink)
     EXPECT_TRUE(window.close());
 }
 
+TEST(TheMainWindow, HasHelpOnF1AndTheNoiseTestOnCtrlF1)
+{
+    CalibrationBench bench;
+    Operator user;
+    TMainCalForm window(*bench.session);
+    window.start({});
+    ASSERT_TRUE(eventually([&] { return window.isActiveWindow(); }));
+    press(window, Qt::Key_F1);
+    EXPECT_THAT(user.seen(), testing::ElementsAre("Trevik.chm was not found in the Trevik directory."));
+    EXPECT_FALSE(openWindow("TLeakageNoiseForm"));
+    press(window, Qt::Key_F1, Qt::ControlModifier);
+    EXPECT_TRUE(openWindow("TLeakageNoiseForm"));
+    bench.session->link.clear();
+}
+
 TEST(TheConfigurationFiles, AreAllCopied)
 {
     CalibrationBench bench;

@@ -116,8 +116,10 @@ void TMainCalForm::makeMenus()
     add(options, "CopyConfigFiles", "Copy Config Files",
         [this] { inform(copyConfigFiles(m_session.tester)); });
     QMenu *help = menuBar()->addMenu("&Help");
-    add(help, "HelpTopics1", "Help Topics",
-        [] { widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory."); });
+    add(
+        help, "HelpTopics1", "Help Topics",
+        [] { widgets::showHelp(formats::helpFile(), "Trevik.chm was not found in the Trevik directory."); },
+        Qt::Key_F1);
     add(help, "About1", "About", [] { inform("Trevik Calibration " + QApplication::applicationVersion()); });
 }
 
