@@ -211,12 +211,14 @@ TEST_F(CalibrationEquipmentTest, IsAtRestHoweverARunEnds)
     settings().prompts.meterModeChange = true;
     settings().meter.model = MeterModel::KS34465A;
     must(connectMeter());
-    const auto connection = [&] {
-        return rig->relays->with([](const auto &device) { return device.latches[2]; });
+    const auto connects = [&](int connection) { // it obeys without an answer
+        return eventually([&] {
+            return rig->relays->with([&](const auto &device) { return device.latches[2] == connection; });
+        });
     };
     for (const int afterMs : {0, 20, 150, 300, 500}) { // in the midst of one wait or another
         must(selectShunt(2));
-        EXPECT_EQ(connection(), 6);
+        EXPECT_TRUE(connects(6));
         bool hasCome = false;
         calibration::Run &run = session().run;
         must(run.start({.isAutomatic = true}, [&] {
@@ -226,7 +228,7 @@ TEST_F(CalibrationEquipmentTest, IsAtRestHoweverARunEnds)
         processEventsFor(std::chrono::milliseconds(afterMs));
         run.stop();
         ASSERT_TRUE(eventually([&] { return run.checkIdle().has_value(); }));
-        EXPECT_EQ(connection(), 0);
+        EXPECT_TRUE(connects(0));
         EXPECT_EQ(bench.board->status(0).RF1 & records::modeCodeMask, simulator::Idle);
         processEventsFor(100ms);
         EXPECT_EQ(bench.board->status(0).RF1 & records::modeCodeMask, simulator::Idle);
