@@ -1,5 +1,6 @@
 #include "formation/core/files/trayfiles.h"
 #include "formation/core/tests/laboratory.h"
+#include "formation/windows/common/locationlabel.h"
 #include "formation/windows/main/alarms.h"
 #include "formation/windows/main/dialogs/aboutbox.h"
 #include "formation/windows/main/dialogs/inputtime.h"
@@ -27,6 +28,23 @@ namespace formation {
 namespace {
 
 using memshare::RemoteRequest, platform::Button, testing::ElementsAre, testing::IsEmpty;
+
+// The start dialog takes no key before there is a first pause.
+bool listens(QWidget &window)
+{
+    struct : QObject {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            hasHeard = hasHeard || event->type() == QEvent::KeyPress;
+            return false;
+        }
+        bool hasHeard = false;
+    } ear;
+    QWidget *control = window.focusWidget() ? window.focusWidget() : &window;
+    control->installEventFilter(&ear);
+    QTest::keyClick(control, Qt::Key_Shift);
+    return ear.hasHeard;
+}
 
 class MainStatus : public testing::Test
 {
@@ -77,15 +95,26 @@ protected:
         QTimer scanner;
         scanner.callOnTimeout([&] {
             QWidget *modal = QApplication::activeModalWidget();
-            if (next < codes.size())
-                test::scan(modal ? *modal : *window, codes[next++] + u'\r');
-            else if (modal)
+            QWidget &inFront = modal ? *modal : *window;
+            if (next == codes.size() && modal)
                 modal->close();
-            else
+            else if (next == codes.size())
                 isDone = true;
+            else if ((next == 0 || hasOpened(codes[next - 1])) && listens(inFront))
+                test::scan(inFront, codes[next++] + u'\r');
         });
         scanner.start(pause);
         EXPECT_TRUE(test::eventually([&] { return isDone; }));
+    }
+
+    // The start dialog, which the label of a location that is ready opens.
+    bool hasOpened(const QString &label) const
+    {
+        const int location = TrayPosNoOn(label).value_or(0);
+        if (!location || !tray(location).isReady())
+            return true;
+        const QWidget *dialog = test::openWindow("StartForm");
+        return dialog && test::child<QLineEdit>(*dialog, "TrayNoEdit").text().toInt() == location;
     }
 
     FormationLaboratory lab;
@@ -211,7 +240,7 @@ TEST_F(MainStatus, AsksBeforeATrayReplacesTheProcedureThatWasScanned)
     test::Operator person;
     person.willAnswer(Button::Yes);
     scanInFront({"2.TrayLoc", "Other.000", "T17.TRAY", "Start.CMD"});
-    EXPECT_EQ(tray(2).run.TrayBarcode, "T17.TRAY");
+    EXPECT_TRUE(test::eventually([&] { return tray(2).run.TrayBarcode == u"T17.TRAY"; }));
     EXPECT_EQ(tray(2).run.ProcName, "Other.000");
     EXPECT_EQ(tray(2).run.RegimeName, "One.QRF");
 }
@@ -327,8 +356,8 @@ TEST_F(MainStatus, GivesAScannedTrayToTheLocationThatWasScannedLast)
     open();
     ASSERT_TRUE(becomesReady(1) && becomesReady(2));
     scanInFront({"1.TrayLoc", "1.TrayLoc", "2.TrayLoc", "T17.TRAY", "Start.CMD"});
+    EXPECT_TRUE(test::eventually([&] { return tray(2).run.TrayBarcode == u"T17.TRAY"; }));
     EXPECT_EQ(tray(1).run.TrayBarcode, "");
-    EXPECT_EQ(tray(2).run.TrayBarcode, "T17.TRAY");
 }
 
 TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
@@ -338,7 +367,7 @@ TEST_F(MainStatus, SuspendsAScannedTrayWhicheverWindowWasLeftOpen)
     tester.publishAll(9, 16, ChannelState::Active);
     ASSERT_TRUE(becomes(2, TrayStatus::Active));
     scanInFront({"1.TrayLoc", "2.TrayLoc", "Suspend.CMD"});
-    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8U) << "beside the start dialog";
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8)) << "beside the start dialog";
 
     tester.publishAll(1, 8, ChannelState::Active);
     ASSERT_TRUE(becomes(1, TrayStatus::Active));
@@ -356,7 +385,7 @@ TEST_F(MainStatus, SuspendsAScannedTrayBehindACommandInPieces)
     tester.publishAll(9, 16, ChannelState::Active);
     ASSERT_TRUE(becomes(2, TrayStatus::Active));
     scanInFront({"2.TrayLoc", "Suspe", "nd.CMD", "Suspend.CMD"});
-    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8U);
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
 }
 
 // Its operator stands before a tray that charges on.
@@ -374,7 +403,7 @@ TEST_F(MainStatus, SuspendsARunningTrayThatTheStartDialogRefuses)
     scanInFront({"2.TrayLoc", "T17.TRAY", "Miller.Oper", "Suspend.CMD"});
     EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
     scanInFront({"2.TrayLoc", "T17.TRAY", "Suspend.CMD"});
-    EXPECT_EQ(tester.take(RemoteRequest::Stop).size(), 8U);
+    EXPECT_TRUE(takes(RemoteRequest::Stop, 8));
     EXPECT_EQ(person.seen().size(), 2);
 }
 
