@@ -5,6 +5,7 @@
 #include "frontend/startup/engine/mainloop.h"
 #include "frontend/startup/operator/alerts.h"
 #include "frontend/startup/remote/channelactions.h"
+#include "frontend/startup/remote/shelllink.h"
 #include "frontend/startup/remote/shellrequests.h"
 #include "frontend/startup/state/channelcells.h"
 #include "platform/files/files.h"
@@ -140,6 +141,7 @@ Result<void> start(const ChannelFile &file, const StartData &data)
                    .CANpos = -1,
                    .TestComment = data.comment},
                   data.procedureFile.chopped(extensionLength), data.testName);
+    PublishChannel(channel); // the shell takes a cell that stays free behind its request for refused
     return {};
 }
 

@@ -101,11 +101,15 @@ bool shellHasStalled()
 
 void PublishAllChannels()
 {
-    for (int channel = 0; channel < channelCount(); ++channel) {
-        const auto code = quint8(stateOf(channel));
-        VBSetChInfo(&link().handle, channel + 1, &state().status[channel]);
-        SetStateInfo(&link().handle, channel + 1, &code);
-    }
+    for (int channel = 0; channel < channelCount(); ++channel)
+        PublishChannel(channel);
+}
+
+void PublishChannel(int channel)
+{
+    const auto code = quint8(stateOf(channel));
+    VBSetChInfo(&link().handle, channel + 1, &state().status[channel]);
+    SetStateInfo(&link().handle, channel + 1, &code);
 }
 
 void serveShellFlags(const ShellActions &actions)

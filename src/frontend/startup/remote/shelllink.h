@@ -25,6 +25,7 @@ void RaiseShellAlarm(ShellAlarm alarm);
 bool shellHasStalled();
 
 void PublishAllChannels();
+void PublishChannel(int channel);
 
 // What the partners can ask of the windows.
 struct ShellActions {

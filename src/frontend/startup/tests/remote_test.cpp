@@ -356,9 +356,12 @@ TEST(RequestFolder, AStartWaitsUntilItsClientHasWrittenAllOfIt)
     Laboratory lab;
     putLongProcedure();
     lab.bind();
+    const Partner shell;
     std::vector<float> masses;
-    const test::StandIn engine(
-        dll::StartTestDLL, [&](const records::TStartTestParams *start) { masses.push_back(start->Mass); });
+    const test::StandIn engine(dll::StartTestDLL, [&](const records::TStartTestParams *start) {
+        masses.push_back(start->Mass);
+        state().positions[2].Stat = ChannelState::Start;
+    });
     for (const char *written :
          {"Long.000\n", "Long.000\nCell\n", "Long.000\nCell\n\n[StartData]\nMass=45\n"}) {
         test::putFile(folder("RemStart.0003"), written);
@@ -368,6 +371,9 @@ TEST(RequestFolder, AStartWaitsUntilItsClientHasWrittenAllOfIt)
     ProcessRemoteCtrlFiles();
     EXPECT_THAT(masses, ElementsAre(45));
     EXPECT_THAT(platform::findFiles(folder({}), "*"), IsEmpty());
+    quint8 seen = 0;
+    GetStateInfo(&shell, 3, &seen);
+    EXPECT_EQ(ChannelState(seen), ChannelState::Start) << "the shell would say that it was not started";
 }
 
 TEST(RequestFolder, AStopRightBehindAStartHoldsForIt)
