@@ -10,22 +10,25 @@ Result<std::unique_ptr<CalibrationRig>> CalibrationRig::start(std::vector<Simula
     std::unique_ptr<CalibrationRig> rig(
         new CalibrationRig(std::move(boards), shuntOhms, std::move(auxBoards)));
     Wiring &wiring = rig->wiring;
-    const auto keep = [](auto &place) { return [&place](auto &&device) { place = std::move(device); }; };
-    const auto started = SimulatedMeter::start([&wiring] { return wiring.input(); }, meterAddress)
-                             .map(keep(rig->meter))
-                             .and_then([&] { return SimulatedModularCalibrator::start(wiring); })
-                             .map(keep(rig->modules))
-                             .and_then([&] { return SimulatedVoltageSource::start(wiring); })
-                             .map(keep(rig->source));
-    if (!started)
-        return failure(started.error());
     if (!adapter.isEmpty()) {
         auto wire = openEthernetWire(adapter);
         if (!wire)
             return failure(wire.error());
         rig->relays.emplace(std::make_unique<RelayCalibrator>(wiring), std::move(*wire));
     }
-    return rig;
+    const auto leads = [&wiring, &relays = rig->relays] {
+        if (relays)
+            relays->catchUp(); // they obey without an answer
+        return wiring.input();
+    };
+    const auto keep = [](auto &place) { return [&place](auto &&device) { place = std::move(device); }; };
+    const auto started = SimulatedMeter::start(leads, meterAddress)
+                             .map(keep(rig->meter))
+                             .and_then([&] { return SimulatedModularCalibrator::start(wiring); })
+                             .map(keep(rig->modules))
+                             .and_then([&] { return SimulatedVoltageSource::start(wiring); })
+                             .map(keep(rig->source));
+    return started.map([&] { return std::move(rig); });
 }
 
 } // namespace simulator

@@ -15,10 +15,10 @@ public:
                                                          std::vector<SimulatedAuxBoard *> auxBoards = {});
 
     Wiring wiring;
+    std::optional<SimulatedRelayCalibrator> relays;
     std::unique_ptr<SimulatedMeter> meter; // at the address that Calibrate.ini proposes
     std::unique_ptr<SimulatedModularCalibrator> modules;
     std::unique_ptr<SimulatedVoltageSource> source;
-    std::optional<SimulatedRelayCalibrator> relays;
 
 private:
     CalibrationRig(std::vector<SimulatedBoard *> boards, double shuntOhms,

@@ -2,9 +2,13 @@
 
 #include "platform/time/clock.h"
 
+#include <QDeadlineTimer>
 #include <QLoggingCategory>
 
 namespace simulator {
+
+using namespace std::chrono_literals;
+
 namespace {
 
 Q_LOGGING_CATEGORY(lcSimulator, "simulator", QtInfoMsg)
@@ -41,17 +45,27 @@ void Host::waitForTester()
     m_waitsForTester = true;
 }
 
+void Host::catchUp()
+{
+    constexpr std::chrono::seconds longest(5); // off the network it never rests
+    m_restsAwaited = 2;                        // the first may have begun before the last frame came
+    for (const QDeadlineTimer end(longest); m_restsAwaited > 0 && !end.hasExpired();)
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+}
+
 void Host::serve(const std::stop_token &stop, double ticksPerSecond)
 {
     constexpr qint64 longestAlone = platform::counterFrequency / 10;
     qint64 last = platform::counter(), lastHeard = last, passed = 0;
     qint64 ticks = 0;
     while (!stop.stop_requested()) {
-        const auto request = m_wire->receive(idleWait);
+        const auto request = m_wire->receive(m_restsAwaited > 0 ? 0ms : idleWait);
         if (!request) {
             qCWarning(lcSimulator) << "The board is off the network:" << request.error();
             return;
         }
+        if (request->isEmpty() && m_restsAwaited > 0)
+            --m_restsAwaited;
         std::unique_lock lock(m_mutex);
         const qint64 now = platform::counter();
         const qint64 end = m_waitsForTester ? std::min(now, lastHeard + longestAlone) : now;

@@ -20,6 +20,8 @@ public:
     // From now on the device's time stands still while it hears nothing from its tester: in fast motion it
     // would be far ahead of one that a busy machine holds up.
     void waitForTester();
+    // Returns once it has carried out what it was sent, for a look at the device in fast motion.
+    void catchUp();
 
 protected:
     Host(std::unique_ptr<Device> device, std::unique_ptr<Wire> wire, double ticksPerSecond);
@@ -32,6 +34,7 @@ private:
 
     std::unique_ptr<Wire> m_wire;
     bool m_waitsForTester = false;
+    std::atomic<int> m_restsAwaited = 0; // by catchUp
     std::jthread m_thread;
 };
 
