@@ -85,13 +85,14 @@ DsPicRun::DsPicRun(Station &station, CalSheet &sheet, AuxProcessor &processor, C
 
 void DsPicRun::neutralize()
 {
-    if (!m_processor.fetchAdjust())
+    if (!m_processor.fetchAdjust() && !m_processor.fetchAdjust()) // a datagram may be lost
         return refuse("Failed to get existing dsPIC cal");
     const auto kept = devices::KeepAuxAdjust(link::boardNumberOf(channel()), *m_processor.adjust);
     if (!kept)
         return abort(kept.error());
     m_kept = m_processor.calibrated = *kept;
-    if (!m_processor.setAdjust(devices::neutralAuxAdjust(*kept)))
+    const auto neutral = devices::neutralAuxAdjust(*kept);
+    if (!m_processor.setAdjust(neutral) && !m_processor.setAdjust(neutral))
         refuse("Failed to set dsPIC");
 }
 
@@ -106,7 +107,7 @@ void DsPicRun::measure(metrology::Point &point, double percent)
     until([this] { return m_station.prompts.value().has_value(); });
     awaitIdleChannel();
     then([this, &point] {
-        if (!m_processor.fetchReadings())
+        if (!m_processor.fetchReadings() && !m_processor.fetchReadings())
             return abort("Failed to get dsPIC");
         point.y = m_processor.readings->Battery_Vsense;
         if (const Result<void> started = StartIt(link::ChannelVoltage(channel(), shared().status[channel()]));

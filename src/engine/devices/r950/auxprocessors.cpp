@@ -5,7 +5,6 @@
 #include "engine/base/events/safemessage.h"
 #include "engine/base/events/sysevents.h"
 #include "engine/base/state/shared.h"
-#include "engine/base/timing/sequence.h"
 #include "engine/devices/r950/events.h"
 #include "engine/devices/r950/neutralvalues.h"
 #include "engine/devices/r950/programming.h"
@@ -23,6 +22,7 @@
 #include "records/devices/r950.h"
 #include "records/system.h"
 
+#include <QDeadlineTimer>
 #include <QObject>
 #include <set>
 
@@ -104,7 +104,7 @@ public:
 
     const Settings settings = readSettings();
     AuxLink link;
-    std::map<int, base::Stopwatch> missed; // by board, since it left a request unanswered
+    std::map<int, QDeadlineTimer> late; // by board, until when its last reply may still come
 
 private:
     ProgrammingPass plan();
@@ -206,12 +206,12 @@ bool fetch(int board, Record &record, Ask &&ask)
         return true;
     };
     // Nothing tells a reply that comes late from the one to the next request.
-    while (!programmer->missed[board].hasRun(latestReply) && keepPolling())
+    while (!programmer->late[board].hasExpired() && keepPolling())
         platform::sleepMs(1);
     const std::optional<Record> reply =
         ask(programmer->link, programmer->settings.addressOf(board), keepPolling);
     if (!reply)
-        programmer->missed[board].restart();
+        programmer->late[board] = QDeadlineTimer(latestReply);
     record = reply.value_or(record);
     return reply.has_value();
 }
