@@ -155,7 +155,7 @@ TEST(AskedTogetherByEthernet, RestBehindTheirSecondReplies)
             const int board = request[4] - '0';
             rests = steady_clock::now() - lastReplies[board] >= rest ? rests + 1 : 0;
             must(port.send(replyFrame(board, 1, Block{.key = 8 * board}.bytes())));
-            std::this_thread::sleep_for(rest / 2);
+            std::this_thread::sleep_for(rest / 4); // 10 ms are too late, also on a busy machine
             lastReplies[board] = steady_clock::now();
             must(port.send(replyFrame(board, 1, Block{.key = 8 * board, .RF1 = 0xC0}.bytes())));
         }
