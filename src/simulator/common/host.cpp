@@ -53,6 +53,12 @@ void Host::catchUp()
         std::this_thread::sleep_for(std::chrono::microseconds(200));
 }
 
+void Host::lookForMoment()
+{
+    if (m_takesMoment && m_takesMoment())
+        m_takesMoment = {};
+}
+
 void Host::serve(const std::stop_token &stop, double ticksPerSecond)
 {
     constexpr qint64 longestAlone = platform::counterFrequency / 10;
@@ -74,9 +80,12 @@ void Host::serve(const std::stop_token &stop, double ticksPerSecond)
         if (!request->isEmpty())
             lastHeard = now;
         const double seconds = double(passed) / platform::counterFrequency;
-        for (const auto due = qint64(seconds * ticksPerSecond); ticks < due; ++ticks)
+        for (const auto due = qint64(seconds * ticksPerSecond); ticks < due; ++ticks) {
             m_device->tick();
+            lookForMoment();
+        }
         const Device::Answer answer = m_device->receive(*request);
+        lookForMoment();
         lock.unlock();
 
         // A late board is busy: what it is sent meanwhile waits.

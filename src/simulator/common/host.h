@@ -28,8 +28,10 @@ protected:
 
     std::mutex m_mutex; // the device is shared with whoever throws its switches
     std::unique_ptr<Device> m_device;
+    std::function<bool()> m_takesMoment; // until it has
 
 private:
+    void lookForMoment();
     void serve(const std::stop_token &stop, double ticksPerSecond);
 
     std::unique_ptr<Wire> m_wire;
@@ -52,6 +54,19 @@ public:
     {
         const std::scoped_lock lock(m_mutex);
         return use(static_cast<Kind &>(*m_device));
+    }
+
+    // Behind the first request or tick that leaves the device so. Whoever looks from outside may miss it.
+    void once(std::function<bool(Kind &)> isSo, std::function<void(Kind &)> act)
+    {
+        const std::scoped_lock lock(m_mutex);
+        m_takesMoment = [this, isSo = std::move(isSo), act = std::move(act)] {
+            auto &device = static_cast<Kind &>(*m_device);
+            const bool isMoment = isSo(device);
+            if (isMoment)
+                act(device);
+            return isMoment;
+        };
     }
 };
 

@@ -29,14 +29,20 @@ protected:
         ASSERT_TRUE(reaches(channel, Start));
     }
 
+    // As soon as the channel is in this mode.
+    void cutOffOnce(int mode)
+    {
+        simulatedBoards.front()->once(
+            [mode](simulator::Board &each) {
+                return (each.channel(channel).status().RF1 & records::modeCodeMask) == mode;
+            },
+            [](simulator::Board &each) { each.faults.silent = true; });
+    }
+
     void waitInCallForBoard()
     {
         ASSERT_NO_FATAL_FAILURE(startAndHoldCall());
-        const std::jthread cable([&board = *simulatedBoards.front()] {
-            while (board.status(channel).RF1 & records::modeCodeMask)
-                std::this_thread::yield();
-            board.setFaults({.silent = true});
-        });
+        cutOffOnce(0);
         engine->HoldStarts(0);
         ASSERT_TRUE(eventually([&] { return !user.seen().isEmpty(); }));
     }
@@ -248,15 +254,8 @@ TEST_F(Call, ACallWhoseBoardFallsSilentBehindTheStopLosesNoStep)
            call("Inner", "004"), timed(discharge("1"), "0:0:20", "005"), endStep()},
           {channel});
     ASSERT_TRUE(reaches(channel, Active));
-    const std::jthread cable([&board = *simulatedBoards.front()](const std::stop_token &testIsOver) {
-        constexpr int suspended = 30;
-        while ((board.status(channel).RF1 & records::modeCodeMask) != suspended) {
-            if (testIsOver.stop_requested()) // the moment was too short on a busy machine
-                return;
-            std::this_thread::yield();
-        }
-        board.setFaults({.silent = true});
-    });
+    constexpr int suspended = 30;
+    cutOffOnce(suspended);
     engine->ChForceStepDLL(channel);
     ASSERT_TRUE(eventually([&] { return positions[channel].SubLvl == 1; }));
     processEventsFor(std::chrono::seconds(1));

@@ -363,10 +363,17 @@ TEST_F(WaveformRoad, LeadsOnWhenItsBoardIsResetBehindItsLastLevel)
 TEST_F(WaveformRoad, BeginsWhenItsBoardIsBackInReach)
 {
     play(staircase(20));
-    const std::jthread cable([&board = *simulatedBoards.front()] {
-        while (board.status(channel).Step != 127 || board.status(channel).amp_ticks < 1LL << 61)
-            std::this_thread::yield();
-        board.setFaults({.silent = true}); // between the starting point and the start
+    simulator::SimulatedBoard &board = *simulatedBoards.front();
+    board.once(
+        [](simulator::Board &each) { // between the starting point and the start
+            const auto &status = each.channel(channel).status();
+            return status.Step == 127 && status.amp_ticks >= 1LL << 61;
+        },
+        [](simulator::Board &each) { each.faults.silent = true; });
+    const std::jthread cable([&board](const std::stop_token &testIsOver) {
+        const auto isCut = [](const simulator::Board &each) { return each.faults.silent; };
+        while (!board.with(isCut) && !testIsOver.stop_requested())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
         std::this_thread::sleep_for(std::chrono::milliseconds(1500));
         board.setFaults({});
     });
@@ -384,19 +391,15 @@ TEST_F(CutWaveformEnd, PlaysNoLevelTwice)
 {
     play(staircase(20));
     simulator::SimulatedBoard &board = *simulatedBoards.front();
-    const auto writes = [&] { // into the channel's memory
-        return board.with([](simulator::Board &each) { return each.heard(channel); });
+    const auto getsProcedureBack = [hasPlayed = false, before = 0](simulator::Board &each) mutable {
+        const int step = each.channel(channel).status().Step;
+        hasPlayed |= step > 10 && step < 127;
+        const int writes = each.heard(channel); // into the channel's memory
+        if (!hasPlayed || step != 127)
+            before = writes;
+        return writes > before;
     };
-    const std::jthread cable([&](const std::stop_token &stop) {
-        const auto wait = [&](const auto &until) {
-            while (!until() && !stop.stop_requested())
-                std::this_thread::yield();
-        };
-        wait([&] { return board.status(channel).Step > 10 && board.status(channel).Step < 127; });
-        wait([&] { return board.status(channel).Step == 127; });
-        wait([&, before = writes()] { return writes() > before; });
-        board.setFaults({.silent = true});
-    });
+    board.once(getsProcedureBack, [](simulator::Board &each) { each.faults.silent = true; });
     EXPECT_TRUE(reaches(channel, NoController)); // by then its reset is lost too
     board.setFaults({});
     EXPECT_EQ(begunLevelsAtEnd(), "1-20");
