@@ -50,10 +50,11 @@ bool eventually(const std::function<bool()> &condition, std::chrono::millisecond
 void processEventsFor(std::chrono::milliseconds time)
 {
     const QDeadlineTimer deadline(time);
-    do {
+    for (bool isOver = false; !isOver;) {
         platform::sleepMs(1);
+        isOver = deadline.hasExpired(); // all that is due by then is processed, however late
         QCoreApplication::processEvents();
-    } while (!deadline.hasExpired());
+    }
 }
 
 Operator::Operator()

@@ -1015,6 +1015,7 @@ TEST_F(MainStatus, EndsAStopBeforeTheTester)
 
 TEST_F(MainStatus, SuspendsTheSystemWhenTheBatteriesRunLong)
 {
+    lab.settings.SafetySettings.UPSDelay = 60;
     open();
     tester.publishAll(1, 16, ChannelState::Active);
     ASSERT_TRUE(becomes(2, TrayStatus::Active));
@@ -1032,6 +1033,8 @@ TEST_F(MainStatus, SuspendsTheSystemWhenTheBatteriesRunLong)
     ASSERT_TRUE(isLogged("Safety shutdown cancelled"));
     EXPECT_THAT(tester.take(RemoteRequest::Stop), IsEmpty());
 
+    lab.settings.SafetySettings.UPSDelay = 1;
+    test::must(shell->system().SetIni(lab.settings));
     alarm(OnBatteries);
     ASSERT_TRUE(isLogged("System safety shutdown"));
     EXPECT_TRUE(takes(RemoteRequest::Stop, 16));
