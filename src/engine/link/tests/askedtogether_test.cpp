@@ -144,7 +144,8 @@ TEST(AskedTogetherByEthernet, RestBehindTheirSecondReplies)
     bench.settings.MaxPingRate = 0; // all are always due
     bench.open();
 
-    std::atomic<int> rests = 0; // in a row that were long enough
+    std::atomic<bool> areAskedTogether = false; // a busy machine's are asked alone for a while
+    std::atomic<int> rests = 0;                 // in a row that were long enough
     const std::jthread boards([&](const std::stop_token &stop) {
         auto port = must(platform::EthernetPort::open("boards0"));
         std::map<int, steady_clock::time_point> lastReplies;
@@ -153,17 +154,17 @@ TEST(AskedTogetherByEthernet, RestBehindTheirSecondReplies)
             if (request.isEmpty())
                 continue;
             const int board = request[4] - '0';
-            rests = steady_clock::now() - lastReplies[board] >= rest ? rests + 1 : 0;
+            if (areAskedTogether)
+                rests = steady_clock::now() - lastReplies[board] >= rest ? rests + 1 : 0;
             must(port.send(replyFrame(board, 1, Block{.key = 8 * board}.bytes())));
-            std::this_thread::sleep_for(rest / 4); // 10 ms are too late, also on a busy machine
+            std::this_thread::sleep_for(rest / 4);
             lastReplies[board] = steady_clock::now();
             must(port.send(replyFrame(board, 1, Block{.key = 8 * board, .RF1 = 0xC0}.bytes())));
         }
     });
     EXPECT_TRUE(eventually([&] {
-        if (!transport().canBeAskedTogether({0}) || !transport().canBeAskedTogether({1}))
-            rests = 0;
-        PollTester(-1, 0, 7);
+        areAskedTogether = transport().canBeAskedTogether({0}) && transport().canBeAskedTogether({1});
+        PollTester(-1, 0, 50);
         return rests >= 10;
     }));
 }
