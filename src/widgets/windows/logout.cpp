@@ -1,8 +1,10 @@
 #include "widgets/windows/logout.h"
 
+#include "platform/messages.h"
 #include "platform/processes/logout.h"
 
 #include <QApplication>
+#include <QEventLoop>
 #include <QSessionManager>
 #include <QTimer>
 #include <QWidget>
@@ -19,6 +21,19 @@ void showOpenQuestion()
     }
 }
 
+// Another program's question comes first, which may stay open for hours.
+bool waitForTurnToAsk(QSessionManager &session)
+{
+    bool mayAsk = false;
+    QEventLoop loop; // Qt waits in one of its own, and inside that one alone the boards would be polled less
+    QTimer::singleShot(0, &loop, [&] {
+        mayAsk = session.allowsErrorInteraction();
+        loop.quit();
+    });
+    platform::waitForOperator(loop);
+    return mayAsk;
+}
+
 } // namespace
 
 void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
@@ -28,7 +43,7 @@ void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<
                      [&owner, refuses = std::move(refuses), answer = std::move(answer)](auto &session) {
                          // Nobody may be asked where a desktop only saves its session, or another program
                          // has refused meanwhile.
-                         if (!refuses() || !session.allowsErrorInteraction())
+                         if (!refuses() || !waitForTurnToAsk(session))
                              return;
                          session.cancel();
                          // Later, or the refusal would wait for the operator.

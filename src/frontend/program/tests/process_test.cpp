@@ -31,6 +31,18 @@ struct Shell : testing::Test {
         return eventually(isThere, std::chrono::seconds(60));
     }
 
+    // Twenty times a second is usual.
+    bool isPolledOften()
+    {
+        const auto polls = [this] {
+            return lab.boards[0]->with(
+                [](const simulator::Board &board) { return board.heard(simulator::pollMark & 0xFF); });
+        };
+        const int before = polls();
+        test::processEventsFor(std::chrono::seconds(1));
+        return polls() - before > 10;
+    }
+
     void raise(memshare::Flag flag)
     {
         quint32 flags = 0;
@@ -120,11 +132,12 @@ TEST_P(LostScreen, StopsAllCells)
     screen.waitForFinished();
 }
 
-// Prints where it listens and how the program wants to be restarted. Then each line that it reads is a log-out,
-// and it prints whether the program refuses.
+// Prints where it listens and how the program wants to be restarted. An "L" is a log-out; with "?" the
+// program may ask, if it wants to, and then it prints whether that refuses.
 constexpr char sessionManager[] = R"(
-import sys, threading
+import os
 from ctypes import *
+from select import select
 sm, ice, text = CDLL('libSM.so.6'), CDLL('libICE.so.6'), create_string_buffer(256)
 ice.IceGetListenConnectionString.restype, ice.IceAcceptConnection.restype = c_char_p, c_void_p
 class Value(Structure):
@@ -134,7 +147,7 @@ class Property(Structure):
 handler = CFUNCTYPE(c_int, c_void_p, c_void_p, c_void_p)
 trust = CFUNCTYPE(c_int, c_char_p)(lambda host: 1)
 answer = handler(lambda *_: 1)
-interact = handler(lambda client, *_: sm.SmsInteract(c_void_p(client)))
+interact = handler(lambda *_: print('wants to ask', flush=True) or 1)
 done = handler(lambda client, _, refuses: print('refused' if refuses else 'agreed', flush=True) or 1)
 @handler
 def register(client, _, former):
@@ -166,12 +179,13 @@ listener = c_void_p(listeners[count.value - 1]) # not one on the network
 ice.IceSetHostBasedAuthProc(listener, trust)
 print(ice.IceGetListenConnectionString(listener).decode(), flush=True)
 client = c_void_p(ice.IceAcceptConnection(listener, byref(status)))
-def logOut():
-    for line in sys.stdin:
-        sm.SmsSaveYourself(session, 2, 1, 2, 0)
-threading.Thread(target=logOut, daemon=True).start()
 while True:
-    ice.IceProcessMessages(client, None, None)
+    if 0 not in select([0, ice.IceConnectionNumber(client)], [], [])[0]:
+        ice.IceProcessMessages(client, None, None)
+    elif os.read(0, 1) == b'L':
+        sm.SmsSaveYourself(session, 2, 1, 2, 0)
+    else:
+        sm.SmsInteract(session)
 )";
 
 // The screen is still there, as when a desktop's session manager crashes. Before that somebody logs out.
@@ -193,7 +207,10 @@ TEST_F(Shell, ALostSessionManagerStopsNoCell)
         return eventually([&] { return manager.canReadLine() && manager.readLine().trimmed() == expected; });
     };
     EXPECT_TRUE(says("restart 3")) << "never: a second tester would start at the next log-in";
-    manager.write("\n");
+    manager.write("L");
+    EXPECT_TRUE(says("wants to ask"));
+    EXPECT_TRUE(eventually([this] { return isPolledOften(); })) << "while another program asks";
+    manager.write("?");
     EXPECT_TRUE(says("refused"));
     manager.kill();
     manager.waitForFinished();
