@@ -8,6 +8,7 @@
 #include "platform/uithread.h"
 #include "widgets/fields/controls.h"
 #include "widgets/windows/firstsize.h"
+#include "widgets/windows/logout.h"
 
 #include <QCloseEvent>
 #include <QMdiSubWindow>
@@ -33,6 +34,7 @@ TMainForm::TMainForm(std::vector<WindowKind> kinds)
     showMenusOfActiveWindow();
     connect(m_area, &QMdiArea::subWindowActivated, this, &TMainForm::showMenusOfActiveWindow);
     widgets::giveFirstSize(*this, {1240, 800});
+    widgets::closeBeforeLogout(*this, [this] { return UnSavedData; });
 }
 
 TMainForm::~TMainForm()

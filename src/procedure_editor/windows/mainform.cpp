@@ -19,6 +19,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/windows/filedialogs.h"
 #include "widgets/windows/firstsize.h"
+#include "widgets/windows/logout.h"
 
 #include <QFileInfo>
 #include <QMdiArea>
@@ -78,6 +79,7 @@ TMainForm::TMainForm(platform::ProgramVersion version) : m_version(version), m_a
             std::ranges::for_each(m_panels, &QLabel::clear);
     });
     widgets::giveFirstSize(*this, {1240, 800});
+    widgets::closeBeforeLogout(*this, [this] { return !changedChildren().isEmpty(); });
 }
 
 TMainForm::~TMainForm()

@@ -1,6 +1,7 @@
 #include "widgets/windows/logout.h"
 
 #include "platform/messages.h"
+#include "platform/processes/instancelock.h"
 #include "platform/processes/logout.h"
 
 #include <QApplication>
@@ -11,6 +12,13 @@
 
 namespace widgets {
 namespace {
+
+// Held while a program on this screen refuses log-outs. Others needn't ask then: some desktops would show
+// their questions, too.
+QString refusalLock()
+{
+    return "Logout " + qEnvironmentVariable("DISPLAY");
+}
 
 // Somebody who logs out again may not see it behind another program's window.
 void showOpenQuestion()
@@ -34,9 +42,7 @@ bool waitForTurnToAsk(QSessionManager &session)
     return mayAsk;
 }
 
-} // namespace
-
-void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
+void refuseLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
 {
     platform::delayLogout();
     QObject::connect(qGuiApp, &QGuiApplication::commitDataRequest, &owner,
@@ -52,6 +58,30 @@ void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<
                              answer();
                          });
                      });
+}
+
+} // namespace
+
+void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
+{
+    const bool isAsked = !qEnvironmentVariableIsEmpty("SESSION_MANAGER");
+    auto lock = isAsked ? platform::InstanceLock::tryAcquire(refusalLock()) : std::nullopt;
+    refuseLogouts(
+        owner, [lock = std::move(lock), refuses = std::move(refuses)] { return refuses(); },
+        std::move(answer));
+}
+
+void closeBeforeLogout(QWidget &window, std::function<bool()> isUnsaved)
+{
+    refuseLogouts(
+        window,
+        [isUnsaved = std::move(isUnsaved)] {
+            return isUnsaved() && !platform::InstanceLock::isHeld(refusalLock());
+        },
+        [&window] {
+            if (!QApplication::activeModalWidget()) // or that has to be answered first
+                window.close();
+        });
 }
 
 } // namespace widgets

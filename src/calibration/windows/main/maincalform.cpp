@@ -20,6 +20,7 @@
 #include "widgets/program.h"
 #include "widgets/windows/dialog.h"
 #include "widgets/windows/firstsize.h"
+#include "widgets/windows/logout.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -81,6 +82,9 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeMenus();
     makeStatusBar();
     makeTabs();
+    widgets::closeBeforeLogout(*this, [this] {
+        return m_session.run.isRunning() || m_session.ChangesMade || !m_session.newConstants.empty();
+    });
 }
 
 TMainCalForm::~TMainCalForm() = default;

@@ -12,6 +12,7 @@
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/filedialogs.h"
+#include "widgets/windows/logout.h"
 #include "widgets/windows/longwork.h"
 
 #include <QAbstractItemDelegate>
@@ -148,6 +149,7 @@ TTvkCANEditForm::TTvkCANEditForm(const QString &path)
     showRows(SignalRows(1));
     widgets::showAllColumns(*CANGrid, 12);
     CANGrid->setFocus();
+    widgets::closeBeforeLogout(*this, [this] { return Modified; });
     if (isProfile(path))
         ReadProfile(path);
 }

@@ -7,6 +7,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/fields/form.h"
 #include "widgets/views/table.h"
+#include "widgets/windows/logout.h"
 
 #include <QCloseEvent>
 
@@ -83,6 +84,7 @@ Tb::Tb(Folders folders)
         widgets::stretch,
     }));
     addButton("CloseBtn", "&Close", [this] { close(); });
+    widgets::closeBeforeLogout(*this, [this] { return Modified; });
 }
 
 void Tb::clear()

@@ -11,6 +11,7 @@
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 #include "widgets/windows/busycursor.h"
+#include "widgets/windows/logout.h"
 
 #include <QCloseEvent>
 #include <QGridLayout>
@@ -53,6 +54,7 @@ TMainForm::TMainForm(const QString &path)
 
     showPreferences();
     refresh();
+    widgets::closeBeforeLogout(*this, [this] { return m_modified || !m_editPanel->unapplied().isEmpty(); });
     if (platform::fileExists(path))
         load(path);
 }

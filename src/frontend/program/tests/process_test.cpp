@@ -2,6 +2,7 @@
 #include "memshare/memshare.h"
 #include "platform/files/files.h"
 #include "platform/processes/broadcast.h"
+#include "testing/desktop.h"
 #include "testing/frontend/laboratory.h"
 #include "testing/frontend/testerprocess.h"
 
@@ -132,94 +133,27 @@ TEST_P(LostScreen, StopsAllCells)
     screen.waitForFinished();
 }
 
-// Prints where it listens and how the program wants to be restarted. An "L" is a log-out; with "?" the
-// program may ask, if it wants to, and then it prints whether that refuses.
-constexpr char sessionManager[] = R"(
-import os
-from ctypes import *
-from select import select
-sm, ice, text = CDLL('libSM.so.6'), CDLL('libICE.so.6'), create_string_buffer(256)
-ice.IceGetListenConnectionString.restype, ice.IceAcceptConnection.restype = c_char_p, c_void_p
-class Value(Structure):
-    _fields_ = [('length', c_int), ('bytes', c_char_p)]
-class Property(Structure):
-    _fields_ = [('name', c_char_p), ('type', c_char_p), ('count', c_int), ('values', POINTER(Value))]
-handler = CFUNCTYPE(c_int, c_void_p, c_void_p, c_void_p)
-trust = CFUNCTYPE(c_int, c_char_p)(lambda host: 1)
-answer = handler(lambda *_: 1)
-interact = handler(lambda *_: print('wants to ask', flush=True) or 1)
-done = handler(lambda client, _, refuses: print('refused' if refuses else 'agreed', flush=True) or 1)
-@handler
-def register(client, _, former):
-    global session
-    if former:
-        return 0
-    session = c_void_p(client)
-    sm.SmsRegisterClientReply(session, b'1')
-    sm.SmsSaveYourself(session, 1, 0, 0, 0)
-    return 1
-@CFUNCTYPE(None, c_void_p, c_void_p, c_int, POINTER(POINTER(Property)))
-def note(client, _, count, properties):
-    global restart
-    for each in properties[:count]:
-        if each.contents.name == b'RestartStyleHint':
-            restart = each.contents.values[0].bytes[0]
-# Only now may a log-out begin: it would be taken for a part of this.
-saved = handler(lambda *_: print('restart', restart, flush=True) or 1)
-@CFUNCTYPE(c_int, c_void_p, c_void_p, POINTER(c_ulong), POINTER(c_void_p), c_void_p)
-def admit(client, _, mask, callbacks, reason):
-    mask[0], own = 0x3ff, {0: register, 1: interact, 2: done, 5: saved, 7: note}
-    for number in range(10):
-        callbacks[2 * number] = cast(own.get(number, answer), c_void_p).value
-    return 1
-sm.SmsInitialize(b'Desktop', b'1', admit, None, trust, 256, text)
-count, listeners, status = c_int(), POINTER(c_void_p)(), c_int()
-ice.IceListenForConnections(byref(count), byref(listeners), 256, text)
-listener = c_void_p(listeners[count.value - 1]) # not one on the network
-ice.IceSetHostBasedAuthProc(listener, trust)
-print(ice.IceGetListenConnectionString(listener).decode(), flush=True)
-client = c_void_p(ice.IceAcceptConnection(listener, byref(status)))
-while True:
-    if 0 not in select([0, ice.IceConnectionNumber(client)], [], [])[0]:
-        ice.IceProcessMessages(client, None, None)
-    elif os.read(0, 1) == b'L':
-        sm.SmsSaveYourself(session, 2, 1, 2, 0)
-    else:
-        sm.SmsInteract(session)
-)";
-
 // The screen is still there, as when a desktop's session manager crashes. Before that somebody logs out.
 TEST_F(Shell, ALostSessionManagerStopsNoCell)
 {
-    QProcess screen, manager;
-    screen.start("Xvfb", {"-displayfd", "1", "-nolisten", "unix"});
-    ASSERT_TRUE(screen.waitForReadyRead());
-    manager.start("python3", {"-c", sessionManager});
-    ASSERT_TRUE(manager.waitForReadyRead());
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("DISPLAY", ':' + screen.readAll().trimmed());
-    environment.insert("QT_QPA_PLATFORM", "xcb");
-    environment.insert("SESSION_MANAGER", manager.readAll().trimmed());
-    TesterProcess tester(environment);
+    test::Desktop desktop;
+    TesterProcess tester(desktop.environment);
     test::putFile(request("RemStart.0001"), "Capacity.000\r\nCell\r\n");
     ASSERT_TRUE(sees(1, ChannelState::Active));
-    const auto says = [&](const char *expected) {
-        return eventually([&] { return manager.canReadLine() && manager.readLine().trimmed() == expected; });
-    };
-    EXPECT_TRUE(says("restart 3")) << "never: a second tester would start at the next log-in";
-    manager.write("L");
-    EXPECT_TRUE(says("wants to ask"));
+    EXPECT_EQ(desktop.heard(), "restart 3") << "never: a second tester would start at the next log-in";
+    desktop.logOut();
+    EXPECT_EQ(desktop.heard(), "wants to ask");
     EXPECT_TRUE(eventually([this] { return isPolledOften(); })) << "while another program asks";
-    manager.write("?");
-    EXPECT_TRUE(says("refused"));
-    manager.kill();
-    manager.waitForFinished();
+    desktop.letAsk();
+    EXPECT_EQ(desktop.heard(), "refused");
+    desktop.manager.kill();
+    desktop.manager.waitForFinished();
     test::putFile(request("RemStart.0002"), "Capacity.000\r\nCell\r\n");
     EXPECT_TRUE(sees(2, ChannelState::Active));
     EXPECT_TRUE(sees(1, ChannelState::Active));
-    screen.kill();
+    desktop.screen.kill();
     EXPECT_TRUE(tester.ends());
-    screen.waitForFinished();
+    desktop.screen.waitForFinished();
 }
 
 TEST(SampleInstallation, LeavesAnExistingOneAlone)
