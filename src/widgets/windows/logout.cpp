@@ -13,11 +13,11 @@
 namespace widgets {
 namespace {
 
-// Held while a program on this screen refuses log-outs. Others needn't ask then: some desktops would show
-// their questions, too.
+// Held by a program that refuses each log-out of this desktop. Others keep silent then: whoever saw only
+// their questions would answer them and hold the power button, with the cells still driven.
 QString refusalLock()
 {
-    return "Logout " + qEnvironmentVariable("DISPLAY");
+    return "Logout " + qEnvironmentVariable("SESSION_MANAGER");
 }
 
 // Somebody who logs out again may not see it behind another program's window.
@@ -64,10 +64,11 @@ void refuseLogouts(QObject &owner, std::function<bool()> refuses, std::function<
 
 void answerLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
 {
-    const bool isAsked = !qEnvironmentVariableIsEmpty("SESSION_MANAGER");
-    auto lock = isAsked ? platform::InstanceLock::tryAcquire(refusalLock()) : std::nullopt;
     refuseLogouts(
-        owner, [lock = std::move(lock), refuses = std::move(refuses)] { return refuses(); },
+        owner,
+        [refuses = std::move(refuses), lock = platform::InstanceLock::tryAcquire(refusalLock())] {
+            return refuses();
+        },
         std::move(answer));
 }
 
