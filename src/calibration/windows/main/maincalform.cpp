@@ -71,6 +71,17 @@ Result<void> outcomeOf(const std::function<void(Done)> &order)
     return outcome.value_or(Result<void>());
 }
 
+// A run that was stopped leaves those that it has measured.
+std::vector<Target> unsavedConstants(const Session &session)
+{
+    std::vector<Target> targets;
+    for (const auto &[target, constants] : session.newConstants) {
+        if (!constants.isDeclined)
+            targets.push_back(target);
+    }
+    return targets;
+}
+
 } // namespace
 
 TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new QTabWidget)
@@ -83,7 +94,7 @@ TMainCalForm::TMainCalForm(Session &session) : m_session(session), m_pages(new Q
     makeStatusBar();
     makeTabs();
     widgets::closeBeforeLogout(*this, [this] {
-        return m_session.run.isRunning() || m_session.ChangesMade || !m_session.newConstants.empty();
+        return m_session.run.isRunning() || m_session.ChangesMade || !unsavedConstants(m_session).empty();
     });
 }
 
@@ -295,19 +306,14 @@ bool TMainCalForm::mayStop()
     return true;
 }
 
-// A run that was stopped leaves those that it has measured.
 void TMainCalForm::offerToSaveConstants()
 {
-    std::vector<Target> targets;
-    std::set<int> measured;
-    for (const auto &[target, constants] : m_session.newConstants) {
-        if (!constants.isDeclined) {
-            targets.push_back(target);
-            measured.insert(target.channel);
-        }
-    }
+    std::vector<Target> targets = unsavedConstants(m_session);
     if (targets.empty())
         return;
+    std::set<int> measured;
+    for (const Target &target : targets)
+        measured.insert(target.channel);
     std::vector<qint64> numbers;
     for (const int channel : measured)
         numbers.push_back(m_session.tester.shownNumber(channel));
