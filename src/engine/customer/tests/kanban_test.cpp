@@ -6,6 +6,7 @@
 #include "platform/files/inifile.h"
 #include "records/position.h"
 #include "records/vocabulary.h"
+#include "testing/bench/waveform.h"
 #include "testing/windows/scan.h"
 
 #include <QLabel>
@@ -228,6 +229,18 @@ TEST_F(Vesk, AFailureStopsTheChannelOrSendsItOn)
         EXPECT_TRUE(TestFinished(station()));
         must(FinishTest(station()));
     }
+}
+
+TEST_F(Vesk, AWaveformsLevelsAreNotJudgedAsSteps)
+{
+    connectBoards();
+    switchOn();
+    putWaveform("Drive", staircase(8));
+    tester.start({lasting(rest(), "0:0:1", "002"), Step("ZodeZaro", "", "Drive"),
+                  noted(lasting(rest(), "1:0:0", "004"), "CALC::VOLTAGE(4,5,all,J4)"), endStep()},
+                 {0});
+    EXPECT_TRUE(eventually([&] { return tester.status[0].Step == 2; }));
+    EXPECT_EQ(station().VESKTestData[0].Fail, "");
 }
 
 TEST_F(Vesk, AStopThatIsClickedDuringAStartFollowsIt)

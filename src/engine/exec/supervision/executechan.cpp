@@ -261,9 +261,9 @@ void followChannel(Pass &pass)
 
 void runPhases(Pass &pass)
 {
-    neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
     if (pass.runsWaveform())
         trackWaveformStep(pass);
+    neighbours::dialogs().ProcessChanStat(pass.channel, pass.DataPoint);
     if (pass.FromStatus)
         correctStatus(pass);
     // A transfer keeps the boards polled. What they report meanwhile is recorded, but must not load a step
