@@ -43,7 +43,7 @@ struct Exec {
         return false;
     };
     // False when the channel plays none. What its status shows as the step is the whole waveform.
-    bool (*leaveWaveform)(int channel, int code) = [](int, int) { return false; };
+    bool (*leaveWaveform)(int channel, int code, int to) = [](int, int, int) { return false; };
     // Takes the limits from the CAN bus, before a waveform is sent that goes on.
     void (*refreshWaveformLimits)(int channel) = [](int) {};
     void (*MarkSmbDataReady)(int smbBoard, int position) = [](int, int) {};

@@ -565,6 +565,13 @@ TEST_F(WaveformRoad, IsLeftWhenTheMainWindowForcesItsStep)
     EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
 }
 
+TEST_F(WaveformRoad, IsLeftForTheStepThatTheChannelIsForcedTo)
+{
+    playUntilForced([&] { engine->ChForceStepFromToDLL(channel, status[channel].Step + 1, 4, 199, 0); });
+    ASSERT_TRUE(reaches(channel, Completed));
+    EXPECT_TRUE(std::ranges::none_of(pointsOf(channel), [](auto &point) { return point.StepNum == 3; }));
+}
+
 TEST_F(WaveformRoad, IsLeftWhenAClientForcesItsStep)
 {
     playUntilForced([&] { engine->ChForceStepDLL(channel); });

@@ -25,6 +25,7 @@
 #include "engine/link/wire/requests.h"
 #include "platform/time/clock.h"
 #include "records/position.h"
+#include "records/positionflags.h"
 
 namespace engine::link {
 namespace {
@@ -285,7 +286,7 @@ void jumpFromPresentStep(int channel, Jump jump)
 extern "C" void ChForceStepDLL(qint32 channelArgument)
 {
     forChannel(channelArgument, [](int channel) {
-        if (neighbours::exec().leaveWaveform(channel, operatorForcedStep))
+        if (neighbours::exec().leaveWaveform(channel, operatorForcedStep, behindWaveform))
             return;
         countRestOfWait(channel);
         const records::VBchInfoType &status = shared().status[channel];
@@ -308,8 +309,11 @@ extern "C" void ChForceStepFromToDLL(qint32 channelArgument, qint32 from, qint32
                                      qint32 fast)
 {
     forChannel(channelArgument, [&](int channel) {
-        if (to != behindWaveform || !neighbours::exec().leaveWaveform(channel, reason))
+        const bool playsWaveform = shared().positions[channel].Flags & records::waveformRunsFlag;
+        if (!playsWaveform)
             goToStep(channel, {from, to, reason, quint16(fast) != 0});
+        else if (from == shared().status[channel].Step + 1) // the board has levels in place of the steps
+            neighbours::exec().leaveWaveform(channel, reason, to);
     });
 }
 

@@ -217,8 +217,9 @@ void DownloadWaveformStep(int channel)
 void goOnBehindWaveform(int channel)
 {
     const int waveform = shared().positions[channel].WFReturnStep + 1;
+    const int next = hasPlayed(channel) ? waveform + 1 : waveform;
     link::goToStep(channel, {.from = MarkerStep::Finished,
-                             .to = hasPlayed(channel) ? waveform + 1 : waveform,
+                             .to = waveFormData(channel).leaveTo.value_or(next),
                              .reason = WaveformOver});
 }
 

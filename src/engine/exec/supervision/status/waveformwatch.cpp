@@ -102,13 +102,15 @@ ChargeAndEnergy magnitude(ChargeAndEnergy change)
 
 } // namespace
 
-bool leaveWaveform(int channel, int code)
+bool leaveWaveform(int channel, int code, int to)
 {
     if (!start::runsWaveform(channel))
         return false;
     WaveFormData &waveform = waveFormData(channel);
     if (!std::exchange(waveform.LeaveStep, true))
         waveform.LeavingEScode = quint8(code); // its live limits hold until the board has left
+    if (to != link::behindWaveform)
+        waveform.leaveTo = to;
     return true;
 }
 
