@@ -98,7 +98,9 @@ struct RunningStep {
         u8 awaitsSetPoint;     // the first of its function
         u16 areFirstKnown;     // a bit for each of these
         float firstValues[16]; // from which the step's conditions count a change, in the order of Run::ends
-        u8 Spare[72];
+        u8 forcedTo;           // from 1; the step for which somebody has it leave its waveform; 0: none
+        u8 forcedCode;         // for RF2
+        u8 Spare[70];
     };
     // Until it is suspended.
     struct Run {

@@ -565,9 +565,14 @@ TEST_F(WaveformRoad, IsLeftWhenTheMainWindowForcesItsStep)
     EXPECT_EQ(levelsIn(pointsAtEnd()), "1-20");
 }
 
+// Also behind a stop and the program's end on the way there.
 TEST_F(WaveformRoad, IsLeftForTheStepThatTheChannelIsForcedTo)
 {
     playUntilForced([&] { engine->ChForceStepFromToDLL(channel, status[channel].Step + 1, 4, 199, 0); });
+    stop();
+    engine->ResumePosDLL(channel, 0);
+    ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; })); // behind the last level
+    restart();
     ASSERT_TRUE(reaches(channel, Completed));
     EXPECT_TRUE(std::ranges::none_of(pointsOf(channel), [](auto &point) { return point.StepNum == 3; }));
 }

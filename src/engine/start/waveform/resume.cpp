@@ -173,7 +173,6 @@ Result<void> loadFrom(int channel, ResumePoint point)
     waveform.TerminationCount = 0;
     waveform.levelsLastUntil.reset();
     waveform.LeaveStep = false;
-    waveform.leaveTo.reset();
     waveform.LastLeaveTestTime = 0;
     if (!PrepareWaveformMarkers(channel) || !sendBlock(channel, block))
         return failure(

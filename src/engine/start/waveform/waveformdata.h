@@ -80,7 +80,6 @@ struct WaveFormData {
     bool LeaveStep = false;
     qint64 LastLeaveTestTime = 0;
     quint8 LeavingEScode = 0;
-    std::optional<int> leaveTo; // from 1; the step behind the waveform if nobody has chosen another
 
     formats::ChargeAndEnergy Last;     // the board's counters in the last status
     formats::ChargeAndEnergy Chg, Dis; // the sums of both directions, which a board doesn't keep apart

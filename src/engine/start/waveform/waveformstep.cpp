@@ -8,6 +8,7 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/gotostep.h"
@@ -218,8 +219,9 @@ void goOnBehindWaveform(int channel)
 {
     const int waveform = shared().positions[channel].WFReturnStep + 1;
     const int next = hasPlayed(channel) ? waveform + 1 : waveform;
+    const int forced = base::runningStep(channel).visit.forcedTo;
     link::goToStep(channel, {.from = MarkerStep::Finished,
-                             .to = waveFormData(channel).leaveTo.value_or(next),
+                             .to = forced != 0 ? forced : next,
                              .reason = WaveformOver});
 }
 
