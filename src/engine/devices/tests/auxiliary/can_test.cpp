@@ -345,6 +345,7 @@ TEST_F(Can, ATestKeepsTheProfileWithWhichItWasStarted)
 
 TEST_F(Can, ASuspendedTestTellsThatItKeepsAProfileWhichWasChangedSince)
 {
+    canTiming().silence = 1h; // or the test would be stopped for safety, since nothing is sent on its bus
     switchOn();
     startOn(1);
     records::TStartTestParams params = tester.dialog();
