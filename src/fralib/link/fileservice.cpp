@@ -100,8 +100,9 @@ Reply TUDPForm::sendBlocks(int FRANum, const QByteArray &content)
 {
     const qsizetype blockCount = content.size() / blockSize + 1;
     quint16 sentCount = 0;
-    while (WaitReply(FRANum)) {
-        if (ReceiveMessage.code != request::fileTransfer.answer)
+    const auto isAcknowledgement = [](MessageCode code) { return code == request::fileTransfer.answer; };
+    while (WaitReply(FRANum, isAcknowledgement)) {
+        if (!isAcknowledgement(ReceiveMessage.code))
             continue;
         if (ReceiveMessage.TotSize == 0)
             return Reply::WrongAmount;

@@ -1,5 +1,7 @@
 #include "fralib/link/udpform.h"
 
+#include "platform/oneof.h"
+
 #include <QDeadlineTimer>
 
 namespace fralib {
@@ -90,15 +92,20 @@ void TUDPForm::send(int FRANum, MessageCode code, QByteArrayView data)
         qCDebug(lcFraLink).noquote() << sent.error(); // the caller learns of it as of a lost request
 }
 
-bool TUDPForm::WaitReply(int FRANum, std::chrono::milliseconds wait)
+// The network may deliver an answer twice, and the copy only behind the next request.
+bool TUDPForm::WaitReply(int FRANum, const std::function<bool(MessageCode)> &callsFor,
+                         std::chrono::milliseconds wait)
 {
     const quint32 unit = endpointOf(FRANum).address;
     const QDeadlineTimer deadline(wait, Qt::PreciseTimer);
     while (m_socket && unit != 0 && !m_isInterrupted && !deadline.hasExpired()) {
         const auto sender = receive(interruptionCheck);
-        if (sender == unit)
+        if (sender == unit
+            && (callsFor(ReceiveMessage.code) || bytesOf(ReceiveMessage) != bytesOf(m_lastAnswer))) {
+            m_lastAnswer = ReceiveMessage;
             return true;
-        if (sender)
+        }
+        if (sender && sender != unit)
             keepIfPoint(*sender);
     }
     return false;
@@ -107,9 +114,10 @@ bool TUDPForm::WaitReply(int FRANum, std::chrono::milliseconds wait)
 Reply TUDPForm::ask(int FRANum, const Request &request, QByteArrayView data, std::chrono::milliseconds wait)
 {
     send(FRANum, request.sent, data);
-    if (!WaitReply(FRANum, wait))
+    const auto isAnswer = [&](MessageCode code) { return code == request.answer; };
+    if (!WaitReply(FRANum, isAnswer, wait))
         return Reply::NoAnswer;
-    if (ReceiveMessage.code != request.answer) {
+    if (!isAnswer(ReceiveMessage.code)) {
         keepIfPoint(endpointOf(FRANum).address);
         return Reply::OtherAnswer;
     }
@@ -133,7 +141,10 @@ void TUDPForm::setPointsAside()
 // The network may deliver a point twice.
 void TUDPForm::keepIfPoint(quint32 sender)
 {
-    if (bytesOf(ReceiveMessage) == bytesOf(m_accepted))
+    const auto isSame = [this](const TBasicMessage &other) {
+        return bytesOf(ReceiveMessage) == bytesOf(other);
+    };
+    if (isSame(m_accepted) || std::ranges::any_of(m_latePoints, isSame, &LatePoint::message))
         return;
     const bool isUnit = std::ranges::any_of(m_settings.FRA, [&](const UnitSettings &unit) {
         return platform::parseAddress(unit.IPaddress) == sender;
@@ -186,7 +197,10 @@ FraInquiry TUDPForm::FRAInquire(int FRANum)
 {
     if (!takeLatePoint(FRANum)) {
         send(FRANum, request::inquire.sent, {});
-        if (!WaitReply(FRANum))
+        const auto mayRepeat = [](MessageCode code) {
+            return !platform::isOneOf(inquiryOf(code), FraInquiry::DataPoint, FraInquiry::Unexpected);
+        };
+        if (!WaitReply(FRANum, mayRepeat))
             return FraInquiry::NoAnswer;
     }
     const FraInquiry inquiry = inquiryOf(ReceiveMessage.code);

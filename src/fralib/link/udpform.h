@@ -9,6 +9,7 @@
 
 #include <atomic>
 #include <deque>
+#include <functional>
 
 namespace fralib {
 
@@ -85,7 +86,9 @@ private:
     platform::Endpoint endpointOf(int FRANum) const;
     std::optional<quint32> receive(std::chrono::milliseconds wait);
     void send(int FRANum, MessageCode code, QByteArrayView data);
-    bool WaitReply(int FRANum, std::chrono::milliseconds wait = usualWait);
+    // Passes over a copy of the last answer, unless the request calls for such a one.
+    bool WaitReply(int FRANum, const std::function<bool(MessageCode)> &callsFor,
+                   std::chrono::milliseconds wait = usualWait);
     Reply ask(int FRANum, const Request &request, QByteArrayView data = {},
               std::chrono::milliseconds wait = usualWait);
     quint16 version(int FRANum, const Request &request);
@@ -101,6 +104,7 @@ private:
     bool m_isClosed = true;
     std::atomic<bool> m_isInterrupted = false;
     TBasicMessage ReceiveMessage;
+    TBasicMessage m_lastAnswer;
     TBasicMessage m_accepted;
     std::deque<LatePoint> m_latePoints;
 };

@@ -53,6 +53,7 @@ void Peer::powerCycle()
     for (Line &line : m_lines)
         line.isClosed = line.role == Role::Connection;
     m_replies.clear();
+    m_lateCopies.clear();
     restart();
 }
 
@@ -92,10 +93,12 @@ void Peer::serve(Line &line)
         m_replies.push_back({due, line.socket, std::nullopt, reply.first(reply.size() / 2)});
         m_replies.push_back({due + betweenPieces, line.socket, std::nullopt, reply.sliced(reply.size() / 2)});
     } else {
-        const int copies = !isConnection && useUp(faults.bursts) ? 2 : 1;
-        m_replies.insert(
-            m_replies.end(), copies,
-            {due, line.socket, isConnection ? std::nullopt : std::optional(replyAddress(from)), reply});
+        const Reply whole{due, line.socket, isConnection ? std::nullopt : std::optional(replyAddress(from)),
+                          reply};
+        m_replies.splice(m_replies.end(), m_lateCopies);
+        m_replies.push_back(whole);
+        if (!isConnection && useUp(faults.bursts))
+            (faults.bursts % 2 ? m_lateCopies : m_replies).push_back(whole);
     }
 }
 

@@ -13,8 +13,8 @@ namespace simulator {
 Result<void> setReachable(quint32 address, bool reachable);
 
 // A device beside the boards that speaks a protocol of its own over UDP or TCP. Of the faults it knows
-// `silent`, the lost, late and garbled requests and replies, and datagrams that come twice. A NetworkedPeer
-// brings it to life.
+// `silent`, the lost, late and garbled requests and replies, and datagrams that come twice, of which every
+// other copy comes behind the next request. A NetworkedPeer brings it to life.
 class Peer
 {
 public:
@@ -76,6 +76,7 @@ private:
     Ports m_ports;
     std::list<Line> m_lines;
     std::list<Reply> m_replies;
+    std::list<Reply> m_lateCopies; // they come behind the next request
 };
 
 class PeerHost
