@@ -96,17 +96,28 @@ Reply TUDPForm::DownloadFile(int FRANum, const QString &FNameHost, const QString
     return FileSetMode(FRANum, FNameClient, SetExe);
 }
 
+// The network may deliver an acknowledgement twice. The controller wants its block again only when no other
+// one follows.
 Reply TUDPForm::sendBlocks(int FRANum, const QByteArray &content)
 {
     const qsizetype blockCount = content.size() / blockSize + 1;
     quint16 sentCount = 0;
-    const auto isAcknowledgement = [](MessageCode code) { return code == request::fileTransfer.answer; };
-    while (WaitReply(FRANum, isAcknowledgement)) {
-        if (!isAcknowledgement(ReceiveMessage.code))
-            continue;
-        if (ReceiveMessage.TotSize == 0)
+    TBasicMessage acknowledgement;
+    bool isRepeated = false;
+    const auto isNext = [&](MessageCode code) {
+        const bool isSame = bytesOf(ReceiveMessage) == bytesOf(acknowledgement);
+        isRepeated |= isSame;
+        return code == request::fileTransfer.answer && !isSame;
+    };
+    while (true) {
+        if (WaitReply(FRANum, isNext) == Reply::Done)
+            acknowledgement = ReceiveMessage;
+        else if (!isRepeated)
+            return Reply::NoAnswer;
+        isRepeated = false;
+        if (acknowledgement.TotSize == 0)
             return Reply::WrongAmount;
-        const auto [opcode, wanted] = valueAt<std::array<quint16, 2>>(ReceiveMessage.data());
+        const auto [opcode, wanted] = valueAt<std::array<quint16, 2>>(acknowledgement.data());
         if (qFromBigEndian(opcode) != Acknowledgement || qFromBigEndian(wanted) > blockCount)
             return Reply::BadAcknowledgement;
 
@@ -116,7 +127,6 @@ Reply TUDPForm::sendBlocks(int FRANum, const QByteArray &content)
         if (block.size() < blockSize)
             return Reply::Done;
     }
-    return Reply::NoAnswer;
 }
 
 } // namespace fralib

@@ -1,7 +1,5 @@
 #include "fralib/link/udpform.h"
 
-#include "platform/oneof.h"
-
 #include <QDeadlineTimer>
 
 namespace fralib {
@@ -13,7 +11,8 @@ using platform::bytesOf;
 Q_LOGGING_CATEGORY(lcFraLink, "trevik.fra.link", QtInfoMsg)
 
 constexpr auto interruptionCheck = 20ms;
-constexpr int mostUnasked = 256; // datagrams that one request clears away, and late points that wait
+constexpr int mostUnasked = 256; // datagrams that one request clears away
+constexpr int mostPoints = 256;  // that are remembered
 
 FraInquiry inquiryOf(MessageCode code)
 {
@@ -27,12 +26,16 @@ FraInquiry inquiryOf(MessageCode code)
     return Unexpected;
 }
 
+FraInquiry failedInquiry(Reply reply)
+{
+    return reply == Reply::NoAnswer ? FraInquiry::NoAnswer : FraInquiry::Unexpected;
+}
+
 } // namespace
 
 Result<void> TUDPForm::InitUDP()
 {
     close();
-    m_latePoints.clear();
     m_isInterrupted = false;
     m_isClosed = false;
     const Result<void> opened = openSocket();
@@ -44,6 +47,7 @@ Result<void> TUDPForm::InitUDP()
 void TUDPForm::close()
 {
     m_socket.reset();
+    m_points.clear();
     m_isClosed = true;
 }
 
@@ -92,35 +96,31 @@ void TUDPForm::send(int FRANum, MessageCode code, QByteArrayView data)
         qCDebug(lcFraLink).noquote() << sent.error(); // the caller learns of it as of a lost request
 }
 
-// The network may deliver an answer twice, and the copy only behind the next request.
-bool TUDPForm::WaitReply(int FRANum, const std::function<bool(MessageCode)> &callsFor,
-                         std::chrono::milliseconds wait)
+Reply TUDPForm::WaitReply(int FRANum, const std::function<bool(MessageCode)> &isAnswer,
+                          std::chrono::milliseconds wait)
 {
     const quint32 unit = endpointOf(FRANum).address;
     const QDeadlineTimer deadline(wait, Qt::PreciseTimer);
+    Reply reply = Reply::NoAnswer;
     while (m_socket && unit != 0 && !m_isInterrupted && !deadline.hasExpired()) {
         const auto sender = receive(interruptionCheck);
-        if (sender == unit
-            && (callsFor(ReceiveMessage.code) || bytesOf(ReceiveMessage) != bytesOf(m_lastAnswer))) {
-            m_lastAnswer = ReceiveMessage;
-            return true;
+        if (sender == unit) {
+            if (isAnswer(ReceiveMessage.code) && !isKnownPoint(unit))
+                return Reply::Done;
+            reply = Reply::OtherAnswer;
         }
-        if (sender && sender != unit)
+        if (sender)
             keepIfPoint(*sender);
     }
-    return false;
+    return reply;
 }
 
 Reply TUDPForm::ask(int FRANum, const Request &request, QByteArrayView data, std::chrono::milliseconds wait)
 {
     send(FRANum, request.sent, data);
     const auto isAnswer = [&](MessageCode code) { return code == request.answer; };
-    if (!WaitReply(FRANum, isAnswer, wait))
-        return Reply::NoAnswer;
-    if (!isAnswer(ReceiveMessage.code)) {
-        keepIfPoint(endpointOf(FRANum).address);
-        return Reply::OtherAnswer;
-    }
+    if (const Reply reply = WaitReply(FRANum, isAnswer, wait); reply != Reply::Done)
+        return reply;
     const auto answered =
         ReceiveMessage.TotSize ? Request::Answered::WithData : Request::Answered::WithoutData;
     return request.answered == Request::Answered::Anyhow || request.answered == answered ? Reply::Done
@@ -138,37 +138,42 @@ void TUDPForm::setPointsAside()
     }
 }
 
-// The network may deliver a point twice.
-void TUDPForm::keepIfPoint(quint32 sender)
+bool TUDPForm::isKnownPoint(quint32 sender) const
 {
-    const auto isSame = [this](const TBasicMessage &other) {
-        return bytesOf(ReceiveMessage) == bytesOf(other);
-    };
-    if (isSame(m_accepted) || std::ranges::any_of(m_latePoints, isSame, &LatePoint::message))
-        return;
+    return std::ranges::any_of(m_points, [&](const Point &point) {
+        return point.sender == sender && bytesOf(point.message) == bytesOf(ReceiveMessage);
+    });
+}
+
+bool TUDPForm::keepIfPoint(quint32 sender)
+{
     const bool isUnit = std::ranges::any_of(m_settings.FRA, [&](const UnitSettings &unit) {
         return platform::parseAddress(unit.IPaddress) == sender;
     });
-    if (isUnit && inquiryOf(ReceiveMessage.code) == FraInquiry::DataPoint
-        && m_latePoints.size() < mostUnasked)
-        m_latePoints.push_back({sender, ReceiveMessage});
-}
-
-bool TUDPForm::takeLatePoint(int FRANum)
-{
-    setPointsAside();
-    const auto point = std::ranges::find(m_latePoints, endpointOf(FRANum).address, &LatePoint::sender);
-    if (point == m_latePoints.end())
+    if (!isUnit || inquiryOf(ReceiveMessage.code) != FraInquiry::DataPoint || isKnownPoint(sender))
         return false;
-    ReceiveMessage = point->message;
-    m_latePoints.erase(point);
+    if (m_points.size() == mostPoints)
+        m_points.pop_front();
+    m_points.push_back({sender, ReceiveMessage});
     return true;
 }
 
-void TUDPForm::forgetLatePoints(int FRANum)
+bool TUDPForm::takePoint(int FRANum)
 {
     const quint32 unit = endpointOf(FRANum).address;
-    std::erase_if(m_latePoints, [&](const LatePoint &point) { return point.sender == unit; });
+    const auto point = std::ranges::find_if(
+        m_points, [&](const Point &each) { return each.sender == unit && !each.isHandedOut; });
+    if (point == m_points.end())
+        return false;
+    point->isHandedOut = true;
+    ReceiveMessage = point->message;
+    return true;
+}
+
+void TUDPForm::forgetPoints(int FRANum)
+{
+    const quint32 unit = endpointOf(FRANum).address;
+    std::erase_if(m_points, [&](const Point &point) { return point.sender == unit; });
 }
 
 quint16 TUDPForm::version(int FRANum, const Request &request)
@@ -195,25 +200,24 @@ Reply TUDPForm::SetToFRAsystem(int FRANum)
 
 FraInquiry TUDPForm::FRAInquire(int FRANum)
 {
-    if (!takeLatePoint(FRANum)) {
+    setPointsAside();
+    if (!takePoint(FRANum)) {
         send(FRANum, request::inquire.sent, {});
-        const auto mayRepeat = [](MessageCode code) {
-            return !platform::isOneOf(inquiryOf(code), FraInquiry::DataPoint, FraInquiry::Unexpected);
-        };
-        if (!WaitReply(FRANum, mayRepeat))
-            return FraInquiry::NoAnswer;
+        const auto isAnswer = [](MessageCode code) { return inquiryOf(code) != FraInquiry::Unexpected; };
+        if (const Reply reply = WaitReply(FRANum, isAnswer); reply != Reply::Done)
+            return failedInquiry(reply);
+        if (keepIfPoint(endpointOf(FRANum).address))
+            takePoint(FRANum); // an earlier one that came meanwhile goes first
     }
-    const FraInquiry inquiry = inquiryOf(ReceiveMessage.code);
-    if (inquiry != FraInquiry::Unexpected)
-        m_accepted = ReceiveMessage;
-    return inquiry;
+    m_accepted = ReceiveMessage;
+    return inquiryOf(ReceiveMessage.code);
 }
 
 FraInquiry TUDPForm::FRAGetWaveDP(int FRANum, quint32 rd_wave, quint32 Index)
 {
     const Reply reply = ask(FRANum, request::wavePoint, bytesOf(std::array{rd_wave, Index}));
     if (reply != Reply::Done)
-        return reply == Reply::NoAnswer ? FraInquiry::NoAnswer : FraInquiry::Unexpected;
+        return failedInquiry(reply);
     m_accepted = ReceiveMessage;
     return FraInquiry::Status;
 }
@@ -232,15 +236,22 @@ Reply TUDPForm::LoadTest(int FRANum, const formats::FraLoadBlock &block)
 Reply TUDPForm::StartTest(int FRANum)
 {
     const Reply reply = ask(FRANum, request::start);
-    forgetLatePoints(FRANum);
+    forgetPoints(FRANum);
     return reply;
 }
 
 Reply TUDPForm::StopTest(int FRANum)
 {
     const Reply reply = ask(FRANum, request::stop);
-    forgetLatePoints(FRANum);
+    forgetPoints(FRANum);
     return reply;
+}
+
+// A board test that is repeated may give the same result.
+void TUDPForm::TestMode(int FRANum, quint16 TestNo)
+{
+    ask(FRANum, request::testMode(TestNo));
+    forgetPoints(FRANum);
 }
 
 } // namespace fralib

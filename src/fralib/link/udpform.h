@@ -61,7 +61,7 @@ public:
     Reply Resume(int FRANum) { return ask(FRANum, request::resume); }
     Reply StopTest(int FRANum);
     Reply SampleChannelVoltage(int FRANum) { return ask(FRANum, request::sampleVoltage); }
-    void TestMode(int FRANum, quint16 TestNo) { ask(FRANum, request::testMode(TestNo)); }
+    void TestMode(int FRANum, quint16 TestNo);
 
     // The controller knows no time zone: it gives back the wall-clock time that it was given.
     Reply FileInfo(int FRANum, const QString &Name, platform::DateTime &Date, quint32 &Size);
@@ -77,36 +77,37 @@ public:
 private:
     static constexpr std::chrono::milliseconds usualWait{1000};
 
-    struct LatePoint {
+    struct Point {
         quint32 sender;
         TBasicMessage message;
+        bool isHandedOut = false;
     };
 
     Result<void> openSocket();
     platform::Endpoint endpointOf(int FRANum) const;
     std::optional<quint32> receive(std::chrono::milliseconds wait);
     void send(int FRANum, MessageCode code, QByteArrayView data);
-    // Passes over a copy of the last answer, unless the request calls for such a one.
-    bool WaitReply(int FRANum, const std::function<bool(MessageCode)> &callsFor,
-                   std::chrono::milliseconds wait = usualWait);
+    // Passes over what answers an earlier request, late or for the second time.
+    Reply WaitReply(int FRANum, const std::function<bool(MessageCode)> &isAnswer,
+                    std::chrono::milliseconds wait = usualWait);
     Reply ask(int FRANum, const Request &request, QByteArrayView data = {},
               std::chrono::milliseconds wait = usualWait);
     quint16 version(int FRANum, const Request &request);
     Reply sendBlocks(int FRANum, const QByteArray &content);
 
     void setPointsAside();
-    void keepIfPoint(quint32 sender);
-    bool takeLatePoint(int FRANum);
-    void forgetLatePoints(int FRANum);
+    bool isKnownPoint(quint32 sender) const;
+    bool keepIfPoint(quint32 sender);
+    bool takePoint(int FRANum);
+    void forgetPoints(int FRANum);
 
     const TSystemSettings &m_settings;
     std::optional<platform::UdpSocket> m_socket;
     bool m_isClosed = true;
     std::atomic<bool> m_isInterrupted = false;
     TBasicMessage ReceiveMessage;
-    TBasicMessage m_lastAnswer;
     TBasicMessage m_accepted;
-    std::deque<LatePoint> m_latePoints;
+    std::deque<Point> m_points; // since the last start: they may come late and twice
 };
 
 } // namespace fralib

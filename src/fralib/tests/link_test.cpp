@@ -75,10 +75,25 @@ TEST_F(FraLink, KeepsALatePointForTheNextInquiry)
     with([](FraController &fra) { fra.pointsAllowed = 1; });
 
     ASSERT_TRUE(eventually([&] {
-        link.CheckActivity(0);
+        EXPECT_EQ(link.CheckActivity(0), Reply::Done);
         return link.FRAInquire(0) == FraInquiry::DataPoint;
     }));
     EXPECT_EQ(platform::valueAt<float>(link.GetRawData(), 28), 100);
+}
+
+TEST_F(FraLink, HandsOutEachPointOfEachUnitOnce)
+{
+    settings.FRA.push_back({"192.168.127.242"});
+    const auto second = must(simulator::SimulatedFraController::start(fraAddress + 1));
+    const FraController::Message point{2003, 3, "point"}, status{2003, 1};
+    second->with([&](FraController &fra) { fra.nextAnswers = {point}; });
+    for (const auto &answer : {point, status, point})
+        willAnswer(answer);
+
+    EXPECT_EQ(link.FRAInquire(0), FraInquiry::DataPoint);
+    EXPECT_EQ(link.FRAInquire(1), FraInquiry::DataPoint);
+    EXPECT_EQ(link.FRAInquire(0), FraInquiry::Status);
+    EXPECT_NE(link.FRAInquire(0), FraInquiry::DataPoint);
 }
 
 TEST_F(FraLink, TransfersFiles)
@@ -91,6 +106,11 @@ TEST_F(FraLink, TransfersFiles)
     EXPECT_EQ(dataOfRequest(), QByteArray("/x").leftJustified(200, '\0') + QByteArray("y\0", 2));
     EXPECT_EQ(link.FileDelete(0, "/y"), Reply::Done);
     EXPECT_EQ(link.FileDelete(0, "/y"), Reply::WrongAmount);
+
+    controller->setFaults({.bursts = 100});
+    EXPECT_EQ(link.DownloadFile(0, "C:\\Trevik\\cexp01", "x", false), Reply::Done);
+    EXPECT_EQ(stored("x").content, experiment);
+    controller->setFaults({});
 
     willAnswer({100, 5, QByteArray("\0\4\0\7", 4)});
     EXPECT_EQ(link.DownloadFile(0, "C:\\Trevik\\cexp01", "x", false), Reply::BadAcknowledgement);
