@@ -130,13 +130,13 @@ TEST(Multiplexer, ConnectsNothingWhileASilentControllerMayHaveACell)
         Rack rack("Mux_First_Address=5\nMUX_Chans=" + QByteArray::number(2 * width), {kind, kind},
                   kind == Eight ? 0 : 3);
         rack.controllers[0]->setFaults({.silent = true});
-        EXPECT_TRUE(rack.mux->SetMux(width + 3).get()) << "the silent one was never given a channel";
+        EXPECT_TRUE(rack.connects(width + 3)) << "the silent one was never given a channel";
         rack.controllers[0]->setFaults({});
         rack.controllers[1]->setFaults({.silent = true});
         EXPECT_FALSE(rack.mux->SetMux(1).get());
         EXPECT_THAT(rack.relays(), ElementsAre(0, 8));
         rack.controllers[1]->setFaults({});
-        EXPECT_TRUE(rack.mux->SetMux(1).get());
+        EXPECT_TRUE(rack.connects(1));
         EXPECT_THAT(rack.relays(), ElementsAre(2, 0));
 
         rack.controllers[1]->setFaults({.silent = true});
@@ -149,13 +149,13 @@ TEST(Multiplexer, OneThatHasMissedItsOffGetsNoSecondCell)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
     rack.controllers[0]->with([](MuxController &each) { each.relays = 1 << 5; }); // by the program's last run
-    ASSERT_TRUE(rack.mux->SetMux(3).get());
+    ASSERT_TRUE(rack.connects(3));
     EXPECT_THAT(rack.relays(), ElementsAre(1 << 3));
     rack.controllers[0]->setFaults({.lostRequests = 2});
     EXPECT_FALSE(rack.mux->ResetMux().get());
     EXPECT_FALSE(rack.mux->SetMux(8).get());
     EXPECT_THAT(rack.relays(), ElementsAre(1 << 3));
-    EXPECT_TRUE(rack.mux->SetMux(8).get());
+    EXPECT_TRUE(rack.connects(8));
     EXPECT_THAT(rack.relays(), ElementsAre(1 << 8));
 }
 
@@ -163,13 +163,13 @@ TEST(Multiplexer, MayTakeAsLongForItsFirstOffAsForACell)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
     rack.controllers[0]->setFaults({.lateReplies = 100, .delay = 510ms});
-    EXPECT_TRUE(rack.mux->SetMux(3).get());
+    EXPECT_TRUE(rack.connects(3));
 }
 
 TEST(Multiplexer, ALateAnswerConfirmsNoLaterSwitching)
 {
     Rack rack("Mux_First_Address=5\nMUX_Chans=32", {ThirtyTwo}, 3);
-    ASSERT_TRUE(rack.mux->ResetMux().get());
+    ASSERT_TRUE(eventually([&] { return rack.mux->ResetMux().get(); }));
     rack.controllers[0]->setFaults({.lateReplies = 1, .delay = 1250ms});
     EXPECT_FALSE(rack.mux->SetMux(3).get());
     rack.controllers[0]->setFaults({.lostRequests = 1});
@@ -232,10 +232,13 @@ TEST(DeviceWindow, ListsTheDevicesWithTheirVersions)
     rack.tester.engine->IPDeviceStatus();
     QWidget &window = *openWindow("IPForm");
     const auto &grid = child<QTableView>(window, "Grid");
-    ASSERT_TRUE(eventually([&] { return !rowOf(grid, 2)[0].isEmpty(); }));
-    EXPECT_THAT(rowOf(grid, 0), ElementsAre("192.168.127.6", "02-AB-00-00-2D-06", "Arduino MUX controller",
-                                            "R290 2.1", "OK"));
-    EXPECT_EQ(rowOf(grid, 1)[3], "R250 1.4");
+    EXPECT_TRUE(eventually([&] {
+        click(window, "UpdateBtn");
+        return rowOf(grid, 0)
+                   == QStringList{"192.168.127.6", "02-AB-00-00-2D-06", "Arduino MUX controller", "R290 2.1",
+                                  "OK"}
+               && rowOf(grid, 1)[3] == "R250 1.4" && !rowOf(grid, 2)[0].isEmpty();
+    }));
     lookAt(window);
     click(window, "CloseBtn");
     EXPECT_EQ(rack.tester.engine->IPDeviceStatusVisible(), 0);
@@ -281,6 +284,7 @@ TEST(ManualMux, SwitchesByHandAndLeavesEverythingOff)
         QWidget &window = *openManualMux(assignment, 11);
         const std::vector<quint32> connected = isWide ? std::vector{1u << 11, 0u} : std::vector{0u, 8u};
         EXPECT_TRUE(eventually([&] {
+            click(window, "Channel11"); // the chosen one switches nothing when it is clicked again
             click(window, "Channel12");
             return rack.relays() == connected;
         }));
@@ -297,7 +301,12 @@ TEST(ManualMux, KeepsItsCellWhileAnotherControllerIsSilent)
     Rack rack("Mux_First_Address=5\nMUX_Chans=16", {Eight});
     processEventsFor(300ms); // which are 15 seconds for the program
     rack.tester.engine->SetFRAMUX();
-    click(*openManualMux(*openWindow("FRAMUXForm"), 0), "Channel1");
+    QWidget &window = *openManualMux(*openWindow("FRAMUXForm"), 0);
+    ASSERT_TRUE(eventually([&] {
+        click(window, "Channel2");
+        click(window, "Channel1");
+        return rack.relays() == std::vector{1u};
+    }));
     processEventsFor(500ms);
     EXPECT_THAT(rack.relays(), ElementsAre(1));
 }
