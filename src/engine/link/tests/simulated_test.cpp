@@ -469,7 +469,9 @@ TEST_F(ManyBoards, HearAStopOnceAlsoIfOneHasMuchInStore)
     bench.giveDataFile(0);
     Charge{.ticksPerReport = 1}.startOn(full, 0);
     full.with([](simulator::Board &inside) {
-        for (int ticks = 0; ticks < 2000; ++ticks)
+        // For over a second here. Where they take ten, the board counts as one that records faster than it is
+        // asked.
+        for (int ticks = 0; ticks < 600; ++ticks)
             inside.tick();
     });
     answerAfter(2ms);
