@@ -1,7 +1,10 @@
 #include "engine/base/neighbours/devices.h"
+#include "engine/base/neighbours/start.h"
 #include "engine/library/linkedengine.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/waiting.h"
+#include "engine/start/channel/resume.h"
 #include "engine/watchdogs/audit/audit.h"
 #include "engine/watchdogs/powerfail/powerfail.h"
 #include "engine/watchdogs/powerfail/suspension.h"
@@ -9,6 +12,8 @@
 #include "records/vocabulary.h"
 #include "testing/bench/tester.h"
 #include "testing/bench/waveform.h"
+
+#include <QScopedValueRollback>
 
 using namespace test;
 using namespace engine::watchdogs;
@@ -73,20 +78,29 @@ struct Outage : testing::Test, Tester {
         });
     }
 
+    // The news comes between the restarts of two tests.
     void failWhileBoardRestartsTests(int restartTime)
     {
         settings.AutoRestartAfterBrdReset = records::wordTrue;
-        begin(0, restartTime, {near, far, 10, 11, 12, 13, 14, last});
+        begin(0, restartTime, {near, far, last});
         simulatedBoards[1]->setFaults({.silent = true});
         ASSERT_TRUE(reaches(last, NoController));
         reset(1);
         simulatedBoards[1]->setFaults({});
-        onPolled = [this] {
-            if (simulatedBoards[1]->with([](Board &each) { return each.channel(far % 8).isRunning(); }))
-                setSupplyFails(0, true);
-        };
+        static Outage *outage;
+        outage = this;
+        const QScopedValueRollback restarting(
+            engine::neighbours::start().restartAfterReset, +[](int channel) {
+                if (channel == last) {
+                    outage->setSupplyFails(0, true);
+                    EXPECT_TRUE(eventually([] {
+                        engine::link::pollDueBoards();
+                        return PFState() != PowerState::Idle;
+                    }));
+                }
+                engine::start::restartAfterReset(channel);
+            });
         ASSERT_TRUE(reaches(near, PowerFail));
-        onPolled = nullptr;
     }
 
     void trustMains()
