@@ -91,6 +91,39 @@ protected:
         force();
     }
 
+    void playUntilForcedToEnd()
+    {
+        playUntilForced([&] { engine->ChForceStepFromToDLL(channel, status[channel].Step + 1, 4, 199, 0); });
+    }
+
+    void expectNoStepBeforeEnd()
+    {
+        ASSERT_TRUE(reaches(channel, Completed));
+        EXPECT_TRUE(std::ranges::none_of(pointsOf(channel), [](auto &point) { return point.StepNum == 3; }));
+    }
+
+    void stopBehindLastLevel()
+    {
+        ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; }));
+        stop();
+    }
+
+    // As the program leaves a channel that has missed its way out of the waveform.
+    void noteProcedureOnBoard()
+    {
+        positions[channel].Flags &= records::u8(~records::waveformRunsFlag);
+        platform::setField(positions[channel].ProcName, u"Road");
+        engine->StorePosXX(-1);
+    }
+
+    void changeProcedure()
+    {
+        records::TStartTestParams params = dialog();
+        params.StartOption = records::StartKind::SuspendModifyResume;
+        params.subChNr = channel;
+        submit(params);
+    }
+
     // The test has gone on behind the waveform and come to its end.
     std::vector<TTimeData> pointsAtEnd()
     {
@@ -297,8 +330,7 @@ TEST_F(WaveformRoad, BeginsAnewInEachPassOfALoop)
 TEST_F(WaveformRoad, LeadsOnAfterAStopBehindItsLastLevel)
 {
     play(staircase(10));
-    ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; }));
-    stop();
+    stopBehindLastLevel();
     engine->ResumePosDLL(channel, 0);
     pointsAtEnd();
 }
@@ -308,10 +340,7 @@ TEST_F(WaveformRoad, BeginsAnewInAChangedProcedure)
     play(staircase(200));
     ASSERT_TRUE(playsBeyond(0.04));
     stop();
-    records::TStartTestParams params = dialog();
-    params.StartOption = records::StartKind::SuspendModifyResume;
-    params.subChNr = channel;
-    submit(params);
+    changeProcedure();
     ASSERT_TRUE(reaches(channel, Completed));
     const std::vector<TTimeData> points = pointsOf(channel);
     expectNoGaps(points);
@@ -348,11 +377,8 @@ TEST_F(WaveformRoad, LeadsOnWhenItsBoardIsResetBehindItsLastLevel)
 {
     putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
     play(staircase(10));
-    ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; }));
-    stop();
-    positions[channel].Flags &= records::u8(~records::waveformRunsFlag);
-    platform::setField(positions[channel].ProcName, u"Road");
-    engine->StorePosXX(-1);
+    stopBehindLastLevel();
+    noteProcedureOnBoard();
     simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
     restart();
     ASSERT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).RF1 == 30; }));
@@ -568,13 +594,37 @@ TEST_F(WaveformRoad, IsLeftWhenTheMainWindowForcesItsStep)
 // Also behind a stop and the program's end on the way there.
 TEST_F(WaveformRoad, IsLeftForTheStepThatTheChannelIsForcedTo)
 {
-    playUntilForced([&] { engine->ChForceStepFromToDLL(channel, status[channel].Step + 1, 4, 199, 0); });
+    playUntilForcedToEnd();
     stop();
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; })); // behind the last level
     restart();
-    ASSERT_TRUE(reaches(channel, Completed));
-    EXPECT_TRUE(std::ranges::none_of(pointsOf(channel), [](auto &point) { return point.StepNum == 3; }));
+    expectNoStepBeforeEnd();
+}
+
+// Where the channel may have missed its way out.
+class StopBehindWaveform : public WaveformRoad, public testing::WithParamInterface<bool>
+{};
+
+TEST_P(StopBehindWaveform, LeadsToTheForcedStepAfterTheProgramsEnd)
+{
+    playUntilForcedToEnd();
+    stopBehindLastLevel();
+    if (const bool hasMissedWay = GetParam(); hasMissedWay)
+        noteProcedureOnBoard();
+    restart();
+    engine->ResumePosDLL(channel, 0);
+    expectNoStepBeforeEnd();
+}
+
+INSTANTIATE_TEST_SUITE_P(, StopBehindWaveform, testing::Bool());
+
+TEST_F(WaveformRoad, IsLeftForTheForcedStepAlsoInAChangedProcedure)
+{
+    playUntilForcedToEnd();
+    stop();
+    changeProcedure();
+    expectNoStepBeforeEnd();
 }
 
 TEST_F(WaveformRoad, IsLeftWhenAClientForcesItsStep)

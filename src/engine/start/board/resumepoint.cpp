@@ -139,7 +139,7 @@ Result<void> recoverWaveformExit(int channel, chInfoType &point, int recordedSte
         return {};
 
     const StepParam &row = rows[recordedStep + 1];
-    point.Step = u8(hasPlayed(channel) ? recordedStep + 1 : recordedStep);
+    point.Step = u8(stepBehindMarker(channel) - 1);
     point.step_time = keepsStepTime(row) ? present.step_time : 0;
     setCounters(point, keepsCounters(row) ? withoutZeroPoint(countersOf(present)) : ChargeAndEnergy{});
     showSums(point, {}, {});

@@ -2,6 +2,7 @@
 
 #include "engine/base/recording/datapaths.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/readings/measurements.h"
 #include "engine/start/files/channelfiles.h"
@@ -160,12 +161,14 @@ Result<chInfoType> blockOfAdvancedStart(int channel)
 }
 
 // The changed procedure may have another step, or none, where the channel stands between a waveform's last
-// level and the step behind it, or before the first.
+// level and the step behind it, or before the first. A step that somebody has forced is the next one also
+// where the channel has yet to leave a level for it.
 chInfoType outsideWaveform(int channel, chInfoType last)
 {
-    if (last.Step != MarkerStep::Finished - 1)
+    const bool isForced = base::runningStep(channel).visit.forcedTo != 0;
+    if (last.Step != MarkerStep::Finished - 1 && !isForced)
         return last;
-    last.Step = u8(shared().positions[channel].WFReturnStep + hasPlayed(channel));
+    last.Step = u8(stepBehindMarker(channel) - 1);
     last.step_time = 0;
     setCounters(last, {});
     leaveWaveformCounters(last);

@@ -1,6 +1,7 @@
 #include "engine/start/waveform/waveformdata.h"
 
 #include "engine/base/state/shared.h"
+#include "engine/base/stores/runningsteps.h"
 #include "engine/link/wire/frame.h"
 #include "platform/texts/numbers.h"
 #include "records/position.h"
@@ -37,6 +38,12 @@ bool runsWaveform(int channel)
 bool hasPlayed(int channel)
 {
     return base::shared().positions[channel].Flags & records::waveformHasPlayedFlag;
+}
+
+int stepBehindMarker(int channel)
+{
+    const int forced = base::runningStep(channel).visit.forcedTo;
+    return forced != 0 ? forced : base::shared().positions[channel].WFReturnStep + 1 + hasPlayed(channel);
 }
 
 quint32 newestBlock(int channel)

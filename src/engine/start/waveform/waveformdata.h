@@ -92,6 +92,9 @@ WaveFormData &waveFormData(int channel);
 
 bool runsWaveform(int channel);
 bool hasPlayed(int channel); // a level has been seen
+// Where the channel goes from the last marker, from 1: the step that somebody has forced, or else the one
+// behind the waveform. A waveform of which nothing has been played begins.
+int stepBehindMarker(int channel);
 
 // The newest block on the board, even if an earlier run of the program has sent it; 0 before the first.
 quint32 newestBlock(int channel);

@@ -88,6 +88,7 @@ void noteWaveformStep(int channel, int step)
     VBPositionData &position = shared().positions[channel];
     position.WFReturnStep = u8(step);
     position.Flags &= u8(~waveformHasPlayedFlag);
+    base::runningStep(channel).visit.forcedTo = 0; // somebody may have forced this very step
     base::storePosition(channel);
 }
 
@@ -217,12 +218,8 @@ void DownloadWaveformStep(int channel)
 
 void goOnBehindWaveform(int channel)
 {
-    const int waveform = shared().positions[channel].WFReturnStep + 1;
-    const int next = hasPlayed(channel) ? waveform + 1 : waveform;
-    const int forced = base::runningStep(channel).visit.forcedTo;
-    link::goToStep(channel, {.from = MarkerStep::Finished,
-                             .to = forced != 0 ? forced : next,
-                             .reason = WaveformOver});
+    link::goToStep(channel,
+                   {.from = MarkerStep::Finished, .to = stepBehindMarker(channel), .reason = WaveformOver});
 }
 
 } // namespace engine::start
