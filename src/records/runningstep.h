@@ -98,9 +98,7 @@ struct RunningStep {
         u8 awaitsSetPoint;     // the first of its function
         u16 areFirstKnown;     // a bit for each of these
         float firstValues[16]; // from which the step's conditions count a change, in the order of Run::ends
-        u8 forcedTo;           // from 1; the step for which somebody has it leave its waveform; 0: none
-        u8 forcedCode;         // for RF2
-        u8 Spare[70];
+        u8 Spare[72];
     };
     // Until it is suspended.
     struct Run {
@@ -112,7 +110,10 @@ struct RunningStep {
     u8 Step;
     u8 hasYetToBegin; // the procedure: the program hasn't looked at a step of it
     u8 givenStep;     // from 1, to a board of system type 1, since that look; 0: none
-    u8 Spare[3];
+    // From 1; the step for which somebody has it leave its waveform, known until the next one begins; 0: none
+    u8 forcedTo;
+    u8 forcedCode; // for RF2
+    u8 Spare;
     i64 test_time, step_time; // when the program last looked at the step
 
     Procedure procedure;

@@ -41,8 +41,8 @@ bool hasChanged(int channel)
     constexpr std::size_t head = offsetof(RunningStep, procedure);
     const RunningStep &present = state->present[channel], &stored = state->stored[channel];
     const auto visitOf = [](const RunningStep &record) {
-        return std::tuple(record.Step, record.hasYetToBegin, record.givenStep, record.test_time > 0,
-                          record.test_time - record.step_time);
+        return std::tuple(record.Step, record.hasYetToBegin, record.givenStep, record.forcedTo,
+                          record.forcedCode, record.test_time > 0, record.test_time - record.step_time);
     };
     return visitOf(present) != visitOf(stored) || present.test_time < stored.test_time
            || platform::bytesOf(present).sliced(head) != platform::bytesOf(stored).sliced(head);

@@ -96,10 +96,14 @@ protected:
         playUntilForced([&] { engine->ChForceStepFromToDLL(channel, status[channel].Step + 1, 4, 199, 0); });
     }
 
-    void expectNoStepBeforeEnd()
+    // Neither by the waveform nor by the step behind it.
+    void expectNoCurrentBehindStop()
     {
         ASSERT_TRUE(reaches(channel, Completed));
-        EXPECT_TRUE(std::ranges::none_of(pointsOf(channel), [](auto &point) { return point.StepNum == 3; }));
+        const std::vector<TTimeData> points = pointsOf(channel);
+        const auto stopped = std::ranges::find(points, Stopped, &TTimeData::EndCode);
+        ASSERT_NE(stopped, points.end());
+        EXPECT_TRUE(std::all_of(stopped + 1, points.end(), [](auto &point) { return point.Current == 0; }));
     }
 
     void stopBehindLastLevel()
@@ -599,32 +603,39 @@ TEST_F(WaveformRoad, IsLeftForTheStepThatTheChannelIsForcedTo)
     engine->ResumePosDLL(channel, 0);
     ASSERT_TRUE(eventually([&] { return status[channel].Step == 127; })); // behind the last level
     restart();
-    expectNoStepBeforeEnd();
+    expectNoCurrentBehindStop();
 }
 
-// Where the channel may have missed its way out.
-class StopBehindWaveform : public WaveformRoad, public testing::WithParamInterface<bool>
-{};
+// Where the channel may have missed its way out, and its board may be reset.
+class StopBehindWaveform : public WaveformRoad, public testing::WithParamInterface<std::tuple<bool, bool>>
+{
+};
 
 TEST_P(StopBehindWaveform, LeadsToTheForcedStepAfterTheProgramsEnd)
 {
+    const auto [hasMissedWay, isReset] = GetParam();
+    putFile(rootPath + "\\v5_cntl8_nice32.bin", simulator::firmwareImage(46000));
     playUntilForcedToEnd();
     stopBehindLastLevel();
-    if (const bool hasMissedWay = GetParam(); hasMissedWay)
+    if (hasMissedWay)
         noteProcedureOnBoard();
+    if (isReset)
+        simulatedBoards.front()->with([](simulator::Board &board) { board.reset(); });
     restart();
+    ASSERT_TRUE(eventually([&] { return simulatedBoards.front()->status(channel).RF1 == 30; }));
+    hearOfEveryChannel();
     engine->ResumePosDLL(channel, 0);
-    expectNoStepBeforeEnd();
+    expectNoCurrentBehindStop();
 }
 
-INSTANTIATE_TEST_SUITE_P(, StopBehindWaveform, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(, StopBehindWaveform, testing::Combine(testing::Bool(), testing::Bool()));
 
 TEST_F(WaveformRoad, IsLeftForTheForcedStepAlsoInAChangedProcedure)
 {
     playUntilForcedToEnd();
     stop();
     changeProcedure();
-    expectNoStepBeforeEnd();
+    expectNoCurrentBehindStop();
 }
 
 TEST_F(WaveformRoad, IsLeftWhenAClientForcesItsStep)

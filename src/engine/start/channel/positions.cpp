@@ -108,8 +108,7 @@ void takeUpStep(int channel)
     if (status.Step == MarkerStep::Finished - 1
         && !base::procRows(channel).legacy.has(MarkerStep::Finished)) {
         status.Step = quint8(base::shared().positions[channel].WFReturnStep);
-        if (!runsWaveform(channel) && !hasPlayed(channel))
-            status.step_time = 0; // a resume begins it from here
+        status.step_time = 0; // from here a resume goes on in it
     }
 }
 

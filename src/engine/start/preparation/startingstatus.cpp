@@ -165,7 +165,7 @@ Result<chInfoType> blockOfAdvancedStart(int channel)
 // where the channel has yet to leave a level for it.
 chInfoType outsideWaveform(int channel, chInfoType last)
 {
-    const bool isForced = base::runningStep(channel).visit.forcedTo != 0;
+    const bool isForced = base::runningStep(channel).forcedTo != 0 && hasZeroPoint(countersOf(last));
     if (last.Step != MarkerStep::Finished - 1 && !isForced)
         return last;
     last.Step = u8(stepBehindMarker(channel) - 1);

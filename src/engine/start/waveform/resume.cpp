@@ -60,6 +60,8 @@ qint64 playedOfLevel(int channel)
 // The board plays the newest block or, in the other half of the ring, the one before.
 Progress progressOf(int channel)
 {
+    if (base::runningStep(channel).forcedTo != 0) // it leaves the waveform, and plays no more of it
+        return {.least = Progress::all};
     const WaveFormData &waveform = waveFormData(channel);
     const qint64 newest = newestBlock(channel);
     const int step = waveform.LastStep;

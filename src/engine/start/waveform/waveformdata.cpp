@@ -42,7 +42,7 @@ bool hasPlayed(int channel)
 
 int stepBehindMarker(int channel)
 {
-    const int forced = base::runningStep(channel).visit.forcedTo;
+    const int forced = base::runningStep(channel).forcedTo;
     return forced != 0 ? forced : base::shared().positions[channel].WFReturnStep + 1 + hasPlayed(channel);
 }
 

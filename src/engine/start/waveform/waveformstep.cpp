@@ -88,7 +88,8 @@ void noteWaveformStep(int channel, int step)
     VBPositionData &position = shared().positions[channel];
     position.WFReturnStep = u8(step);
     position.Flags &= u8(~waveformHasPlayedFlag);
-    base::runningStep(channel).visit.forcedTo = 0; // somebody may have forced this very step
+    base::runningStep(channel).forcedTo = 0;
+    base::storeRunningStep(channel);
     base::storePosition(channel);
 }
 

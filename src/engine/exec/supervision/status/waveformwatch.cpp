@@ -74,14 +74,14 @@ void checkLevelTime(Pass &pass, WaveFormData &waveform)
 void leaveWhenAsked(const Pass &pass, WaveFormData &waveform)
 {
     constexpr qint64 ticksBetweenTries = 10;
-    const records::RunningStep::Visit &visit = base::runningStep(pass.channel).visit;
-    const bool isForced = visit.forcedTo != 0;
+    const records::RunningStep &known = base::runningStep(pass.channel);
+    const bool isForced = known.forcedTo != 0;
     if (!(waveform.LeaveStep || isForced) || !pass.FromStatus || pass.DataPoint || isStopped(pass)
         || pass.status.test_time - waveform.LastLeaveTestTime <= ticksBetweenTries)
         return;
     link::goToStep(pass.channel, {.from = pass.stepAtEntry + 1,
                                   .to = MarkerStep::Finished,
-                                  .reason = isForced ? visit.forcedCode : waveform.LeavingEScode});
+                                  .reason = isForced ? known.forcedCode : waveform.LeavingEScode});
     waveform.LastLeaveTestTime = pass.status.test_time;
 }
 
@@ -109,9 +109,9 @@ bool leaveWaveform(int channel, int code, int to)
     if (!start::runsWaveform(channel))
         return false;
     if (to != link::behindWaveform) { // a stop or the program's end on the way there must not undo it
-        records::RunningStep::Visit &visit = base::runningStep(channel).visit;
-        visit.forcedTo = quint8(to);
-        visit.forcedCode = quint8(code);
+        records::RunningStep &known = base::runningStep(channel);
+        known.forcedTo = quint8(to);
+        known.forcedCode = quint8(code);
         base::storeRunningStep(channel);
         return true;
     }
