@@ -47,6 +47,7 @@ int main(int argc, char **argv)
     const QTemporaryDir runtimeFolder; // Qt complains without one
     // Or a test would print where this machine has a printer.
     qputenv("CUPS_SERVER", runtimeFolder.filePath("none").toLocal8Bit());
+    qunsetenv("SESSION_MANAGER"); // or a program of a test would refuse the log-out of whoever runs it
     testing::InitGoogleTest(&argc, argv);
     test::keepLeftovers();
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))

@@ -4,6 +4,7 @@
 #include "platform/messages.h"
 #include "platform/oneof.h"
 #include "platform/processes/programs.h"
+#include "platform/processes/session.h"
 #include "platform/processes/termination.h"
 #include "platform/uithread.h"
 #include "widgets/input/inputmethod.h"
@@ -29,7 +30,6 @@
 #include <QScopeGuard>
 #include <QScreen>
 #include <QScrollBar>
-#include <QSessionManager>
 #include <QTabBar>
 #include <QThread>
 #include <QWindow>
@@ -201,14 +201,6 @@ void keepKeysInModalWindow()
     });
 }
 
-// At the next log-in the desktop would start it without the environment that it had, such as TREVIK_HOME.
-void refuseRestartByDesktop()
-{
-    QObject::connect(qGuiApp, &QGuiApplication::saveStateRequest, qGuiApp, [](QSessionManager &session) {
-        session.setRestartHint(QSessionManager::RestartNever);
-    });
-}
-
 // Natively on Wayland a message can vanish behind the window that it blocks, and no alarm stays on top. What
 // this program starts finds the environment as it was.
 Application makeApplication(int &argc, char **argv)
@@ -226,11 +218,12 @@ Application makeApplication(int &argc, char **argv)
 int runProgram(int &argc, char **argv, const Program &program, const std::function<int()> &body)
 {
     platform::outliveReaders();
-    platform::outliveSessionManager();
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(
         Qt::HighDpiScaleFactorRoundingPolicy::RoundPreferFloor);
+    QCoreApplication::setAttribute(Qt::AA_DisableSessionManager);
     const Application application = makeApplication(argc, argv);
     platform::exitWhenScreenIsLost();
+    platform::joinSession();
     std::setlocale(LC_NUMERIC, "C"); // Qt sets the region's, whose comma the libraries of others don't expect
     const auto &[major, minor, release, build] = program.version;
     QApplication::setApplicationName(program.name);
@@ -239,7 +232,6 @@ int runProgram(int &argc, char **argv, const Program &program, const std::functi
     QApplication::setWindowIcon(icon(program.icon));
     installMessageBoxes();
     keepKeysInModalWindow();
-    refuseRestartByDesktop();
     try {
         return body();
     } catch (...) {

@@ -6,11 +6,9 @@
 
 #include <atomic>
 #include <csignal>
-#include <fcntl.h>
 #include <sys/eventfd.h>
 #include <unistd.h>
 
-#include <X11/ICE/ICElib.h>
 #include <X11/Xlib.h> // last, since its macros have common names
 
 namespace platform {
@@ -57,15 +55,6 @@ void outliveReaders()
 void exitWhenScreenIsLost()
 {
     XSetIOErrorHandler(nullptr);
-}
-
-void outliveSessionManager()
-{
-    // The toolkit listens on, and the end of a broken connection would wake it all the time.
-    IceSetIOErrorHandler([](IceConn connection) {
-        const posix::Descriptor silence(::eventfd(0, EFD_CLOEXEC));
-        ::dup3(silence.get(), IceConnectionNumber(connection), O_CLOEXEC);
-    });
 }
 
 TerminationListener::TerminationListener(std::function<void()> onAsked)

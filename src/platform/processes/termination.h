@@ -13,9 +13,6 @@ void outliveReaders();
 // program without exit(): what is left to do then, such as stopping cells, would not be done.
 void exitWhenScreenIsLost();
 
-// When the desktop's session manager crashes, the screen may well stay. libICE would end the program.
-void outliveSessionManager();
-
 // The system asks a program to end before it switches the computer off, and when its service is stopped.
 // While this lives, the program doesn't end at once but has `onAsked` called on the UI thread. One at a time.
 class TerminationListener

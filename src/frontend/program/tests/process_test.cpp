@@ -44,6 +44,27 @@ struct Shell : testing::Test {
         return polls() - before > 10;
     }
 
+    int driven()
+    {
+        return lab.boards[0]->with([](simulator::Board &board) {
+            int count = 0;
+            for (int cell = 0; cell < cells; ++cell)
+                count += board.channel(cell).amperes() != 0;
+            return count;
+        });
+    }
+
+    bool drives(int count)
+    {
+        return eventually([&] { return driven() == count; }, std::chrono::seconds(60));
+    }
+
+    static void requestForFirstBoard(const QByteArray &name, const QByteArray &content)
+    {
+        for (int number = 1; number <= cells; ++number)
+            test::putFile(request(name + ".000" + QByteArray::number(number)), content);
+    }
+
     void raise(memshare::Flag flag)
     {
         quint32 flags = 0;
@@ -54,6 +75,7 @@ struct Shell : testing::Test {
 
     static QString request(const char *name) { return sample::rootPath + "\\RemoteCtrl\\" + name; }
 
+    static constexpr int cells = 8;
     test::Laboratory lab{{.channels = 32}};
     memshare::TMemShareData block{};
     std::vector<int> alarms;
@@ -113,20 +135,8 @@ TEST_P(LostScreen, StopsAllCells)
     environment.insert("QT_QPA_PLATFORM", "xcb");
     environment.insert("XDG_CURRENT_DESKTOP", GetParam());
     TesterProcess tester(environment);
-    constexpr int cells = 8;
-    for (int number = 1; number <= cells; ++number) {
-        const QByteArray file = "RemStart.000" + QByteArray::number(number);
-        test::putFile(request(file), "Capacity.000\r\nCell\r\n");
-    }
-    const auto driven = [this] {
-        return lab.boards[0]->with([](simulator::Board &board) {
-            int count = 0;
-            for (int cell = 0; cell < cells; ++cell)
-                count += board.channel(cell).amperes() != 0;
-            return count;
-        });
-    };
-    ASSERT_TRUE(eventually([&] { return driven() == cells; }, std::chrono::seconds(60)));
+    requestForFirstBoard("RemStart", "Capacity.000\r\nCell\r\n");
+    ASSERT_TRUE(drives(cells));
     screen.kill();
     EXPECT_TRUE(tester.ends());
     EXPECT_EQ(driven(), 0);
@@ -154,6 +164,21 @@ TEST_F(Shell, ALostSessionManagerStopsNoCell)
     desktop.screen.kill();
     EXPECT_TRUE(tester.ends());
     desktop.screen.waitForFinished();
+}
+
+// Another program's question may stay open for hours, and comes while the engine lets events run.
+TEST_F(Shell, ALogoutHoldsUpNoStop)
+{
+    test::Desktop desktop;
+    TesterProcess tester(desktop.environment);
+    requestForFirstBoard("RemStart", "Capacity.000\r\nCell\r\n");
+    ASSERT_TRUE(drives(cells));
+    EXPECT_EQ(desktop.heard(), "restart 3");
+    requestForFirstBoard("RemReset", {});
+    ASSERT_TRUE(eventually([this] { return driven() < cells; }));
+    desktop.logOut();
+    EXPECT_EQ(desktop.heard(), "wants to ask");
+    EXPECT_TRUE(drives(0));
 }
 
 TEST(SampleInstallation, LeavesAnExistingOneAlone)
