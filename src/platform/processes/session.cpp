@@ -116,6 +116,12 @@ void joinSession()
 void refuseLogouts(QObject &owner, std::function<bool()> refuses, std::function<void()> answer)
 {
     session().refusals.push_back({&owner, std::move(refuses), std::move(answer)});
+    // With it goes what `refuses` holds, such as a lock that keeps other programs silent.
+    QObject::connect(&owner, &QObject::destroyed, [](const QObject *gone) {
+        std::erase_if(session().refusals, [=](const Refusal &refusal) {
+            return !refusal.owner || refusal.owner == gone; // which a window still is at this moment
+        });
+    });
 }
 
 } // namespace platform

@@ -1,6 +1,8 @@
+#include "platform/processes/instancelock.h"
 #include "platform/processes/programs.h"
 #include "testing/desktop.h"
 #include "testing/support.h"
+#include "widgets/windows/logout.h"
 
 namespace {
 
@@ -29,6 +31,19 @@ TEST(Logout, ClosesAnUnsavedWindowInsteadAndOnlyThat)
         program.kill();
         program.waitForFinished();
     }
+}
+
+// While a tester ends, it asks nothing any more. An editor that kept silent then would lose its work.
+TEST(Logout, IsLeftToTheEditorsOnceTheTestersWindowIsGone)
+{
+    const auto isAnswered = [] { return platform::InstanceLock::isHeld("Logout "); };
+    {
+        QWidget tester;
+        widgets::answerLogouts(
+            tester, [] { return true; }, [] {});
+        EXPECT_TRUE(isAnswered());
+    }
+    EXPECT_FALSE(isAnswered());
 }
 
 } // namespace
