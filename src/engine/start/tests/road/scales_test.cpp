@@ -338,10 +338,15 @@ TEST_P(Scales, ReturnWhatWasEntered)
     for (std::size_t index = 0; index < entries.size(); ++index)
         append(tests[index % channels], entries[index]);
     for (std::size_t channel = 0; channel < channels; ++channel) {
-        tester.start(stepsOf(tests[channel]), {int(channel)});
-        // High-power boards take one start after the other.
-        ASSERT_TRUE(
-            eventually([&] { return !platform::isOneOf(tester.stateOf(int(channel)), Start, Starting); }));
+        // High-power boards take one start after the other. On a busy machine a board in fast motion may miss
+        // so much of one that it is given up, which its operator is told.
+        ASSERT_TRUE(eventually(
+            [&] {
+                if (tester.stateOf(int(channel)) == Available)
+                    tester.start(stepsOf(tests[channel]), {int(channel)});
+                return !platform::isOneOf(tester.stateOf(int(channel)), Available, Start, Starting);
+            },
+            std::chrono::seconds(60)));
     }
     for (std::size_t channel = 0; channel < channels; ++channel) {
         ASSERT_TRUE(tester.reaches(int(channel), Completed)) << tester.user.seen().join(u'\n').toStdString();
