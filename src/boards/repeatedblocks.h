@@ -15,7 +15,7 @@ class RepeatedBlocks
 public:
     void add(quint16 sequence, int repeats) { m_stillOwed.insert(m_stillOwed.end(), repeats, sequence); }
 
-    bool isLate(QByteArrayView reply, quint16 present)
+    bool takeLate(QByteArrayView reply, quint16 present)
     {
         const quint16 sequence = platform::valueAt<records::TCPDU>(reply).Control_seq;
         const auto owed = std::ranges::find(m_stillOwed, sequence);

@@ -41,7 +41,7 @@ void LoadTime::add(const Moment &point, const StepLoad &step)
 {
     const auto [RecNum, StepNum, ownMode, EndCode, StepTime] = point;
     const int endCodeBefore = m_steps.lastEndCode();
-    if (!m_steps.goesOn(point, step.isWaveform)) {
+    if (!m_steps.follow(point, step.isWaveform)) {
         m_level = 0;
         if (endCodeBefore != endcode::suspended && !step.keepsStepTime)
             m_lastStepTime = 0;

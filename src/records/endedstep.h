@@ -13,7 +13,7 @@ class EndedStep
 {
 public:
     // Of each status of a running channel: whether the next one is to judge that it is beyond a safe voltage.
-    bool isDoubtful(const auto &status, bool isBeyond)
+    bool noteWhetherDoubtful(const auto &status, bool isBeyond)
     {
         if (!isBeyond || status.GOTO_byte1 == 0) {
             m_first.reset();

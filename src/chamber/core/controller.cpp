@@ -95,7 +95,7 @@ void Controller::cycle()
 {
     if (!m_service || wantsToEnd())
         return;
-    if (m_service->driver().rereadsSettings() && m_host->haveSettingsChanged()) {
+    if (m_service->driver().rereadsSettings() && m_host->noteWhetherSettingsChanged()) {
         m_host->forgetAnswers();
         startDriver();
     }
@@ -103,7 +103,7 @@ void Controller::cycle()
         takeOrders(number);
         deliverReading(number);
     }
-    if (isFrozen())
+    if (decideToGiveUp())
         giveUp();
 }
 
@@ -193,7 +193,7 @@ void Controller::deliverReading(int number)
     }
 }
 
-bool Controller::isFrozen()
+bool Controller::decideToGiveUp()
 {
     Driver &driver = m_service->driver();
     const auto now = Clock::now();
@@ -208,7 +208,7 @@ bool Controller::isFrozen()
         else
             silence.isWhole = false;
     }
-    return !silence.chambers.empty() && driver.givesUp(silence);
+    return !silence.chambers.empty() && driver.decideToGiveUp(silence);
 }
 
 void Controller::giveUp()

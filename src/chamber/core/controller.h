@@ -32,7 +32,7 @@ private:
     SetPoint setPointOf(int number) const;
     bool isStopSign(int number) const;
     void deliverReading(int number);
-    bool isFrozen();
+    bool decideToGiveUp();
     void giveUp();
 
     std::shared_ptr<Host> m_host;

@@ -82,7 +82,10 @@ public:
         bool isWhole = false;      // nor has any other
     };
     // Whether the program must start afresh. From the cycle's thread, as long as somebody is silent.
-    virtual bool givesUp(const Silence &silence) { return m_manners.endsWhenSilent && silence.isWhole; }
+    virtual bool decideToGiveUp(const Silence &silence)
+    {
+        return m_manners.endsWhenSilent && silence.isWhole;
+    }
 
     const Manners &manners() const { return m_manners; }
     // Whether there is something in it for such a chamber. Otherwise it stays as it is.

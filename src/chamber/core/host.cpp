@@ -43,14 +43,25 @@ Result<void> Host::changeSettings(const std::function<void(platform::IniFile &)>
 {
     const std::scoped_lock lock(m_settingsMutex);
     const Result<void> changed = platform::changeIni(settingsPath(), change);
-    m_settingsTime = platform::fileTime(settingsPath()).value_or(platform::DateTime{});
+    m_settingsTime = timeOfSettings();
     return changed;
 }
 
-bool Host::haveSettingsChanged()
+platform::DateTime Host::timeOfSettings() const
+{
+    return platform::fileTime(settingsPath()).value_or(platform::DateTime{});
+}
+
+bool Host::hasOldSettings() const
 {
     const std::scoped_lock lock(m_settingsMutex);
-    const platform::DateTime time = platform::fileTime(settingsPath()).value_or(platform::DateTime{});
+    return timeOfSettings() != m_settingsTime;
+}
+
+bool Host::noteWhetherSettingsChanged()
+{
+    const std::scoped_lock lock(m_settingsMutex);
+    const platform::DateTime time = timeOfSettings();
     return std::exchange(m_seenTime, time) == time && time != m_settingsTime;
 }
 

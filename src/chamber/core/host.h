@@ -45,9 +45,11 @@ public:
 
     QString settingsPath() const; // of the type: "EVType31.ini"
     Result<void> changeSettings(const std::function<void(platform::IniFile &)> &change);
-    // Whether somebody else has changed the file since the last call of changeSettings(). Not before two
-    // calls find the same time: reading writes the defaults back, and would end what an editor still writes.
-    bool haveSettingsChanged();
+    // Whether somebody else has changed the file since the last call of changeSettings().
+    bool hasOldSettings() const;
+    // The same for who then reads it. Not before two calls find the same time: reading writes the defaults
+    // back, and would end what an editor still writes.
+    bool noteWhetherSettingsChanged();
 
     void UpdateQueueStatus(const QString &text);
     QString queueStatus() const;
@@ -81,10 +83,12 @@ public:
 private:
     struct Answers;
 
+    platform::DateTime timeOfSettings() const;
+
     std::array<Chamber, records::sharedChambers + 1> m_chambers; // entry 0 belongs to no chamber
     std::shared_ptr<Answers> m_answers;                          // outlives us in an open question
     std::shared_ptr<void> m_memory;
-    std::mutex m_settingsMutex;
+    mutable std::mutex m_settingsMutex;
     platform::DateTime m_settingsTime{}, m_seenTime{};
     mutable std::mutex m_mutex;
     QString m_queueStatus;

@@ -104,9 +104,7 @@ int run(const QStringList &arguments)
     const auto listener = platform::BroadcastListener::listen(startedAgain, [&](qint64 other, qint64) {
         const auto present = chamber::readConfiguration(tester, *installation, number);
         const bool isElsewhere = present && placeOf(*present) != placeOf(*configuration);
-        // Only the second call in a row trusts the file.
-        const bool hasOldSettings = host->haveSettingsChanged() || host->haveSettingsChanged();
-        if (other == number.value_or(0) && (isElsewhere || hasOldSettings))
+        if (other == number.value_or(0) && (isElsewhere || host->hasOldSettings()))
             host->endProgram();
     });
     if (!listener)

@@ -200,8 +200,8 @@ TEST(Settings, AreLeftAloneWhileSomebodyWritesThem)
 {
     Host host({.systemFolder = "C:\\Trevik\\System\\Lab1", .type = 31}, must(ChamberShare::open()));
     putFile(host.settingsPath(), "[General_Set");
-    EXPECT_FALSE(host.haveSettingsChanged());
-    EXPECT_TRUE(host.haveSettingsChanged());
+    EXPECT_FALSE(host.noteWhetherSettingsChanged());
+    EXPECT_TRUE(host.noteWhetherSettingsChanged());
 }
 
 TEST_F(Orders, RubbishInTheSettingsIsNamedAndReplaced)

@@ -90,7 +90,7 @@ ReadCode DerivingReader::LoadNextHalfCycleData()
     RecordFacts facts;
     do {
         HalfCycleData.CycleNumProc = AllTimeData.TimeData.CycleNumProc;
-        if (isToStop() || LoadNextTimeData() != Delivered)
+        if (askWhetherToStop() || LoadNextTimeData() != Delivered)
             return NothingToDeliver;
         facts = recordFacts();
         facts.fullScale = fullScaleOf(AllTimeData.TimeData);
@@ -113,7 +113,7 @@ void DerivingReader::LoadCycleNum(qint32 &HalfCycleNumCalc)
 bool DerivingReader::readOnForSpectra()
 {
     // A spectrum that has begun is read to its end.
-    if ((isToStop() && AllTimeData.FRAData.empty()) || LoadNextTimeData() != Delivered)
+    if ((askWhetherToStop() && AllTimeData.FRAData.empty()) || LoadNextTimeData() != Delivered)
         return false;
     LoadCycleNum(m_halfCycle);
     return true;

@@ -81,7 +81,7 @@ protected:
     // in a block shorter than `completeLength`.
     void loadInitialData(qint64 offset, qint64 length, qint64 completeLength);
     void setProgress(qint64 position);
-    bool isToStop() { return ++m_steps % stepsBetweenQuestions == 0 && GoOn && !GoOn(); }
+    bool askWhetherToStop() { return ++m_steps % stepsBetweenQuestions == 0 && GoOn && !GoOn(); }
     std::optional<float> r950AuxValue(int index, quint16 BitsX)
     {
         return m_r950.temperatureOf(index, BitsX, HeaderData.SystemID);

@@ -92,7 +92,7 @@ private:
         const auto deadline = Clock::now() + wait;
         m_socket.send(m_board, frame);
         while (const auto reply = m_socket.receive(deadline, m_stop)) {
-            if (!m_repeated.isLate(*reply, m_head.Control_seq))
+            if (!m_repeated.takeLate(*reply, m_head.Control_seq))
                 return true;
         }
         return false;

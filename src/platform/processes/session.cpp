@@ -39,7 +39,7 @@ void refuse(SmcConn manager, SmPointer)
     }
 }
 
-void mayEnd(SmcConn manager, SmPointer, int, Bool ends, int interaction, Bool)
+void answerSessionEnd(SmcConn manager, SmPointer, int, Bool ends, int interaction, Bool)
 {
     session().waiting.clear();
     if (ends && interaction != SmInteractStyleNone) // or nobody may be asked
@@ -63,7 +63,7 @@ void quit(SmcConn, SmPointer)
 SmcConn connectToManager()
 {
     IceSetIOErrorHandler([](IceConn) {}); // or a crash of the manager would end the program
-    SmcCallbacks calls{.save_yourself = {mayEnd, nullptr},
+    SmcCallbacks calls{.save_yourself = {answerSessionEnd, nullptr},
                        .die = {quit, nullptr},
                        .save_complete = {[](SmcConn, SmPointer) {}, nullptr},
                        .shutdown_cancelled = {goesOn, nullptr}};

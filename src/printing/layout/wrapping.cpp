@@ -19,7 +19,7 @@ QStringList withoutBlankEnd(QStringList lines)
     return lines;
 }
 
-bool isRow(const QList<int> &numbers, const QList<int> &alignments, const QStringList &texts)
+bool checkRow(const QList<int> &numbers, const QList<int> &alignments, const QStringList &texts)
 {
     const bool agree = numbers.size() == alignments.size() && numbers.size() == texts.size();
     if (!agree)
@@ -160,7 +160,7 @@ void TMWPrintObject::WriteSnakeColumn(double y, const QString &text)
 int TMWPrintObject::WriteLineColumnArray(double y, const QList<int> &numbers, const QList<int> &alignments,
                                          const QStringList &texts, bool keepY, bool samePage)
 {
-    if (!beginWrite() || !isRow(numbers, alignments, texts))
+    if (!beginWrite() || !checkRow(numbers, alignments, texts))
         return 0;
     QList<QStringList> cells(texts.size());
     qsizetype height = 0;
@@ -193,7 +193,7 @@ bool TMWPrintObject::WriteLineColumnArrayTest(double y, const QList<int> &number
                                               const QList<int> &alignments, const QStringList &texts, bool,
                                               bool samePage) const
 {
-    if (!m_printingOk || !isRow(numbers, alignments, texts) || !samePage)
+    if (!m_printingOk || !checkRow(numbers, alignments, texts) || !samePage)
         return true;
     qsizetype height = 0;
     for (qsizetype cell = 0; cell < texts.size(); ++cell) {

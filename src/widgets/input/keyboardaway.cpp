@@ -59,7 +59,7 @@ public:
         case QEvent::FocusOut:
             return isField(widget) && holdBack(widget, static_cast<QFocusEvent &>(*event));
         case QEvent::FocusIn:
-            return m_field && isBack(widget, static_cast<QFocusEvent *>(event)->reason());
+            return m_field && takeReturn(widget, static_cast<QFocusEvent *>(event)->reason());
         case QEvent::Close:
         case QEvent::MouseButtonPress: // of a button, which may come before the keyboard
             if (m_field && m_field != &widget && !m_field->isAncestorOf(&widget))
@@ -104,7 +104,7 @@ private:
     }
 
     // Meanwhile the window may have given the focus to another field.
-    bool isBack(const QWidget &entered, Qt::FocusReason reason)
+    bool takeReturn(const QWidget &entered, Qt::FocusReason reason)
     {
         const bool isSame = m_field == &entered && reason == Qt::ActiveWindowFocusReason;
         if (isSame)

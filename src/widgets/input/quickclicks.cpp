@@ -37,7 +37,7 @@ public:
             m_sinceClosing.invalidate();
             return false;
         case QEvent::MouseButtonPress:
-            return m_isDropping = isSecondClick(window, static_cast<const QMouseEvent &>(*event));
+            return m_isDropping = noteWhetherSecondClick(window, static_cast<const QMouseEvent &>(*event));
         case QEvent::MouseMove: // a list would select what lies under the pointer
             return m_isDropping &= static_cast<const QMouseEvent &>(*event).buttons() != Qt::NoButton;
         case QEvent::MouseButtonDblClick:
@@ -83,7 +83,7 @@ private:
         return window && window->type() == Qt::Popup;
     }
 
-    bool isSecondClick(const QWindow &window, const QMouseEvent &press)
+    bool noteWhetherSecondClick(const QWindow &window, const QMouseEvent &press)
     {
         const QPoint place = press.globalPosition().toPoint();
         const Click first = std::exchange(m_click, {&window, press.button(), press.timestamp(), place});

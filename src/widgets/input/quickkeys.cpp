@@ -38,7 +38,7 @@ public:
             return false;
         case QEvent::KeyPress:
             m_letter = {};
-            return isSecondKey(window, static_cast<const QKeyEvent &>(*event));
+            return noteWhetherSecondKey(window, static_cast<const QKeyEvent &>(*event));
         case QEvent::KeyRelease:
             m_released = stampOf(static_cast<const QKeyEvent &>(*event));
             return false;
@@ -92,7 +92,7 @@ private:
         if (!button || letter.isAmbiguous())
             return false;
         const Key pressed = std::exchange(m_letter, {});
-        if (isSecond(pressed) || isQuickStart(*button, pressed.stamp, pressed.isHeld))
+        if (isSecond(pressed) || noteWhetherQuickStart(*button, pressed.stamp, pressed.isHeld))
             return true;
         if (pressed.isHeld) // as slowly as before, or the program might not keep up
             return false;
@@ -115,7 +115,7 @@ private:
         return window && !window->isVisible();
     }
 
-    bool isSecondKey(const QWindow &window, const QKeyEvent &key)
+    bool noteWhetherSecondKey(const QWindow &window, const QKeyEvent &key)
     {
         if (key.key() == Qt::Key_Alt) // belongs to the next one
             return false;

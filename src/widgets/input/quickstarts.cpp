@@ -30,8 +30,8 @@ public:
         switch (event->type()) {
         case QEvent::KeyPress:
             return isEnterOrBlank(static_cast<const QKeyEvent &>(*event))
-                   && ignoresKey(stamp(),
-                                 static_cast<const QKeyEvent *>(event)->isAutoRepeat() || stamp() == m_keyUp);
+                   && noteWhetherIgnored(stamp(), static_cast<const QKeyEvent *>(event)->isAutoRepeat()
+                                                      || stamp() == m_keyUp);
         case QEvent::KeyRelease: // under X11 a held key may only be known by this: it comes again at once
             m_keyUp = stamp();
             return false;
@@ -46,7 +46,7 @@ public:
         }
     }
 
-    bool ignoresKey(quint64 stamp, bool isHeld)
+    bool noteWhetherIgnored(quint64 stamp, bool isHeld)
     {
         const bool isIgnored = ignores(m_keys, stamp, isHeld);
         note(m_keys, stamp, isIgnored);
@@ -92,10 +92,10 @@ void ignoreSecondHalves(QAbstractButton &button)
     button.installEventFilter(new QuickStartFilter(button, {}));
 }
 
-bool isQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld)
+bool noteWhetherQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld)
 {
     auto *filter = button.findChild<QObject *>(filterName, Qt::FindDirectChildrenOnly);
-    return filter && static_cast<QuickStartFilter *>(filter)->ignoresKey(stamp, isHeld);
+    return filter && static_cast<QuickStartFilter *>(filter)->noteWhetherIgnored(stamp, isHeld);
 }
 
 } // namespace widgets

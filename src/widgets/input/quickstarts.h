@@ -17,6 +17,6 @@ void ignoreQuickStarts(QAbstractButton &button, std::function<bool()> wouldStart
 void ignoreSecondHalves(QAbstractButton &button);
 
 // For a press of its letter, which the button itself gets no event of.
-bool isQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld);
+bool noteWhetherQuickStart(QAbstractButton &button, quint64 stamp, bool isHeld);
 
 } // namespace widgets

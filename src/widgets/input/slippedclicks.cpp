@@ -46,9 +46,9 @@ public:
             notePress(*receiver, static_cast<const QMouseEvent &>(*event));
             return false;
         case QEvent::MouseMove:
-            return isStill(*receiver, static_cast<const QMouseEvent &>(*event));
+            return noteWhetherStill(*receiver, static_cast<const QMouseEvent &>(*event));
         case QEvent::MouseButtonRelease:
-            return isStill(*receiver, static_cast<const QMouseEvent &>(*event))
+            return noteWhetherStill(*receiver, static_cast<const QMouseEvent &>(*event))
                    && release(*receiver, static_cast<const QMouseEvent &>(*event));
         default:
             return false;
@@ -67,7 +67,7 @@ private:
         }
     }
 
-    bool isStill(const QObject &receiver, const QMouseEvent &event)
+    bool noteWhetherStill(const QObject &receiver, const QMouseEvent &event)
     {
         if (!receiver.isWindowType())
             return false;

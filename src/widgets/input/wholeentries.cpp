@@ -40,13 +40,13 @@ public:
         }
         auto *field = qobject_cast<QLineEdit *>(receiver);
         return field && field->property(takesWholeEntries).toBool() && key.timestamp() == m_lastStamp
-               && isRest(*field);
+               && noteWhetherRest(*field);
     }
 
 private:
     enum class Entry { Begun, Whole, Rest };
 
-    bool isRest(QLineEdit &field)
+    bool noteWhetherRest(QLineEdit &field)
     {
         const bool isAtOnce = m_gap < atOnceMs, isFirst = m_field != &field;
         if (isFirst) {

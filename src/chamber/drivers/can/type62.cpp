@@ -64,7 +64,7 @@ private:
         Clock::time_point files, keepAlive, display;
     };
 
-    bool isDue(Clock::time_point &next, std::chrono::milliseconds period) const;
+    bool takeTurn(Clock::time_point &next, std::chrono::milliseconds period) const;
     void prepare();
     QString FindCANprofile();
     void readProfile();
@@ -125,7 +125,7 @@ Type62::Type62(const Setup &setup)
     }
 }
 
-bool Type62::isDue(Clock::time_point &next, std::chrono::milliseconds period) const
+bool Type62::takeTurn(Clock::time_point &next, std::chrono::milliseconds period) const
 {
     const auto now = Clock::now();
     if (now < next)
@@ -143,13 +143,13 @@ void Type62::tellOnce(const QString &sentence)
 void Type62::attend(int chamber)
 {
     if (chamber == range().first) {
-        if (isDue(m_next.files, 5s))
+        if (takeTurn(m_next.files, 5s))
             prepare();
-        if (m_box.isOpen() && isDue(m_next.keepAlive, 10s) && m_box.keepAlive())
+        if (m_box.isOpen() && takeTurn(m_next.keepAlive, 10s) && m_box.keepAlive())
             awaitSpeed();
         for (const CanFrame &frame : m_box.takeFrames())
             take(frame);
-        if (isDue(m_next.display, 1s))
+        if (takeTurn(m_next.display, 1s))
             display();
     }
     // A channel that ends must not wait for its next set point until its cooler is off.
@@ -158,7 +158,7 @@ void Type62::attend(int chamber)
     if (!isToShutDown) {
         cooler.isShutDown = false;
         cooler.nextShutDown = {};
-    } else if (!cooler.isShutDown && isDue(cooler.nextShutDown, betweenHalts)) {
+    } else if (!cooler.isShutDown && takeTurn(cooler.nextShutDown, betweenHalts)) {
         cooler.isShutDown = halt(chamber).has_value();
     }
 }

@@ -34,7 +34,7 @@ public:
     Result<Reading> read(int chamber) override;
     Result<void> set(int chamber, const SetPoint &wanted) override;
     Result<void> stop(int chamber) override;
-    bool givesUp(const Silence &silence) override;
+    bool decideToGiveUp(const Silence &silence) override;
 
 private:
     static Unit readUnit(TypeSettings &settings, const QString &section);
@@ -177,11 +177,11 @@ Result<void> Type31::stop(int chamber)
 }
 
 // With `AutoDetectLost` two lost chambers are enough: each restart notes them, until they are left alone.
-bool Type31::givesUp(const Silence &silence)
+bool Type31::decideToGiveUp(const Silence &silence)
 {
     constexpr size_t lostOnes = 2;
     if (!m_dropsLost)
-        return Driver::givesUp(silence);
+        return Driver::decideToGiveUp(silence);
     if (!silence.isWhole && silence.chambers.size() < lostOnes)
         return false;
     noteLost(silence.chambers);

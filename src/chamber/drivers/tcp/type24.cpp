@@ -16,7 +16,7 @@ public:
     Result<void> accept(int chamber, SetPoint &wanted) override;
     Result<Reading> read(int chamber) override;
     Result<void> set(int chamber, const SetPoint &wanted) override;
-    bool givesUp(const Silence &silence) override;
+    bool decideToGiveUp(const Silence &silence) override;
 
 private:
     Result<float> ask(int chamber, const QByteArray &command);
@@ -105,9 +105,9 @@ Result<void> Type24::set(int chamber, const SetPoint &wanted)
     return carryOut(chamber, steps);
 }
 
-bool Type24::givesUp(const Silence &silence)
+bool Type24::decideToGiveUp(const Silence &silence)
 {
-    const bool gives = StationDriver::givesUp(silence);
+    const bool gives = StationDriver::decideToGiveUp(silence);
     if (gives)
         m_dump.write("Shut down due to frozen communication");
     return gives;

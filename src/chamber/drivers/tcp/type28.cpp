@@ -17,7 +17,7 @@ public:
     Result<void> accept(int chamber, SetPoint &wanted) override;
     Result<Reading> read(int chamber) override;
     Result<void> set(int chamber, const SetPoint &wanted) override;
-    bool givesUp(const Silence &silence) override;
+    bool decideToGiveUp(const Silence &silence) override;
 
 private:
     // Chambers that we have stopped and not yet started again, also when the settings change in between.
@@ -122,9 +122,9 @@ Result<void> Type28::set(int chamber, const SetPoint &wanted)
     return {};
 }
 
-bool Type28::givesUp(const Silence &silence)
+bool Type28::decideToGiveUp(const Silence &silence)
 {
-    const bool gives = StationDriver::givesUp(silence);
+    const bool gives = StationDriver::decideToGiveUp(silence);
     if (gives)
         m_log.write("Restart");
     return gives;

@@ -25,7 +25,10 @@ public:
     Result<void> set(int chamber, const SetPoint &wanted) override;
     Result<void> stop(int chamber) override;
     // Thermostats that could never be asked are no reason to start afresh.
-    bool givesUp(const Silence &silence) override { return hasAsked() && StationDriver::givesUp(silence); }
+    bool decideToGiveUp(const Silence &silence) override
+    {
+        return hasAsked() && StationDriver::decideToGiveUp(silence);
+    }
 
 private:
     struct Unit {

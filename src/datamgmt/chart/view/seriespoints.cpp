@@ -91,7 +91,7 @@ public:
     {
         const QPoint pixel = point.toPoint();
         const bool isNear = fitTable.contains(pixel);
-        if (!m_line.isEmpty() && isNear && m_isLastNear && isDrawn(m_lastPixel, pixel)) {
+        if (!m_line.isEmpty() && isNear && m_isLastNear && noteWhetherDrawn(m_lastPixel, pixel)) {
             endPiece();
             m_isRepeated = true;
         }
@@ -116,7 +116,7 @@ private:
 
     // Whether the table knows this piece, which it does from now on. A piece that later ones of its row have
     // pushed out is drawn again.
-    bool isDrawn(QPoint from, QPoint to)
+    bool noteWhetherDrawn(QPoint from, QPoint to)
     {
         const quint64 piece = quint64(quint16(from.x())) << 48 | quint64(quint16(from.y())) << 32
                               | quint64(quint16(to.x())) << 16 | quint16(to.y());

@@ -62,7 +62,7 @@ std::vector<double> chargeTotals(const FileCycles &cycles, float formats::THalfC
 class Showings
 {
 public:
-    bool isDue()
+    bool takeTurn()
     {
         const double seconds =
             std::chrono::duration<double>(std::chrono::steady_clock::now() - m_start).count();
@@ -244,7 +244,7 @@ Result<bool> FileCurves::update(const TDataFileRec &file, const TChartSettings &
             advance();
             if (!goOn(m_records->filler.GetProgress()))
                 return false;
-            if (!m_wasWhole && showings.isDue()) {
+            if (!m_wasWhole && showings.takeTurn()) {
                 collectSeries(file.id);
                 show();
             }

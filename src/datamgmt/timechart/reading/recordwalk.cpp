@@ -108,7 +108,7 @@ void RecordWalk::place(PlacedRecord &at)
                                && (m_startsCharge || m_startsDischarge);
     const bool startsAnew = isIndividual && (at.X < m_lastX || turnsAtCentre);
     // Against the programmed cycle, only whole cycles have points that could be missing.
-    const bool isTorn = followsLoss() && (m_options.quantity != TimeXQuantity::Cycle || at.followsCycle);
+    const bool isTorn = takeLoss() && (m_options.quantity != TimeXQuantity::Cycle || at.followsCycle);
     at.startsLine = (isTorn || startsAnew) && !m_wasLeftOut && m_next > 0;
 
     m_wasLeftOut = at.isLeftOut;
@@ -118,7 +118,7 @@ void RecordWalk::place(PlacedRecord &at)
     ++m_next;
 }
 
-bool RecordWalk::followsLoss()
+bool RecordWalk::takeLoss()
 {
     if (m_nextLoss == m_store.losses.size() || m_store.losses[m_nextLoss] != m_next)
         return false;

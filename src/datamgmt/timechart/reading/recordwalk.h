@@ -63,7 +63,7 @@ private:
     double timeOf(const datastore::Record &record);
     double counterPlace(double counter, double last);
     void followHalfCycle(double before, bool beginsAnew);
-    bool followsLoss();
+    bool takeLoss();
     void filter() { m_isLeftOut = !m_cycles.holds(m_record->countedCycle()); }
 
     const datastore::RecordStore &m_store;

@@ -47,7 +47,7 @@ bool isCounted(const SysEvent &event)
 }
 
 // What stops many cells at once brings its events for each of them, but is one fault.
-bool isNewFault(const SysEvent &event)
+bool takeNewFault(const SysEvent &event)
 {
     const std::lock_guard lock(state->mutex);
     const quint64 now = GetTickCount64ms();
@@ -155,7 +155,7 @@ std::atomic<qint32> &SysEventCounter()
 void ReportSysEvent(const SysEvent &event) noexcept
 {
     try {
-        if (isCounted(event) && isNewFault(event))
+        if (isCounted(event) && takeNewFault(event))
             ++state->counter;
         if (isWritten(event))
             WriteSysEventRecord(event);

@@ -51,7 +51,7 @@ struct Batteries {
     int (*SmbLinkVersion)() = [] { return 0; };          // 4 once the SMB4 link has been started
     bool (*isCheckingFirmware)() = [] { return false; }; // at the link's start, when none may be read yet
     // Whether its test would be stopped for that as soon as it goes on.
-    bool (*lacksBattery)(int channel) = [](int) { return false; };
+    bool (*awaitBattery)(int channel) = [](int) { return false; };
     // By board, each with its number in this run of the program.
     std::map<int, int> (*setUpsUnderWay)() = [] { return std::map<int, int>(); };
     bool (*ChanHasNewSMB4Data)(int channel) = [](int) { return false; };

@@ -99,7 +99,7 @@ std::unique_ptr<QTimer> every(std::chrono::milliseconds period, watchdogs::TickG
 }
 
 // A unit may sleep while no test needs it, and takes a moment to wake up.
-bool haveSignalsHadTimeToCome(int channel)
+bool giveSignalsTimeToCome(int channel)
 {
     constexpr quint64 longestBreakMs = 60'000;
     const quint64 now = platform::tick64();
@@ -113,7 +113,7 @@ bool haveSignalsHadTimeToCome(int channel)
 QString missingSignalOf(int channel)
 {
     const std::set<int> used = exec::canRequestsOf(channel);
-    if (used.empty() || !haveSignalsHadTimeToCome(channel))
+    if (used.empty() || !giveSignalsTimeToCome(channel))
         return {};
     const int position = shared().positions[channel].CANpos - 1;
     const QString unheard = unheardSignalAmong(exec::canSetPointRequestsOf(channel), position);

@@ -21,7 +21,7 @@ bool hasRisen(int before, int now, int highest)
 }
 
 // A frame with a counter never comes without a change, but is sent at fixed times all the same.
-bool hasCounter(TCANRegData &known, const formats::CanData &data, quint64 interval)
+bool countUntilSureOfCounter(TCANRegData &known, const formats::CanData &data, quint64 interval)
 {
     constexpr quint64 longestIntervalMs = 2000;
     constexpr quint16 risesToBelieve = 300;
@@ -70,7 +70,7 @@ void FrameTable::store(const CanMessage &frame, quint64 tick)
     const quint64 interval = tick - std::exchange(known.LastUpdate, tick);
     known.regular = keepsRhythm(interval, known.Rate) ? known.regular + 1 : 0;
     known.Rate = interval <= std::numeric_limits<quint16>::max() ? qint32(interval) : 0;
-    if (!isNew && (hasCounter(known, frame.data, interval) || frame.data == known.Data))
+    if (!isNew && (countUntilSureOfCounter(known, frame.data, interval) || frame.data == known.Data))
         known.repeatedAfter = interval;
     known.DL = frame.length;
     known.Data = frame.data;

@@ -22,7 +22,7 @@ constexpr auto pingWait = 10ms;
 constexpr quint64 idleAfterMs = 2000;
 
 // Discards what the gateway has sent.
-bool isStillConnected(Socket &socket)
+bool discardWhileConnected(Socket &socket)
 {
     constexpr int mostReads = 100;
     std::array<char, 4096> buffer;
@@ -167,7 +167,7 @@ void CanGateways::watch(const std::stop_token &stop)
 
 void CanGateways::keepWriteConnection(TCANPosData &position)
 {
-    if (const std::shared_ptr<Socket> open = position.TCPWriteSocket; open && isStillConnected(*open))
+    if (const std::shared_ptr<Socket> open = position.TCPWriteSocket; open && discardWhileConnected(*open))
         return;
     position.TCPWriteSocket = std::shared_ptr<Socket>();
     auto socket = Socket::open(Socket::Kind::Tcp);

@@ -50,7 +50,7 @@ std::optional<QByteArray> AuxLink::exchange(const Request &request, const Meanwh
         reply = platform::awaitReply(m_socket, request.to.address,
                                      {std::chrono::milliseconds(end.remainingTime()), 1ms, meanwhile},
                                      request.shortestReply);
-    } while (reply && request.isLate && request.isLate(*reply));
+    } while (reply && request.takeLate && request.takeLate(*reply));
     return reply;
 }
 

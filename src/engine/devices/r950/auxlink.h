@@ -21,7 +21,7 @@ public:
         QByteArray bytes;
         std::chrono::milliseconds wait;
         qsizetype shortestReply = 1;
-        std::function<bool(QByteArrayView reply)> isLate = {}; // so that it answers a request before
+        std::function<bool(QByteArrayView reply)> takeLate = {}; // so that it answers a request before
     };
 
     static constexpr quint16 listeningPort = 49206;

@@ -63,7 +63,7 @@ public:
             const QByteArray frame =
                 next(Block) + image.mid(block * r950BlockSize, r950BlockSize).leftJustified(r950BlockSize, 0);
             const AuxLink::Request request{m_board, frame, wait, 1, [&](QByteArrayView reply) {
-                                               return m_repeated.isLate(reply, m_head.Control_seq);
+                                               return m_repeated.takeLate(reply, m_head.Control_seq);
                                            }};
             int repeats = 0;
             for (; !exchange(request); ++repeats) {

@@ -137,7 +137,7 @@ void CheckSmbCommunication()
 }
 
 // A battery may sleep until it is charged. If it isn't there at all, the audit stops the test and says so.
-bool lacksBattery(int channel)
+bool awaitBattery(int channel)
 {
     constexpr quint32 patienceMs = 15'000;
     if (!dependsOnBattery(channel))

@@ -8,6 +8,6 @@ namespace engine::devices::smb4 {
 Unit &communicationUnit();
 void CheckSmbCommunication();
 // Whether a test that stands has to wait for its battery: the module has yet to start, or to read it.
-bool lacksBattery(int channel);
+bool awaitBattery(int channel);
 
 } // namespace engine::devices::smb4

@@ -126,7 +126,7 @@ void enterBatteryCalls(neighbours::Batteries &calls)
     calls.SmbLinkVersion = [] { return serverBoard(0) ? generation : 0; };
     // Programming a board can take minutes: no battery is charged unread for so long.
     calls.isCheckingFirmware = [] { return isCheckingFirmware() && BoardDownloading() < 0; };
-    calls.lacksBattery = lacksBattery;
+    calls.awaitBattery = awaitBattery;
     calls.setUpsUnderWay = downloadsUnderWay;
     calls.ChanHasNewSMB4Data = ChanHasNewSMB4Data;
     calls.GetSMB4WordVal = GetSMB4WordVal;

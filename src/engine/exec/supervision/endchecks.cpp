@@ -185,7 +185,7 @@ bool sampleDifference(TActiveEnd &end, float value, qint64 now, int samplesNeede
     return false;
 }
 
-bool hasMovedFromFirst(TActiveEnd &end, float value)
+bool compareWithFirst(TActiveEnd &end, float value)
 {
     const bool rises = end.EndOperator == Operator::Plus;
     if (std::exchange(end.DiffStep, 1) == 0) {
@@ -198,7 +198,7 @@ bool hasMovedFromFirst(TActiveEnd &end, float value)
 }
 
 // On system type 1 a current or resistance must be past its threshold for the fourth time running.
-bool isConfirmed(TActiveEnd &end, bool isMet, float voltage)
+bool countUntilConfirmed(TActiveEnd &end, bool isMet, float voltage)
 {
     constexpr int passesToIgnore = 3;
     if (!isMet || end.TrigCount < passesToIgnore) {
@@ -238,7 +238,7 @@ bool isLive(const TActiveEnd &end)
 
 // A cell that is too hot now leaves its step now, however often it may have come back to that: the boards
 // leave none but the one that the command names. On system type 1 the PC has to know where they are.
-bool mayEndAtOnce(Pass &pass, const TActiveEnd &end)
+bool takeChanceToEndAtOnce(Pass &pass, const TActiveEnd &end)
 {
     return isLive(end) && link::isOfThePast(pass.channel) && base::settings().SystemType != 1
            && !start::isPulse(pass.data.ActiveStep.StepType) && !std::exchange(pass.data.wasLeftSince, true);
@@ -262,15 +262,16 @@ bool valueEndsStep(Pass &pass, TActiveEnd &end, const records::ChannelMeasuremen
         return false;
     }
     const double seconds = link::ChannelTestTime(pass.channel, pass.status);
-    bool isMet = isMetBy(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
-    if (isMet && !mayEndAtOnce(pass, end) && !askWhetherStepMayEnd(pass)) {
+    bool isMet =
+        sampleUntilMet(end, *value, platform::roundTo(seconds * start::timeUnitsPerSecond).value_or(0));
+    if (isMet && !takeChanceToEndAtOnce(pass, end) && !askWhetherStepMayEnd(pass)) {
         if (end.EndOperator == Operator::BelowPeak && !pass.data.wasLeftSince) // a resume forgets the peak
             pass.data.missedEnd = {end, pass.status};
         return false;
     }
     if (base::settings().SystemType == 1 && isOneOf(end.EndType, EndKind::Current, EndKind::Resistance)
         && isOneOf(end.EndOperator, Operator::AtLeast, Operator::AtMost))
-        isMet = isConfirmed(end, isMet, readings.Voltage);
+        isMet = countUntilConfirmed(end, isMet, readings.Voltage);
     if (isMet)
         ForceStepOnEnd(pass, end);
     return isMet;
@@ -345,7 +346,7 @@ bool windowHasPassed(const TActiveEnd &end, qint64 now)
     return double(now - end.lastSampleTime) >= double(end.windowSeconds) * start::timeUnitsPerSecond;
 }
 
-bool isMetBy(TActiveEnd &end, float value, qint64 now)
+bool sampleUntilMet(TActiveEnd &end, float value, qint64 now)
 {
     end.MaxVal = std::max(end.MaxVal, value);
     switch (end.EndOperator) {
@@ -358,7 +359,7 @@ bool isMetBy(TActiveEnd &end, float value, qint64 now)
         return value <= end.Value;
     case Operator::Plus:
     case Operator::Minus:
-        return hasMovedFromFirst(end, value);
+        return compareWithFirst(end, value);
     case Operator::BelowPeak:
         return value < double(end.MaxVal) - end.Value;
     case Operator::AboveD1:

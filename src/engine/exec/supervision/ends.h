@@ -24,7 +24,7 @@ void forgetOldSamples(Pass &pass);
 void checkEndConditions(Pass &pass, ChannelItems &items);
 
 // Whether `value` meets the entry's operator; moves its samples on. `now` is the test time in 0.1 ms.
-bool isMetBy(TActiveEnd &end, float value, qint64 now);
+bool sampleUntilMet(TActiveEnd &end, float value, qint64 now);
 
 // The position among all of the channel's auxiliary inputs of the `number`th of that end or report type.
 // Both count from 1.

@@ -85,7 +85,7 @@ bool runPass(int channel)
 
 } // namespace
 
-bool RoundSchedule::isDue(Time now, Time interval)
+bool RoundSchedule::takeTurn(Time now, Time interval)
 {
     if (now - m_idleSince < interval)
         return false;
@@ -137,7 +137,7 @@ void ExecuteAll()
     const int system = base::settings().SystemType;
     const Time start = now();
     if (system == 2 || system > lastSupervisedSystem || rounds->isRunning
-        || !rounds->schedule.isDue(start, stepTickInterval()))
+        || !rounds->schedule.takeTurn(start, stepTickInterval()))
         return;
 
     const QScopedValueRollback running(rounds->isRunning, true);

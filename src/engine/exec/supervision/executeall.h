@@ -14,7 +14,7 @@ public:
     using Time = std::chrono::nanoseconds;
 
     // Also counts the rounds that are skipped.
-    bool isDue(Time now, Time interval);
+    bool takeTurn(Time now, Time interval);
     void noteRound(Time start, Time end);
 
 private:

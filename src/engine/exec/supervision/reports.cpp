@@ -176,7 +176,7 @@ void followFormulas(Pass &pass)
     }
 }
 
-bool hasMoved(int channel, TActiveRep &entry)
+bool takeMove(int channel, TActiveRep &entry)
 {
     std::optional<float> value;
     if (entry.RepType == EndKind::SmbTemperature)
@@ -242,7 +242,7 @@ void serveReportEntries(Pass &pass)
     if (pass.EndFired)
         return;
     pass.EndFired = std::ranges::any_of(pass.data.ActiveRep,
-                                        [&](TActiveRep &entry) { return hasMoved(pass.channel, entry); });
+                                        [&](TActiveRep &entry) { return takeMove(pass.channel, entry); });
     if (pass.EndFired)
         link::SendGotoStep(pass.channel, auxiliaryInputMoved);
 }

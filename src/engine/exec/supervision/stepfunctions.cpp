@@ -113,7 +113,7 @@ QString missingValuesOf(const Pass &pass, ChannelItems &items)
 // begin of the next. After a start of the program all devices have yet to be connected, whatever step the
 // board has come to. A chamber that nobody has read before brings its first reading 10 to 20 seconds behind
 // the start of its test.
-bool isGapTooLong(THandleProcData &data)
+bool countUntilGapTooLong(THandleProcData &data)
 {
     constexpr quint64 longestMs = 15'000, longestAtStartMs = 30'000, connectingMs = 90'000,
                       longestBreakMs = 60'000, longestBetweenLooksMs = 2000;
@@ -198,7 +198,7 @@ void followSetPoints(Pass &pass, ChannelItems &items, const formats::SetPointVal
         pass.data.valueGap.reset();
         pass.data.hasHadSetPoints = true;
         applySetPoints(pass, values);
-    } else if (isGapTooLong(pass.data)) {
+    } else if (countUntilGapTooLong(pass.data)) {
         reportStepFault(pass, StepEvent::FunctionFailed, missingValuesOf(pass, items));
         stop(pass, ProblemBit::FormulaFailed);
     } else if (pass.data.LastdlAlg && !pass.data.isHeld) {

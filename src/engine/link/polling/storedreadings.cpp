@@ -51,7 +51,7 @@ Board &noteStored(int number)
 
 // A board that records faster than it is asked never empties its store, and tells no status. Its points don't
 // catch up for some seconds either when it gets many commands.
-bool catchesUp(std::optional<Moment> &since, const Moment &point)
+bool noteWhetherCatchingUp(std::optional<Moment> &since, const Moment &point)
 {
     constexpr double leastGain = 1;
     const bool isFirst = !since || point.testTime < since->testTime; // or of another test
@@ -86,7 +86,7 @@ void noteDataPoint(int channel, double testSeconds)
 {
     auto &ofThePast = noteStored(boardNumberOf(channel)).ofThePast;
     if (const auto entry = ofThePast.find(channel);
-        entry != ofThePast.end() && !catchesUp(entry->second, {now(), testSeconds}))
+        entry != ofThePast.end() && !noteWhetherCatchingUp(entry->second, {now(), testSeconds}))
         ofThePast.erase(entry);
 }
 

@@ -52,7 +52,7 @@ bool isRecent(quint64 ms)
 
 // A board that is just back waits for the lost one, but once for each loss: the cells of a board that keeps
 // dropping out would be driven unwatched.
-bool waitsFor(int lostBoard, int board)
+bool takeWaitFor(int lostBoard, int board)
 {
     const auto returned = state->returnedAtMs.find(board);
     return returned != state->returnedAtMs.end()
@@ -60,11 +60,11 @@ bool waitsFor(int lostBoard, int board)
 }
 
 // A channel looks active until its next status has come, and one stop is enough.
-bool needsStop(int channel, int lostBoard)
+bool decideToStop(int channel, int lostBoard)
 {
     const bool isActive = shared().positions[channel].Stat == Active && isRunning(channel);
     return ((isActive && !standsForPowerFailure(channel)) || isDrivenRemotely(channel))
-           && !hasBeenStopped(channel) && !waitsFor(lostBoard, boardNumberOf(channel));
+           && !hasBeenStopped(channel) && !takeWaitFor(lostBoard, boardNumberOf(channel));
 }
 
 void stop(int channel, ProblemBit reason, int event, int boardOfItsKind, int input = 0)
@@ -110,7 +110,7 @@ void stopUsersOfAuxBoard(int auxBoard)
 {
     const int board = shared().boards.count() + auxBoard;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (const auto line = lineOn(auxBoard, channel); line && needsStop(channel, board))
+        if (const auto line = lineOn(auxBoard, channel); line && decideToStop(channel, board))
             stop(channel, AuxBoardLost, auxBoardFailedEvent, auxBoard, *line);
     }
 }
@@ -130,7 +130,7 @@ void stopUserOfSmbBoard(int smbBoard)
 {
     const int board = boardNumberOfSmb(smbBoard);
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (dependsOnSmbBoard(smbBoard, channel) && needsStop(channel, board))
+        if (dependsOnSmbBoard(smbBoard, channel) && decideToStop(channel, board))
             return stop(channel, SmbBoardLost, smbBoardFailedEvent, smbBoard);
     }
 }
@@ -142,7 +142,7 @@ Unit &otherBoardsUnit()
     return state;
 }
 
-bool lacksOtherBoards(int channel)
+bool awaitOtherBoards(int channel)
 {
     const int first = shared().boards.count(), firstOfBatteries = first + shared().auxBoards.count();
     for (int board = first; board < firstOfBatteries + base::arrays().smbStatus.count(); ++board) {
@@ -153,7 +153,7 @@ bool lacksOtherBoards(int channel)
         if (needsIt && !isThere(board))
             return true;
     }
-    return neighbours::batteries().lacksBattery(channel);
+    return neighbours::batteries().awaitBattery(channel);
 }
 
 void AuxOrSmbBoardFailed(int board)

@@ -11,7 +11,7 @@ Unit &otherBoardsUnit();
 
 // Whether such a board is away or has yet to get its firmware, or the channel's battery has yet to be read.
 // The test would be stopped as soon as it goes on.
-bool lacksOtherBoards(int channel);
+bool awaitOtherBoards(int channel);
 
 // Stops the running channels that depend on this board. In a power failure they are suspended.
 void AuxOrSmbBoardFailed(int board);

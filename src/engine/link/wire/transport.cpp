@@ -127,7 +127,7 @@ Outcome Transport::LanTransact(const MsgType &message, const RequestOptions &opt
         discardWaitingReplies();
     if (isPoll(message) && takeWaitingReply(station, isItsTurn))
         return accept(options);
-    if (isPoll(message) && options.AllowBrdIgnore && !mayProbe(station)) {
+    if (isPoll(message) && options.AllowBrdIgnore && !takeTurnToProbe(station)) {
         platform::sleepMs(1);
         return Outcome::BoardDown;
     }
@@ -271,7 +271,7 @@ void Transport::discardWaitingReplies()
                   [](const KeptReply &reply) { return !reply.awaitsTurn && !carriesData(reply.view()); });
 }
 
-bool Transport::mayProbe(Station station)
+bool Transport::takeTurnToProbe(Station station)
 {
     LinkRecord &record = link(station);
     if (record.count > 0)

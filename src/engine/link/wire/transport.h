@@ -21,6 +21,7 @@ struct RequestOptions {
 
 struct LinkRecord {
     static constexpr quint8 healthy = 10;
+    static constexpr quint8 inLoader = 1; // or down, below
     static constexpr quint8 neverAnswered = 255;
 
     quint8 count = healthy;       // failures left until the board is down
@@ -105,7 +106,7 @@ private:
     LinkRecord &link(Station station) { return m_links[station.isFiringController][station.number]; }
     Wire &wireOf(Station station);
     void resetLinks();
-    bool mayProbe(Station station);
+    bool takeTurnToProbe(Station station);
     bool transmit(Wire &wire, Station station, const MsgType &message);
     qint64 waitTimeUs(Station station, const RequestOptions &options) const;
     void keepWantedArrivals(Wire &wire);

@@ -73,7 +73,7 @@ struct RetryEvents {
 };
 
 // Logs the outcome of a repeated attempt.
-bool hasPassed(int channel, RetryEvents events, int attempt, bool passed)
+bool reportOutcome(int channel, RetryEvents events, int attempt, bool passed)
 {
     if (attempt > 1 && (!passed || events.logsPass))
         reportChannelEvent(channel, passed ? events.passed : events.failed, attempt);
@@ -125,7 +125,7 @@ link::BoardWork downloadTables(int channel, StoredProcedure procedure, bool unde
             letBoardSettle(channel);
             written = co_await VerifyProcedureDownload(channel, procedure, underMarker);
         }
-        if (hasPassed(channel, {TablesFailed, TablesPassed}, attempt, written.has_value()))
+        if (reportOutcome(channel, {TablesFailed, TablesPassed}, attempt, written.has_value()))
             co_return {};
     }
     co_return failure(
@@ -204,7 +204,7 @@ link::BoardWork downloadStatusPoint(int channel, chInfoType point)
         const Result<void> written = co_await write(channel, link::statusPointAddress, bytesOf(point));
         if (written)
             letBoardSettle(channel);
-        if (hasPassed(channel, events, attempt, written && VerifyStatusPoint(channel, point, sentAtMs)))
+        if (reportOutcome(channel, events, attempt, written && VerifyStatusPoint(channel, point, sentAtMs)))
             co_return {};
     }
     co_return failure(

@@ -206,7 +206,7 @@ void restartAfterReset(int channel)
     const UnderWay underWay;
     if (!restartsByItself(channel))
         return;
-    if (link::lacksOtherBoards(channel)) // which may get their firmware only behind this one
+    if (link::awaitOtherBoards(channel)) // which may get their firmware only behind this one
         return restartWithOtherBoards(channel);
     constexpr double contactorSeconds = 0.1;
     if (link::renewDigitalOutputs(channel))

@@ -173,7 +173,7 @@ bool resumeNextChannels()
             link::tellIfCatchingUp(link::boardNumberOf(channel));
             continue;
         }
-        if (!resume.patience || !link::lacksOtherBoards(channel))
+        if (!resume.patience || !link::awaitOtherBoards(channel))
             (resume.isLoaded ? loaded : waiting).push_back(channel);
         else if (resume.patience->isOver())
             givenUp.push_back(channel);

@@ -47,7 +47,7 @@ bool isFetched(const QString &archived)
 }
 
 // Whether its file holds more than the archived one and the status that the test was to start with.
-Result<bool> hasGoneOn(int channel)
+Result<bool> flushAndAskWhetherGoneOn(int channel)
 {
     if (shared().positions[channel].HdrPtr == 0)
         return false;
@@ -136,7 +136,7 @@ void dropUnstartedCopy(int channel)
     const QString copy = base::ActiveDataFileMask(channel);
     if (copy.isEmpty() || !platform::fileExists(notePath(copy)))
         return;
-    const Result<bool> goneOn = hasGoneOn(channel); // without an answer both are kept
+    const Result<bool> goneOn = flushAndAskWhetherGoneOn(channel); // without an answer both are kept
     if (goneOn && *goneOn) {
         std::ignore = removeIfOfOneTest(inArchive(archivedFileOf(copy)), base::ActiveDataFilePath(copy));
     } else if (goneOn) {

@@ -310,7 +310,7 @@ Refusable<WaveformRates> checkProcedure(int channel, ProcedureFile &procedure)
     });
 }
 
-bool canRunProcedure(int channel)
+bool tryProcedure(int channel)
 {
     Refusable<ProcedureFile> procedure = readProcedure(channel);
     return procedure && checkProcedure(channel, *procedure).and_then([&](const WaveformRates &rates) {
@@ -324,10 +324,10 @@ void takeCorrectedLine(int channel)
     const QString name = platform::trimmedText(shared().positions[channel].ProcName);
     const QString source = inProcedureFolder(name + procedureExtension);
     const QByteArray corrected = presentContent(source);
-    if (corrected.isEmpty() || canRunProcedure(channel))
+    if (corrected.isEmpty() || tryProcedure(channel))
         return;
     pendingStart(channel).procedure = corrected; // also to tell what is still wrong with it
-    if (!canRunProcedure(channel))
+    if (!tryProcedure(channel))
         return;
     replaceRegimeEntry(channel, corrected);
     SetChannelProcDesc(channel, formats::ReadProcDescFast(source));

@@ -131,7 +131,7 @@ public:
         : m_target(target), m_type5(target.settings.SystemType == 5), m_unclearOhms(file)
     {}
 
-    bool accepts(std::string_view text);
+    bool takeLevel(std::string_view text);
     const LevelError &error() const { return m_error; }
     tl::expected<TWaveformSummary, LevelError> finish();
 
@@ -169,7 +169,7 @@ private:
     OutermostLevels m_outermost;
 };
 
-bool LevelCheck::accepts(std::string_view text)
+bool LevelCheck::takeLevel(std::string_view text)
 {
     const LevelLine line = formats::splitLevelLine(text);
     m_error.line = int(++m_summary.LevelCount);
@@ -387,7 +387,7 @@ tl::expected<TWaveformSummary, LevelError> checkLevels(QByteArrayView body, cons
     std::string_view rest(body.data(), body.size());
     LevelCheck check(rest, target);
     for (qsizetype nextPause = partSize; !rest.empty();) {
-        if (!check.accepts(formats::takeLine(rest)))
+        if (!check.takeLevel(formats::takeLine(rest)))
             return tl::unexpected(check.error());
         if (body.size() - qsizetype(rest.size()) >= nextPause) {
             pause();

@@ -177,7 +177,7 @@ private:
         const bool isHigh = volts > m_parm.chg.Vsafe + tolerance;
         const bool isLow = volts < m_parm.dis.Vsafe - tolerance;
         if (base::settings().SystemType == 1
-            && state->endedSteps[m_channel].isDoubtful(m_status, isHigh || isLow))
+            && state->endedSteps[m_channel].noteWhetherDoubtful(m_status, isHigh || isLow))
             return;
         stopIf(isHigh, ProblemBit::VoltageHigh);
         stopIf(isLow, ProblemBit::VoltageLow);

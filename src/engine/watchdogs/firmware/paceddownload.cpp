@@ -109,7 +109,7 @@ void resumeNext()
         state->ChansToResume.clear();
     const auto next = std::ranges::find_if(state->ChansToResume, [](int channel) {
         return shared().positions[channel].Stat == ChannelState::Problem && wasInterrupted(channel)
-               && !link::lacksOtherBoards(channel);
+               && !link::awaitOtherBoards(channel);
     });
     if (next == state->ChansToResume.end()) {
         if (state->patience.isOver()) {

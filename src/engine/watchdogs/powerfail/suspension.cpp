@@ -250,7 +250,7 @@ bool Suspension::isReady(int channel)
 {
     const int board = link::contactBoardOf(channel);
     return m_contacts.try_emplace(board, board).first->second.isOver() && !link::hasLostOutputs(board)
-           && isBoardBack(channel) && !link::lacksOtherBoards(channel) && !link::isStopPending(channel);
+           && isBoardBack(channel) && !link::awaitOtherBoards(channel) && !link::isStopPending(channel);
 }
 
 Suspension::Next Suspension::prepareResume(int channel)

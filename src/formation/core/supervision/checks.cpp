@@ -116,7 +116,7 @@ CellCheck checkCell(Cell &cell, const records::chInfoType &info, const CellLimit
     found.needsStoring |= arm(cell.VSafeMaxCheckState, isUsable && info.voltage < limits.VSafeMax, isDue);
     const bool isHigh = isUsable && info.voltage > limits.VSafeMax + tolerance;
     const bool isLow = isUsable && info.voltage < limits.VSafeMin - tolerance;
-    if (cell.endedStep.isDoubtful(info, isHigh || isLow))
+    if (cell.endedStep.noteWhetherDoubtful(info, isHigh || isLow))
         return found;
     found.needsAction |= fire(cell.VSafeMaxCheckState, isHigh, cell.CellState, AboveVSafeHi)
                          || fire(cell.VSafeMinCheckState, isLow, cell.CellState, BelowVSafeLo);
@@ -129,7 +129,7 @@ bool awaitsAction(Cell &cell, const records::chInfoType &info, const CellLimits 
     const bool isHigh = cell.VSafeMaxCheckState == Fired && info.voltage > limits.VSafeMax + tolerance;
     const bool isLow = cell.VSafeMinCheckState == Fired && info.voltage < limits.VSafeMin - tolerance;
     return cell.state == ChannelState::Active && hasVoltage(info) && (isHigh || isLow)
-           && !cell.endedStep.isDoubtful(info, true);
+           && !cell.endedStep.noteWhetherDoubtful(info, true);
 }
 
 void TrayTally::add(const Cell &cell)

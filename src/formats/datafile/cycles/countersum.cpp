@@ -17,7 +17,7 @@ void CounterSum::take(const TTimeData &point, const StepCounting &step)
     if (!std::isfinite(point.Capacity) || !std::isfinite(point.Energy)) // damaged
         return;
     const int endCodeBefore = m_steps.lastEndCode();
-    m_mayBeginAnew |= !m_steps.goesOn(point, step.isWaveform) && step.beginsAnew;
+    m_mayBeginAnew |= !m_steps.follow(point, step.isWaveform) && step.beginsAnew;
     const TModeType kind = modeClassOf(point.Mode);
     // The counters of a suspended NG record may be in the scale of the other direction.
     const bool isStop =

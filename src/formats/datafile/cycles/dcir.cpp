@@ -29,7 +29,7 @@ void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows, c
 
     const size_t left = d.LastStep;
     if (left < 3 || left >= rows.size() || !(d.T2 <= longestPulse)
-        || !isPulsePattern(RecNum, rows.subspan(left - 2).first<3>(), header))
+        || !checkPulsePattern(RecNum, rows.subspan(left - 2).first<3>(), header))
         return;
     d.LastDCIR = d.I2 == 0 ? 0 : float(((double(d.V1) + d.V3) / 2 - d.V2) / d.I2);
     d.DCIR = d.LastHCDCIR = d.LastDCIR;
@@ -38,8 +38,8 @@ void DcirFinder::leaveStep(quint32 RecNum, std::span<const StepParamStr> rows, c
     d.HCDCIRSum += d.LastDCIR;
 }
 
-bool DcirFinder::isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps,
-                                const THeaderData &header)
+bool DcirFinder::checkPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps,
+                                   const THeaderData &header)
 {
     if (!std::ranges::all_of(steps, isCurrentDischarge))
         return false;

@@ -48,7 +48,7 @@ public:
 
 private:
     void leaveStep(quint32 RecNum, std::span<const StepParamStr> rows, const THeaderData &header);
-    bool isPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps, const THeaderData &header);
+    bool checkPulsePattern(quint32 RecNum, std::span<const StepParamStr, 3> steps, const THeaderData &header);
 };
 
 } // namespace formats

@@ -82,7 +82,7 @@ bool HalfCycles::summarise(const RecordFacts &facts)
     countOn();
     followTime();
     followWaveform();
-    const bool isClosed = closesHalfCycle(facts);
+    const bool isClosed = followHalfCycle(facts);
     m_state.leftOut += leaveOutHalf(m_summary.HalfCycleNumCalc + 1 + m_state.leftOut);
     const bool flows = m_state.ChMode == C || m_state.ChMode == D;
     if (isClosed) {
@@ -109,7 +109,7 @@ void HalfCycles::countOn()
 void HalfCycles::followTime()
 {
     State &s = m_state;
-    s.goesOn = s.steps.goesOn(point(), s.ChMode == WF);
+    s.goesOn = s.steps.follow(point(), s.ChMode == WF);
     const bool isFirst = !s.OldTestTime, isBeginning = s.steps.isBeginning();
     // A step may leave out the record of its beginning.
     const double begin = point().TestTime - (isBeginning ? 0 : point().StepTime);
@@ -135,9 +135,9 @@ void HalfCycles::followWaveform()
     s.takenByWaveform.Energy += sign * (s.recorded.Energy - (isAnew ? 0 : before.Energy));
 }
 
-bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
+bool HalfCycles::followHalfCycle(const RecordFacts &facts)
 {
-    const bool newCycle = beginsCycle();
+    const bool newCycle = followCycle();
     if (isDischargeOnly(facts) && closesDischargeOnlyCycle(newCycle)) {
         if (!newCycle && !m_state.discharge.VStart) { // only rests have followed the last one
             accumulate(facts);
@@ -146,9 +146,9 @@ bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
         m_state.reliedOnLastSection = true;
         processDischargeOnlyEnd(facts);
     } else {
-        if (isEndOf(C, facts)) {
+        if (takeEndOf(C, facts)) {
             processEndOf(C);
-        } else if (isEndOf(D, facts)) {
+        } else if (takeEndOf(D, facts)) {
             processEndOf(D);
         } else if (IsEndOfWF()) {
             ProcessEndOfWF();
@@ -167,13 +167,13 @@ bool HalfCycles::closesHalfCycle(const RecordFacts &facts)
 bool HalfCycles::IncHalfCycleNum(const RecordFacts &facts, qint32 &CycleNumCalc)
 {
     classify(facts);
-    if (beginsCycle() && m_state.ActualMode == D && isDischargeOnly(facts)) {
+    if (followCycle() && m_state.ActualMode == D && isDischargeOnly(facts)) {
         m_state.reliedOnLastSection = true;
         m_state.ActualMode = followMode(m_state.ActualMode, m_state.ChMode);
         CycleNumCalc += 2;
         return true;
     }
-    bool ended = isEndOf(C, facts) || isEndOf(D, facts);
+    bool ended = takeEndOf(C, facts) || takeEndOf(D, facts);
     if (ended && point().EndCode == endcode::endOfTest) {
         m_state.reliedOnLastSection |= followMode(m_state.ActualMode, m_state.ChMode) != m_state.ActualMode;
         return true;
@@ -194,7 +194,7 @@ void HalfCycles::classify(const RecordFacts &facts)
     m_state.OldChMode = std::exchange(m_state.ChMode, facts.waveform ? WF : modeClassOf(point().Mode));
 }
 
-bool HalfCycles::beginsCycle()
+bool HalfCycles::followCycle()
 {
     return std::exchange(m_state.OldCycle, point().CycleNumProc) != point().CycleNumProc;
 }
@@ -211,7 +211,7 @@ bool HalfCycles::closesDischargeOnlyCycle(bool newCycle) const
     return newCycle ? m_legacy || point().CycleNumProc > 1 : point().EndCode == endcode::endOfTest;
 }
 
-bool HalfCycles::isEndOf(TModeType kind, const RecordFacts &facts)
+bool HalfCycles::takeEndOf(TModeType kind, const RecordFacts &facts)
 {
     const State &s = m_state;
     const bool turns = s.OldChMode != opposite(kind) && (s.ChMode == opposite(kind) || s.ChMode == WF)

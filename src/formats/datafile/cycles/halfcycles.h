@@ -92,11 +92,11 @@ private:
     void countOn();
     void followTime();
     void followWaveform();
-    bool closesHalfCycle(const RecordFacts &facts);
-    bool beginsCycle();
+    bool followHalfCycle(const RecordFacts &facts);
+    bool followCycle();
     bool isDischargeOnly(const RecordFacts &facts) const;
     bool closesDischargeOnlyCycle(bool newCycle) const;
-    bool isEndOf(TModeType kind, const RecordFacts &facts);
+    bool takeEndOf(TModeType kind, const RecordFacts &facts);
     bool stepEndsHalfCycle(TModeType kind);
     bool IsEndOfWF() const;
     int takeHalvesOfWaveform(qint32 halfCycle);

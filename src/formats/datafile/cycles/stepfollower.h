@@ -4,12 +4,13 @@
 
 namespace formats {
 
-// Tells whether a record goes on with the step of the one before it. It gets each record of a test in turn.
+// Follows the steps of a test, and gets each of its records in turn.
 class StepFollower
 {
 public:
-    // A waveform's levels begin and end like steps, but its time goes on.
-    bool goesOn(const auto &point, bool isWaveform)
+    // Returns whether the record goes on with the step of the one before it. A waveform's levels begin and
+    // end like steps, but its time goes on.
+    bool follow(const auto &point, bool isWaveform)
     {
         const bool isSameRecord = point.RecNum == m_last.RecNum; // of a pulse it has all levels
         m_isNextPulseLevel = isSameRecord && point.StepNum != m_last.StepNum;

@@ -341,7 +341,7 @@ ReadCode TIndexedData::LoadNextImpData()
     if (!m_spectra)
         m_spectra.emplace();
     while (m_spectra->empty()) {
-        if (isToStop() || !findPoint() || !readPoint())
+        if (askWhetherToStop() || !findPoint() || !readPoint())
             break;
     }
     if (m_spectra->empty())

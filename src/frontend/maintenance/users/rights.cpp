@@ -104,7 +104,7 @@ records::RightFlags admittedRights()
     return user ? user->Rights : 0;
 }
 
-bool RightsOfCommand::isAllowedUnasked(int channel)
+bool RightsOfCommand::admitUnasked(int channel)
 {
     const bool isFirst = !std::exchange(m_hasBegun, true);
     if (!isProtected())
@@ -134,7 +134,7 @@ QString RightsOfCommand::refusal() const
 
 bool RightsOfCommand::IsAllowed(int channel)
 {
-    if (isAllowedUnasked(channel))
+    if (admitUnasked(channel))
         return true;
     if (!m_needsLogin)
         return false;

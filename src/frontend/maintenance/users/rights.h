@@ -28,7 +28,7 @@ public:
     bool IsAllowed(int channel);
 
     // A command that stops cells asks this of all channels first, and waits for nobody ...
-    bool isAllowedUnasked(int channel);
+    bool admitUnasked(int channel);
     // ... before it asks for a login, if the first one was refused. Whether somebody has logged in.
     bool logIn();
 

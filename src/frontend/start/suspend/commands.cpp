@@ -83,7 +83,7 @@ public:
     {
         if (m_stopped.contains(channel))
             return false;
-        const bool isAllowed = m_rights.isAllowedUnasked(channel);
+        const bool isAllowed = m_rights.admitUnasked(channel);
         if (isAllowed) {
             stopChannel(channel);
             m_stopped.insert(channel);

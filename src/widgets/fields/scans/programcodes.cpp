@@ -58,7 +58,7 @@ void ProgramCodes::takeBackspace()
 
 bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const ScannerKeys &keys)
 {
-    if (letter.key() == Qt::Key_Space && isBehindCode(letter)) // short labels are filled up
+    if (letter.key() == Qt::Key_Space && takeKeyBehindCode(letter)) // short labels are filled up
         return true;
     if (keys.isAtFirstKey())
         giveUp();
@@ -93,7 +93,7 @@ bool ProgramCodes::take(QWidget &control, const QKeyEvent &letter, const Scanner
 }
 
 // Some scanners take their time with the Enter.
-bool ProgramCodes::isBehindCode(const QKeyEvent &key)
+bool ProgramCodes::takeKeyBehindCode(const QKeyEvent &key)
 {
     const quint32 stamp = stampOf(key);
     if (!m_lastKey || stamp - *m_lastKey > m_enterMs)
@@ -105,7 +105,7 @@ bool ProgramCodes::isBehindCode(const QKeyEvent &key)
 bool ProgramCodes::takeEnter(const QKeyEvent &enter)
 {
     giveUp();
-    return isBehindCode(enter);
+    return takeKeyBehindCode(enter);
 }
 
 void ProgramCodes::giveUp()

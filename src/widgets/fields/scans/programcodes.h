@@ -29,7 +29,7 @@ private:
         qsizetype keys; // that it took
     };
     static std::optional<Found> codeAtEnd(const KeyedText &text, const QRegularExpression &ending);
-    bool isBehindCode(const QKeyEvent &key);
+    bool takeKeyBehindCode(const QKeyEvent &key);
     void giveUp();
 
     QPointer<QObject> m_hearer;

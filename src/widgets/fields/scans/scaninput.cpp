@@ -86,7 +86,7 @@ public:
             const bool goesOn = addText(key);
             const bool isTaken = takesCodes() && !window->property(takesItsCodes).toBool()
                                  && m_codes->take(*control, key, m_keys);
-            return isTaken || (menu ? m_menu.take(*menu, key) : keeps(*control, *window, key, goesOn));
+            return isTaken || (menu ? m_menu.take(*menu, key) : takeText(*control, *window, key, goesOn));
         }
         if (key.key() == Qt::Key_Backspace) {
             m_keys.takeBack(key);
@@ -108,13 +108,13 @@ private:
 
     bool takeEnter(const QWidget &control, const QWidget &window, const QKeyEvent &enter)
     {
-        const bool isScanned = endsCode(enter);
+        const bool isScanned = takeCodeEnd(enter);
         if (takesCodes() && !window.property(takesItsCodes).toBool() && m_codes->takeEnter(enter))
             return !window.property(takesItsEnter).toBool();
         return isScanned && isGuarded(window) && !takesText(&control); // a password may be typed fast
     }
 
-    bool keeps(const QWidget &control, const QWidget &window, const QKeyEvent &letter, bool goesOn)
+    bool takeText(const QWidget &control, const QWidget &window, const QKeyEvent &letter, bool goesOn)
     {
         if (!isGuarded(window))
             return false;
@@ -124,7 +124,7 @@ private:
         return isMessageBox(&window) ? !isBlank || goesOn : isLost && (m_guardsAll || isBlank);
     }
 
-    bool endsCode(const QKeyEvent &enter)
+    bool takeCodeEnd(const QKeyEvent &enter)
     {
         m_keys.takeCodeBefore(enter, patientMs); // that one ended without Enter
         const bool isScanned = m_keys.isBurst() || platform::tick32() - m_lastText < quietMs;

@@ -33,7 +33,7 @@ void BoardSender::serve(qint64 nowMs)
         m_leftAloneUntil = nowMs + restartMs;
     if (nowMs < m_leftAloneUntil)
         return;
-    if (!isResponding())
+    if (!noteWhetherResponding())
         return callSilentBoard(nowMs);
     if (nowMs - m_lastPing <= pingIntervalMs || isBusy(nowMs))
         return UnloadServerCmd(nowMs);
@@ -46,7 +46,7 @@ void BoardSender::serve(qint64 nowMs)
 }
 
 // The receiver may find the board in its boot loader at any moment, and that must not be overwritten.
-bool BoardSender::isResponding()
+bool BoardSender::noteWhetherResponding()
 {
     const qint64 pingAge = m_board.PingAge();
     BoardState state = m_board.SMB4BoardState;

@@ -22,7 +22,7 @@ public:
     void serve(qint64 nowMs);
 
 private:
-    bool isResponding();
+    bool noteWhetherResponding();
     void callSilentBoard(qint64 now);
     bool isBusy(qint64 now) const;
     void UnloadServerCmd(qint64 now);

@@ -66,7 +66,7 @@ TSMB4PosStatus::Supervision TSMB4PosStatus::supervise(bool commandsWait, qint64 
 {
     const std::scoped_lock lock(m_mutex);
     const quint8 client = m_status.client.Status_Client;
-    if (hasMissedItsList(commandsWait))
+    if (countUntilListMissed(commandsWait))
         m_state = Idle;
     switch (m_state) {
     case Idle:
@@ -99,7 +99,7 @@ TSMB4PosStatus::Supervision TSMB4PosStatus::supervise(bool commandsWait, qint64 
 }
 
 // The list was lost on its way, or the board has restarted since.
-bool TSMB4PosStatus::hasMissedItsList(bool commandsWait)
+bool TSMB4PosStatus::countUntilListMissed(bool commandsWait)
 {
     constexpr int passesUntilSentAgain = 30;
     const bool waitsInVain = platform::isOneOf(m_state, ScanListWaiting, ScanStartSent, HeaderListSent)

@@ -57,7 +57,7 @@ public:
 
 private:
     bool awaitsPlugin() const { return m_pluginConfigured && !m_pluginLoaded; }
-    bool hasMissedItsList(bool commandsWait);
+    bool countUntilListMissed(bool commandsWait);
     bool lacksPartOfItsHeader(qint64 nowUs) const;
     Supervision superviseIdle();
     PosStatus statusAt(qint64 nowUs) const;

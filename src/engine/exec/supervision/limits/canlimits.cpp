@@ -59,7 +59,7 @@ double flutterOf(quint8 codeOfLowest)
 }
 
 // Whether the signal, which now tells `value`, has told 0 and less in this test, but not 0 first.
-bool hasMinus(int channel, int request, float value)
+bool noteWhetherMinus(int channel, int request, float value)
 {
     const auto number = quint16(request + 1);
     auto &known = base::runningStep(channel).limitSignals;
@@ -79,7 +79,8 @@ bool hasMinus(int channel, int request, float value)
 // `told` is `value` without its flutter.
 float allowedBy(int channel, const Signal &signal, float value, float told)
 {
-    return isVoltage(signal) || hasMinus(channel, limitsOf(channel).*signal.request, std::min(value, told))
+    return isVoltage(signal)
+                   || noteWhetherMinus(channel, limitsOf(channel).*signal.request, std::min(value, told))
                ? told
                : std::max(told, 0.0f);
 }

@@ -20,7 +20,7 @@ std::chrono::milliseconds pauseAfter(std::chrono::milliseconds duration)
     const auto end = 100s + 40ms + duration;
     schedule.noteRound(100s + 40ms, end);
     auto pause = 0ms;
-    while (!schedule.isDue(end + pause, 40ms))
+    while (!schedule.takeTurn(end + pause, 40ms))
         ++pause;
     return pause;
 }

@@ -71,7 +71,7 @@ void OutsideDriver::awaitJob()
 }
 
 // A call that never returns would hold the cell for good, and nobody would hear of it.
-bool OutsideDriver::hasHung()
+bool OutsideDriver::tickUntilHung()
 {
     constexpr int patiencesForStep = 30;
     if (m_analyzer->thread.tick())
@@ -154,7 +154,7 @@ std::optional<bool> OutsideDriver::pollMux()
     if (m_stage != Stage::MakingSafe)
         return m_isSwitched;
     if (m_analyzer->thread.isRunning()) {
-        if (hasHung()) {
+        if (tickUntilHung()) {
             StopIT();
             m_openFailure = {SweepOutcome::Failed, FraProblem::CannotConnect, FraEvent::OpenFailed};
             m_isSwitched = false;
@@ -201,7 +201,7 @@ std::optional<SweepOutcome> OutsideDriver::measure()
         });
     }
     if (thread.isRunning()) {
-        if (!hasHung())
+        if (!tickUntilHung())
             return std::nullopt;
         StopIT();
         return SweepOutcome{SweepOutcome::Failed, FraProblem::CannotConnect, FraEvent::RunFailed};

@@ -37,7 +37,7 @@ private:
     void start(std::function<void()> job);
     void run(std::function<void()> job);
     void awaitJob();
-    bool hasHung();
+    bool tickUntilHung();
     void checkRest();
     void connectCell();
     void switchMux(Switching switching);

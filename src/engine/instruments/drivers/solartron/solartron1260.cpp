@@ -65,8 +65,8 @@ bool TSolartronSocket::InitSolartron()
     m_gpib.Set1260();
     m_gpib.SendCMD("TT1", 1s);
     if (!check1287() || !identifyAnalyzer()
-        || !passes("TS?", SolartronEvent::AnalyzerSilent, SolartronEvent::AnalyzerFailsTest, false)
-        || !passes("ER?", SolartronEvent::AnalyzerTellsNoError, SolartronEvent::AnalyzerHasError, true))
+        || !checkUnit("TS?", SolartronEvent::AnalyzerSilent, SolartronEvent::AnalyzerFailsTest, false)
+        || !checkUnit("ER?", SolartronEvent::AnalyzerTellsNoError, SolartronEvent::AnalyzerHasError, true))
         return false;
 
     m_gpib.Set1287();
@@ -88,7 +88,7 @@ bool TSolartronSocket::InitSolartron()
     return true;
 }
 
-bool TSolartronSocket::passes(const QString &query, int silentEvent, int errorEvent, bool mayClear)
+bool TSolartronSocket::checkUnit(const QString &query, int silentEvent, int errorEvent, bool mayClear)
 {
     QString answer = m_gpib.ReadCMD(query);
     if (answer.isEmpty()) {
@@ -108,7 +108,7 @@ bool TSolartronSocket::check1287()
 {
     m_gpib.Set1287();
     m_gpib.sendAll({"OT3", "OT3"});
-    if (!passes("?TS", SolartronEvent::InterfaceSilent, SolartronEvent::InterfaceFailsTest, true))
+    if (!checkUnit("?TS", SolartronEvent::InterfaceSilent, SolartronEvent::InterfaceFailsTest, true))
         return false;
     m_gpib.ReadCMD("?VN");
     m_gpib.SendCMD("EB1");

@@ -23,7 +23,7 @@ private:
     bool InitSolartron();
     bool check1287();
     bool identifyAnalyzer();
-    bool passes(const QString &query, int silentEvent, int errorEvent, bool mayClear);
+    bool checkUnit(const QString &query, int silentEvent, int errorEvent, bool mayClear);
     void setUpAnalyzer();
     void startPoint();
     double longestMeasurement() const;

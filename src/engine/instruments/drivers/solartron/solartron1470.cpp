@@ -154,7 +154,7 @@ bool TSolartron1470Socket::hasEveryPoint() const
 }
 
 // After a command that got lost, the units would wait for each other for ever.
-bool TSolartron1470Socket::isStuck()
+bool TSolartron1470Socket::countUntilStuck()
 {
     constexpr double longestWait = 120, longestMeasurement = 100; // seconds, and periods
     const std::pair present(FRAProgress, FreqNum);
@@ -172,7 +172,7 @@ Solartron::Progress TSolartron1470Socket::step()
         explain("The connection to the Solartron 1470 or to its analyzer has broken.");
         return Progress::Failed;
     }
-    if (isStuck()) {
+    if (countUntilStuck()) {
         explain("The Solartron 1470 or its analyzer does not go on with the measurement.");
         return hasEveryPoint() ? Progress::Complete : Progress::Failed;
     }

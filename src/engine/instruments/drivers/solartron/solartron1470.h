@@ -34,7 +34,7 @@ private:
 
     bool followReports(); // false once the programme has ended
     bool hasEveryPoint() const;
-    bool isStuck();
+    bool countUntilStuck();
     void setUpSweep();
     void startNextPoint();
     void startMeasurement();
