@@ -26,6 +26,7 @@ struct THeaderData {
     qint32 LastRecNum = 0; // of the last data point before this header
     qint32 TestStepNum = 0;
     DateTime StartDateTime = 0;
+    // The channel's scale; in an NG file the user's limits.
     float MaxV = 0, MinV = 0, MaxChI = 0, MaxDisChI = 0;
     quint16 AUXtot = 0, SMBtot = 0, CANtot = 0;
     quint16 EVChamberNum = 0;

@@ -4,7 +4,8 @@
 
 #include <stdexcept>
 
-// No failure leaves an export. `place` is the number by which system event 102 names the routine.
+// No failure leaves an export. `place` is the number by which system event 102 names the routine. A new one
+// is free where `git grep -w NUMBER src/engine` finds no other place.
 namespace engine::base {
 
 void reportFailure(int place, const QString &sentence, int channel = -1,

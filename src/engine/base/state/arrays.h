@@ -40,7 +40,9 @@ struct TAuxAssignment {
 struct ChInfoType2 {
     float ACimp = 0;
     std::optional<quint8> DigIN;         // of a board that has such inputs
-    std::optional<quint8> digitalInputs; // whoever reads them; empty where the channel has none
+    // Whoever reads them; empty where the channel has none. As last told: they are old while its impedance is
+    // measured, or the auxiliary board that reads them is lost.
+    std::optional<quint8> digitalInputs;
     quint8 DigOUT = 0;
 };
 

@@ -51,9 +51,8 @@ Doors &doors()
 
 bool canMoveBolts(int board)
 {
-    constexpr quint8 inLoader = 1; // or down, below
     const quint8 link = transport().linkOf({quint8(board)}).state;
-    return link > inLoader && link != LinkRecord::neverAnswered && !isBeingSetUp(board)
+    return link > LinkRecord::inLoader && link != LinkRecord::neverAnswered && !isBeingSetUp(board)
            && !awaitsSetUp(board);
 }
 

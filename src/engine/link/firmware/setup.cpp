@@ -248,8 +248,7 @@ void sendToAuxUnit(int board, QStringView unit, quint8 command, std::array<quint
 
 bool isInLoader(int board)
 {
-    constexpr quint8 inLoader = 1; // as a link state
-    return GetBoardLinkStates().at(BoardSlot(board)) == inLoader;
+    return GetBoardLinkStates().at(BoardSlot(board)) == LinkRecord::inLoader;
 }
 
 bool hasLostOutputs(int board)

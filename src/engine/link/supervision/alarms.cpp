@@ -39,7 +39,7 @@ using records::ChannelState;
 constexpr QStringView inputsFile = u"AlarmInputs.cfg"; // the channel, as in Counters
 constexpr int alarmsPlace = 865;
 constexpr int channelSuspendedEvent = 2;
-constexpr int inLoader = 1, answersWithStatus = channelReplyKind + 1; // as link states
+constexpr int answersWithStatus = channelReplyKind + 1;               // as a link state
 constexpr quint32 noSmokeBit = 1 << 24, interlockClosedBit = 2 << 24; // of the alarm channel's cycle
 constexpr int badReadingsForAlarm = 5;
 constexpr quint64 readingIsOldMs = 300; // the ticks take a reading every 200 ms
@@ -131,7 +131,7 @@ bool isHeard(int board)
     const std::array links = GetBoardLinkStates();
     if (std::size_t(board) >= links.size())
         return false;
-    return hasWideBoards() ? links[board] > inLoader && links[board] != LinkRecord::neverAnswered
+    return hasWideBoards() ? links[board] > LinkRecord::inLoader && links[board] != LinkRecord::neverAnswered
                            : links[board] == answersWithStatus;
 }
 

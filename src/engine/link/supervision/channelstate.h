@@ -7,7 +7,8 @@
 
 #include <functional>
 
-// A channel's Stat follows the mode that its board reports. The export UpdateStat runs this for all channels.
+// A channel's Stat follows the mode that its board reports. The export UpdateStat, which comes every
+// 200 ms, runs this for all channels.
 namespace engine::link {
 
 Unit &channelStateUnit();

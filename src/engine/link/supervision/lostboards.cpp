@@ -32,13 +32,12 @@ using enum records::ChannelState;
 
 constexpr int supervisionPlace = 870;
 constexpr int boardLostEvent = 31, boardBackEvent = 32;
-constexpr int lowestAliveState = 2; // below it a board is down, or sits in its loader
 
 enum class Link { Unknown, Lost, Alive };
 
 Link linkOf(int slot, quint8 state)
 {
-    if (state < lowestAliveState)
+    if (state <= LinkRecord::inLoader)
         return Link::Lost;
     return state == LinkRecord::neverAnswered || slot == *shared().downloadBoard ? Link::Unknown
                                                                                  : Link::Alive;
