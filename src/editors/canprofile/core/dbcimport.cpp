@@ -1,9 +1,11 @@
 #include "editors/canprofile/core/dbcimport.h"
 
+#include "formats/canprofile.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
 
 #include <QHash>
+#include <QRegularExpression>
 #include <QSet>
 
 #include <algorithm>
@@ -13,17 +15,14 @@ namespace {
 
 using platform::trim;
 
-constexpr int bitsOfByte = 8;
+constexpr int bitsOfByte = 8, bytesOfFrame = sizeof(formats::CanData);
 
 struct TSignal {
     QString signal_name;
-    bool isMultiplexed = false;
-    qint32 start_bit = 0;
-    qint32 signal_size = 0;
-    bool byte_order_Big_Endian = false;
-    bool value_type_Signed = false;
-    double factor = 1;
-    double offset = 0;
+    bool isMultiplexed;
+    qint32 start_bit, signal_size;
+    bool byte_order_Big_Endian, value_type_Signed;
+    double factor, offset;
     QString EngUnit;
 };
 
@@ -41,45 +40,30 @@ QString firstWord(QStringView text)
     return trim(text).section(u' ', 0, 0);
 }
 
-// Blanks part them, except within brackets and quotes.
-QStringList tokensOf(const QString &line)
+// Such as "SG_ Temp m3 : 16|8@1+ (1,-40) [-40|85] "C" Tester", with or without most of its blanks.
+std::optional<TSignal> ParseSignal(const QString &line)
 {
-    QStringList tokens(1);
-    bool inBrackets = false, inQuotes = false;
-    for (qsizetype n = 0; n < line.size(); ++n) {
-        const QChar c = line[n];
-        if (c == u'"')
-            inQuotes = !inQuotes;
-        else if (!inQuotes && (c == u'(' || c == u'['))
-            inBrackets = true;
-        else if (!inQuotes && (c == u')' || c == u']'))
-            inBrackets = false;
-        else if (c != u' ')
-            tokens.last() += c;
-        else if (!inBrackets && !inQuotes && line[n + 1] != u' ') {
-            if (tokens.size() == 3 && tokens.last() == u":") // there is no multiplexer indicator
-                tokens.insert(2, QString());
-            tokens << QString();
-        }
-    }
-    return tokens;
-}
-
-TSignal ParseSignal(const QString &line)
-{
-    enum Token { Name = 1, Multiplexing = 2, Place = 4, Scaling = 5, UnitText = 7 };
-    const QStringList tokens = tokensOf(line);
-    const QString place = tokens.value(Place), scaling = tokens.value(Scaling);
-    const QString type = place.section(u'@', 1);
-    return {.signal_name = tokens.value(Name),
-            .isMultiplexed = tokens.value(Multiplexing).startsWith(u'm'), // "M" tells whose turn it is
-            .start_bit = platform::parseInt(place.section(u'|', 0, 0)).value_or(0),
-            .signal_size = platform::parseInt(place.section(u'|', 1).section(u'@', 0, 0)).value_or(0),
-            .byte_order_Big_Endian = type.startsWith(u'0'),
-            .value_type_Signed = type.sliced(std::min<qsizetype>(1, type.size())).startsWith(u'-'),
-            .factor = platform::parseFloat(scaling.section(u',', 0, 0)).value_or(1),
-            .offset = platform::parseFloat(scaling.section(u',', 1)).value_or(0),
-            .EngUnit = tokens.value(UnitText)};
+    static const QRegularExpression pattern(
+        R"re(^(?i:SG_)\s+([^\s:]+)\s*(M|m\d+M?)?\s*:\s*(\d+)\s*\|\s*(\d+)\s*@\s*([01])\s*([+-])\s*)re"
+        R"re(\(([^,)]*),([^)]*)\)\s*(?:\[[^\]]*\])?\s*(?:"([^"]*)")?)re");
+    const QRegularExpressionMatch parts = pattern.match(line);
+    enum Part { Name = 1, Multiplexing, StartBit, Size, Order, Sign, Factor, Offset, Unit };
+    const std::optional<qint32> start = platform::parseInt(parts.captured(StartBit)),
+                                size = platform::parseInt(parts.captured(Size));
+    const std::optional<double> factor = platform::parseFloat(trim(parts.captured(Factor))),
+                                offset = platform::parseFloat(trim(parts.captured(Offset)));
+    if (!start || !size || *size == 0 || !factor || !offset)
+        return std::nullopt;
+    return TSignal{.signal_name = parts.captured(Name),
+                   .isMultiplexed =
+                       parts.captured(Multiplexing).startsWith(u'm'), // "M" tells whose turn it is
+                   .start_bit = *start,
+                   .signal_size = *size,
+                   .byte_order_Big_Endian = parts.captured(Order) == u"0",
+                   .value_type_Signed = parts.captured(Sign) == u"-",
+                   .factor = *factor,
+                   .offset = *offset,
+                   .EngUnit = parts.captured(Unit).remove(u' ')};
 }
 
 QString formulaOf(const TSignal &signal)
@@ -102,9 +86,27 @@ LowestBit lowestBit(const TSignal &signal)
 {
     const qint64 first = signal.start_bit / bitsOfByte;
     // Counted from the frame's first bit as it is sent, the highest one of byte 0.
-    const qint64 sent = first * bitsOfByte + bitsOfByte - 1 - signal.start_bit % bitsOfByte
-                        + std::max(signal.signal_size, 1) - 1;
+    const qint64 sent =
+        first * bitsOfByte + bitsOfByte - 1 - signal.start_bit % bitsOfByte + signal.signal_size - 1;
     return {sent / bitsOfByte, bitsOfByte - 1 - sent % bitsOfByte, sent / bitsOfByte == first};
+}
+
+// Whether it lies in the eight bytes of the frames that the tester hears. They may be more than its message
+// says it has.
+bool isHeard(const TSignal &signal)
+{
+    const qint64 lastByte = signal.byte_order_Big_Endian
+                                ? lowestBit(signal).byte
+                                : (qint64(signal.start_bit) + signal.signal_size - 1) / bitsOfByte;
+    return lastByte < bytesOfFrame;
+}
+
+// Such as "BO_ 2147483848 Cells: 8 Pack". A longer one comes in frames of another kind, and what belongs to
+// none is listed under a message that is never sent.
+bool isHeard(const QString &message)
+{
+    const std::optional<qint32> length = platform::parseInt(firstWord(message.section(u':', 1)));
+    return length.value_or(0) <= bytesOfFrame && !message.contains(u"VECTOR__INDEPENDENT_SIG_MSG");
 }
 
 SignalRow rowOf(const TSignal &signal, qint64 identifier)
@@ -157,27 +159,37 @@ std::optional<QString> floatingPointKey(const QString &line)
 
 DbcSignals ImportDBC(const QStringList &lines)
 {
+    DbcSignals found;
     SignalRows rows;
     QHash<QString, size_t> places;
     QSet<QString> floatingPoint;
     std::vector<bool> isMultiplexed;
     std::optional<qint64> message;
-    bool isBehindNodes = false;
+    bool isMessageHeard = false, isBehindNodes = false;
     for (const QString &each : lines) {
         const QString line = trim(each);
         const QString key = QString(line).remove(u' ').toUpper();
+        const bool isSignal =
+            line.startsWith(u"SG_", Qt::CaseInsensitive) && line.size() > 3 && line[3].isSpace();
         if (key.startsWith(u"BU_:"))
             isBehindNodes = true;
-        else if (key.startsWith(u"VERSION") || key.startsWith(u"NS_:") || key.startsWith(u"BS_:"))
-            isBehindNodes = false;
         else if (!isBehindNodes)
-            continue;
-        else if (key.startsWith(u"BO_"))
+            found.lacksNodes |= isSignal;
+        else if (key.startsWith(u"BO_")) {
             message = identifier(firstWord(QStringView(line).sliced(3)));
-        else if (line.startsWith(u"SG_ ", Qt::CaseInsensitive) && message) {
-            const TSignal signal = ParseSignal(line);
-            rows.push_back(rowOf(signal, *message));
-            isMultiplexed.push_back(signal.isMultiplexed);
+            isMessageHeard = isHeard(line);
+        } else if (isSignal && message) {
+            const std::optional<TSignal> signal = ParseSignal(line);
+            if (!signal) {
+                found.unclear << firstWord(QStringView(line).sliced(3)).section(u':', 0, 0);
+                continue;
+            }
+            if (!isMessageHeard || !isHeard(*signal)) {
+                found.unheard << signal->signal_name;
+                continue;
+            }
+            rows.push_back(rowOf(*signal, *message));
+            isMultiplexed.push_back(signal->isMultiplexed);
             const QString place = keyOf(rows.back()[ID], rows.back()[Signal]);
             if (!places.contains(place))
                 places[place] = rows.size() - 1;
@@ -188,16 +200,15 @@ DbcSignals ImportDBC(const QStringList &lines)
             if (place != places.cend())
                 rows[*place][Comment] = trim(line.section(u'"', 1, 1));
         } else if (key.startsWith(u"SIG_VALTYPE_")) {
-            if (const auto found = floatingPointKey(line))
-                floatingPoint.insert(*found);
+            if (const auto place = floatingPointKey(line))
+                floatingPoint.insert(*place);
         }
     }
 
-    DbcSignals found;
     for (size_t n = 0; n < rows.size(); ++n) {
         SignalRow &row = rows[n];
         if (floatingPoint.contains(keyOf(row[ID], row[Signal]))) {
-            found.leftOut << row[Signal];
+            found.floatingPoint << row[Signal];
             continue;
         }
         if (isMultiplexed[n])

@@ -100,9 +100,40 @@ TEST(DbcImport, ReadsNamesUnitsAndComments)
               (SignalRow{"200", "Volt", "1", "4", "4", littleEndian, isUnsigned, "X", "[V]", "", ""}));
     EXPECT_EQ(rows[1], (SignalRow{"200", "Temp", "0", "16", "0", bigEndian, isSigned, "0.1*X+5", "degC",
                                   "Of the hottest cell", ""}));
-    const SignalRow beyond = imported("SG_ S : 4000|2147483647@0- (x,) [");
-    EXPECT_TRUE(faultOf({beyond}).startsWith("0,2: ByteNum"));
-    EXPECT_TRUE(ImportDBC({"BO_ 1 NoNodes: 8 Pack", "SG_ S : 0|8@1+ (1,0) [0|5] \"\" Tester"}).rows.empty());
+    const DbcSignals withoutNodes =
+        ImportDBC({"BO_ 1 NoNodes: 8 Pack", "SG_ S : 0|8@1+ (1,0) [0|5] \"\" Tester"});
+    EXPECT_TRUE(withoutNodes.rows.empty());
+    EXPECT_TRUE(withoutNodes.lacksNodes);
+}
+
+// As people and other programs write them. A temperature without its offset would be 40 degrees too high.
+TEST(DbcImport, TakesASignalHoweverItsBlanksStand)
+{
+    for (const char *signal :
+         {"SG_ T : 16|8@1+ (1,-40) [-40|85] \"C\" A", "SG_ T: 16|8@1+ (1,-40) [-40|85] \"C\" A",
+          "SG_ T m0: 16|8@1+ (1,-40) [-40|85] \"C\" A", "SG_ T : 16|8@1+(1,-40) [-40|85] \"C\" A"})
+        EXPECT_EQ(imported(signal),
+                  (SignalRow{"200", "T", "2", "8", "0", littleEndian, isUnsigned, "X-40", "C", "", ""}))
+            << signal;
+}
+
+TEST(DbcImport, LeavesOutWhatTheTesterNeverHears)
+{
+    const auto signal = [](const char *name, const char *place) {
+        return QString(" SG_ %1 : %2 (1,0) [0|0] \"\" A").arg(name, place);
+    };
+    const DbcSignals found = ImportDBC(
+        dbcHead
+        + QStringList{"BO_ 200 Short: 2 Pack", signal("BehindItsLength", "48|16@1+"),
+                      signal("Beyond", "56|9@1+"), signal("BeyondToo", "56|9@0+"), "CM_ \"Of the pack",
+                      "Version 2\";", "BO_ 201 Long: 64 Pack", signal("InLong", "0|8@1+"),
+                      "BO_ 3221225472 VECTOR__INDEPENDENT_SIG_MSG: 0 Vector__XXX", signal("Unsent", "0|8@1+"),
+                      "BO_ 202 Last: 8 Pack", signal("Last", "63|8@0+"), signal("Unclear", "4000000000|8@0+"),
+                      signal("Empty", "0|0@1+")});
+    ASSERT_EQ(found.rows.size(), 2u);
+    EXPECT_EQ(found.rows[0][Signal] + found.rows[1][Signal], "BehindItsLengthLast");
+    EXPECT_EQ(found.unheard, (QStringList{"Beyond", "BeyondToo", "InLong", "Unsent"}));
+    EXPECT_EQ(found.unclear, (QStringList{"Unclear", "Empty"}));
 }
 
 // The tester would take 2.8 V for 1,077,097,267.
@@ -116,7 +147,7 @@ TEST(DbcImport, LeavesOutFloatingPointNumbers)
                   + QStringList{"SIG_VALTYPE_ 2147483848 Whole : 0;", "SIG_VALTYPE_ 2147483848 Single : 1;",
                                 "SIG_VALTYPE_ 300 Plain : 1;", "SIG_VALTYPE_ 2147483848 Double :2;",
                                 "SIG_VALTYPE_ 2147483848 Tight:1;"});
-    EXPECT_EQ(found.leftOut, (QStringList{"Single", "Double", "Tight"}));
+    EXPECT_EQ(found.floatingPoint, (QStringList{"Single", "Double", "Tight"}));
     ASSERT_EQ(found.rows.size(), 2u);
     EXPECT_EQ(found.rows[0][Signal] + found.rows[1][Signal], "WholePlain");
 }

@@ -40,6 +40,22 @@ QString listed(QStringList names, const QString &separator = ", ")
     return names.join(separator);
 }
 
+QString leftOutText(const DbcSignals &found)
+{
+    const std::pair<const char *, const QStringList &> reasons[] = {
+        {"These signals are left out, since the tester can't read floating-point numbers: %1.",
+         found.floatingPoint},
+        {"These signals are left out, since the tester hears only frames of eight bytes: %1.", found.unheard},
+        {"These signals are left out, since their lines in the file can't be read: %1.", found.unclear},
+    };
+    QStringList sentences;
+    for (const auto &[sentence, names] : reasons) {
+        if (!names.isEmpty())
+            sentences << QString(sentence).arg(listed(names));
+    }
+    return sentences.join("\r\n");
+}
+
 void tellNamesOutsideFormulas(const SignalRows &rows)
 {
     if (const QStringList names = namesOutsideFormulas(rows); !names.isEmpty())
@@ -210,12 +226,15 @@ void TTvkCANEditForm::importDBC()
     DbcSignals found = ImportDBC(*lines);
     Modified = !found.rows.empty();
     showRows(std::move(found.rows));
-    if (!found.leftOut.isEmpty())
-        platform::warn(QString("These signals are left out, since the tester can't read floating-point "
-                               "numbers: %1.")
-                           .arg(listed(found.leftOut)));
+    const QString leftOut = leftOutText(found);
+    if (!leftOut.isEmpty())
+        platform::warn(leftOut);
     else if (!Modified)
-        platform::warn(name + " has no signals.");
+        platform::warn(name
+                       + (found.lacksNodes
+                              ? " lacks the line \"BU_:\", below which the messages stand. Add it "
+                                "above them, and import the file again."
+                              : " has no signals."));
     if (!found.multiplexed.isEmpty())
         platform::warn(
             QString("These signals take turns in their message, and the tester takes whichever was "
