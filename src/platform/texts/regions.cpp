@@ -18,13 +18,13 @@ QString thousandsSeparator()
     return localized(".") == u"," ? QString(u'.') : localized(",");
 }
 
-bool mayBeThousands(std::string_view number)
+bool mayBeThousands(std::string_view number, char separator)
 {
     number = number.substr(0, number.find_first_of(" \t")); // a duration may have its unit behind it
     number.remove_prefix(number.starts_with('-') || number.starts_with('+'));
-    const std::size_t comma = number.find(',');
-    return comma >= 1 && comma <= 3 && number.size() == comma + 4 && number.front() != '0'
-           && number.find_first_not_of("0123456789", comma + 1) == number.npos;
+    const std::size_t place = number.find(separator);
+    return place >= 1 && place <= 3 && number.size() == place + 4 && number.front() != '0'
+           && number.find_first_not_of("0123456789", place + 1) == number.npos;
 }
 
 void CommasOfFile::note(std::string_view number)

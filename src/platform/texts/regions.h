@@ -15,7 +15,7 @@ QString withLatinDigits(QString text);
 QString thousandsSeparator();
 
 // "1,000", but not "0,500" or "1,5".
-bool mayBeThousands(std::string_view number);
+bool mayBeThousands(std::string_view number, char separator = ',');
 
 // What a comma does in a file, its other numbers tell: in "0,5" it begins the decimals, and beside "0.5" it
 // doesn't. If they don't tell either, it is read as people here do.

@@ -1,6 +1,7 @@
 #include "editors/waveform/core/sampleimport.h"
 
 #include "formats/waveform/levelline.h"
+#include "platform/texts/regions.h"
 
 #include <QLocale>
 
@@ -12,27 +13,76 @@ struct Sample {
     double value = 0;
 };
 
+// Of a line; what follows the third one doesn't matter.
+using Fields = std::array<std::string_view, 3>;
+
+Fields fieldsOf(std::string_view line, char separator)
+{
+    Fields fields;
+    for (std::string_view &field : fields) {
+        const std::size_t end = std::min(line.find(separator), line.size());
+        field = line.substr(0, end);
+        line.remove_prefix(std::min(end + 1, line.size()));
+    }
+    return fields;
+}
+
 struct Format {
     char separator;
     bool hasDecimalComma; // or else a comma refuses the number, since it may part thousands
 };
 
-std::optional<Sample> sampleIn(std::string_view line, Format format)
+std::optional<double> numberOf(std::string_view field, Format format)
 {
-    const char separator = format.separator;
-    const auto numberOf = [&](std::string_view text) {
-        return format.hasDecimalComma ? numberIn(text) : formats::waveformNumber(text);
-    };
-    const std::size_t first = line.find(separator);
-    if (first == line.npos)
-        return std::nullopt;
-    const std::string_view rest = line.substr(first + 1);
-    const auto time = numberOf(line.substr(0, first));
-    const auto value = numberOf(rest.substr(0, rest.find(separator)));
-    if (!time || !value)
-        return std::nullopt;
-    return Sample{*time, *value};
+    return format.hasDecimalComma ? numberIn(field) : formats::waveformNumber(field);
 }
+
+std::optional<Sample> sampleIn(const Fields &fields, Format format)
+{
+    const auto time = numberOf(fields[0], format), value = numberOf(fields[1], format);
+    return time && value ? std::optional(Sample{*time, *value}) : std::nullopt;
+}
+
+// Many programs number the rows before the time, which would then be played as the current.
+class NumberedRows
+{
+public:
+    void note(const Sample &sample, std::string_view third, Format format)
+    {
+        const bool goesOn = !m_last || (sample.time == m_last->time + 1 && sample.value > m_last->value);
+        m_areNumbered = m_areNumbered && goesOn && numberOf(third, format);
+        m_last = sample;
+    }
+    bool areNumbered() const { return m_areNumbered; }
+
+private:
+    std::optional<Sample> m_last;
+    bool m_areNumbered = true;
+};
+
+// Where points part thousands, "1.500" beside "900" may be 1500, unless another number of its column tells.
+class PointsOfColumn
+{
+public:
+    void note(std::string_view number, int line)
+    {
+        constexpr std::size_t longestWithoutPoint = 3;
+        number.remove_prefix(std::min(number.find_first_not_of(" \t+-"), number.size()));
+        const std::size_t digits = std::min(number.find_first_not_of("0123456789"), number.size());
+        const bool isWhole = number.find_first_not_of(" \t", digits) == number.npos;
+        if (platform::mayBeThousands(number, '.'))
+            m_unclearLine = m_unclearLine > 0 ? m_unclearLine : line;
+        else if (!isWhole || digits > longestWithoutPoint)
+            m_beginDecimals = true;
+        else
+            m_hasWhole |= number.find_first_of("123456789") != number.npos;
+    }
+    int unclearLine() const { return m_hasWhole && !m_beginDecimals ? m_unclearLine : 0; }
+
+private:
+    int m_unclearLine = 0;
+    bool m_hasWhole = false, m_beginDecimals = false;
+};
 
 // 0 when the line doesn't tell.
 char separatorOf(std::string_view line, bool hasDecimalComma)
@@ -40,13 +90,16 @@ char separatorOf(std::string_view line, bool hasDecimalComma)
     const bool hasTab = line.find('\t') != line.npos, hasComma = line.find(',') != line.npos;
     if (hasTab && hasComma)
         return hasDecimalComma ? '\t' : char(0);
-    return hasTab ? '\t' : hasComma ? ',' : char(0);
+    const auto [time, value, rest] = fieldsOf(line, ',');
+    const bool hasOther = time.find(';') != line.npos || value.find(';') != line.npos;
+    return hasTab ? '\t' : hasComma && !hasOther ? ',' : char(0);
 }
 
 bool isHeading(std::string_view line, bool hasDecimalComma)
 {
     const bool looksSo = line.find_first_not_of("\t ,-.0123456789\r") != line.npos;
-    return looksSo && !sampleIn(line, {'\t', hasDecimalComma}) && !sampleIn(line, {',', false});
+    return looksSo && !sampleIn(fieldsOf(line, '\t'), {'\t', hasDecimalComma})
+           && !sampleIn(fieldsOf(line, ','), {',', false});
 }
 
 std::string_view takeTextLine(std::string_view &rest)
@@ -100,9 +153,13 @@ tl::expected<Levels, ImportFailure> ImportWaveformText(QByteArrayView file, cons
 
     LevelMaker maker(settings);
     Levels levels;
+    NumberedRows rows;
+    const bool mayPointsPartThousands = platform::thousandsSeparator() == u".";
+    PointsOfColumn points[2];
     std::optional<Sample> previous;
     for (; !line.empty(); line = takeTextLine(rest), ++number) {
-        const std::optional<Sample> sample = sampleIn(line, format);
+        const Fields fields = fieldsOf(line, format.separator);
+        const std::optional<Sample> sample = sampleIn(fields, format);
         if (!sample || !std::isfinite(float(sample->value * settings.scale)))
             return fail(number, "Illegal numbers in line ");
         if (previous) {
@@ -112,6 +169,17 @@ tl::expected<Levels, ImportFailure> ImportWaveformText(QByteArrayView file, cons
                                         levels.empty() ? 'D' : levels.back().LevelType));
         }
         previous = sample;
+        rows.note(*sample, fields[2], format);
+        for (int column = 0; mayPointsPartThousands && column < 2; ++column)
+            points[column].note(fields[size_t(column)], number);
+    }
+    if (rows.areNumbered() && !levels.empty())
+        return fail(
+            1, "The first column seems to number the rows. Leave only the time and the value in the file.",
+            false);
+    for (const PointsOfColumn &column : points) {
+        if (const int unclear = column.unclearLine())
+            return fail(unclear, "Illegal numbers in line ");
     }
     if (!levels.empty()) {
         levels.push_back(maker.make(previous->value, levels.back().Duration, 'D'));

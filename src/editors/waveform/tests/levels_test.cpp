@@ -35,6 +35,18 @@ std::vector<float> valuesOf(const Levels &levels)
     return values;
 }
 
+// The levels that come of it, or why there are none.
+QString import(const QByteArray &file, const ImportSettings &settings = {})
+{
+    QStringList shown;
+    const auto levels = ImportWaveformText(file, settings);
+    if (!levels)
+        return levels.error().text;
+    for (const TQWFStep &level : *levels)
+        shown << level.LevelType + valueText(level.ModeValue) + " for " + valueText(float(level.Duration));
+    return shown.join(", ");
+}
+
 engine::start::WaveformTarget plainChannel()
 {
     const test::FrontEndArrays arrays({});
@@ -194,16 +206,6 @@ TEST(Specification, RangesThatABoardLacksAreNeverChosen)
 
 TEST(Import, TurnsSamplesIntoLevels)
 {
-    const auto import = [](const QByteArray &file, const ImportSettings &settings = {}) {
-        QStringList shown;
-        const auto levels = ImportWaveformText(file, settings);
-        if (!levels)
-            return levels.error().text;
-        for (const TQWFStep &level : *levels)
-            shown << level.LevelType + valueText(level.ModeValue) + " for "
-                         + valueText(float(level.Duration));
-        return shown.join(", ");
-    };
     const QByteArray samples = "Time,Current\r\n0,0\r\n1,5\r\n2,5\r\n3,-2\r\n\r\n9,9";
     EXPECT_EQ(import(samples), "C5 for 1, C5 for 1, D2 for 1");
     EXPECT_EQ(import(samples, {.negativeIsCharge = true, .scale = 0.001}),
@@ -225,6 +227,37 @@ TEST(Import, TurnsSamplesIntoLevels)
     QLocale::setDefault(QLocale::German);
     const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     EXPECT_EQ(import("Zeit\tStrom\r\n0\t0,5\r\n0,5\t1,5\r\n1,5\t-2"), "C1.5 for 1, D2 for 1");
+}
+
+// "1.500" is a German sheet's 1500, but 1.5 in the files of many programs.
+TEST(Import, TakesNoThousandsForDecimals)
+{
+    QLocale::setDefault(QLocale::German);
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    for (const char *sheet : {"Zeit,Leistung\n0,0\n10,900\n20,1.500\n30,-2.200\n",
+                              "Zeit\tLeistung\n0\t0\n10\t900\n20\t1.500\n30\t-2.200\n"})
+        EXPECT_EQ(import(sheet), "Illegal numbers in line 4");
+    EXPECT_EQ(import("0,0\n1,1.125\n2,2.375\n"), "C1.125 for 1, C2.375 for 1");
+    EXPECT_EQ(import("0.000\t1.500\n1.000\t1.125\n2.000\t250.000\n"), "C1.125 for 1, C250 for 1");
+}
+
+// As many programs write before the time, with or without a name.
+TEST(Import, TakesNoNumbersOfRowsForTimes)
+{
+    for (const char *heading :
+         {",Time (s),Current (A)\n", "Unnamed: 0,Time (s),Current (A)\n", "Time,Current\n"})
+        EXPECT_EQ(
+            import(heading + QByteArray("0,0.0,3\n1,0.5,4\n2,1.0,5\n")),
+            "The first column seems to number the rows. Leave only the time and the value in the file.");
+    EXPECT_EQ(import("0,0\n1,1\n2,2\n"), "C1 for 1, C2 for 1");
+    EXPECT_EQ(import(",Current,Temperature\n0,3,25\n1,4,25\n2,1,26\n"), "C4 for 1, C1 for 1");
+}
+
+TEST(Import, KnowsSemicolonsBetweenTheColumns)
+{
+    for (const char *file : {"Zeit;Strom\n0;0,5\n1;1,5\n", "0,5;1\n1,5;2\n", "0,5;1,5\n1,5;2,5\n"})
+        EXPECT_EQ(import(file), "Cannot identify file type.") << file;
+    EXPECT_EQ(import("Time,Current,Note\n0,0,rest; then go\n1,5,\n2,5,\n"), "C5 for 1, C5 for 1");
 }
 
 TEST(Editing, ChangesTheChosenLevelsOnly)
