@@ -327,6 +327,12 @@ Result<void> replaceLines(const QString &path, const QStringList &lines)
     return replaceFile(path, encodeLines(lines));
 }
 
+Result<void> saveLines(const QString &path, const QStringList &lines)
+{
+    const bool isAnsi = std::ranges::all_of(lines, fitsAnsi);
+    return replaceFile(path, encodeLines(lines, isAnsi ? TextEncoding::Ansi : TextEncoding::Utf8));
+}
+
 Result<void> appendToFile(const QString &path, QByteArrayView content)
 {
     const Descriptor file = openNative(encodedPath(path), O_WRONLY | O_CREAT | O_APPEND);

@@ -33,6 +33,9 @@ Result<void> replaceFileUnsynced(const QString &path, QByteArrayView content);
 Result<void> replaceUnchangedFile(const QString &path, QByteArrayView known,
                                   std::initializer_list<QByteArrayView> pieces);
 Result<void> replaceLines(const QString &path, const QStringList &lines); // 8-bit, CR LF
+// The same for other people's programs, which want one encoding in a file: 8-bit, or UTF-8 behind a mark as
+// soon as a letter needs it.
+Result<void> saveLines(const QString &path, const QStringList &lines);
 // Creates a missing file. A write that fails leaves nothing of `content` behind.
 Result<void> appendToFile(const QString &path, QByteArrayView content);
 

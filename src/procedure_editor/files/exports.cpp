@@ -14,7 +14,7 @@ Result<void> SaveAsTxt(const QString &FileName, const GridTexts &grid)
         if (!line.isEmpty() || lines.isEmpty() || !lines.last().isEmpty())
             lines << line;
     }
-    return platform::replaceLines(FileName, lines);
+    return platform::saveLines(FileName, lines);
 }
 
 Result<void> SaveAsXLS(const QString &FileName, const GridTexts &grid)

@@ -1,6 +1,5 @@
 #include "datamgmt/core/files/chartfile.h"
 
-#include "datamgmt/core/files/savedlines.h"
 #include "platform/files/file.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
@@ -174,7 +173,7 @@ Result<void> writeChartFile(const QString &path, SaveMode mode, const std::vecto
                       "Created:\t" + platform::fromAnsi(platform::toAnsi(created)), QString()};
     for (const QStringList &section : sections)
         lines << section;
-    return saveLines(path, lines);
+    return platform::saveLines(path, lines);
 }
 
 } // namespace datamgmt

@@ -1,10 +1,10 @@
 #include "datamgmt/reports/celltest/settingsviews.h"
 
 #include "datamgmt/core/files/datafilesearch.h"
-#include "datamgmt/core/files/savedlines.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
 #include "datastore/locate.h"
+#include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
@@ -157,7 +157,7 @@ void SettingsFile::save(QWidget *parent, const QString &name, const QStringList 
 {
     const std::optional<QString> path = chooseNameToSave(parent, requestFor(*this, "Save", folder + name));
     if (path)
-        orComplain(saveLines(*path, lines));
+        orComplain(platform::saveLines(*path, lines));
 }
 
 } // namespace datamgmt

@@ -46,7 +46,7 @@ Result<void> writeTextOutput(const SummaryPage &page, const QString &folder)
     for (const SummaryPage::Row &row : page.statistics)
         lines << '\t' + row.name.trimmed() + '\t' + valuesText(row, page);
     return platform::makeFolders(folder).and_then(
-        [&] { return platform::replaceLines(folder + name + ".txt", lines); });
+        [&] { return platform::saveLines(folder + name + ".txt", lines); });
 }
 
 } // namespace datamgmt

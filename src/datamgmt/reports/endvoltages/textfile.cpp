@@ -105,7 +105,7 @@ Result<void> writeTextOutput(const CellDischarges &data)
     }
     const QString folder = outputFolder + data.SystemID;
     return platform::makeFolders(folder).and_then([&] {
-        return platform::replaceLines(folder + '\\' + data.FileName + ".txt", TextOutput(data).lines());
+        return platform::saveLines(folder + '\\' + data.FileName + ".txt", TextOutput(data).lines());
     });
 }
 

@@ -1,3 +1,4 @@
+#include "procedure_editor/files/exports.h"
 #include "procedure_editor/files/saving.h"
 
 #include "formats/procedure/fixedrows.h"
@@ -287,6 +288,12 @@ TEST_F(Saving, AnOldBinaryProcedureIsKept)
     ASSERT_TRUE(saveInPlace(procedure, version));
     EXPECT_EQ(contentOf(folder + "Old.OLD"), binary);
     EXPECT_FALSE(must(openProcedure(folder + "Old.000")).procedure.IsWB000Format);
+}
+
+TEST(TextExport, HasOneEncoding)
+{
+    must(SaveAsTxt("C:\\a.txt", {{"1", "60 °C"}, {"2", "Łódź"}}));
+    EXPECT_EQ(contentOf("C:\\a.txt"), "\uFEFF1\t60 °C\r\n2\tŁódź\r\n");
 }
 
 TEST_F(Saving, ExportsHoldTheGridAndSaveNothing)

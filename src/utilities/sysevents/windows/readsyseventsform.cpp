@@ -200,9 +200,10 @@ void TReadSysEventsForm::copyToFile(QChar separator)
     if (answer == Button::Cancel)
         return;
     const widgets::BusyCursor busy;
-    const QByteArray content = platform::toAnsi(tableText(m_log, separator) + "\r\n");
-    const Result<void> written =
-        answer == Button::No ? platform::appendToFile(*path, content) : platform::replaceFile(*path, content);
+    const QStringList lines(tableText(m_log, separator));
+    const Result<void> written = answer == Button::No
+                                     ? platform::appendToFile(*path, platform::encodeLines(lines))
+                                     : platform::saveLines(*path, lines);
     if (!written)
         platform::notify({.text = written.error(), .severity = platform::Severity::Error});
 }
