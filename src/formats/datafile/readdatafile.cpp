@@ -237,6 +237,10 @@ ReadCode TReadDataFile::GetHeaderData(THeaderData &HeaderData) const
     if (!m_reader)
         return NothingToDeliver;
     HeaderData = m_reader->HeaderData;
+    for (QString *typed :
+         {&HeaderData.TestInfo, &HeaderData.ProcDesc}) // each is one line of a table or a text
+        std::ranges::replace_if(
+            *typed, [](QChar letter) { return letter < u' '; }, u' ');
     return Delivered;
 }
 

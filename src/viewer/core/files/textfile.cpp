@@ -62,9 +62,9 @@ Result<void> checkTextFilePlace(const QString &path, const QString &dataFile)
 Result<void> saveTextFile(const QString &path, const HeaderTexts &header, const GridPtr &grid,
                           const RecordRange &range, const std::function<bool(double)> &goOn)
 {
-    // A spreadsheet takes "1.234" for a date where the point groups thousands, and "1,234" for a text where
-    // another sign does.
-    CellTexts cells(grid, QLocale().groupSeparator() == u",");
+    // A spreadsheet takes "1.234" for a date where the point groups thousands, "1,234" for two cells where
+    // commas part them, and for a text where another sign does.
+    CellTexts cells(grid, false);
     QString text = AddStrListHeader(header, grid->columns);
     const bool isAnsi = platform::fitsAnsi(text); // or else UTF-8 with a mark
     if (!isAnsi)

@@ -177,11 +177,33 @@ TEST(TextFile, HasTheDecimalCommaOfItsReader)
               "1234\t  0d 00:00:1.50\t0.125\t1500.5 [V]\t3.1\tC\t");
 }
 
+TEST(TextFile, HasNoCommaBetweenThousands)
+{
+    FileBuilder file;
+    file.add({.number = 1234, .ampHours = 1.8178});
+    LoadRequest request = showing(file.save(), {entry::RecordNum, entry::Capacity, entry::Mode});
+    request.columns.catalogue[entry::Capacity].Units = 1; // mAh
+    const GridPtr grid = freshGrid(request);
+    must(saveTextFile("C:\\a.txt", {}, grid, RecordRange(), [](double) { return true; }));
+    EXPECT_EQ(must(platform::readLines("C:\\a.txt")).last(), "1234\t1817.8\tC\t");
+    EXPECT_EQ(rowsOf(grid).back(), "1,234|1,817.8|C");
+}
+
 TEST(TextFile, KeepsLettersThatTheCodePageLacks)
 {
     const GridPtr grid = freshGrid(showing(FileBuilder().records(1, 1).save()));
     must(saveTextFile("C:\\a.txt", {.name = "Łódź 7"}, grid, RecordRange(), [](double) { return true; }));
     EXPECT_TRUE(must(platform::readLines("C:\\a.txt"))[1].startsWith("Filename:\tŁódź 7\t"));
+}
+
+TEST(TextFile, HasACommentOfSeveralLinesInOne)
+{
+    const GridPtr grid =
+        freshGrid(showing(FileBuilder({.comment = "Cold\r\ncell"}).records(1, 1).save(), {entry::Mode}));
+    must(saveTextFile("C:\\a.txt", headerTextsOf(grid->store.file.header, {}), grid, RecordRange(),
+                      [](double) { return true; }));
+    EXPECT_THAT(must(platform::readLines("C:\\a.txt")).mid(6),
+                ElementsAre("Comment:\tCold  cell", "MD\t", "C\t"));
 }
 
 TEST(TextFile, ProtectedPlacesAreKnownBehindLinks)
