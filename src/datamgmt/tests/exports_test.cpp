@@ -1,3 +1,4 @@
+#include "datamgmt/chart/view/chartview.h"
 #include "datamgmt/core/exports/exports.h"
 #include "datamgmt/tests/clientfixture.h"
 #include "platform/files/paths.h"
@@ -45,7 +46,7 @@ TEST_F(Exports, AreReadByOtherPrograms)
 
     const QString names = "Cell <7>, \"new\" \u03A9";
     EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(),
-                StartsWith("\uFEFF'Time/h','Cell <7>; \"new\" \u03A9','Color'\r\n"));
+                StartsWith("\uFEFF'Time/h','Cell <7>. \"new\" \u03A9','Color'\r\n"));
     const std::string xls = outputOf("xls2csv", {"-d", "utf-8", save(".xls")}).toStdString();
     EXPECT_THAT(xls, HasSubstr("\"Time/h\",\"Cell <7>, \"\"new\"\" \u03A9\",\"Color\""));
     EXPECT_THAT(xls, HasSubstr("\"0.5\",,\"it's\""));
@@ -62,6 +63,37 @@ TEST_F(Exports, AreReadByOtherPrograms)
     const QJsonArray rows = QJsonDocument::fromJson(contentOf("C:\\Export.json")).array();
     EXPECT_EQ(rows, (QJsonArray{QJsonArray{"Time/h", names, "Color"}, QJsonArray{0, -1.25e-7, "it's"},
                                 QJsonArray{0.5, QJsonValue(), "it's"}, QJsonArray{1, -1.25e-7, "it's"}}));
+}
+
+TEST_F(Exports, HaveNoSignInANameThatBeginsAColumn)
+{
+    table.columns[1].name = "V of Cell 12,5 Ah.001; Charge";
+    save(".txt");
+    save(".csv");
+    const char name[] = "'V of Cell 12.5 Ah.001. Charge'";
+    EXPECT_THAT(contentOf("C:\\Export.txt").toStdString(),
+                StartsWith(std::string("'Time/h'\t") + name + "\t"));
+    EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(), StartsWith(std::string("'Time/h',") + name + ","));
+}
+
+TEST_F(Exports, AreInUtf8ThatOtherProgramsKnow)
+{
+    table.columns[1].name = "Müller 60 °C";
+    for (const char *ending : {".txt", ".csv"}) {
+        save(ending);
+        EXPECT_THAT(contentOf(QString("C:\\Export") + ending).toStdString(),
+                    testing::AllOf(StartsWith("\uFEFF'Time/h'"), HasSubstr("'Müller 60 °C'")));
+    }
+}
+
+TEST_F(Exports, HaveNoFractionThatAnotherRegionTakesForThousands)
+{
+    table.columns[0].cell = [](size_t) { return Cell(21.685); };
+    save(".csv");
+    EXPECT_THAT(contentOf("C:\\Export.csv").toStdString(), HasSubstr("\r\n21.6850,"));
+    save(".html");
+    EXPECT_THAT(contentOf("C:\\Export.html").toStdString(),
+                HasSubstr("<td sdval=\"21.6850\" sdnum=\"1033;\">21.6850</td>"));
 }
 
 TEST_F(Exports, OnlyTextFilesHaveTheDecimalSignOfTheirReaders)
@@ -126,6 +158,22 @@ TEST_F(Client, ExportsAChosenCurveButNeverOverTestData)
     EXPECT_EQ(answers.requests.front().start, charts + "Cell1.001.txt");
 }
 
+TEST_F(Client, TellsThatTheExportOfALimitedChartMayBeAPart)
+{
+    start({putCell("Cell1.001", 60)});
+    FileAnswers answers({charts + "All.txt", charts + "Part.txt"});
+    const auto exported = [&] {
+        onceOpen("ExportForm", [](QWidget &dialog) { click(dialog, "ExportBtn"); });
+        choose("ExportthischartasData1");
+        return user.seen().last();
+    };
+    EXPECT_EQ(exported(), "Data has been exported.");
+    activeChild()->findChild<ChartView *>()->fixLimits(XAxis, {0, 0.5});
+    choose("Refresh1");
+    EXPECT_EQ(exported(), "Data has been exported. What lies beyond the chart's X axis may be missing.");
+    EXPECT_LT(contentOf(charts + "Part.txt").size(), contentOf(charts + "All.txt").size());
+}
+
 TEST_F(Client, ExportsBothLevelsOfAPulseWithItsCurve)
 {
     legacy::FileBuilder cell({.steps = {{"Pls Dis "}, {"  End   "}}});
@@ -161,6 +209,8 @@ TEST(ExportSizes, AreCheckedBeforeAnythingIsWritten)
     for (const ExportFormat &format : exportFormats())
         EXPECT_EQ(checkSize(large, format).has_value(), format.ending != u".xls")
             << format.ending.toStdString();
+    EXPECT_EQ(checkSize(large, exportFormats()[2]).error(),
+              "A sheet of an .xls file has 65536 rows, and these are 65537. Please use the .xlsx format.");
 }
 
 } // namespace

@@ -302,7 +302,7 @@ TEST_F(ImpedanceChart, ExportsWhatItDrawsUnderItsName)
     QString &legend = chart().content().files[0].curves[size_t(ImpedanceCurve::Zimag)].Legend;
     for (const auto &[shown, heading] :
          {std::pair("Zimag of Cell7.012", "'-Zimag of Cell7.012'"),
-          {"Zimag of Cell7.012; Sweeps.000", "'-Zimag of Cell7.012; Sweeps.000'"},
+          {"Zimag of Cell7.012; Sweeps.000", "'-Zimag of Cell7.012. Sweeps.000'"},
           {"Zimag of the new cell", "'Zimag of the new cell'"}}) { // by the user
         legend = shown;
         refresh();

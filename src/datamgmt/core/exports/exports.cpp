@@ -24,19 +24,20 @@ const std::vector<ExportFormat> &exportFormats()
 
 Result<void> checkSize(const sheets::Table &table, const ExportFormat &format)
 {
-    if (table.lineCount() > format.maxLines)
-        return failure(
-            QString("A sheet of an %1 file has %2 rows, and these are %3. Please use the .csv format.")
-                .arg(format.ending)
-                .arg(format.maxLines)
-                .arg(table.lineCount()));
-    if (table.columns.size() > format.maxColumns)
-        return failure(
-            QString("A sheet of an %1 file has %2 columns, and these are %3. Please use the .csv format.")
-                .arg(format.ending)
-                .arg(format.maxColumns)
-                .arg(table.columns.size()));
-    return {};
+    const auto takes = [&](const ExportFormat &each) {
+        return table.lineCount() <= each.maxLines && table.columns.size() <= each.maxColumns;
+    };
+    if (takes(format))
+        return {};
+    const bool hasManyLines = table.lineCount() > format.maxLines;
+    const bool fitsLargerSheet = std::ranges::any_of(
+        exportFormats(), [&](const ExportFormat &each) { return each.ending == u".xlsx" && takes(each); });
+    return failure(QString("A sheet of an %1 file has %2 %3, and these are %4. Please use the %5 format.")
+                       .arg(format.ending)
+                       .arg(hasManyLines ? format.maxLines : format.maxColumns)
+                       .arg(hasManyLines ? "rows" : "columns")
+                       .arg(hasManyLines ? table.lineCount() : table.columns.size())
+                       .arg(fitsLargerSheet ? ".xlsx" : ".csv"));
 }
 
 } // namespace datamgmt

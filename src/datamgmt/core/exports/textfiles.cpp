@@ -14,10 +14,30 @@ QString quoted(const QString &text)
     return u'\'' + QString(text).replace(u'\'', "''") + u'\'';
 }
 
-// Spreadsheets don't know these quotes: each comma would begin a column.
-QString quotedWithoutCommas(const QString &text)
+// Spreadsheets don't know these quotes: each comma or semicolon would begin a column.
+QString quotedInOneColumn(const QString &text)
 {
-    return quoted(QString(text).replace(u',', u';'));
+    return quoted(QString(text).replace(u',', u'.').replace(u';', u'.'));
+}
+
+// Where a point or comma parts thousands, "21.685" would be read as 21685.
+QString withClearFraction(QString number)
+{
+    constexpr qsizetype digitsOfThousands = 3;
+    const qsizetype point = number.indexOf(u'.'), exponent = number.indexOf(u'e', 0, Qt::CaseInsensitive),
+                    end = exponent < 0 ? number.size() : exponent;
+    return point >= 0 && end - point - 1 == digitsOfThousands ? number.insert(end, u'0') : number;
+}
+
+QString localizedNumber(QString number)
+{
+    return platform::localized(withClearFraction(std::move(number)));
+}
+
+// With what a spreadsheet of any region reads it by.
+QString htmlNumber(QString number)
+{
+    return QString(" sdval=\"%1\" sdnum=\"1033;\">%1").arg(withClearFraction(std::move(number)));
 }
 
 QString escaped(const QString &text)
@@ -25,6 +45,11 @@ QString escaped(const QString &text)
     QString shown = text;
     shown.removeIf([](QChar character) { return character < u' ' && character != u'\t'; });
     return shown.toHtmlEscaped();
+}
+
+QString htmlText(const QString &text)
+{
+    return u'>' + escaped(text);
 }
 
 QString jsonText(const QString &text)
@@ -39,7 +64,7 @@ struct Layout {
     const char *emptyCell = "";
     QString (*text)(const QString &);
     QString (*number)(QString) = [](QString number) { return number; };
-    bool isPlain = false; // else always UTF-8
+    bool isMarked = false; // as UTF-8, which plain texts need as soon as there is a letter that isn't ASCII
 };
 
 void appendLine(QString &out, const sheets::Table &table, size_t line, const Layout &layout)
@@ -81,23 +106,31 @@ Result<void> save(const QString &path, const sheets::Table &table, const sheets:
             out += QLatin1String(layout.end);
         return std::exchange(out, {});
     };
-    if (layout.isPlain)
-        return platform::replaceTextInPieces(path, nextPiece);
-    return platform::replaceFileInPieces(
-        path, [&] { return nextPiece().map([](const QString &piece) { return piece.toUtf8(); }); });
+    bool isFirst = true;
+    return platform::replaceFileInPieces(path, [&] {
+        return nextPiece().map([&](QString piece) {
+            const auto isAscii = [](QChar letter) { return letter <= u'~'; };
+            if (std::exchange(isFirst, false) && layout.isMarked && !std::ranges::all_of(piece, isAscii))
+                piece.prepend(QChar::ByteOrderMark);
+            return piece.toUtf8();
+        });
+    });
 }
 
 } // namespace
 
 Result<void> saveAsTabbedText(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return save(path, table, goOn,
-                {.betweenCells = "\t", .text = quoted, .number = platform::localized, .isPlain = true});
+    return save(
+        path, table, goOn,
+        {.betweenCells = "\t", .text = quotedInOneColumn, .number = localizedNumber, .isMarked = true});
 }
 
 Result<void> saveAsCsv(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
 {
-    return save(path, table, goOn, {.betweenCells = ",", .text = quotedWithoutCommas, .isPlain = true});
+    return save(
+        path, table, goOn,
+        {.betweenCells = ",", .text = quotedInOneColumn, .number = withClearFraction, .isMarked = true});
 }
 
 Result<void> saveAsXml(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)
@@ -119,11 +152,13 @@ Result<void> saveAsHtml(const QString &path, const sheets::Table &table, const s
         {.start = "<!DOCTYPE html>\r\n<html>\r\n<head><meta charset=\"utf-8\"><title>Chart</title></head>\r\n"
                   "<body>\r\n<table border=\"1\">\r\n",
          .lineStart = "<tr>",
-         .cellStart = "<td>",
+         .cellStart = "<td",
          .cellEnd = "</td>",
          .lineEnd = "</tr>\r\n",
          .end = "</table>\r\n</body>\r\n</html>\r\n",
-         .text = escaped});
+         .emptyCell = ">",
+         .text = htmlText,
+         .number = htmlNumber});
 }
 
 Result<void> saveAsJson(const QString &path, const sheets::Table &table, const sheets::GoOn &goOn)

@@ -2,6 +2,7 @@
 
 #include "datamgmt/chart/chartwindow.h"
 #include "datamgmt/chart/output/exports/exportform.h"
+#include "datamgmt/core/content/shownpart.h"
 #include "datamgmt/core/exports/exports.h"
 #include "datamgmt/frame/boxes.h"
 #include "datamgmt/frame/savename.h"
@@ -159,8 +160,11 @@ void exportShown(ChartWindow &window)
     if (!*saved && format.ending == u".xlsx")
         return tell("Oops, Excel 2010+ is not installed, please use .csv or .xls. format.\n"
                     + saved->error());
+    const ShownRange part = neededPart(window.content().settings.X, window.view().shownRanges());
+    const bool isWhole = std::isinf(part.min) && std::isinf(part.max);
     if (orComplain(*saved))
-        platform::ask({.text = "Data has been exported.",
+        platform::ask({.text = QString("Data has been exported.")
+                               + (isWhole ? "" : " What lies beyond the chart's X axis may be missing."),
                        .title = "Export Message",
                        .severity = platform::Severity::Information});
 }
