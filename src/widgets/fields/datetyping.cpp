@@ -156,15 +156,17 @@ private:
     void takeWhole(const QString &text)
     {
         begin();
+        m_untyped.clear(); // the text is already the new one
         m_typed = text;
         show();
     }
 
-    // A scanned code is taken out again, but not what was typed before it.
+    // A scanned code is taken out again, maybe only when the keyboard has left, but not what was typed before
+    // it.
     void takeBack()
     {
         const QString before = m_text.text();
-        if (!m_typed.isEmpty() && before == m_untyped) { // which the code's first digit may show as well
+        if (before == m_untyped) { // which the code's first digit may show as well
             m_typed.clear();
             m_field.setDateTime(m_before.value);
         }

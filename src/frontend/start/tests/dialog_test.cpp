@@ -554,6 +554,19 @@ TEST_F(StartDialog, AScannedCodeNamesTheDataFileOnAPageOfInitialData)
     EXPECT_EQ(trimmedText(requests.at(0).TName), "CELL-08");
 }
 
+// Its digits are a date as well, and a click takes the keyboard away before the code is taken out.
+TEST_F(StartDialog, ADateIsRecordedAsItIsShownBehindAScannedCode)
+{
+    settings().Initialization_Screen = 3;
+    open();
+    child(dialog(), "PD_DateTimePickerField").setFocus();
+    const double date = child(dialog(), "PD_DateTimePicker").property("Date").toDouble();
+    test::scan(dialog(), "14032026");
+    QTest::mouseClick(&child(dialog(), "IECCombo"), Qt::LeftButton);
+    EXPECT_EQ(textOf("TestFileNameEdit_3_"), "14032026");
+    EXPECT_EQ(child(dialog(), "PD_DateTimePicker").property("Date").toDouble(), date);
+}
+
 TEST_F(StartDialog, ACodeTakesThePlaceOfWhatStandsInTheFieldThatIsClicked)
 {
     settings().Initialization_Screen = 5;
