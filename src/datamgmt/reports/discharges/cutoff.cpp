@@ -118,6 +118,18 @@ Result<CellResult> measure(const QString &path, const GoOn &goOn, double CutOffV
     return cell;
 }
 
+// Nothing where they would cut a curve off: the start dialog asks for them in hours, and this axis has mAh.
+AxisLimits wholeCurvesOnly(const AxisLimits &limits, const std::vector<GraphCurve> &curves)
+{
+    const auto isBeyond = [&](const QPointF &point) {
+        return point.x() < limits.min || point.x() > limits.max;
+    };
+    const bool cutsOff = std::ranges::any_of(curves, [&](const GraphCurve &curve) {
+        return std::ranges::any_of(curve.points.points(), isBeyond);
+    });
+    return cutsOff ? AxisLimits() : limits;
+}
+
 void fillHeader(SummaryPage &page, const CellHeader &header)
 {
     page.header = {{{{{header.TypeCode, "Cell type"},
@@ -159,7 +171,7 @@ SummaryPage load(ReportReading &reading)
     for (double column = 0; const char *text : {"[mV]", "[mV]", "t[h]", "Q[mAh]", "W[mWh]"})
         page.headings.push_back({1, column++, text});
     page.statistics = statisticsOf(page.rows, 5);
-    page.x = horizontalAxis("Capacity/mAh", header.X, "#,###", page);
+    page.x = horizontalAxis("Capacity/mAh", wholeCurvesOnly(header.X, page.curves), "#,###", page);
     page.y = {fixedAxis("Voltage/mV", 0, 5000, 500, "#,###")};
     return page;
 }

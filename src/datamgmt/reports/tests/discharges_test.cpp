@@ -133,6 +133,13 @@ TEST_F(DischargeReports, TellWhatEachCellDeliveredDownToTheCutOff)
     EXPECT_EQ(lines[17], "\tMax\t1980,0\t1900,0\t0,8\t450,0\t675,0");
 }
 
+// The start dialog asks for the X axis in hours.
+TEST_F(DischargeReports, DrawTheWholeCapacityWhateverTheTimeAxisIs)
+{
+    const QString path = putDischarge("Lot7.001", {.initialData = threeVoltages(), .minutes = 60});
+    EXPECT_THAT(printedText("KVEL Report 003", {path}), HasSubstr("500 600 700 Capacity/mAh"));
+}
+
 // Its counters begin anew with each piece.
 TEST_F(DischargeReports, CountAllPiecesOfADischarge)
 {
