@@ -239,7 +239,12 @@ TEST(Dates, HaveATimeThatASpreadsheetReads)
     for (const auto &[locale, format] : {std::pair("en_US", "h:mm:ss AP"),
                                          {"en_AU", "h:mm:ss AP"},
                                          {"be_BY", "HH:mm:ss"},
-                                         {"cs_CZ", "H:mm:ss"}})
+                                         {"cs_CZ", "H:mm:ss"},
+                                         {"fr_CA", "HH:mm:ss"},
+                                         {"ja_JP", "HH:mm:ss"},
+                                         {"ko_KR", "HH:mm:ss"},
+                                         {"th_TH", "HH:mm:ss"},
+                                         {"zh_TW", "HH:mm:ss"}})
         EXPECT_EQ(timeFormat(QLocale(locale)), format) << locale;
 }
 

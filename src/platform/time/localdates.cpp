@@ -13,6 +13,15 @@ QString plain(QString format)
     return format.replace(narrowBlank, u' ').replace("Ap", "AP");
 }
 
+// Some regions have words or signs between the numbers, with which a spreadsheet takes a time for a text,
+// too.
+QString plainTime(const QString &format, const char *otherwise)
+{
+    static const QRegularExpression numbers("^[Hh]+([:.][ms]+)+( AP)?$");
+    const QString time = plain(format);
+    return numbers.match(time).hasMatch() ? time : otherwise;
+}
+
 } // namespace
 
 QString shortDateFormat()
@@ -25,7 +34,12 @@ QString shortDateFormat()
 QString timeFormat(const QLocale &locale)
 {
     static const QRegularExpression timeZone(R"(,? *[(\[]?t+[)\]]?)");
-    return plain(locale.timeFormat(QLocale::LongFormat)).remove(timeZone).trimmed();
+    return plainTime(locale.timeFormat(QLocale::LongFormat).remove(timeZone).trimmed(), "HH:mm:ss");
+}
+
+QString shortTimeFormat(const QLocale &locale)
+{
+    return plainTime(locale.timeFormat(QLocale::ShortFormat).remove(":ss"), "HH:mm");
 }
 
 QString dateText(QDate date)
@@ -41,7 +55,7 @@ QString timeText(QTime time)
 
 QString shortTimeText(QTime time)
 {
-    static const QString format = plain(QLocale::system().timeFormat(QLocale::ShortFormat)).remove(":ss");
+    static const QString format = shortTimeFormat(QLocale::system());
     return QLocale::system().toString(time, format);
 }
 

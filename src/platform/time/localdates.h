@@ -7,7 +7,8 @@
 namespace platform {
 
 QString shortDateFormat();
-QString timeFormat(const QLocale &locale); // of timeText()
+QString timeFormat(const QLocale &locale);      // of timeText()
+QString shortTimeFormat(const QLocale &locale); // of shortTimeText()
 QString dateText(QDate date);
 QString timeText(QTime time);      // to the second
 QString shortTimeText(QTime time); // to the minute

@@ -44,22 +44,36 @@ bool begins(QString name, const QString &word)
     return name.remove(u'.').startsWith(word, Qt::CaseInsensitive);
 }
 
-std::optional<bool> afternoonOf(const QString &word, const QLocale &locale)
+// A half of the day may have a name of several words.
+bool isOfName(const QString &name, const QString &word)
 {
-    if (begins(locale.pmText(), word) || begins("PM", word))
-        return true;
-    return begins(locale.amText(), word) || begins("AM", word) ? std::optional(false) : std::nullopt;
+    return std::ranges::any_of(name.split(u' '), [&](const QString &part) { return begins(part, word); });
+}
+
+// Whether the word is of either half; it may be of both as long as it is typed.
+bool takeHalfDay(Entry &entry, const QString &word, const QLocale &locale)
+{
+    const bool isMorning = isOfName(locale.amText(), word) || begins("AM", word),
+               isAfternoon = isOfName(locale.pmText(), word) || begins("PM", word);
+    if (isMorning != isAfternoon)
+        entry.isAfternoon = isAfternoon;
+    return isMorning || isAfternoon;
+}
+
+// Such as the "h" of "14 h 30".
+bool isPartOfFormat(const QString &word, const ShownDate &shown)
+{
+    return shown.format.contains(u'\'' + word + u'\'', Qt::CaseInsensitive);
 }
 
 bool takeWord(Entry &entry, const QString &word, const ShownDate &shown)
 {
     if (!entry.month && shown.parts.contains(Month) && (entry.month = monthNamed(word, shown.locale)))
         entry.lastWord = Month;
-    else if (!entry.isAfternoon && shown.parts.contains(Hour)
-             && (entry.isAfternoon = afternoonOf(word, shown.locale)))
+    else if (shown.parts.contains(Hour) && takeHalfDay(entry, word, shown.locale))
         entry.lastWord = HalfDay;
     else
-        return false;
+        return isPartOfFormat(word, shown);
     return true;
 }
 

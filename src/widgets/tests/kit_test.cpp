@@ -21,6 +21,7 @@
 #include "widgets/windows/windowslot.h"
 
 #include <QAbstractItemView>
+#include <QClipboard>
 #include <QCompleter>
 #include <QDateTimeEdit>
 #include <QFileDialog>
@@ -459,6 +460,35 @@ TEST(DateField, GoesOnWhereACodeWasTakenOutAgain)
         line.setSelection(0, marked);
         QTest::keyClicks(&field, behind);
         EXPECT_EQ(field.text(), shown);
+    }
+}
+
+// By its menu: Select All, then Paste.
+TEST(DateField, TakesADateThatIsPastedOverAllOfIt)
+{
+    QDateEdit field({2026, 2, 6});
+    field.setDisplayFormat("dd/MM/yyyy");
+    takeWrittenDates(&field);
+    auto &line = *field.findChild<QLineEdit *>();
+    QGuiApplication::clipboard()->setText("31/12/2027");
+    line.selectAll();
+    line.paste();
+    EXPECT_EQ(field.text(), "31/12/2027");
+    EXPECT_EQ(field.date(), QDate(2027, 12, 31));
+}
+
+TEST(TimeField, TakesBackWhatItShows)
+{
+    for (const char *region : {"fr_CA", "es_MX", "en_US", "de_DE", "sq_AL"}) {
+        QTimeEdit field({14, 30});
+        field.setLocale(QLocale(region));
+        field.setDisplayFormat(field.locale().timeFormat(QLocale::ShortFormat));
+        const QString shown = field.text().replace(QChar::Nbsp, u' ').replace(QChar(0x202f), u' ');
+        field.setTime({9, 5});
+        takeWrittenDates(&field);
+        field.selectAll();
+        QTest::keyClicks(&field, shown);
+        EXPECT_EQ(field.time(), QTime(14, 30)) << region << ": " << shown.toStdString();
     }
 }
 

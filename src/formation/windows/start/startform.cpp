@@ -6,6 +6,7 @@
 #include "platform/files/files.h"
 #include "platform/messages.h"
 #include "platform/time/datetime.h"
+#include "platform/time/localdates.h"
 #include "widgets/fields/controls.h"
 #include "widgets/fields/datetyping.h"
 #include "widgets/fields/scans/scaninput.h"
@@ -157,6 +158,7 @@ QWidget *TStartForm::makeSettings()
     widgets::takeWrittenDates(LoadDatePicker);
     LoadTimePicker = new QTimeEdit(now.time());
     LoadTimePicker->setObjectName("LoadTimePicker");
+    LoadTimePicker->setDisplayFormat(platform::shortTimeFormat(LoadTimePicker->locale()));
     widgets::takeWrittenDates(LoadTimePicker);
     FileNameEdit = widgets::textField("FileNameEdit");
     ProcEdit = readOnly("ProcEdit");

@@ -12,6 +12,7 @@
 #include "testing/windows/scan.h"
 #include "testing/windows/windows.h"
 
+#include <QDateTimeEdit>
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
@@ -426,6 +427,23 @@ TEST_F(MainStatus, SuspendsTheTrayThatDetailHasShownLast)
         return !suspended.empty();
     }));
     EXPECT_THAT(suspended, ElementsAre(9, 10, 11, 12, 13, 14, 15, 16));
+}
+
+// In Taiwan it was "B14:30", which the field itself didn't take back.
+TEST_F(MainStatus, ShowsALoadTimeWithoutWords)
+{
+    QLocale::setDefault(QLocale("zh_TW"));
+    const auto restored = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
+    open();
+    ASSERT_TRUE(becomesReady(1));
+    std::string shown;
+    test::onceOpen("StartForm", [&](QWidget &dialog) {
+        shown = test::child<QDateTimeEdit>(dialog, "LoadTimePicker").text().toStdString();
+        test::click(dialog, "CancelBtn");
+    });
+    test::scan(*window, "1.TrayLoc\r");
+    ASSERT_TRUE(test::eventually([&] { return !shown.empty(); }));
+    EXPECT_THAT(shown, testing::MatchesRegex("[0-9]+:[0-9]+"));
 }
 
 TEST_F(MainStatus, StartsNoTrayWithABarcodeThatWasCorrectedMeanwhile)
