@@ -8,9 +8,10 @@
 
 namespace datamgmt {
 
-bool printPage(const DrawPage &draw)
+bool printPage(const QString &title, const DrawPage &draw)
 {
     printing::TPrinter &printer = printing::Printer();
+    printer.Title = title;
     const Result<bool> begun = printer.BeginDoc();
     if (!orComplain(begun) || !*begun)
         return false;

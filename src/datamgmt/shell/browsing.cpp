@@ -97,16 +97,16 @@ void TMainForm::printNextOfBatch()
         tellFindings(std::exchange(m_batch, {})->findings);
         return tell("Bulk print done.");
     }
-    const auto report =
-        openSections(m_batch->Template, SaveMode::Template, {m_batch->filesLeft.takeFirst()}, true);
+    const QString dataFile = m_batch->filesLeft.takeFirst();
+    const auto report = openSections(m_batch->Template, SaveMode::Template, {dataFile}, true);
     if (!report)
         return m_batch.reset();
     m_batch->findings.missingFiles += report->missingFiles;
     m_batch->findings.unreadableFiles += report->unreadableFiles;
     m_batch->findings.badLines = report->badLines; // the template's, so always the same
     const bool isWhole = report->missingFiles.isEmpty() && report->unreadableFiles.isEmpty();
-    whenAllComplete("Printing", [this, isWhole] {
-        if (isWhole && !PrintAll())
+    whenAllComplete("Printing", [this, isWhole, name = platform::fileNameOf(dataFile)] {
+        if (isWhole && !PrintAll(name))
             return m_batch.reset();
         QTimer::singleShot(0, this, &TMainForm::printNextOfBatch);
     });

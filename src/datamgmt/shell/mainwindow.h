@@ -88,7 +88,7 @@ private:
     // printing.cpp
     void PrinterSetup1Click();
     void Print1Click();
-    bool PrintAll(); // false when nothing was printed
+    bool PrintAll(const QString &title = {}); // false when nothing was printed
     void PrintPreView();
     void paintAll(QPainter &painter, QSize page);
 

@@ -28,9 +28,9 @@ void TMainForm::Print1Click()
     whenAllComplete("Printing", [this] { TMainForm::PrintAll(); });
 }
 
-bool TMainForm::PrintAll()
+bool TMainForm::PrintAll(const QString &title)
 {
-    return printPage([this](QPainter &painter, QSize page) { paintAll(painter, page); });
+    return printPage(title, [this](QPainter &painter, QSize page) { paintAll(painter, page); });
 }
 
 void TMainForm::PrintPreView()

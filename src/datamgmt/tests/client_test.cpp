@@ -95,6 +95,24 @@ TEST_F(Client, CascadesItsChartsAtAReadableSize)
     EXPECT_EQ(chart->size(), opened);
 }
 
+TEST_F(Client, NamesTheFileOfEachPageOfABatchAfterItsTest)
+{
+    start();
+    printing::Printer().offerFile(true);
+    const QStringList cells{putCell("Cell1.001"), putCell("Cell2.002")};
+    QStringList proposals;
+    const auto former = widgets::setFileChooser([&](const widgets::FileRequest &request) {
+        if (request.title != "Save Print Output As")
+            return request.title.contains("template") ? QStringList(charts + "Default.QCT") : cells;
+        proposals << request.start;
+        return QStringList(outputPath);
+    });
+    click(*window, "Bulkprint1");
+    EXPECT_TRUE(eventually([&] { return user.seen().contains("Bulk print done."); }));
+    widgets::setFileChooser(former);
+    EXPECT_THAT(proposals, ElementsAre("C:\\Cell1.001.pdf", "C:\\Cell2.002.pdf"));
+}
+
 TEST_F(Client, PrintsOneChartAndAllOfThem)
 {
     putCell("Cell7.012");

@@ -380,6 +380,23 @@ TEST(DataScope, SavesTheWholeRowsOfASpectrum)
                                       "0.0\t0.2\t0.3\r\n2.0\t2.2\t2.3\r\n");
 }
 
+TEST(DataScope, IsPrintedIntoAFileWithABorder)
+{
+    const datamgmt::DataTable table{.DFName = "C:\\Cell7.012",
+                                    .header = {},
+                                    .names = {"Rec", "Voltage"},
+                                    .units = {"", "[V]"},
+                                    .rowCount = 1,
+                                    .cell = [](int, int column) { return column ? "3.7" : "1"; },
+                                    .PlotDateTime = {}};
+    printToFile();
+    must(printTable(table, std::vector(500, 0)));
+    const Pdf printed(outputPath);
+    constexpr double border = 0.2; // of usual printers
+    EXPECT_GT(printed.placeOf("Rec").left(), border);
+    EXPECT_GT(printed.placeOf("Data").top(), border);
+}
+
 TEST(TimeOffset, IsReadWithItsUnit)
 {
     struct Case {

@@ -15,7 +15,7 @@ void printThis(ChartWindow &window)
     if (!window.shell().printer().runPrintDialog(1, &window))
         return;
     window.whenComplete("Printing", [&window] {
-        printPage([&](QPainter &painter, QSize page) { window.paintOnPage(painter, page); });
+        printPage({}, [&](QPainter &painter, QSize page) { window.paintOnPage(painter, page); });
     });
 }
 

@@ -55,6 +55,16 @@ QString headerLines(const DataTable &table)
            + joined(table, [&](int column) { return table.units[column]; });
 }
 
+// Within the printer's border, which a PDF file hasn't: there it has the usual one.
+QRect printedArea(const printing::PaperGeometry &paper)
+{
+    constexpr int border = printing::printerResolution / 4;
+    const QMargins &gutters = paper.gutters;
+    const QMargins missing(std::max(border - gutters.left(), 0), std::max(border - gutters.top(), 0),
+                           std::max(border - gutters.right(), 0), std::max(border - gutters.bottom(), 0));
+    return QRect({}, paper.printableSize()).marginsRemoved(missing);
+}
+
 } // namespace
 
 datastore::HeaderTexts tableHeaderOf(const QString &path, const formats::THeaderData &header,
@@ -118,19 +128,20 @@ Result<void> printTable(const DataTable &table, const std::vector<int> &rows)
         printing::Canvas &canvas = printer.Canvas();
         canvas.Brush.Style = printing::bsClear;
         canvas.Font = {.Size = points};
+        const QRect area = printedArea(printer.paper());
         const int lineHeight = canvas.TextHeight() * 5 / 4;
-        const int width = printer.PageWidth() / int(table.names.size());
-        const int linesOnPage = std::max(printer.PageHeight() / lineHeight - 1, linesAbove + 1);
+        const int width = area.width() / int(table.names.size());
+        const int linesOnPage = std::max(area.height() / lineHeight - 1, linesAbove + 1);
         const auto printLine = [&](int line, const std::function<QString(int)> &textOf) {
             for (int column = 0; column < table.names.size(); ++column)
-                canvas.TextOut({column * width, line * lineHeight}, textOf(column));
+                canvas.TextOut(area.topLeft() + QPoint(column * width, line * lineHeight), textOf(column));
         };
         int line = linesOnPage;
         for (const int row : rows) {
             if (line == linesOnPage) {
                 if (row != rows.front())
                     printer.NewPage();
-                canvas.TextOut({0, 0}, printer.Title);
+                canvas.TextOut(area.topLeft(), printer.Title);
                 printLine(linesAbove - 2, [&](int column) { return table.title(column); });
                 line = linesAbove;
             }
