@@ -11,6 +11,7 @@
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/memory.h"
 #include "engine/link/commands/standstill.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/wire/boardtable.h"
 #include "engine/remote/events.h"
@@ -43,15 +44,12 @@ using enum SetPointResult;
 constexpr qint64 shortestInterval = 10, repeatInterval = 100, restoreInterval = 50, firstRest = 100;
 
 struct TDirectData {
-    bool Active = false;
-    int OpModeStep = 0;     // from 1
-    qint64 LastSetTime = 0; // the test time of the last set point that reached the board
-    dlAlgParam dlAlg{};     // as last written
+    bool Active = false;                  // its client drives it, in this run of the program
+    std::optional<SetPoint> LastSetPoint; // also one that was refused
+    records::ClientsStep onBoard{};       // as last written
+    qint64 LastSetTime = 0;               // the test time at that, or 0 since the board was loaded
     quint64 LastPingTime = 0;
-    QString ModeLimits;
-    SetPoint LastSetPoint{};
     bool isBeingSet = false; // the step supervision runs in the pauses
-    bool mustRepeat = false; // the board has been loaded since
 };
 
 struct State {
@@ -76,25 +74,70 @@ qint64 ticksSinceSet(int channel)
     return shared().status[channel].test_time - state->channels[channel].LastSetTime;
 }
 
-std::optional<SetPointResult> refusalOf(int channel, bool restores)
+// Also while nobody is heard who drives it.
+bool isInDirectMode(int channel)
 {
-    if (!state->channels.has(channel))
-        return WrongSystem;
-    if (!state->channels[channel].Active)
-        return NotInDirectMode;
-    if (shared().positions[channel].Stat != ChannelState::Active)
-        return NotRunning;
-    if (ticksSinceSet(channel) <= shortestInterval)
-        return TooSoon;
-    return presentStep(channel) == 1 && !restores ? std::optional(InFirstStep) : std::nullopt;
+    return state->channels.has(channel)
+           && (shared().positions[channel].PendingFlags & records::directModeFlag);
 }
 
-bool writeStep(int channel, int step, const dlAlgParam &compiled)
+// To which the last set point brings the channel, maybe only in the next run of the program.
+records::ClientsStep &wantedStep(int channel)
 {
-    const auto address = quint16(start::firstStepAddress + sizeof compiled * (step - 1));
-    return base::guarded(Place::DirectMode, [&] {
-        return link::SendChannelDataSegments(channel, platform::bytesOf(compiled), address, 0.02f);
-    });
+    return base::runningStep(channel).procedure.ofClient;
+}
+
+bool isOnBoard(int channel)
+{
+    return platform::bytesOf(state->channels[channel].onBoard) == platform::bytesOf(wantedStep(channel));
+}
+
+// One that was stopped reads as active until its board tells of that.
+bool takesSetPoints(int channel)
+{
+    return shared().positions[channel].Stat == ChannelState::Active && !link::mustStand(channel);
+}
+
+std::optional<SetPointResult> refusalOf(int channel)
+{
+    if (!takesSetPoints(channel))
+        return state->channels[channel].Active ? NotRunning : NotInDirectMode;
+    if (ticksSinceSet(channel) <= shortestInterval)
+        return TooSoon;
+    return presentStep(channel) == 1 ? std::optional(InFirstStep) : std::nullopt;
+}
+
+bool isUsable(int channel, const SetPoint &point)
+{
+    return isFinite(point) && isCurrentClear(start::compileTarget(channel), point, limitsOfLoaded(channel));
+}
+
+// Without effect while the procedure isn't loaded.
+void compileLastSetPoint(int channel)
+{
+    constexpr SetPoint rest{.ChMode = records::remote::directRest};
+    const SetPoint &last = *state->channels[channel].LastSetPoint;
+    const SetPoint point = isUsable(channel, last) ? last : rest;
+    const int step = DirectModeOpStep(point);
+    wantedStep(channel) = {};
+    dlAlgParam compiled{};
+    if (base::GetCompiledStep(channel, step - 1, compiled) != 0)
+        return;
+    compiled = withSetPoint(compiled, start::compileTarget(channel), point, limitsOfLoaded(channel));
+    wantedStep(channel) = {
+        .compiled = platform::valueAt<decltype(records::ClientsStep::compiled)>(platform::bytesOf(compiled)),
+        .step = records::u8(step)};
+}
+
+bool writeSteps(int channel, int first, QByteArrayView compiled)
+{
+    const auto address = quint16(start::firstStepAddress + sizeof(dlAlgParam) * (first - 1));
+    state->channels[channel].onBoard = {};
+    const bool isWritten = base::guarded(
+        Place::DirectMode, [&] { return link::SendChannelDataSegments(channel, compiled, address, 0.02f); });
+    if (isWritten)
+        state->channels[channel].onBoard = wantedStep(channel);
+    return isWritten;
 }
 
 void forceInto(int channel, int step)
@@ -104,42 +147,20 @@ void forceInto(int channel, int step)
     ChForceStepFromToDLL(channel, presentStep(channel), step, endedByRemote, records::wordTrue);
 }
 
-SetPointResult apply(int channel, SetPoint point, bool restores)
+SetPointResult sendSetPoint(int channel)
 {
-    if (const std::optional<SetPointResult> refusal = refusalOf(channel, restores))
-        return *refusal;
     TDirectData &data = state->channels[channel];
-    const start::CompileTarget target = start::compileTarget(channel);
-    if (!isCurrentClear(target, point, data.ModeLimits))
-        return NoNumber;
-    data.LastSetPoint = point;
-    if (!restores)
-        TouchDirectMode(channel);
-
-    const int step = DirectModeOpStep(point);
-    dlAlgParam compiled{};
-    if (base::GetCompiledStep(channel, step - 1, compiled) != 0)
-        return NotRunning;
-    compiled = withSetPoint(compiled, target, point, data.ModeLimits);
-    const bool isThere = presentStep(channel) == step;
-    if (isThere && !data.mustRepeat && data.OpModeStep == step
-        && platform::bytesOf(compiled) == platform::bytesOf(data.dlAlg)
-        && ticksSinceSet(channel) <= repeatInterval)
+    const records::ClientsStep wanted = wantedStep(channel);
+    const bool isThere = presentStep(channel) == wanted.step;
+    if (isThere && isOnBoard(channel) && ticksSinceSet(channel) <= repeatInterval)
         return Unchanged;
 
     const QScopedValueRollback beingSet(data.isBeingSet, true);
     const qint64 now = shared().status[channel].test_time;
-    data.OpModeStep = step;
-    if (!writeStep(channel, step, compiled))
+    if (wanted.step == 0 || !writeSteps(channel, wanted.step, platform::bytesOf(wanted.compiled)))
         return NotRunning;
-    data.dlAlg = compiled;
-    // The test may be resumed in the next run of the program.
-    base::runningStep(channel).procedure.ofClient = {
-        .compiled = platform::valueAt<decltype(records::ClientsStep::compiled)>(platform::bytesOf(compiled)),
-        .step = records::u8(step)};
-    data.mustRepeat = false;
     if (!isThere)
-        forceInto(channel, step);
+        forceInto(channel, wanted.step);
     // A rewrite counts from before its pause, or ten set points a second would be too many.
     data.LastSetTime = isThere ? now : shared().status[channel].test_time;
     return isThere ? Rewritten : Forced;
@@ -165,6 +186,13 @@ bool hasBoardJustBeenSet(int channel)
             return true;
     }
     return false;
+}
+
+// What the board has had already also waits for its other channels.
+bool mayBeSent(int channel, bool isKnown)
+{
+    return isKnown ? ticksSinceSet(channel) > restoreInterval && !hasBoardJustBeenSet(channel)
+                   : ticksSinceSet(channel) > shortestInterval && link::isReady(link::boardNumberOf(channel));
 }
 
 } // namespace
@@ -199,8 +227,7 @@ quint16 StartDirectMode(int channel, const QString &testName, const SetPoint &po
     if (!isFinite(point) || !areFinite({reports.DataTime, reports.DataV, reports.DataI}))
         return DirectStartRefusal::NoProcedure;
     const start::CompileTarget target = start::compileTarget(channel);
-    const QString limits = DirectModeLimits(target, point);
-    if (!isCurrentClear(target, point, limits))
+    if (!isCurrentClear(target, point, DirectModeLimits(target, point)))
         return DirectStartRefusal::NoProcedure;
     const QString procedure = base::guarded(Place::DirectMode, QString(), [&] {
         return BuildDirectModeProcedure(channel, target, point, reports);
@@ -210,44 +237,61 @@ quint16 StartDirectMode(int channel, const QString &testName, const SetPoint &po
 
     const StartResult result = startAlone(
         channel, {.CANpos = position.CANpos - 1, .Crate = 1, .PName = procedure, .TName = testName}, client);
-    state->channels[channel] = {.OpModeStep = DirectModeOpStep(point),
-                                .LastPingTime = base::GetTickCount64ms(),
-                                .ModeLimits = limits,
-                                .LastSetPoint = point};
+    state->channels[channel] = {.LastSetPoint = point, .LastPingTime = base::GetTickCount64ms()};
     noteDirectMode(channel, result == StartResult::Accepted);
     return wireCodeOf(result);
 }
 
 SetPointResult SetDirectModeSetPoint(int channel, const SetPoint &point)
 {
-    return isFinite(point) || !state->channels.has(channel) ? apply(channel, point, false) : NoNumber;
+    if (!state->channels.has(channel))
+        return WrongSystem;
+    if (!isInDirectMode(channel))
+        return isFinite(point) ? NotInDirectMode : NoNumber;
+    TDirectData &data = state->channels[channel];
+    const std::optional<SetPointResult> refusal = refusalOf(channel);
+    data.Active |= refusal != NotInDirectMode;
+    data.LastSetPoint = point;
+    compileLastSetPoint(channel);
+    const SetPointResult result = refusal ? *refusal : sendSetPoint(channel);
+    return isFinite(point) && (refusal || isUsable(channel, point)) ? result : NoNumber;
 }
 
 void RestoreDirectModeSetPoint(int channel)
 {
     constexpr int setPointRepeated = 538;
-    if (!state->channels.has(channel) || !state->channels[channel].Active)
+    if (!isInDirectMode(channel) || state->channels[channel].isBeingSet || !takesSetPoints(channel))
         return;
     const TDirectData &data = state->channels[channel];
-    const int step = presentStep(channel);
-    if ((step == data.OpModeStep && !data.mustRepeat) || data.isBeingSet
-        || ticksSinceSet(channel) <= restoreInterval || shared().status[channel].test_time <= firstRest
-        || hasBoardJustBeenSet(channel))
+    if (wantedStep(channel).step == 0 && data.LastSetPoint)
+        compileLastSetPoint(channel);
+    const int step = presentStep(channel), wanted = wantedStep(channel).step;
+    const bool isKnown = isOnBoard(channel), isRepeat = isKnown && data.LastSetTime > 0 && step > 1;
+    if (wanted == 0 || (step == wanted && isKnown) || shared().status[channel].test_time <= firstRest
+        || !mayBeSent(channel, isKnown))
         return;
-    const SetPointResult result = apply(channel, data.LastSetPoint, true);
-    if (data.LastSetTime > 0 && step > 1)
-        start::reportChannelEvent(channel, setPointRepeated, int(result), step, data.OpModeStep);
+    const SetPointResult result = sendSetPoint(channel);
+    if (isRepeat)
+        start::reportChannelEvent(channel, setPointRepeated, int(result), step, wanted);
 }
 
 void noteDirectModeReloaded(int channel)
 {
-    if (!state->channels.has(channel))
+    if (!isInDirectMode(channel))
         return;
-    state->channels[channel].mustRepeat = true;
-    const bool followsClient = shared().positions[channel].PendingFlags & records::directModeFlag;
-    const records::ClientsStep &last = base::runningStep(channel).procedure.ofClient;
-    if (followsClient && last.step != 0) // the record may be from before the test
-        writeStep(channel, last.step, platform::valueAt<dlAlgParam>(platform::bytesOf(last.compiled)));
+    TDirectData &data = state->channels[channel];
+    data.LastSetTime = 0;
+    if (data.LastSetPoint)
+        compileLastSetPoint(channel);
+    const records::ClientsStep &wanted = wantedStep(channel);
+    std::array<dlAlgParam, stepsBeforeEnd> steps{}; // in any of which the channel may stand
+    for (int index = 0; index < stepsBeforeEnd; ++index) {
+        base::GetCompiledStep(channel, index, steps[index]);
+        steps[index].ILim = 0;
+        if (index + 1 == wanted.step)
+            steps[index] = platform::valueAt<dlAlgParam>(wanted.compiled);
+    }
+    writeSteps(channel, 1, platform::bytesOf(steps));
 }
 
 void ClearDirectMode(int channel)

@@ -30,17 +30,19 @@ enum class SetPointResult : quint16 {
     TooSoon = 3,
     NotInDirectMode = 4,
     InFirstStep = 5,
-    NoNumber = 6, // or a current below 0
+    NoNumber = 6, // or a current below 0: the channel rests
     Forced = 256,
     Rewritten = 512,
     Unchanged = 768,
 };
 
+// One that is refused for now counts as soon as it may, or clients that don't look would leave their cells at
+// the one before.
 SetPointResult SetDirectModeSetPoint(int channel, const SetPoint &point);
-// For the step supervision: brings a channel that isn't in the step of its last set point there, and one that
-// was loaded anew back to its values.
+// For the step supervision: brings the channel to its last set point if it isn't there.
 void RestoreDirectModeSetPoint(int channel);
-// Its board has the values of the start again, and gets those of the last set point before the channel runs.
+// Its board has the values of the start again, and gets the last set point before the channel runs. No
+// current flows in any other step.
 void noteDirectModeReloaded(int channel);
 void ClearDirectMode(int channel);
 

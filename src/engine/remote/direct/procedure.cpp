@@ -1,5 +1,6 @@
 #include "engine/remote/direct/procedure.h"
 
+#include "engine/base/stores/procstore.h"
 #include "engine/exec/supervision/limits/limitwords.h"
 #include "engine/start/compiler/step/codes.h"
 #include "engine/start/compiler/step/ranges.h"
@@ -8,6 +9,7 @@
 #include "formats/procedure/writer.h"
 #include "platform/files/files.h"
 #include "platform/texts/numbers.h"
+#include "platform/texts/text.h"
 #include "records/remote/commands.h"
 
 namespace engine::remote {
@@ -20,7 +22,7 @@ using start::CompileTarget;
 using start::fullRangeCode;
 using start::Side;
 
-constexpr int firstChargeStep = 2, firstDischargeStep = 6, restStep = 10, endStep = 11;
+constexpr int firstChargeStep = 2, firstDischargeStep = 6, restStep = stepsBeforeEnd, endStep = 11;
 constexpr double margin = 0.001;
 constexpr double smallestResistance = 1e-8;
 constexpr QLatin1String longestStepTime("596:31:23");
@@ -186,6 +188,18 @@ QString DirectModeLimits(const CompileTarget &target, const SetPoint &point)
     const QString P = point.Power >= 0 && point.Power < target.channel.maxV * fullScale ? "P" : "";
     const QString letters = point.Resistance > 0 ? "R" + I + V + P : P + I + V;
     return letters.isEmpty() ? "I" : letters;
+}
+
+QString limitsOfLoaded(int channel)
+{
+    const auto &rows = base::procRows(channel).text;
+    if (!rows.has(firstChargeStep))
+        return {};
+    const formats::StepParamStr &step = rows[firstChargeStep];
+    QString letters;
+    for (const QString &quantity : {step.Mode, step.Limit[0].Mode, step.Limit[1].Mode, step.Limit[2].Mode})
+        letters += platform::trim(quantity).left(1).replace(u'C', u'I');
+    return letters;
 }
 
 bool isCurrentClear(const CompileTarget &target, const SetPoint &point, const QString &limits)

@@ -10,6 +10,8 @@ namespace engine::remote {
 
 using SetPoint = records::remote::TAsSetOutputDirectMode;
 
+inline constexpr int stepsBeforeEnd = 10;
+
 // A data point after so many seconds, volts and amperes; 0 for none.
 struct DirectReports {
     float DataTime = 0, DataV = 0, DataI = 0;
@@ -20,6 +22,8 @@ int DirectModeOpStep(const SetPoint &point);
 
 // The quantity that the steps control and those that they limit, as the letters R, P, I and V.
 QString DirectModeLimits(const start::CompileTarget &target, const SetPoint &point);
+// Those of the procedure that the channel runs.
+QString limitsOfLoaded(int channel);
 
 // A discharge with -2 A must not run with all that the channel has. Only -1 is none, where the power or the
 // resistance limits what flows, or the voltage of a charge. `limits` are those of the channel's steps.

@@ -80,6 +80,7 @@ TEST_F(Direct, TheCellFollowsTheSetPoints)
     EXPECT_EQ(result(setOutput(2, NAN)), 6);
     EXPECT_EQ(result(setOutput(2, INFINITY)), 6);
     EXPECT_TRUE(eventually([&] { return result(setOutput(2, -2, 'D').put(12, 2.5f)) == 6; }));
+    EXPECT_TRUE(flows(2, 0) && takes(setOutput(2, 1.5)) && flows(2, 1.5));
     EXPECT_EQ(countEvents(1, 538), 0);
 
     engine->ChForceStepDLL(2);
@@ -123,6 +124,7 @@ TEST_F(Direct, AResumedChannelGoesOnWithItsLastSetPointAlsoWhenItsClientWasSilen
     switchOn(1, 1);
     driveWithFullCurrentAndThen(2);
     EXPECT_NEAR(mostAfterResuming(), 2, 0.01);
+    EXPECT_TRUE(takes(setOutput(0, 0).put(12, 4.2f)) && flows(0, 0));
 }
 
 // Its step ends after 25 days, the longest time that a board counts.
@@ -149,6 +151,40 @@ TEST_F(Direct, SetPointsInQuickSuccessionAreRefused)
     ASSERT_TRUE(flows(0, 1));
     EXPECT_TRUE(
         eventually([&] { return result(setOutput(0, float(status[0].test_time % 100) / 100)) == 3; }));
+}
+
+// Some clients don't look at the answer.
+TEST_F(Direct, ARefusedSetPointCountsAsSoonAsItMay)
+{
+    const auto point = [](float current, char mode = 'C') {
+        return setOutput(0, current, mode).put(12, mode == 'C' ? 4.2f : 2.5f);
+    };
+    switchOn(1, 1);
+    ASSERT_EQ(result(startDirect(0, 5).put(37, 4.2f)), 0); // the channel's full current
+    result(point(1));                                      // it doesn't run yet
+    EXPECT_TRUE(flows(0, 1)) << amperes(0);
+    ASSERT_TRUE(takes(point(2)));
+    result(point(0.5)); // too soon
+    EXPECT_TRUE(flows(0, 0.5)) << amperes(0);
+
+    for (const auto &[current, mode] : {std::pair(0.25f, 'C'), {0.5f, 'D'}}) {
+        client.ask(Packet(6, 3, 0));
+        ASSERT_TRUE(reaches(0, Suspended));
+        EXPECT_EQ(result(point(current, mode)), 2);
+        EXPECT_LT(mostAfterResuming(), 0.26);
+        EXPECT_TRUE(flows(0, mode == 'C' ? current : -current)) << amperes(0);
+    }
+    EXPECT_TRUE(eventually([&] { return result(point(-0.01f)) == 6; }) && flows(0, 0)) << amperes(0);
+}
+
+// It reads as active until its board tells of the stop.
+TEST_F(Direct, AStoppedChannelThatGetsASetPointAtOnceIsResumedWithNoOther)
+{
+    switchOn(1, 1);
+    driveWithFullCurrentAndThen(1);
+    client.ask(Packet(6, 3, 0));
+    result(setOutput(0, 0, 'R'));
+    EXPECT_LT(mostAfterResuming(), 0.01);
 }
 
 TEST_F(Direct, ASetPointThatTheBoardDoesNotTakeIsNoSuccess)

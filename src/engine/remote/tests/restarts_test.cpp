@@ -92,6 +92,26 @@ TEST_F(LiveValues, ADirectModesSetPointHoldsAfterItsSuspension)
     EXPECT_NEAR(amperes(channel), 2, 0.01);
 }
 
+TEST_F(LiveValues, ADirectModesChannelFollowsItsClientAgainOnceItIsResumed)
+{
+    const auto watts = [&](float power) { return setOutput(channel, -1, 'D').put(16, power); };
+    const auto draws = [&](double least, double most) {
+        return eventually([&] { return -amperes(channel) > least && -amperes(channel) < most; });
+    };
+    RemoteClient client;
+    ASSERT_EQ(client.ask(startDirect(channel, -1, 'D').put(41, 2.0f)).result(), 0);
+    ASSERT_TRUE(draws(0.4, 0.7));
+    client.ask(Packet(6, 3, channel));
+    ASSERT_TRUE(reaches(channel, Suspended));
+    engine->ManageDataFiles();
+    restart();
+    ASSERT_TRUE(eventually([&] { return status[channel].test_time > 0; }));
+    EXPECT_EQ(client.ask(watts(1)).result(), 4);
+    client.ask(Packet(6, 4, channel));
+    ASSERT_TRUE(draws(0.2, 0.35));
+    EXPECT_TRUE(eventually([&] { return client.ask(watts(2)).result() == 0; }) && draws(0.4, 0.7));
+}
+
 // A version of the program that doesn't know RunningStep.dat has started the test, and left the file alone.
 TEST_F(LiveValues, ADirectModesSetPointReachesNoOtherTest)
 {
