@@ -158,6 +158,7 @@ void loadTheRest(bool knowsBoards)
     if (knowsBoards)
         tellIfFailed(NormalizeRangeRatios());
     tellIfFailed(LoadServedRequests());
+    noteOutdatedStarts();
     makeFurtherFolders();
 }
 

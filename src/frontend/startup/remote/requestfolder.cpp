@@ -12,6 +12,7 @@
 #include "platform/files/paths.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
+#include "platform/time/datetime.h"
 #include "records/position.h"
 #include "widgets/fields/form.h"
 
@@ -145,14 +146,25 @@ Result<void> start(const ChannelFile &file, const StartData &data)
     return {};
 }
 
+// A request that has taken its place, or is copied there later, is of now.
+Result<void> checkAge(const ChannelFile &file)
+{
+    const records::DateTime outdated = state().outdatedStarts.take(file.name);
+    if (outdated == 0 || outdated != platform::fileTime(inFolder(file.name)))
+        return {};
+    return failure(
+        "The request was written long before the tester was started. If it still holds, repeat it");
+}
+
 void serveStart(const ChannelFile &file, ArchivedTests &archived)
 {
     const QString errorFile = inFolder("RemError." + file.channelText);
+    const Result<void> isRecent = checkAge(file);
     const Result<QByteArray> content = platform::readFile(inFolder(file.name));
     if (!content || platform::fileExists(errorFile))
         return;
     const Result<void> started =
-        parseStart(*content)
+        isRecent.and_then([&] { return parseStart(*content); })
             .and_then([&](const StartData &data) { return checkNames(data, archived); })
             .and_then([&](const StartData &data) { return start(file, data); });
     if (!started)
@@ -300,6 +312,16 @@ Result<void> LoadServedRequests()
         for (const QString &name : ini.keys(servedSection))
             state().undeletedRequests[name] = ini.readFloat(servedSection, name, 0);
     });
+}
+
+void noteOutdatedStarts()
+{
+    constexpr records::DateTime tenMinutes = 10.0 / (24 * 60);
+    for (const ChannelFile &file : filesOf(u"RemStart", platform::findFiles(inFolder(), "RemStart.*"))) {
+        const records::DateTime written = platform::fileTime(inFolder(file.name)).value_or(0);
+        if (written < platform::now() - tenMinutes)
+            state().outdatedStarts[file.name] = written;
+    }
 }
 
 void ProcessRemoteCtrlFiles()

@@ -91,6 +91,8 @@ struct State {
 
     QHash<QString, records::DateTime> undeletedRequests; // served files that stay, by their time of writing
     QHash<QString, QByteArray> unfinishedStarts;         // as the last pass found them, by their names
+    // Old when the program started, by their time of writing.
+    QHash<QString, records::DateTime> outdatedStarts;
 
     std::set<int> suspendedWithRange; // channels that were not resumed since
 

@@ -376,6 +376,31 @@ TEST(RequestFolder, AStartWaitsUntilItsClientHasWrittenAllOfIt)
     EXPECT_EQ(ChannelState(seen), ChannelState::Start) << "the shell would say that it was not started";
 }
 
+// Other cells may lie there by now.
+TEST(RequestFolder, AnOldStartFromBeforeTheTestersOwnIsRefused)
+{
+    Laboratory lab;
+    putLongProcedure();
+    const auto putOld = [](const QString &name) {
+        test::putFile(folder(name), "Long.000\nCell" + name.last(1).toLatin1());
+        QFile file(platform::nativePath(folder(name)));
+        ASSERT_TRUE(
+            file.open(QFile::ReadWrite)
+            && file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
+    };
+    putOld("RemStart.0003");
+    lab.bind();
+    std::vector<int> started;
+    const test::StandIn start(dll::StartTestDLL, [&](const records::TStartTestParams *params) {
+        started.push_back(params->subChNr + 1);
+    });
+    serveStartRequests();
+    putOld("RemStart.0004"); // a copy keeps its time
+    serveStartRequests();
+    EXPECT_THAT(started, ElementsAre(4));
+    EXPECT_TRUE(platform::fileExists(folder("RemError.0003")));
+}
+
 TEST(RequestFolder, AStopRightBehindAStartHoldsForIt)
 {
     Laboratory lab;
