@@ -67,6 +67,12 @@ Result<void> WriteDllDumpLine(int channel, const TUserSetpoints &given)
     return platform::appendToFile(path, platform::encodeLines(lines));
 }
 
+// A current or power below 0 is none, as in formulas. The library has left what is still preset.
+float orNone(float given)
+{
+    return given < 0 && given != TUserSetpoints{}.I ? 0 : given;
+}
+
 Calculation failed(int channel, SetpointFailure reason)
 {
     const bool crashed = reason == SetpointFailure::Crashed;
@@ -111,7 +117,7 @@ Calculation askUserLibrary(int channel)
         return failed(channel, SetpointFailure::Crashed);
     const auto volts = given.V == TUserSetpoints{}.V ? std::nullopt : std::optional(given.V);
     return {.verdict = given.StepFlag,
-            .values = {.I = given.I, .P = given.P, .R = given.R, .V = volts},
+            .values = {.I = orNone(given.I), .P = orNone(given.P), .R = given.R, .V = volts},
             .Flag = answer->Flag};
 }
 

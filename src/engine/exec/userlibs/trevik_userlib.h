@@ -82,7 +82,7 @@ enum { TREVIK_GO_ON = 1, TREVIK_NEXT_STEP = 2, TREVIK_SAFETY_STOP = 3, TREVIK_SU
 enum { TREVIK_FRESH_SMB_DATA = 1 }; /* in the Flags of a set-point call */
 
 typedef struct {
-    float I, V, P, R; /* one that stays negative changes nothing */
+    float I, V, P, R; /* one that stays at -1 changes nothing; any other I or P below 0 counts as 0 */
     int32_t StepFlag;
 } TUserSetpoints;
 

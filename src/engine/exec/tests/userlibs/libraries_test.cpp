@@ -120,6 +120,16 @@ TEST_F(Libraries, AreAskedOnceTheAuxiliaryInputsHaveArrived)
     EXPECT_EQ(exec::procData(0).SetPoints.I, 1.5f);
 }
 
+TEST_F(Libraries, ACurrentBelowZeroIsNone)
+{
+    install("steady", "Steady.dll");
+    startWith({"Steady"});
+    evaluate();
+    positionExts[0].VarF[2] = -0.5f;
+    evaluate();
+    EXPECT_EQ(exec::procData(0).SetPoints.I, 0);
+}
+
 TEST_F(Libraries, OneThatGivesNoNumbersStopsItsChannelAfterAWhile)
 {
     install("steady", "Steady.dll");

@@ -1,4 +1,5 @@
-// Asks for 1.5 A, or for no number while VAR3 is 1, counts its loads in VAR1, and gives the verdict that stands in VAR2.
+// Asks for 1.5 A, for no number while VAR3 is 1 and for VAR3 below 0, counts its loads in VAR1, and gives the
+// verdict that stands in VAR2.
 #define TREVIK_STEP_LIBRARY
 #include "trevik_userlib.h"
 
@@ -26,7 +27,7 @@ int32_t GetSetpointRevB(TREVIK_CALL, uint8_t Step, TUserSetpoints *Setpoints,
 {
     const TUserVariables *variables = nullptr;
     Callbacks->GetUserVariables(&variables);
-    Setpoints->I = variables->Var[2] == 1 ? 0.0f / 0.0f : 1.5f;
+    Setpoints->I = variables->Var[2] == 1 ? 0.0f / 0.0f : variables->Var[2] < 0 ? variables->Var[2] : 1.5f;
     Setpoints->StepFlag = int32_t(variables->Var[1]);
     return 0;
 }
