@@ -4,6 +4,7 @@
 #include "engine/base/state/shared.h"
 #include "engine/devices/balancer/cellbalance.h"
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/processes/programs.h"
 #include "records/channelstate.h"
 
@@ -123,7 +124,7 @@ Result<void> startBalancerChart(int channel)
     if (record.isEmpty() || !platform::fileExists(record))
         return failure("The balancers record nothing at the moment. Start a test with a balancing step on "
                        "this channel.");
-    return platform::startProgram(program, {record}).map([](qint64) {});
+    return platform::startProgram(program, {platform::nativePath(record)}).map([](qint64) {});
 }
 
 } // namespace engine::devices

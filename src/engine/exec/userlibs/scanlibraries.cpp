@@ -13,6 +13,8 @@
 #include "platform/uithread.h"
 #include "records/smartbattery/smb4fields.h"
 
+#include <QFile>
+
 namespace engine::exec {
 namespace {
 
@@ -173,11 +175,11 @@ qint32 QSCICheckFile(int channel, const QString &DLLPath)
 
 qint32 QSCIOnLoad(int channel, const QString &ConfigComment, const QString &DLLPath)
 {
+    constexpr int longestPath = 250;
     std::array<char, 50> comment{};
-    std::array<char, 251> path{};
+    const QByteArray path = QFile::encodeName(platform::nativePath(DLLPath)).left(longestPath);
     platform::setField(std::span(comment).first(comment.size() - 1), ConfigComment, '\0');
-    platform::setField(std::span(path).first(path.size() - 1), DLLPath, '\0');
-    return call(libraryOf(channel).POnLoad, channel, channel, loadEvents, comment.data(), path.data())
+    return call(libraryOf(channel).POnLoad, channel, channel, loadEvents, comment.data(), path.constData())
         .value_or(loadFailed);
 }
 

@@ -7,7 +7,7 @@
  *
  * Entries run between two polls of the boards: return promptly. No pointer stays valid after the entry has
  * returned. Channels and steps count from 0. A text that fills its array has no closing zero.
- * Texts are Windows-1252, or UTF-8 where that lacks a letter. */
+ * Texts are Windows-1252, or UTF-8 where that lacks a letter; paths are as this computer opens them. */
 #ifndef TREVIK_USERLIB_H
 #define TREVIK_USERLIB_H
 

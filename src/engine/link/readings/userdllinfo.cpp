@@ -2,12 +2,15 @@
 
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/procstore.h"
+#include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "platform/time/datetime.h"
 #include "records/fields.h"
 #include "records/position.h"
 #include "records/procedures/stepparam.h"
 #include "records/procedures/userdll.h"
+
+#include <QFile>
 
 namespace engine::link {
 namespace {
@@ -20,6 +23,14 @@ using platform::trimmedText;
 void setAnsi(std::span<char> field, QStringView text)
 {
     platform::setField(field, text, '\0');
+}
+
+// As the library can open it.
+void setPath(std::span<char> field, const QString &path)
+{
+    const QByteArray name = QFile::encodeName(platform::nativePath(path));
+    std::ranges::fill(field, '\0');
+    std::copy_n(name.begin(), std::min<qsizetype>(name.size(), std::ssize(field)), field.begin());
 }
 
 QString beforeFirstDot(const QString &name)
@@ -41,8 +52,8 @@ void FillUserDllSystemInfo(UserDllSystemInfo &info)
     info.Revision = userDllRevision;
     info.EngineVersion = base::GetEngineVersion();
     setAnsi(info.SystemID, shared().paths.SystemID);
-    setAnsi(info.TrevikPath, shared().paths.TrevikPath);
-    setAnsi(info.SysPath, shared().paths.SysPath);
+    setPath(info.TrevikPath, shared().paths.TrevikPath);
+    setPath(info.SysPath, shared().paths.SysPath);
 }
 
 void FillUserDllTestInfo(int channel, int step, UserDllTestInfo &info)
@@ -56,9 +67,9 @@ void FillUserDllTestInfo(int channel, int step, UserDllTestInfo &info)
     setAnsi(info.ProcName, trimmedText(position.ProcName));
     setAnsi(info.ProcComment, trimmedText(position.ProcComment));
     info.Now = platform::now();
-    setAnsi(info.TrevikPath, shared().paths.TrevikPath);
-    setAnsi(info.SysPath, shared().paths.SysPath);
-    setAnsi(info.ProcPath, shared().paths.ProcPath);
+    setPath(info.TrevikPath, shared().paths.TrevikPath);
+    setPath(info.SysPath, shared().paths.SysPath);
+    setPath(info.ProcPath, shared().paths.ProcPath);
     info.Listing = step >= 0 && rows.has(step + 1) ? rows[step + 1].Listing : Text8<80>{};
     info.CrateVal = position.CrateVal;
 }
@@ -74,9 +85,9 @@ void FillUserDllChannelInfo(int channel, int step, UserDllChannelInfo &info)
     setAnsi(info.ProcName, fieldText(position.ProcName));
     setAnsi(info.ProcComment, fieldText(position.ProcComment));
     info.Now = platform::now();
-    setAnsi(info.TrevikPath, shared().paths.TrevikPath);
-    setAnsi(info.SysPath, shared().paths.SysPath);
-    setAnsi(info.ProcPath, shared().paths.ProcPath);
+    setPath(info.TrevikPath, shared().paths.TrevikPath);
+    setPath(info.SysPath, shared().paths.SysPath);
+    setPath(info.ProcPath, shared().paths.ProcPath);
     setAnsi(info.Listing, step >= 0 && rows.has(step + 1) ? rows[step + 1].Listing : QString());
     info.CrateVal = position.CrateVal;
     info.Vrate = position.Vrate;

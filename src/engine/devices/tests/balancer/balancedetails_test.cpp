@@ -95,7 +95,9 @@ TEST_F(BalanceDetails, FollowsAGroupAndHandsItsRecordToTheChartProgram)
 
     click(window, "ChartBtn");
     ASSERT_TRUE(eventually([&] { return platform::fileExists(program + ".arguments"); }));
-    EXPECT_TRUE(contentOf(program + ".arguments").endsWith("192.168.127.11_Cell.005"));
+    EXPECT_EQ(contentOf(program + ".arguments"),
+              QFile::encodeName(
+                  platform::nativePath(Bench::sysPath + "\\Balancer\\Active\\192.168.127.11_Cell.005")));
 
     child<QComboBox>(window, "ChanCB").setCurrentIndex(0);
     EXPECT_EQ(shown(window, Active), "OFF");

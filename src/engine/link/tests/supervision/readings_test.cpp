@@ -1,6 +1,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/base/state/arrays.h"
+#include "engine/base/state/shared.h"
 #include "engine/link/readings/channelreadings.h"
 #include "engine/link/readings/userdllinfo.h"
 #include "engine/link/supervision/parallelresistor.h"
@@ -77,6 +78,7 @@ TEST(UserDllInfo, CutsNamesAndKeepsTheLibrarysDescription)
     platform::setField(bench.positions[0].DataFileName, u"Cell 7.a.001");
     platform::setField(bench.positions[0].LongDref, u"A name of more than twenty-five.001");
     bench.standsAt(0, 2, {.Listing = "note"});
+    base::shared().paths.ProcPath = "C:\\Süd";
 
     records::UserDllChannelInfo channel{.Head = {.LibraryVersion = 5, .Description = {'m', 'e'}}};
     FillUserDllChannelInfo(0, 2, channel);
@@ -84,6 +86,7 @@ TEST(UserDllInfo, CutsNamesAndKeepsTheLibrarysDescription)
     EXPECT_EQ(bytes.left(12).toHex(), "0701d3000303000000006d65");
     EXPECT_STREQ(bytes.constData() + 346, "Cell 7");
     EXPECT_STREQ(bytes.constData() + 2146, "note");
+    EXPECT_EQ(QString::fromUtf8(channel.ProcPath.data()), platform::nativePath("C:\\Süd"));
 
     records::UserDllTestInfo older{.Listing = {'x'}};
     FillUserDllTestInfo(0, -1, older);
