@@ -17,6 +17,7 @@ constexpr std::chrono::minutes newFor(1);
 
 struct SafeMessage {
     QString text;
+    std::shared_ptr<const void> token;
     platform::DateTime came = platform::now();
     std::chrono::steady_clock::time_point since = std::chrono::steady_clock::now(); // which nobody sets
 };
@@ -38,10 +39,10 @@ public:
         m_timer.callOnTimeout(this, &SafeMessages::showNext);
     }
 
-    void add(const QString &text)
+    void add(const QString &text, const std::shared_ptr<const void> &token)
     {
         if (m_queue.size() < queueCapacity)
-            m_queue.append(SafeMessage{text});
+            m_queue.append(SafeMessage{text, token});
         schedule();
     }
 
@@ -55,8 +56,9 @@ private:
     void showNext()
     {
         m_displayBusy = true;
+        const SafeMessage message = m_queue.takeFirst();
         // The box may still be open when the engine is detached.
-        platform::notify({.text = shownText(m_queue.takeFirst())}, [self = QPointer(this)] {
+        platform::notify({.text = shownText(message)}, [self = QPointer(this), token = message.token] {
             if (!self)
                 return;
             self->m_displayBusy = false;
@@ -71,6 +73,14 @@ private:
 
 constinit UnitOf<SafeMessages> safeMessages;
 
+void show(const QString &text, const std::shared_ptr<const void> &token)
+{
+    if (!platform::isUiThread())
+        platform::postToUi([=] { show(text, token); });
+    else if (safeMessages.isLoaded())
+        safeMessages->add(text, token);
+}
+
 } // namespace
 
 Unit &safeMessagesUnit()
@@ -80,16 +90,13 @@ Unit &safeMessagesUnit()
 
 void ShowSafeMessage(const QString &text)
 {
-    if (!platform::isUiThread())
-        platform::postToUi([text] { ShowSafeMessage(text); });
-    else if (safeMessages.isLoaded())
-        safeMessages->add(text);
+    show(text, {});
 }
 
-void showNextEvent()
+void showNextEvent(const std::shared_ptr<const void> &token)
 {
     if (const QString text = newestSysEventText(); !text.isEmpty())
-        ShowSafeMessage(text);
+        show(text, token);
 }
 
 } // namespace engine::base

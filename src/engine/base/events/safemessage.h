@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <memory>
+
 namespace engine::base {
 
 Unit &safeMessagesUnit();
@@ -13,7 +15,7 @@ Unit &safeMessagesUnit();
 void ShowSafeMessage(const QString &text);
 
 // The same with the displayed event that the caller has just reported. Older ones wait for a client that
-// asks.
-void showNextEvent();
+// asks. `token` is held until the box is closed.
+void showNextEvent(const std::shared_ptr<const void> &token = {});
 
 } // namespace engine::base

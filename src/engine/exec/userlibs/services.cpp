@@ -6,6 +6,7 @@
 #include "engine/base/neighbours/devices.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
+#include "engine/base/timing/clocks.h"
 #include "engine/exec/expressions/evaluation.h"
 #include "engine/exec/expressions/smbwritequeue.h"
 #include "engine/exec/userlibs/librarycall.h"
@@ -38,7 +39,12 @@ enum Answer : qint32 {
 
 constexpr int smb4Generation = 4;
 
-// What the services point their callers to.
+struct ShownMessage {
+    std::weak_ptr<const void> box; // until it is closed
+    quint64 seenAtMs = 0;
+};
+
+// What the services point their callers to, and what they remember.
 struct Records {
     TUserDllChannelLimits limits{};
     records::UserDllChannelInfo info{};
@@ -48,6 +54,8 @@ struct Records {
     neighbours::TSMB4WriteStat write{};
     TUserVariables variables{};
     float temperature = 0;
+
+    std::map<std::pair<int, QString>, ShownMessage> shownMessages; // by channel and wording
 };
 
 constinit UnitOf<Records> lent;
@@ -62,6 +70,25 @@ QString beginningOf(const char *text, uint longest)
             return whole;
     }
     return platform::fromAnsi(bytes);
+}
+
+// A library that warns at each of its calls would leave the operator no moment to stop the channel.
+std::shared_ptr<const void> boxFor(int channel, QString wording)
+{
+    constexpr quint64 minuteMs = 60'000;
+    const quint64 now = base::GetTickCount64ms();
+    for (auto &[key, message] : lent->shownMessages) {
+        if (!message.box.expired())
+            message.seenAtMs = now;
+    }
+    std::erase_if(lent->shownMessages,
+                  [&](const auto &shown) { return now - shown.second.seenAtMs >= minuteMs; });
+    wording.removeIf([](QChar letter) { return letter.isDigit() || QStringView(u"+-.,").contains(letter); });
+    if (lent->shownMessages.contains({channel, wording}))
+        return {};
+    const auto box = std::make_shared<int>();
+    lent->shownMessages[{channel, wording}] = {box, now};
+    return box;
 }
 
 template<typename Public, typename Record>
@@ -339,19 +366,19 @@ const TQsciCallbacks &qsciCallbacks()
 qint32 ReportUserMessage(const char *text, qint32 value1, qint32 value2, quint8 show)
 {
     constexpr int beforeFirstMessageEvent = 1099;
-    constexpr uint keptLength = 20;
+    constexpr uint keptLength = 20, comparedLength = 255;
     return onChannel([&](int channel) {
-        start::reportChannelEvent(
-            channel, {.SysEventType = base::EventType::Normal,
-                      .SysEventID = beforeFirstMessageEvent + int(CallType()),
-                      .UserID = beginningOf(text, keptLength),
-                      .P1 = shared().status[channel].Step + 1,
-                      .P2 = value1,
-                      .P3 = value2,
-                      .DisplayedEvent = show != 0,
-                      .isCausedOutside = true});
-        if (show != 0)
-            base::showNextEvent();
+        const auto box = show != 0 ? boxFor(channel, beginningOf(text, comparedLength)) : nullptr;
+        start::reportChannelEvent(channel, {.SysEventType = base::EventType::Normal,
+                                            .SysEventID = beforeFirstMessageEvent + int(CallType()),
+                                            .UserID = beginningOf(text, keptLength),
+                                            .P1 = shared().status[channel].Step + 1,
+                                            .P2 = value1,
+                                            .P3 = value2,
+                                            .DisplayedEvent = bool(box),
+                                            .isCausedOutside = true});
+        if (box)
+            base::showNextEvent(box);
         return Done;
     });
 }

@@ -145,7 +145,7 @@ typedef struct {
  * Those for smart batteries: 1 wrong generation, 2 the channel has none, 3 queue full or reply not ready.
  * A record that a service points to is valid until the next service call. */
 
-/* Logs the first 20 characters; with Show the operator sees them too. */
+/* Logs the first 20 characters; with Show the operator sees them too, the same words once a minute. */
 typedef int32_t TMessageProc(const char *Text, int32_t Value1, int32_t Value2, uint8_t Show);
 /* 3: no battery or a full queue; 4: refused by the SMB4 link, or not a service for it. */
 typedef int32_t TSmbWriteProc(const TSMBWriteRequest *Request);

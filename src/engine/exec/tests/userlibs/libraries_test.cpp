@@ -70,6 +70,20 @@ TEST_F(Libraries, AMessageCountsAsNoFailureOfTheTester)
     EXPECT_EQ(base::SysEventCounter(), 0);
 }
 
+// The operator could not stop its channel between two boxes.
+TEST_F(Libraries, AWarningAtEachCallIsShownOnceAMinute)
+{
+    install("steady", "Steady.dll");
+    startWith({"Steady"});
+    for (const float celsius : {40.5f, 41.0f, 70.0f}) {
+        positionExts[0].VarF[4] = celsius;
+        evaluate();
+    }
+    EXPECT_GE(countEvents(1, 1102), 3);
+    EXPECT_TRUE(eventually([&] { return !user.seen().filter("Gas!").isEmpty(); }));
+    EXPECT_EQ(user.seen().size(), 2);
+}
+
 TEST_F(Libraries, EveryLoadHasItsOwnDataAndThePresentCode)
 {
     install("steady", "Mine.dll");

@@ -3,6 +3,8 @@
 #define TREVIK_STEP_LIBRARY
 #include "trevik_userlib.h"
 
+#include <cstdio>
+
 static float loads = 0;
 
 int32_t OnLoad(TREVIK_CALL, TREVIK_READINGS, TUserDllTestInfo *Info)
@@ -27,6 +29,11 @@ int32_t GetSetpointRevB(TREVIK_CALL, uint8_t Step, TUserSetpoints *Setpoints,
 {
     const TUserVariables *variables = nullptr;
     Callbacks->GetUserVariables(&variables);
+    const float celsius = variables->Var[4];
+    char text[40];
+    snprintf(text, sizeof text, celsius > 60 ? "Gas! Take it out at %.1f C" : "The cell has %.1f C", celsius);
+    if (celsius > 40)
+        Callbacks->ReportUserMessage(text, 0, 0, 1);
     Setpoints->I = variables->Var[2] == 1 ? 0.0f / 0.0f : variables->Var[2] < 0 ? variables->Var[2] : 1.5f;
     Setpoints->StepFlag = int32_t(variables->Var[1]);
     return 0;
