@@ -19,6 +19,7 @@
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/exec/userlibs/services.h"
+#include "engine/exec/userlibs/steplibrary.h"
 
 namespace engine::exec {
 namespace {
@@ -41,6 +42,7 @@ void enterCalls()
     calls.refreshWaveformLimits = RefreshCanWaveformLimits;
     calls.hasItem = hasItem;
     calls.canFollow = canFollow;
+    calls.missingLibrary = missingLibrary;
     calls.variableFlags = [](int) { return base::arrays().globalFlags; };
     calls.LoadCurrentAdjustSettings = [] { base::guarded(currentAdjustPlace, LoadCurrentAdjustSettings); };
     calls.noteTestTakenUp = noteTestTakenUp;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
 
 namespace formats {
 struct Item;
@@ -51,6 +51,8 @@ struct Exec {
     bool (*hasItem)(int channel, const formats::Item &item) = [](int, const formats::Item &) { return true; };
     bool (*canFollow)(int channel, const formats::SetPointFormula &formula) =
         [](int, const formats::SetPointFormula &) { return true; };
+    // The name that the channel's procedure gives, where there is no such user library; else empty.
+    QString (*missingLibrary)(int channel) = [](int) { return QString(); };
     void (*superviseChan)(int channel) = [](int) {}; // without a new status
 };
 

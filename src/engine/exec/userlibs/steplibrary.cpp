@@ -27,21 +27,34 @@ QString findInStore(QString name)
                                                                                                : QString();
 }
 
+QString nameInProcedure(int channel)
+{
+    return formats::GetKeyString(platform::trimmedText(base::shared().positions[channel].ProcComment),
+                                 u"DLL");
+}
+
+// A name may have a point of its own, as "Cells.v2" has.
+QString findNamed(const QString &name)
+{
+    const QString whole = findInStore(name + ".DLL");
+    return whole.isEmpty() ? findInStore(withLibraryExtension(name)) : whole;
+}
+
 tl::expected<QString, qint32> chooseFile(int channel)
 {
-    const QString named =
-        formats::GetKeyString(platform::trimmedText(base::shared().positions[channel].ProcComment), u"DLL");
+    const QString named = nameInProcedure(channel);
     const auto &assignments = link::userFunctionNames();
     const QString assigned = channel < assignments.count() ? assignments[channel] : QString();
     if (named.isEmpty() && assigned.isEmpty())
         return tl::unexpected(0);
 
-    QString path = named.isEmpty() ? QString() : findInStore(withLibraryExtension(named));
+    QString path = named.isEmpty() ? findInStore(assigned) : findNamed(named);
     if (path.isEmpty())
+        reportLibraryEvent(channel, missingLibraryEvent);
+    if (path.isEmpty() && !named.isEmpty())
         path = findInStore(assigned);
     if (!path.isEmpty())
         return path;
-    reportLibraryEvent(channel, missingLibraryEvent);
     return tl::unexpected(assigned.isEmpty() ? 0 : libraryNotLoaded);
 }
 
@@ -57,6 +70,12 @@ void resolveEntries(TUserDllEntry &library)
 }
 
 } // namespace
+
+QString missingLibrary(int channel)
+{
+    const QString name = nameInProcedure(channel);
+    return findNamed(name).isEmpty() ? name : QString();
+}
 
 tl::expected<std::shared_ptr<TUserDllEntry>, qint32> loadStepLibrary(int channel)
 {

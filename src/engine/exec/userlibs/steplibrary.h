@@ -35,6 +35,9 @@ struct TUserDllEntry {
     bool DumpData = false;
 };
 
+// The name that the procedure gives, where there is no such library; else empty.
+QString missingLibrary(int channel);
+
 // The library that the channel's procedure names, or else the one assigned to the channel. Without one, the
 // load result for the test start; what went wrong is logged.
 tl::expected<std::shared_ptr<TUserDllEntry>, qint32> loadStepLibrary(int channel);

@@ -46,6 +46,18 @@ std::vector<formats::Item> neededOtherwise(const ProcedureFile &file, int row)
     return needed;
 }
 
+// All channels of a start have the same.
+void tellMissingLibrary(int channel)
+{
+    const QString name = neighbours::exec().missingLibrary(channel);
+    if (!name.isEmpty())
+        base::ShowSafeMessage(
+            QString("The procedure names the library \"%1\", which is not in the folder TvkUserFunctions. "
+                    "Its test runs with the library that is assigned to the channel, or stops at a step that "
+                    "needs one. Check the name in the procedure's description.")
+                .arg(name));
+}
+
 } // namespace
 
 Refusable<void> checkSetPointValues(int channel, const ProcedureFile &procedure)
@@ -70,6 +82,7 @@ Refusable<void> checkSetPointValues(int channel, const ProcedureFile &procedure)
 
 void tellMissingValues(const QString &name, const QByteArray &procedure, const std::vector<int> &channels)
 {
+    tellMissingLibrary(channels.front());
     std::map<QString, QStringList> found; // the channels for each value
     const auto take = [&](const ProcedureFile &file, int row) {
         const std::vector<formats::Item> needed = neededOtherwise(file, row);

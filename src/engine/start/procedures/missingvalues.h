@@ -10,7 +10,7 @@ namespace engine::start {
 // Refuses set points that need it: they would drive the cell by nothing.
 Refusable<void> checkSetPointValues(int channel, const ProcedureFile &procedure);
 
-// Tells the operator what else does, such as ends that never come.
+// Tells the operator what else does, such as ends that never come, and which user library is missing.
 void tellMissingValues(const QString &name, const QByteArray &procedure, const std::vector<int> &channels);
 
 } // namespace engine::start

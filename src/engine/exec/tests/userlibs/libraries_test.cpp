@@ -5,6 +5,7 @@
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/exec/userlibs/hooks.h"
 #include "engine/exec/userlibs/scanlibraries.h"
+#include "engine/link/supervision/userfunctions.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
@@ -82,6 +83,20 @@ TEST_F(Libraries, AWarningAtEachCallIsShownOnceAMinute)
     EXPECT_GE(countEvents(1, 1102), 3);
     EXPECT_TRUE(eventually([&] { return !user.seen().filter("Gas!").isEmpty(); }));
     EXPECT_EQ(user.seen().size(), 2);
+}
+
+TEST_F(Libraries, AMistypedNameIsToldAlsoWhereTheAssignedOneStepsIn)
+{
+    install("steady", "Cells.dll");
+    install("faulty", "Cells.v2.dll");
+    link::userFunctionNames()[0] = "Cells.dll";
+    startWith({"Cels"});
+    EXPECT_EQ(countEvents(1, 466), 1);
+    evaluate();
+    EXPECT_EQ(exec::procData(0).SetPoints.I, 1.5f);
+    startWith({"Cells.v2"});
+    EXPECT_EQ(countEvents(1, 466), 1);
+    EXPECT_EQ(exec::procData(0).SetPoints.DLLversion, 7u);
 }
 
 TEST_F(Libraries, EveryLoadHasItsOwnDataAndThePresentCode)

@@ -235,6 +235,14 @@ TEST_F(CallTree, NamesTheValuesThatItsChannelLacks)
         EXPECT_TRUE(isTold(value)) << value;
 }
 
+TEST_F(CallTree, NamesTheLibraryThatIsMissing)
+{
+    test::putProcedure(procedureFile, "[DLL=Mine]", {rest(), endStep()});
+    switchOn();
+    start({0});
+    EXPECT_TRUE(isTold("the library \"Mine\""));
+}
+
 TEST_F(CallTree, IsKeptWithThePulseProfilesThatItPlays)
 {
     bench.initialize();
