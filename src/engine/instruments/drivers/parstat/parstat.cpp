@@ -214,7 +214,8 @@ Result<bool> ParStat::startExperiment(const SweepFile &file)
         ShowInstrumentError(started.error());
     LastIndex = 0;
     m_points = PointsOfSweep(file.values);
-    m_mayEndEarly = file.currentLimit > 0;
+    m_currentLimit = file.currentLimit;
+    m_mayEndEarly = false;
     DumpStartData(file, parameters);
     return started.value_or(0) != 0;
 }

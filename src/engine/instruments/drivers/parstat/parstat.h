@@ -48,7 +48,8 @@ private:
     bool Connected = false;
     int LastIndex = 0;
     PointsOfSweep m_points;
-    bool m_mayEndEarly = false; // by its current limit or after an overload
+    double m_currentLimit = 0;  // 0: none
+    bool m_mayEndEarly = false; // since the current has come near that limit, or after an overload
     TFRAParSTATStat FRAChanStat;
 };
 

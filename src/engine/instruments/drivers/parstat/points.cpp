@@ -21,6 +21,12 @@ bool CheckOverload(const InstrumentPoint &point)
     return platform::parseFloat(shown).value_or(0) > mostMilliamperes;
 }
 
+// The point that would pass the limit is never told.
+bool isNearLimit(const InstrumentPoint &point, double limit)
+{
+    return limit > 0 && std::abs(point.amperes) + std::abs(point.stored.fCurrMag) >= limit / 2;
+}
+
 } // namespace
 
 Result<SweepOutcome> ParStat::follow()
@@ -85,6 +91,7 @@ Result<ParStat::Fetched> ParStat::ProcessData()
         progress(QString("Processing datapoint [%1 of %2]").arg(LastIndex++).arg(*count - 1));
         WriteDataPoint(*point);
         m_points.add(point->stored.FRAFreq);
+        m_mayEndEarly |= isNearLimit(*point, m_currentLimit);
         if (CheckOverload(*point)) {
             stopForOverload();
             LastIndex = *count;

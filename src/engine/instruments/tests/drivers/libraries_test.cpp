@@ -114,6 +114,27 @@ TEST(ParStat, ErrorsOfItsLibraryNeitherLoseNorRepeatAPoint)
     stand.expectFailure(channel, 2, {1003});
 }
 
+// The editor gives each of its set-ups a current limit, which may end a sweep early.
+TEST(ParStat, ASweepThatLacksFrequenciesIsNotWholeBecauseItHasACurrentLimit)
+{
+    PotentiostatStand stand(FraType::ParStat);
+    formats::FraSetupText text = stand.setupText();
+    text.currentLimit = 4;
+    stand.putSweep(text);
+    stand.startAndDwell({0});
+    stand.change(&Potentiostat::powerCycle);
+    stand.expectFailure(0, 2, {1003});
+
+    stand.startAndDwell({1});
+    stand.change([](Potentiostat &each) {
+        each.acAmperes = 2;
+        each.pointsAllowed = 3;
+    });
+    ASSERT_TRUE(eventually([&] { return stand.tester.spectraOf(1).front().size() == 3; }));
+    stand.change(&Potentiostat::powerCycle); // as the limit does
+    stand.expectSpectrum(1, {1000, 100, 10});
+}
+
 formats::ModuLabExperiment boostedExperiment()
 {
     formats::ModuLabExperiment experiment = AnalyzerStand::experiment();
