@@ -1,7 +1,9 @@
 #include "platform/processes/plugin.h"
 
 #include "platform/files/files.h"
+#include "platform/files/paths.h"
 #include "platform/posix.h"
+#include "platform/processes/programs.h"
 
 #include <csetjmp>
 #include <csignal>
@@ -90,21 +92,42 @@ bool callProtected(const std::function<void()> &call)
     return returned;
 }
 
+namespace {
+
+// A crash amid a load keeps the system's loader locked for all other threads.
+Result<void> tryToLoad(const QString &path)
+{
+    constexpr std::chrono::seconds patience(10);
+    return runProgram("TvkTryLibrary", {nativePath(path)}, patience)
+        .and_then([](bool isSound) -> Result<void> {
+            if (!isSound)
+                return failure("The library crashes or hangs while it is loaded.");
+            return {};
+        });
+}
+
+} // namespace
+
 Result<void> Plugin::load(const QString &path)
 {
     // The loader answers a name that it knows with the module it has, and some modules never leave it.
-    static std::atomic<quint64> loads = 0;
-    const QString unique = path + u'.' + QString::number(++loads);
-    return unload().and_then([&] { return copyFile(path, unique); }).and_then([&]() -> Result<void> {
-        const QByteArray name = posix::encodedPath(unique);
-        const bool survived =
-            callProtected([&] { m_handle = ::dlopen(name.constData(), RTLD_NOW | RTLD_LOCAL); });
-        (void)removeFile(unique);
-        if (m_handle)
-            return {};
-        return failure(survived ? QString::fromUtf8(::dlerror())
-                                : "The library crashed while it was loaded.");
-    });
+    const QString unique = path + u'.' + QString::fromLatin1(posix::uniqueName());
+    const Result<void> loaded = unload()
+                                    .and_then([&] { return copyFile(path, unique); })
+                                    .and_then([&] { return tryToLoad(unique); })
+                                    .and_then([&] { return open(unique); });
+    (void)removeFile(unique);
+    return loaded;
+}
+
+Result<void> Plugin::open(const QString &path)
+{
+    const QByteArray name = posix::encodedPath(path);
+    if (!callProtected([&] { m_handle = ::dlopen(name.constData(), RTLD_NOW | RTLD_LOCAL); }))
+        return failure("The library crashed while it was loaded.");
+    if (!m_handle)
+        return failure(QString::fromUtf8(::dlerror()));
+    return {};
 }
 
 Result<void> Plugin::unload()

@@ -20,7 +20,8 @@ public:
     ~Plugin() { (void)unload(); }
     Q_DISABLE_COPY_MOVE(Plugin)
 
-    Result<void> load(const QString &path); // needs to write in the file's folder
+    // Needs to write in the file's folder. What crashes or hangs meanwhile does so in another program.
+    Result<void> load(const QString &path);
     Result<void> unload();
 
     // Null when the library has no such entry.
@@ -31,6 +32,7 @@ public:
     }
 
 private:
+    Result<void> open(const QString &path);
     void *address(const char *name) const;
 
     void *m_handle = nullptr;

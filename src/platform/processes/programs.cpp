@@ -9,10 +9,15 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <poll.h>
 #include <spawn.h>
 #include <sys/wait.h>
 
 #include <thread>
+
+extern "C" { // which this header of Debian 12 leaves out
+#include <sys/pidfd.h>
+}
 
 namespace platform {
 namespace {
@@ -91,8 +96,8 @@ namespace {
 
 constexpr char minimised[] = "TREVIK_MINIMISED";
 
-Result<qint64> start(const QString &name, const QStringList &arguments, const QString &workingFolder,
-                     bool isMinimised)
+Result<pid_t> spawn(const QString &name, const QStringList &arguments, const QString &workingFolder = {},
+                    bool isMinimised = false)
 {
     if (!programExists(name))
         return failure(QString("Cannot start \"%1\": the program is not installed.").arg(name));
@@ -112,7 +117,19 @@ Result<qint64> start(const QString &name, const QStringList &arguments, const QS
                                   pointersTo(words).data(), pointersTo(variables).data());
     if (error != 0)
         return posix::cannot("start", name, error);
-    std::thread([id] { posix::retry([id] { return ::waitpid(id, nullptr, 0); }); }).detach();
+    return id;
+}
+
+int awaitEnd(pid_t id)
+{
+    int status = 0;
+    posix::retry([&] { return ::waitpid(id, &status, 0); });
+    return status;
+}
+
+qint64 leaveAlone(pid_t id)
+{
+    std::thread(awaitEnd, id).detach();
     return id;
 }
 
@@ -120,12 +137,23 @@ Result<qint64> start(const QString &name, const QStringList &arguments, const QS
 
 Result<qint64> startProgram(const QString &name, const QStringList &arguments, const QString &workingFolder)
 {
-    return start(name, arguments, workingFolder, false);
+    return spawn(name, arguments, workingFolder).map(leaveAlone);
 }
 
 Result<qint64> startMinimised(const QString &name, const QStringList &arguments)
 {
-    return start(name, arguments, {}, true);
+    return spawn(name, arguments, {}, true).map(leaveAlone);
+}
+
+Result<bool> runProgram(const QString &name, const QStringList &arguments, std::chrono::seconds patience)
+{
+    return spawn(name, arguments).map([&](pid_t id) {
+        const posix::Descriptor process(::pidfd_open(id, 0));
+        if (process && !posix::waitFor(process.get(), POLLIN, patience))
+            ::kill(-id, SIGKILL); // and what it has started
+        const int status = awaitEnd(id);
+        return WIFEXITED(status) && WEXITSTATUS(status) == EXIT_SUCCESS;
+    });
 }
 
 bool isStartedMinimised()

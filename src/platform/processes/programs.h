@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include <chrono>
+
 // A program is named by the system's own name ("TvkNotify", "TvkNotify.exe"), which lies beside the running
 // program, or by a path. A path that ends in ".exe" and leads to nothing stands for its name alone.
 namespace platform {
@@ -21,5 +23,8 @@ Result<qint64> startProgram(const QString &name, const QStringList &arguments = 
 // For a helper that nobody is meant to look at unless he wants to: its window begins as an icon.
 Result<qint64> startMinimised(const QString &name, const QStringList &arguments = {});
 bool isStartedMinimised();
+
+// Waits for its end, and kills it after `patience`. Whether it has ended by itself, and without a failure.
+Result<bool> runProgram(const QString &name, const QStringList &arguments, std::chrono::seconds patience);
 
 } // namespace platform

@@ -4,12 +4,16 @@
 #include "engine/exec/supervision/procdata.h"
 #include "engine/exec/tests/steps/fixture.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/exec/userlibs/librarycall.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/link/supervision/userfunctions.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/positionext.h"
+
+#include <dlfcn.h>
+#include <thread>
 
 using namespace test;
 using namespace engine;
@@ -59,6 +63,17 @@ TEST_F(Libraries, OneCrashesAndTheOtherChannelGoesOn)
     evaluate(0);
     EXPECT_EQ(exec::procData(0).SetPoints.I, 1.5f);
     EXPECT_EQ(problems(0), 0u);
+}
+
+// Sweeps look for the functions of their analyzer's library on threads of their own.
+TEST_F(Libraries, OneThatCrashesWhileItIsLoadedLeavesTheLoaderToOtherThreads)
+{
+    install("unloadable", "Broken.dll");
+    platform::setField(positions[0].ProcComment, u"[DLL=Broken]");
+    EXPECT_EQ(exec::TestStartEvent(0, 0, 0, 1), exec::libraryNotLoaded);
+    static std::atomic<bool> isFound = false;
+    std::thread([] { isFound = ::dlsym(RTLD_DEFAULT, "malloc") != nullptr; }).detach();
+    EXPECT_TRUE(eventually([] { return isFound.load(); }));
 }
 
 // Or it would shut the tester down.
