@@ -108,22 +108,23 @@ Result<void> tryToLoad(const QString &path)
 
 } // namespace
 
-Result<void> Plugin::load(const QString &path)
+Result<void> Plugin::load(const QString &path, Lifetime lifetime)
 {
     // The loader answers a name that it knows with the module it has, and some modules never leave it.
     const QString unique = path + u'.' + QString::fromLatin1(posix::uniqueName());
     const Result<void> loaded = unload()
                                     .and_then([&] { return copyFile(path, unique); })
                                     .and_then([&] { return tryToLoad(unique); })
-                                    .and_then([&] { return open(unique); });
+                                    .and_then([&] { return open(unique, lifetime); });
     (void)removeFile(unique);
     return loaded;
 }
 
-Result<void> Plugin::open(const QString &path)
+Result<void> Plugin::open(const QString &path, Lifetime lifetime)
 {
+    const int flags = RTLD_NOW | RTLD_LOCAL | (lifetime == Lifetime::ForGood ? RTLD_NODELETE : 0);
     const QByteArray name = posix::encodedPath(path);
-    if (!callProtected([&] { m_handle = ::dlopen(name.constData(), RTLD_NOW | RTLD_LOCAL); }))
+    if (!callProtected([&] { m_handle = ::dlopen(name.constData(), flags); }))
         return failure("The library crashed while it was loaded.");
     if (!m_handle)
         return failure(QString::fromUtf8(::dlerror()));

@@ -11,17 +11,19 @@ namespace platform {
 // A crash skips the destructors of whatever `call` had made. On any thread, and nested.
 bool callProtected(const std::function<void()> &call);
 
-// A shared library that can be freed, and whose file may be replaced at any time: every load runs the file's
-// present code with global data of its own.
+// Somebody else's library, whose file may be replaced at any time: every load runs the file's present code
+// with global data of its own.
 class Plugin
 {
 public:
+    enum class Lifetime { UntilUnloaded, ForGood };
+
     Plugin() = default;
     ~Plugin() { (void)unload(); }
     Q_DISABLE_COPY_MOVE(Plugin)
 
     // Needs to write in the file's folder. What crashes or hangs meanwhile does so in another program.
-    Result<void> load(const QString &path);
+    Result<void> load(const QString &path, Lifetime lifetime = Lifetime::UntilUnloaded);
     Result<void> unload();
 
     // Null when the library has no such entry.
@@ -32,7 +34,7 @@ public:
     }
 
 private:
-    Result<void> open(const QString &path);
+    Result<void> open(const QString &path, Lifetime lifetime);
     void *address(const char *name) const;
 
     void *m_handle = nullptr;

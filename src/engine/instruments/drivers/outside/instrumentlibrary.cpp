@@ -1,20 +1,18 @@
 #include "engine/instruments/drivers/outside/instrumentlibrary.h"
 
-#include "platform/processes/plugin.h"
-
 namespace engine::instruments {
 
 Result<void> InstrumentLibrary::callByName(const char *name,
                                            const std::function<const char *(void *address)> &invoke)
 {
+    using platform::Plugin;
     const std::scoped_lock lock(m_mutex);
-    if (!m_library) {
-        Result<platform::Library> opened = platform::Library::open(m_path);
-        if (!opened)
-            return failure(opened.error());
-        m_library = std::move(*opened);
+    if (!m_isLoaded) {
+        if (const Result<void> loaded = m_library.load(m_path, Plugin::Lifetime::ForGood); !loaded)
+            return failure(QString("Cannot load the library \"%1\": %2").arg(m_path, loaded.error()));
+        m_isLoaded = true;
     }
-    void *address = m_library->find<void>(name);
+    void *address = m_library.find<void>(name);
     if (!address)
         return failure(QString("The library \"%1\" has no function %2.").arg(m_path, name));
 

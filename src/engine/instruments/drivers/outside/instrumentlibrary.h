@@ -1,10 +1,8 @@
 #pragma once
 
-#include "platform/processes/library.h"
+#include "platform/processes/plugin.h"
 
-#include <functional>
 #include <mutex>
-#include <optional>
 
 namespace engine::instruments {
 
@@ -19,7 +17,8 @@ struct LibraryEntry {
     }
 
 // The library through which another maker's instruments are reached. It is loaded by the first call that
-// finds its file. Calls come from the sweeps' threads and take turns; an error or a crash in one is its
+// finds its file, and then for good: its threads and callbacks may outlive the last use. A new version counts
+// from the next start. Calls come from the sweeps' threads and take turns; an error or a crash in one is its
 // failure.
 class InstrumentLibrary
 {
@@ -46,7 +45,8 @@ private:
 
     const QString m_path;
     std::mutex m_mutex;
-    std::optional<platform::Library> m_library;
+    platform::Plugin m_library;
+    bool m_isLoaded = false;
 };
 
 inline const char16_t *wideText(const QString &text)

@@ -4,6 +4,8 @@
 #include "platform/files/inifile.h"
 #include "platform/files/paths.h"
 
+#include <QFile>
+
 // The two analyzers that are reached through a library.
 namespace {
 
@@ -32,6 +34,18 @@ TEST(InstrumentLibraries, WithoutOneTheOpenFails)
         stand.start({int(type)});
         stand.expectFailure(int(type), problem, events);
     }
+}
+
+TEST(InstrumentLibraries, MayBeReplacedWhileTheyMeasure)
+{
+    AnalyzerStand stand(FraType::ParStat);
+    stand.startAndDwell({0});
+    QFile file(platform::nativePath(FraTester::rootPath + "\\VersaSTATwrapper.so"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly | QFile::Truncate)); // in its place, as "cp" does
+    file.write("A newer one");
+    file.close();
+    stand.allowPoints(SIZE_MAX);
+    stand.expectSpectrum(0);
 }
 
 TEST(ParStat, FindsItsInstrumentAndBuildsItsExperiments)
