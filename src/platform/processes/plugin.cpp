@@ -5,93 +5,10 @@
 #include "platform/posix.h"
 #include "platform/processes/programs.h"
 
-#include <csetjmp>
-#include <csignal>
 #include <dlfcn.h>
+#include <link.h>
 
 namespace platform {
-namespace {
-
-constexpr std::array crashSignals = {SIGSEGV, SIGFPE, SIGBUS, SIGILL};
-
-constinit std::array<struct sigaction, NSIG> earlierActions{};
-constinit thread_local sigjmp_buf *wayOut = nullptr;
-
-void onCrash(int signal, siginfo_t *info, void *)
-{
-    if (wayOut)
-        siglongjmp(*wayOut, 1);
-    // A crash of our own takes its usual course: the instruction faults again.
-    ::sigaction(signal, &earlierActions[std::size_t(signal)], nullptr);
-    if (info->si_code <= 0)
-        ::raise(signal);
-}
-
-void catchCrashes()
-{
-    struct sigaction action = {};
-    action.sa_sigaction = onCrash;
-    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
-    for (const int signal : crashSignals)
-        ::sigaction(signal, &action, &earlierActions[std::size_t(signal)]);
-}
-
-// Where the handler runs when the thread's own stack is used up.
-class SignalStack
-{
-public:
-    SignalStack()
-    {
-        constexpr std::size_t size = 64 * 1024;
-        stack_t stack = {};
-        if (::sigaltstack(nullptr, &stack) != 0 || !(stack.ss_flags & SS_DISABLE))
-            return;
-        m_memory.resize(size);
-        stack = {.ss_sp = m_memory.data(), .ss_flags = 0, .ss_size = size};
-        ::sigaltstack(&stack, nullptr);
-    }
-
-    ~SignalStack()
-    {
-        const stack_t none = {.ss_sp = nullptr, .ss_flags = SS_DISABLE, .ss_size = 0};
-        if (!m_memory.empty())
-            ::sigaltstack(&none, nullptr);
-    }
-
-private:
-    std::vector<std::byte> m_memory;
-};
-
-[[gnu::noinline]] bool returnsNormally(const std::function<void()> &call)
-{
-    sigjmp_buf here;
-    if (sigsetjmp(here, 0) != 0)
-        return false;
-    wayOut = &here;
-    bool returned = true;
-    try {
-        call();
-    } catch (...) {
-        returned = false;
-    }
-    wayOut = nullptr;
-    return returned;
-}
-
-} // namespace
-
-bool callProtected(const std::function<void()> &call)
-{
-    static std::once_flag installed;
-    std::call_once(installed, catchCrashes);
-    thread_local const SignalStack stack;
-
-    sigjmp_buf *const outer = wayOut;
-    const bool returned = returnsNormally(call);
-    wayOut = outer;
-    return returned;
-}
-
 namespace {
 
 // A crash amid a load keeps the system's loader locked for all other threads.
@@ -104,6 +21,16 @@ Result<void> tryToLoad(const QString &path)
                 return failure("The library crashes or hangs while it is loaded.");
             return {};
         });
+}
+
+std::span<const std::byte> codeOf(void *handle)
+{
+    link_map *map = nullptr;
+    dl_find_object found = {};
+    if (::dlinfo(handle, RTLD_DI_LINKMAP, &map) != 0 || ::_dl_find_object(map->l_ld, &found) != 0)
+        return {};
+    return {static_cast<const std::byte *>(found.dlfo_map_start),
+            static_cast<const std::byte *>(found.dlfo_map_end)};
 }
 
 } // namespace
@@ -122,24 +49,37 @@ Result<void> Plugin::load(const QString &path, Lifetime lifetime)
 
 Result<void> Plugin::open(const QString &path, Lifetime lifetime)
 {
-    const int flags = RTLD_NOW | RTLD_LOCAL | (lifetime == Lifetime::ForGood ? RTLD_NODELETE : 0);
     const QByteArray name = posix::encodedPath(path);
-    if (!callProtected([&] { m_handle = ::dlopen(name.constData(), flags); }))
+    const int flags = RTLD_NOW | RTLD_LOCAL | (lifetime == Lifetime::ForGood ? RTLD_NODELETE : 0);
+    if (callProtected([&] { m_handle = ::dlopen(name.constData(), flags); }) != CallEnd::Returned)
         return failure("The library crashed while it was loaded.");
     if (!m_handle)
         return failure(QString::fromUtf8(::dlerror()));
+    m_code = codeOf(m_handle);
     return {};
 }
 
 Result<void> Plugin::unload()
 {
     void *const handle = std::exchange(m_handle, nullptr);
+    // A library that was left amid its work may well abort as it is freed, where nothing can leave it. It
+    // stays.
+    if (!handle || std::exchange(m_worstEnd, CallEnd::Returned) == CallEnd::Left)
+        return {};
     int error = 0;
-    if (handle && !callProtected([&] { error = ::dlclose(handle); }))
+    if (callProtected([&] { error = ::dlclose(handle); }) != CallEnd::Returned)
         return failure("The library crashed while it was freed.");
     if (error != 0)
         return failure(QString::fromUtf8(::dlerror()));
     return {};
+}
+
+CallEnd Plugin::call(const std::function<void()> &entry, std::chrono::seconds patience)
+{
+    const CallEnd end = callProtected(entry, {m_code, patience});
+    if (end > m_worstEnd)
+        m_worstEnd = end;
+    return end;
 }
 
 void *Plugin::address(const char *name) const

@@ -1,15 +1,9 @@
 #pragma once
 
+#include "platform/processes/protectedcall.h"
 #include "platform/result.h"
 
-#include <functional>
-
-// Other people's code inside this process.
 namespace platform {
-
-// False when `call` threw, or crashed with a bad address, instruction or division or a stack overflow.
-// A crash skips the destructors of whatever `call` had made. On any thread, and nested.
-bool callProtected(const std::function<void()> &call);
 
 // Somebody else's library, whose file may be replaced at any time: every load runs the file's present code
 // with global data of its own.
@@ -33,11 +27,17 @@ public:
         return reinterpret_cast<Function *>(address(name));
     }
 
+    // For its entries. 0 seconds: it may take any time.
+    CallEnd call(const std::function<void()> &entry, std::chrono::seconds patience);
+    bool hasFailed() const { return m_worstEnd != CallEnd::Returned; } // in a call
+
 private:
     Result<void> open(const QString &path, Lifetime lifetime);
     void *address(const char *name) const;
 
     void *m_handle = nullptr;
+    std::span<const std::byte> m_code;
+    CallEnd m_worstEnd = CallEnd::Returned;
 };
 
 } // namespace platform

@@ -4,7 +4,9 @@
 #include "platform/processes/instancelock.h"
 #include "platform/processes/library.h"
 #include "platform/processes/programs.h"
+#include "platform/processes/protectedcall.h"
 #include "platform/processes/sharedmemory.h"
+#include "platform/time/clock.h"
 #include "testing/support.h"
 
 #include <QFile>
@@ -125,6 +127,28 @@ TEST(Broadcast, AListenerThatDoesNotReadHoldsNobodyUp)
     const auto fresh = must(BroadcastListener::listen("event", [&](qint64 w, qint64) { heard = w; }));
     broadcast("event", 7, 0);
     EXPECT_TRUE(eventually([&] { return heard == 7; }));
+}
+
+// The linker's names for the beginning and the end of this program's code.
+extern "C" const std::byte __executable_start, etext;
+
+TEST(ProtectedCall, IsLeftInItsOwnCodeAndNeverAmidAService)
+{
+    const CallLimits limits{{&__executable_start, &etext}, std::chrono::seconds(2)};
+    const auto workFor = [](qint64 milliseconds) {
+        for (const quint64 end = tick64() + milliseconds; tick64() < end;) {
+        }
+    };
+    const auto callSlowService = [&] {
+        {
+            const LibraryService service;
+            workFor(2500);
+        }
+        workFor(100);
+    };
+    EXPECT_EQ(callProtected(callSlowService, limits), CallEnd::Returned);
+    EXPECT_EQ(callProtected([&] { workFor(60'000); }, limits), CallEnd::Left);
+    EXPECT_EQ(callProtected([] { std::abort(); }, limits), CallEnd::Left);
 }
 
 TEST(Programs, AreFoundByTheSystemsNamesOrNamedInTheFailure)

@@ -8,6 +8,7 @@
 #include "engine/devices/smb4/link/linkstate.h"
 #include "engine/devices/smb4/plugins.h"
 #include "engine/link/commands/commands.h"
+#include "engine/link/polling/polling.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/modules.h"
 #include "engine/link/supervision/lostboards.h"
@@ -75,15 +76,16 @@ void checkModule(int channel, Place place)
         stop(channel, place, Event::BatteryLost);
 }
 
-// A board that doesn't answer at all is the business of the board link.
+// A board that doesn't answer at all is the business of the board link. And none is silent while the tester
+// itself asks none, as when a user library holds it up.
 void checkOlderBoard(int channel, Place place)
 {
     if (!base::arrays().smbStatus.has(place.board) || place.position >= positionsPerBoard)
         return;
     const records::TSMBPosStatus &status = link::smbStatusOf(place.board, place.position);
     const bool wasRead = status.TimeOfLastData != 0;
-    if (platform::tick32() - (wasRead ? status.TimeOfLastData : *watch->firstLook)
-            > longestSilenceSeconds * 1000u
+    const quint32 silenceMs = platform::tick32() - (wasRead ? status.TimeOfLastData : *watch->firstLook);
+    if (silenceMs > longestSilenceSeconds * 1000 + link::sinceLastRound().count()
         && link::BoardLinkState(link::boardNumberOfSmb(place.board)) >= answeringBoard)
         stop(channel, place, Event::BatteryLost);
     else if (wasRead && status.State != 0 && !link::isReading(status.State))

@@ -11,6 +11,7 @@
 #include "engine/exec/userlibs/steplibrary.h"
 #include "engine/link/readings/channelreadings.h"
 #include "engine/link/readings/userdllinfo.h"
+#include "platform/files/paths.h"
 #include "platform/texts/text.h"
 #include "records/procedures/userdll.h"
 #include "records/readings.h"
@@ -28,10 +29,11 @@ constexpr int noListing = -1;
 
 constinit UnitOf<std::map<int, Library>> DLLlist;
 
+// None while its load has come to nothing: it would drive the cell by what it had not yet set up.
 Library libraryOf(int channel)
 {
     const auto found = DLLlist->find(channel);
-    return found == DLLlist->end() ? nullptr : found->second;
+    return found == DLLlist->end() || found->second->wasLeftAtLoad ? nullptr : found->second;
 }
 
 quint8 stepOf(int channel)
@@ -78,14 +80,16 @@ private:
 };
 
 // Calls the best revision that the library has. Each maker gives the arguments between the flags and the
-// services. Nothing when the entry crashed, 0 when there is none.
+// services. 0 when there is none.
 template<typename Entry, typename Plain, typename RevA, typename RevB>
-std::optional<qint32> callBest(const Entry &entry, int channel, CallKind kind, qint32 flags, Plain plain,
-                               RevA revA, RevB revB)
+LibraryAnswer callBest(TUserDllEntry &library, Entry TUserDllEntry::*event, int channel, CallKind kind,
+                       qint32 flags, Plain plain, RevA revA, RevB revB)
 {
+    const Entry &entry = library.*event;
     const auto call = [&](auto *function, int served, auto own, auto... services) {
         const auto all = std::tuple_cat(std::tuple(channel, flags), own, std::tuple(services...));
-        return callLibrary(served, kind, [&] { return std::apply(function, all); });
+        return callLibrary(library.module, served, kind, kind == CallKind::Load ? loadPatience : callPatience,
+                           [&] { return std::apply(function, all); });
     };
     if (entry.revB)
         return call(entry.revB, channel, revB, &userDllCallbacks());
@@ -98,11 +102,11 @@ std::optional<qint32> callBest(const Entry &entry, int channel, CallKind kind, q
 
 // For the events whose older entries get readings and test information behind `lead`.
 template<typename Entry, typename Lead, typename RevB>
-std::optional<qint32> callWithInfo(const Entry &entry, int channel, CallKind kind, Arguments &arguments,
-                                   int listedStep, Lead lead, RevB revB)
+LibraryAnswer callWithInfo(TUserDllEntry &library, Entry TUserDllEntry::*event, int channel, CallKind kind,
+                           Arguments &arguments, int listedStep, Lead lead, RevB revB)
 {
     return callBest(
-        entry, channel, kind, 0,
+        library, event, channel, kind, 0,
         [&] { return std::tuple_cat(lead, arguments.readings(), arguments.plainInfo(listedStep)); },
         [&] { return std::tuple_cat(lead, arguments.readings(), arguments.revAInfo(listedStep)); }, revB);
 }
@@ -127,20 +131,41 @@ bool isQuietAfterReset(int channel)
     return exit.TestResetFlag;
 }
 
-qint32 callOnLoad(int channel, const TUserDllEntry &library)
+qint32 callOnLoad(int channel, TUserDllEntry &library)
 {
+    constexpr qint32 refused = 1;
     Arguments arguments(channel);
-    const auto result = callWithInfo(library.OnLoad, channel, CallKind::Load, arguments, noListing,
-                                     std::tuple(), std::tuple());
+    const auto result = callWithInfo(library, &TUserDllEntry::OnLoad, channel, CallKind::Load, arguments,
+                                     noListing, std::tuple(), std::tuple());
     if (!result || !library.OnLoad.exists())
         reportLibraryEvent(channel, LoadFailed);
     if (arguments.head) {
         TSetPoints &setPoints = procData(channel).SetPoints;
         setPoints.DLLversion = quint32(arguments.head->LibraryVersion);
         setPoints.DLLversionString = platform::trimmedText(arguments.head->Description);
-        setPoints.DLLName = library.fileName;
+        setPoints.DLLName = platform::fileNameOf(library.source);
     }
-    return result.value_or(0);
+    library.wasLeftAtLoad = !result && result.error() == platform::CallEnd::Left;
+    return result.value_or(library.wasLeftAtLoad ? refused : 0);
+}
+
+void unload(int channel)
+{
+    const auto leaving = DLLlist->extract(channel);
+    notify(channel, TestEndSlot, UnloadFailed, [&](Arguments &) {
+        const auto none = [] { return std::tuple(); };
+        return callBest(*leaving.mapped(), &TUserDllEntry::OnUnLoad, channel, CallKind::Unload, 0, none, none,
+                        none());
+    });
+}
+
+// Or else one that has failed goes on, with what it has counted and opened.
+bool isToBeLoadedAnew(int channel)
+{
+    const auto found = DLLlist->find(channel);
+    return found != DLLlist->end()
+           && (found->second->wasLeftAtLoad
+               || (found->second->module.hasFailed() && hasBeenReplaced(*found->second)));
 }
 
 } // namespace
@@ -185,7 +210,8 @@ void StepStartEvent(int channel, int step, qint64, int)
         return;
     notify(channel, StepStartSlot, StepStartFailed, [&](Arguments &arguments) {
         const std::tuple lead{quint8(step)};
-        return callWithInfo(library->OnStepStart, channel, CallKind::StepStart, arguments, step, lead, lead);
+        return callWithInfo(*library, &TUserDllEntry::OnStepStart, channel, CallKind::StepStart, arguments,
+                            step, lead, lead);
     });
 }
 
@@ -197,14 +223,16 @@ void TestSuspendEvent(int channel, int, qint64, int)
         || (shared().status[channel].RF1 & records::modeCodeMask) >= firstEndedMode)
         return;
     notify(channel, SuspendSlot, SuspendFailed, [&](Arguments &arguments) {
-        return callWithInfo(library->OnSuspend, channel, CallKind::Suspend, arguments, noListing,
-                            std::tuple(), std::tuple(stepOf(channel)));
+        return callWithInfo(*library, &TUserDllEntry::OnSuspend, channel, CallKind::Suspend, arguments,
+                            noListing, std::tuple(), std::tuple(stepOf(channel)));
     });
 }
 
 void TestResumeEvent(int channel, int step, qint64 testTime, int)
 {
     constexpr int loadedAtResume = 3;
+    if (isToBeLoadedAnew(channel))
+        unload(channel);
     if (!hasUserLibrary(channel))
         TestStartEvent(channel, step, testTime, loadedAtResume);
     THandleProcData &data = procData(channel);
@@ -214,8 +242,8 @@ void TestResumeEvent(int channel, int step, qint64 testTime, int)
         return;
     data.ResumeEventInfo = {{quint8(step), testTime, base::PerfCounterMs()}, true, false};
     notify(channel, ResumeSlot, ResumeFailed, [&](Arguments &arguments) {
-        return callWithInfo(library->OnResume, channel, CallKind::Resume, arguments, noListing, std::tuple(),
-                            std::tuple(stepOf(channel)));
+        return callWithInfo(*library, &TUserDllEntry::OnResume, channel, CallKind::Resume, arguments,
+                            noListing, std::tuple(), std::tuple(stepOf(channel)));
     });
 }
 
@@ -228,21 +256,17 @@ void StepEndEvent(int channel, int step, qint64, int)
     notify(channel, StepEndSlot, StepEndFailed, [&](Arguments &arguments) {
         const std::tuple lead{quint8(step)};
         const auto older = [&] { return std::tuple_cat(lead, arguments.readings()); };
-        return callBest(library->OnStepEnd, channel, CallKind::StepEnd, 0, older, older, lead);
+        return callBest(*library, &TUserDllEntry::OnStepEnd, channel, CallKind::StepEnd, 0, older, older,
+                        lead);
     });
 }
 
 void TestEndEvent(int channel)
 {
-    const Library library = libraryOf(channel);
-    if (!library || shared().status[channel].RF1 != 0)
+    if (!hasUserLibrary(channel) || shared().status[channel].RF1 != 0)
         return;
     procData(channel).DLLStepExitInfo.TestResetFlag = false;
-    DLLlist->erase(channel);
-    notify(channel, TestEndSlot, UnloadFailed, [&](Arguments &) {
-        const auto none = [] { return std::tuple(); };
-        return callBest(library->OnUnLoad, channel, CallKind::Unload, 0, none, none, none());
-    });
+    unload(channel);
 }
 
 tl::expected<LibrarySetpoints, SetpointFailure> callGetSetpoint(int channel, qint32 flags)
@@ -255,8 +279,8 @@ tl::expected<LibrarySetpoints, SetpointFailure> callGetSetpoint(int channel, qin
     Arguments arguments(channel);
     auto *const setpoints = asPublic<::TUserSetpoints>(answer.setpoints);
     const auto older = [&] { return std::tuple_cat(arguments.readings(), std::tuple(setpoints)); };
-    const auto result = callBest(library->GetSetpoint, channel, CallKind::Setpoint, flags, older, older,
-                                 std::tuple(stepOf(channel), setpoints));
+    const auto result = callBest(*library, &TUserDllEntry::GetSetpoint, channel, CallKind::Setpoint, flags,
+                                 older, older, std::tuple(stepOf(channel), setpoints));
     if (!result)
         return tl::unexpected(SetpointFailure::Crashed);
     answer.Flag = quint32(*result);

@@ -1,7 +1,5 @@
 #include "engine/exec/userlibs/librarycall.h"
 
-#include "platform/processes/plugin.h"
-
 #include <QScopedValueRollback>
 
 namespace engine::exec {
@@ -26,13 +24,15 @@ CallKind CallType()
     return running.kind;
 }
 
-std::optional<qint32> callLibrary(int channel, CallKind kind, const std::function<qint32()> &entry)
+LibraryAnswer callLibrary(platform::Plugin &library, int channel, CallKind kind,
+                          std::chrono::seconds patience, const std::function<qint32()> &entry)
 {
     // A service that waits for a board keeps the others polled, so calls can nest.
     const QScopedValueRollback call(running, Call{channel, kind});
     qint32 result = 0;
-    if (!platform::callProtected([&] { result = entry(); }))
-        return {};
+    const platform::CallEnd end = library.call([&] { result = entry(); }, patience);
+    if (end != platform::CallEnd::Returned)
+        return tl::unexpected(end);
     return result;
 }
 

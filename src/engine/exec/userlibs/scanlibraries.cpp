@@ -22,15 +22,17 @@ constexpr QStringView store = u"QSCI";
 constexpr qint32 failed = 1, loadFailed = 2, scanFailed = 3;
 constexpr int noPositionEvent = 1462, notFreedEvent = 1466, notDeletedEvent = 1467;
 
-struct EntryEvents {
+struct EntryRules {
     int error; // for a result above 0; 0 where the caller judges it
     int crashed, missing;
     bool displayed;
+    std::chrono::seconds patience = callPatience;
 };
 
-constexpr EntryEvents loadEvents{0, 1451, 1452, true}, batteryListEvents{1453, 1454, 1455, true},
-    softwareListEvents{1456, 1457, 1458, true}, unloadEvents{1459, 1460, 1461, false},
-    scanEvents{1463, 1464, 1465, false};
+// The scans of all batteries wait for the one that is converted.
+constexpr EntryRules loadRules{0, 1451, 1452, true, loadPatience}, batteryListRules{1453, 1454, 1455, true},
+    softwareListRules{1456, 1457, 1458, true}, unloadRules{1459, 1460, 1461, false},
+    scanRules{1463, 1464, 1465, false, std::chrono::seconds(1)};
 
 struct TQsciDllEntry {
     platform::Plugin module;
@@ -45,12 +47,12 @@ struct ScanLibraries {
     std::mutex mutex;
     std::map<int, TQsciDllEntry> QSCIList;
     std::map<std::pair<int, int>, int> channelOfPosition;
-    const TQsciDllEntry none;
+    TQsciDllEntry none;
 };
 
 constinit UnitOf<ScanLibraries> libraries;
 
-const TQsciDllEntry &libraryOf(int channel)
+TQsciDllEntry &libraryOf(int channel)
 {
     const auto found = libraries->QSCIList.find(channel);
     return found == libraries->QSCIList.end() ? libraries->none : found->second;
@@ -71,20 +73,24 @@ void report(int channel, base::SysEvent event)
         platform::postToUi(log);
 }
 
-// Returns nothing when the entry is missing or has crashed. The services act on `served`.
+// Returns nothing when the entry is missing or has failed. The services act on `served`.
 template<typename Entry, typename... Arguments>
-std::optional<qint32> call(Entry *entry, int channel, int served, const EntryEvents &events,
-                           Arguments... arguments)
+std::optional<qint32> call(TQsciDllEntry &library, Entry *TQsciDllEntry::*member, int channel, int served,
+                           const EntryRules &rules, Arguments... arguments)
 {
     std::optional<qint32> result;
-    if (entry)
-        result = callLibrary(served, CallKind::Load,
-                             [&] { return entry(channel, arguments..., &qsciCallbacks()); });
+    Entry *const entry = library.*member;
+    if (entry) {
+        const LibraryAnswer answer = callLibrary(library.module, served, CallKind::Load, rules.patience, [&] {
+            return entry(channel, arguments..., &qsciCallbacks());
+        });
+        result = answer ? std::optional(*answer) : std::nullopt;
+    }
     if (!result)
         report(channel,
-               {.SysEventID = entry ? events.crashed : events.missing, .DisplayedEvent = events.displayed});
-    else if (*result > 0 && events.error != 0)
-        report(channel, {.SysEventID = events.error, .P1 = *result, .DisplayedEvent = events.displayed});
+               {.SysEventID = entry ? rules.crashed : rules.missing, .DisplayedEvent = rules.displayed});
+    else if (*result > 0 && rules.error != 0)
+        report(channel, {.SysEventID = rules.error, .P1 = *result, .DisplayedEvent = rules.displayed});
     return result;
 }
 
@@ -179,17 +185,18 @@ qint32 QSCIOnLoad(int channel, const QString &ConfigComment, const QString &DLLP
     std::array<char, 50> comment{};
     const QByteArray path = QFile::encodeName(platform::nativePath(DLLPath)).left(longestPath);
     platform::setField(std::span(comment).first(comment.size() - 1), ConfigComment, '\0');
-    return call(libraryOf(channel).POnLoad, channel, channel, loadEvents, comment.data(), path.constData())
+    return call(libraryOf(channel), &TQsciDllEntry::POnLoad, channel, channel, loadRules, comment.data(),
+                path.constData())
         .value_or(loadFailed);
 }
 
 qint32 QSCIGetBatteryScanlist(int channel, int board, int position, records::TSMB4Setup &list)
 {
     ScanList given;
-    auto *const entry = libraryOf(channel).PGetBatteryScanList;
-    const auto result =
-        call(entry, channel, channel, batteryListEvents, &given.NumFields, given.entries.data());
-    if (entry) {
+    TQsciDllEntry &library = libraryOf(channel);
+    const auto result = call(library, &TQsciDllEntry::PGetBatteryScanList, channel, channel, batteryListRules,
+                             &given.NumFields, given.entries.data());
+    if (library.PGetBatteryScanList) {
         const std::scoped_lock lock(libraries->mutex);
         libraries->channelOfPosition[{board, position}] = channel;
         given.copyTo(list, given.count());
@@ -201,10 +208,10 @@ qint32 QSCIGetBatteryScanlist(int channel, int board, int position, records::TSM
 qint32 QSCIGetSoftwareScanlist(int channel, records::TSMB4Setup &list)
 {
     ScanList given;
-    auto *const entry = libraryOf(channel).PGetSoftwareScanList;
-    const auto result =
-        call(entry, channel, channel, softwareListEvents, &given.NumFields, given.entries.data());
-    if (entry)
+    TQsciDllEntry &library = libraryOf(channel);
+    const auto result = call(library, &TQsciDllEntry::PGetSoftwareScanList, channel, channel,
+                             softwareListRules, &given.NumFields, given.entries.data());
+    if (library.PGetSoftwareScanList)
         given.copyTo(list, records::smbMaxFields);
     return result.value_or(failed);
 }
@@ -219,8 +226,8 @@ qint32 QSCIProcessScannedData(int board, int position, TSMB4ScanDataRaw raw, TSM
     }
     const int channel = assigned->second;
     TSMB4ScanDataRaw converted{};
-    const auto result = call(libraryOf(channel).PProcessScannedData, channel, noChannel, scanEvents,
-                             raw.data(), converted.data());
+    const auto result = call(libraryOf(channel), &TQsciDllEntry::PProcessScannedData, channel, noChannel,
+                             scanRules, raw.data(), converted.data());
     if (result)
         processed = converted;
     return result.value_or(scanFailed);
@@ -229,12 +236,14 @@ qint32 QSCIProcessScannedData(int board, int position, TSMB4ScanDataRaw raw, TSM
 qint32 QSCIOnUnLoad(int channel)
 {
     std::unique_lock lock(libraries->mutex);
-    auto *const entry = libraryOf(channel).POnUnload;
     // A library that is out of the table gets no further scan.
-    auto leaving = entry ? libraries->QSCIList.extract(channel) : decltype(libraries->QSCIList)::node_type();
+    auto leaving = libraryOf(channel).POnUnload ? libraries->QSCIList.extract(channel)
+                                                : decltype(libraries->QSCIList)::node_type();
     lock.unlock();
 
-    const qint32 result = call(entry, channel, channel, unloadEvents).value_or(failed);
+    const qint32 result = call(leaving ? leaving.mapped() : libraries->none, &TQsciDllEntry::POnUnload,
+                               channel, channel, unloadRules)
+                              .value_or(failed);
     if (!leaving)
         return result;
     if (const Result<void> freed = leaving.mapped().module.unload(); !freed) {

@@ -101,6 +101,7 @@ qint32 lend(const Public **place, Record &record)
 template<typename Work>
 qint32 onChannel(Work work)
 {
+    const platform::LibraryService service;
     const int channel = ChanInCall();
     if (channel < 0)
         return NotServed;
@@ -137,6 +138,7 @@ qint32 GetChannelLimits(const TUserDllChannelLimits **place)
 
 qint32 GetSystemInfo(const TQsciSystemInfo **place)
 {
+    const platform::LibraryService service;
     static constinit thread_local records::UserDllSystemInfo info{};
     return base::guarded(userLibraryPlace, qint32(NotServed), [&] {
         link::FillUserDllSystemInfo(info);

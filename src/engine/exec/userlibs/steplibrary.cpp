@@ -84,8 +84,10 @@ tl::expected<std::shared_ptr<TUserDllEntry>, qint32> loadStepLibrary(int channel
         return tl::unexpected(source.error());
 
     auto library = std::make_shared<TUserDllEntry>();
+    library->source = *source;
     const Result<void> loaded =
         makeWorkingCopy(*source, workingFolder(store, channel)).and_then([&](const QString &copy) {
+            library->copy = copy;
             return library->module.load(copy);
         });
     if (!loaded) {
@@ -93,10 +95,15 @@ tl::expected<std::shared_ptr<TUserDllEntry>, qint32> loadStepLibrary(int channel
         return tl::unexpected(libraryNotLoaded);
     }
     resolveEntries(*library);
-    library->fileName = platform::fileNameOf(*source);
     const QString comment = platform::trimmedText(base::shared().positions[channel].TestComment);
     library->DumpData = formats::GetKeyString(comment, u"DumpData") == u"1";
     return library;
+}
+
+bool hasBeenReplaced(const TUserDllEntry &library)
+{
+    const Result<QByteArray> present = platform::readFile(library.source);
+    return present && present != platform::readFile(library.copy);
 }
 
 void reportLibraryEvent(int channel, int code, const QString &detail)

@@ -25,7 +25,7 @@ struct Revisions {
 // A channel's step library, loaded.
 struct TUserDllEntry {
     platform::Plugin module;
-    QString fileName;
+    QString source, copy; // its file in the store, and the one that was loaded
     Revisions<TTestEntry, TTestEntryRevA, TTestEntryRevB> OnLoad;
     Revisions<TStepStartEntry, TStepStartEntryRevA, TStepEntryRevB> OnStepStart;
     Revisions<TSetpointEntry, TSetpointEntryRevA, TSetpointEntryRevB> GetSetpoint;
@@ -33,6 +33,7 @@ struct TUserDllEntry {
     Revisions<TStepEndEntry, TStepEndEntryRevA, TStepEntryRevB> OnStepEnd;
     Revisions<TUnloadEntry, TUnloadEntryRevA, TTestEntryRevB> OnUnLoad;
     bool DumpData = false;
+    bool wasLeftAtLoad = false;
 };
 
 // The name that the procedure gives, where there is no such library; else empty.
@@ -41,6 +42,9 @@ QString missingLibrary(int channel);
 // The library that the channel's procedure names, or else the one assigned to the channel. Without one, the
 // load result for the test start; what went wrong is logged.
 tl::expected<std::shared_ptr<TUserDllEntry>, qint32> loadStepLibrary(int channel);
+
+// Whether there is another version of it in the store now.
+bool hasBeenReplaced(const TUserDllEntry &library);
 
 // The event names the channel's present step.
 void reportLibraryEvent(int channel, int code, const QString &detail = {});

@@ -399,6 +399,11 @@ bool isRoundRecent()
     return base::isBound() && platform::counter() - state->lastRound < state->roundTook;
 }
 
+std::chrono::milliseconds sinceLastRound()
+{
+    return std::chrono::milliseconds((platform::counter() - state->lastRound) / oneMillisecond);
+}
+
 void keepPollingUntil(qint64 moment)
 {
     const auto wouldBeLate = [=] { return isRoundRecent() && timeUntil(moment).count() < state->roundTook; };

@@ -3,6 +3,8 @@
 #include "engine/api/link.h"
 #include "engine/base/unit.h"
 
+#include <chrono>
+
 // The boards never send of their own accord: the exports MainPollTester and PollTester ask them in turn.
 namespace engine::link {
 
@@ -21,6 +23,7 @@ Unit &pollingUnit();
 // Whether less time has passed since the last pass over all boards than it took. With many boards, that is
 // many times as long as a request, and a pass behind each would leave the work next to nothing.
 bool isRoundRecent();
+std::chrono::milliseconds sinceLastRound(); // from the end of that pass
 // Polls the boards until `moment`, of platform::counter, but lets a short rest not end late for them.
 void keepPollingUntil(qint64 moment);
 

@@ -7,7 +7,7 @@
 #include "frontend/startup/state/state.h"
 #include "frontend/status/service/displaytexts.h"
 #include "platform/messages.h"
-#include "platform/processes/plugin.h"
+#include "platform/processes/protectedcall.h"
 #include "widgets/fields/controls.h"
 #include "widgets/views/table.h"
 

@@ -176,6 +176,11 @@ TEST(BatteryWatch, WaitsForTheModulesOfOlderBoardsToo)
     tester.start({charge("1").end("StepTime", " = ", "9:0:0"), endStep()}, {0});
     ASSERT_TRUE(tester.reaches(0, Active));
 
+    ASSERT_TRUE(eventually([] { return engine::link::smbStatusOf(0, 0).TimeOfLastData != 0; }));
+    std::this_thread::sleep_for(6s); // as a user library can hold the tester up
+    BatteryTest::lookAtBatteries();
+    EXPECT_EQ(tester.countEvents(1, 545), 0);
+
     tester.onPolled = BatteryTest::lookAtBatteries;
     tester.simulatedBoards[0]->with([](simulator::Board &board) { board.reset(); });
     ASSERT_TRUE(eventually([&] { return tester.downloadBoard == 0; }));

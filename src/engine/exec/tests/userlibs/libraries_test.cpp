@@ -65,6 +65,48 @@ TEST_F(Libraries, OneCrashesAndTheOtherChannelGoesOn)
     EXPECT_EQ(problems(0), 0u);
 }
 
+TEST_F(Libraries, OneThatAbortsStopsItsChannelAlone)
+{
+    install("faulty", "Faulty.dll");
+    startWith({"Faulty"});
+    setVolts(4.8);
+    evaluate();
+    EXPECT_GE(countEvents(1, 468), 1);
+    EXPECT_NE(problems(), 0u);
+}
+
+TEST_F(Libraries, OneWhoseLoadWasLeftDrivesNothingUntilItIsLoadedAgain)
+{
+    install("faulty", "Faulty.dll");
+    platform::setField(positions[0].ProcComment, u"[DLL=Faulty]");
+    setVolts(4.8);
+    EXPECT_GT(exec::TestStartEvent(0, 0, 0, 1), 0);
+    run({Step("Chg Func", "Current ", "0|EXTERNAL"), rest()});
+    setVolts(3.8);
+    evaluate();
+    EXPECT_EQ(exec::procData(0).SetPoints.I, -1);
+    EXPECT_NE(problems(), 0u);
+
+    exec::TestResumeEvent(0, 0, 0, 1);
+    evaluate();
+    EXPECT_EQ(exec::procData(0).SetPoints.I, 0.5f);
+}
+
+TEST_F(Libraries, OneThatHasFailedGoesOnBehindAResumeUnlessItWasReplaced)
+{
+    install("faulty", "Mine.dll");
+    startWith({"Mine"});
+    setVolts(4.8);
+    evaluate();
+    exec::procData(0).SetPoints.DLLversion = 0;
+    exec::TestResumeEvent(0, 0, 0, 1);
+    EXPECT_EQ(exec::procData(0).SetPoints.DLLversion, 0u) << "it was loaded anew";
+
+    install("steady", "Mine.dll");
+    exec::TestResumeEvent(0, 0, 0, 1);
+    EXPECT_EQ(positionExts[0].VarF[0], 1) << "the new one counts its load";
+}
+
 // Sweeps look for the functions of their analyzer's library on threads of their own.
 TEST_F(Libraries, OneThatCrashesWhileItIsLoadedLeavesTheLoaderToOtherThreads)
 {
@@ -208,13 +250,15 @@ TEST_F(Libraries, AScanLibraryConvertsOnAnotherThreadWithoutAChannel)
     EXPECT_EQ(list.Settings.num_fields, 64);
     EXPECT_EQ(int(list.Settings.ScanList[1].data_offset), 5);
 
-    exec::TSMB4ScanDataRaw processed{};
+    exec::TSMB4ScanDataRaw processed{}, late{};
     std::jthread([&] {
         EXPECT_EQ(exec::QSCIProcessScannedData(0, 3, {4}, processed), 0);
         EXPECT_EQ(exec::QSCIProcessScannedData(0, 3, {0}, processed), 3);
+        // The scans of all other batteries wait for it.
+        EXPECT_EQ(exec::QSCIProcessScannedData(0, 3, {99}, late), 3) << "it hangs";
     }).join();
     EXPECT_EQ(processed, (exec::TSMB4ScanDataRaw{25, 1}));
-    EXPECT_TRUE(eventually([&] { return countEvents(1, 1464) == 1; }));
+    EXPECT_TRUE(eventually([&] { return countEvents(1, 1464) == 2; }));
     EXPECT_EQ(exec::QSCIOnUnLoad(1), 0);
     EXPECT_FALSE(platform::fileExists(sysPath + "\\QSCI\\0002\\Scan.dll"));
 }

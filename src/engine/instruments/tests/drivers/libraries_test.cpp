@@ -36,6 +36,15 @@ TEST(InstrumentLibraries, WithoutOneTheOpenFails)
     }
 }
 
+TEST(InstrumentLibraries, OneThatAbortsIsAFailureOfItsAnalyzer)
+{
+    AnalyzerStand stand(FraType::ParStat);
+    putFile(FraTester::rootPath + "\\VersaSTATwrapper.so",
+            contentOf(platform::programFolder() + "/libaborting_versastat.so"));
+    stand.start({0});
+    stand.expectFailure(0, 2, {801, 1004});
+}
+
 TEST(InstrumentLibraries, MayBeReplacedWhileTheyMeasure)
 {
     AnalyzerStand stand(FraType::ParStat);

@@ -1,6 +1,8 @@
-// Claims too many fields, and divides 100 by the first byte of each scan.
+// Claims too many fields, and divides 100 by the first byte of each scan. It hangs where that is 99.
 #define TREVIK_SCAN_LIBRARY
 #include "trevik_userlib.h"
+
+#include <ctime>
 
 int32_t OnLoad(int32_t Chan, const char *ConfigComment, const char *DLLPath, const TQsciCallbacks *Callbacks)
 {
@@ -26,6 +28,8 @@ int32_t ProcessScannedData(int32_t Chan, uint8_t RawScanData[1024], uint8_t Proc
 {
     if (RawScanData[0] == 0)
         __builtin_trap();
+    for (const time_t end = time(nullptr) + 10; RawScanData[0] == 99 && time(nullptr) < end;) {
+    }
     ProcessedData[0] = uint8_t(100 / RawScanData[0]);
     ProcessedData[1] = uint8_t(Callbacks->StopSmb4Scanning());
     return 0;
