@@ -17,6 +17,7 @@
 #include "engine/exec/supervision/status/waveformwatch.h"
 #include "engine/exec/supervision/stepload.h"
 #include "engine/exec/userlibs/hooks.h"
+#include "engine/exec/userlibs/librarycall.h"
 #include "engine/exec/userlibs/scanlibraries.h"
 #include "engine/exec/userlibs/services.h"
 #include "engine/exec/userlibs/steplibrary.h"
@@ -34,6 +35,7 @@ void enterCalls()
     calls.ExecuteChan = ExecuteChan;
     calls.superviseChan = superviseChan;
     calls.ExecuteAll = ExecuteAll;
+    calls.timeInLibraries = timeInLibraries;
     calls.MarkSmbDataReady = MarkSmbDataReady;
     calls.HandleWaveformMarker = HandleWaveformMarker;
     calls.RefillWaveformBuffer = RefillWaveformBuffer;

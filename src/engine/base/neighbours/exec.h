@@ -2,6 +2,8 @@
 
 #include <QString>
 
+#include <chrono>
+
 namespace formats {
 struct Item;
 class SetPointFormula;
@@ -21,6 +23,8 @@ struct Exec {
     void (*InitProcDataArray)() = [] {};
     StepPass (*ExecuteChan)(int channel, bool isDataPoint) = [](int, bool) { return StepPass{}; };
     void (*ExecuteAll)() = [] {};
+    // What the laboratory's own libraries have taken of the UI thread's time.
+    std::chrono::nanoseconds (*timeInLibraries)() = [] { return std::chrono::nanoseconds(0); };
     quint32 (*variableFlags)(int channel) = [](int) { return 0u; };
     void (*ClearProcData)(int channel) = [](int) {};
     void (*noteTestTakenUp)(int channel) = [](int) {}; // from an earlier run, with the status it saw last

@@ -24,6 +24,9 @@ using LibraryAnswer = tl::expected<qint32, platform::CallEnd>;
 LibraryAnswer callLibrary(platform::Plugin &library, int channel, CallKind kind,
                           std::chrono::seconds patience, const std::function<qint32()> &entry);
 
+// What the libraries have taken of this thread's time since it began.
+std::chrono::nanoseconds timeInLibraries();
+
 // One of the engine's records under the type that libraries know it by.
 template<typename Public, typename Record>
 Public *asPublic(Record &record)

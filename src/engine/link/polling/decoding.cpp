@@ -14,7 +14,6 @@
 #include "engine/base/state/channelstate.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/configstores.h"
-#include "engine/base/timing/clocks.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/commands.h"
 #include "engine/link/commands/pendingstops.h"
@@ -26,6 +25,7 @@
 #include "engine/link/polling/polling.h"
 #include "engine/link/polling/schedule.h"
 #include "engine/link/polling/sections.h"
+#include "engine/link/polling/steptime.h"
 #include "engine/link/polling/storedreadings.h"
 #include "engine/link/readings/conversions.h"
 #include "engine/link/readings/measurements.h"
@@ -200,16 +200,17 @@ neighbours::StepPass executeAfterDataPoint(int channel, const ReplyCounts &count
     constexpr int slowEvent = 215, slowWithTransferEvent = 229;
 
     const base::ProfileBracket bracket(DataPointStepSlot);
-    const qint64 start = base::PerfCounterUs();
+    const StepTime time;
     const neighbours::StepPass pass = neighbours::exec().ExecuteChan(channel, true);
-    const qint64 took = base::PerfCounterUs() - start;
-    if (took >= (pass.transferredData ? slowWithTransferUs : slowUs)) {
+    const qint64 limit = pass.transferredData ? slowWithTransferUs : slowUs;
+    if (const qint64 took = time.took(); took >= limit) {
         base::ReportSysEvent({.SysEventID = pass.transferredData ? slowWithTransferEvent : slowEvent,
                               .P1 = qint32(took),
                               .P2 = counts.statusReplies,
                               .P3 = counts.dataPoints,
                               .Brd = boardNumberOf(channel),
-                              .Chan = channel});
+                              .Chan = channel,
+                              .isCausedOutside = time.tookByItself() < limit});
     }
     return pass;
 }

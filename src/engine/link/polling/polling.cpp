@@ -9,7 +9,6 @@
 #include "engine/base/state/callbacks.h"
 #include "engine/base/state/shared.h"
 #include "engine/base/stores/debugsettings.h"
-#include "engine/base/timing/clocks.h"
 #include "engine/base/timing/maintimer.h"
 #include "engine/base/timing/profiling.h"
 #include "engine/link/commands/pendingstops.h"
@@ -18,6 +17,7 @@
 #include "engine/link/polling/boardpoll.h"
 #include "engine/link/polling/markers.h"
 #include "engine/link/polling/schedule.h"
+#include "engine/link/polling/steptime.h"
 #include "engine/link/polling/waiting.h"
 #include "engine/link/smartbattery/boards.h"
 #include "engine/link/smartbattery/requests.h"
@@ -355,10 +355,13 @@ void Pass::executeSteps() const
 {
     const QScopedValueRollback between(state->isBetweenReplies, true);
     repeatPendingStops(OfBoards::All);
-    const qint64 start = base::PerfCounterUs();
+    const StepTime time;
     neighbours::exec().ExecuteAll();
-    if (const qint64 took = base::PerfCounterUs() - start; took > slowExecutionUs)
-        base::ReportSysEvent({.SysEventID = slowExecutionEvent, .P1 = qint32(took), .P2 = m_caller});
+    if (const qint64 took = time.took(); took > slowExecutionUs)
+        base::ReportSysEvent({.SysEventID = slowExecutionEvent,
+                              .P1 = qint32(took),
+                              .P2 = m_caller,
+                              .isCausedOutside = time.tookByItself() <= slowExecutionUs});
 }
 
 // A download begins only after the poll has ended: what the operator is told of the images may let events

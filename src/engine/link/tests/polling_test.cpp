@@ -1,3 +1,4 @@
+#include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/exec.h"
 #include "engine/base/state/arrays.h"
 #include "engine/base/stores/debugsettings.h"
@@ -233,6 +234,31 @@ TEST_F(Polling, LetsNoEventRunMeanwhileAlsoWhenNoBoardAnswers)
     poll(0);
     EXPECT_FALSE(hasRun);
     EXPECT_TRUE(eventually([&] { return hasRun; }));
+}
+
+// Many such events shut the tester down.
+TEST_F(Polling, SlowStepsAreItsOwnFaultUnlessLibrariesTookTheTime)
+{
+    static std::chrono::nanoseconds inLibraries;
+    static bool isOfLibraries;
+    static const auto takeTime = [](int milliseconds) {
+        const qint64 start = platform::counter();
+        platform::sleepMs(milliseconds);
+        inLibraries += std::chrono::nanoseconds(isOfLibraries ? platform::counter() - start : 0);
+    };
+    neighbours::exec().timeInLibraries = [] { return inLibraries; };
+    neighbours::exec().ExecuteAll = [] { takeTime(600); };
+    neighbours::exec().ExecuteChan = [](int, bool) {
+        takeTime(20);
+        return neighbours::StepPass();
+    };
+    base::SysEventCounter() = 0;
+    for (const int number : {1, 2}) {
+        isOfLibraries = number == 1;
+        cable.send(0, {.RF1 = 1, .recordNumber = number});
+        poll(0);
+        EXPECT_EQ(base::SysEventCounter(), isOfLibraries ? 0 : 2);
+    }
 }
 
 TEST_F(Polling, AppendsTheUserVariablesOnceAfterTheyChanged)
