@@ -42,13 +42,19 @@ void unloadLibrary(Place place)
         exec::QSCIOnUnLoad(library.mapped());
 }
 
-// The event is the text of the one that tells why, if any was to be displayed.
+// The position keeps its plug-in: its list describes what that makes, and the battery's own values would pass
+// for it. The event is the text of the one that tells why, if any was to be displayed.
 void fail(Place place, const QString &event = {})
 {
-    dropPlugin(place);
+    changeSetup(place, [](PositionSetup &setup) {
+        setup.plugin.QSCI_Loaded = false;
+        setup.plugin.QSCI_NeedToLoad = true;
+    });
+    unloadLibrary(place);
     base::ShowSafeMessage(!event.isEmpty() ? event
                                            : QString("The QSCI DLL of SB Module %1 SB Position %2 has failed "
-                                                     "and was unloaded. See the system events.")
+                                                     "and was unloaded. See the system events. The next start "
+                                                     "of the program loads it again.")
                                                  .arg(place.board + 1)
                                                  .arg(place.position + 1));
 }

@@ -151,7 +151,7 @@ void TSMB4PosStatus::notePluginFailed()
     const std::scoped_lock lock(m_mutex);
     if (!m_pluginLoaded) // it was being unloaded anyway
         return;
-    m_pluginConfigured = m_pluginLoaded = false;
+    m_pluginLoaded = false;
     m_pluginWork = PluginWork::Unload;
 }
 

@@ -11,7 +11,7 @@ struct TQSCIPosSettings {
     bool QSCI_Configured = false;
     QString QSCI_DLL_Path, QSCI_Comments;
     bool QSCI_Loaded = false;
-    bool QSCI_NeedToLoad = false; // it was loaded when the program ended, and is not yet back
+    bool QSCI_NeedToLoad = false; // it was loaded, and is to be again when the program starts
 };
 
 // With a plug-in the module reads `batteryList`, and SMB4Setup describes what the plug-in makes of that.

@@ -111,6 +111,15 @@ TEST_F(Smb4Board, NoFieldStaysValidThatIsNoLongerRead)
     EXPECT_THAT(statuses(), ElementsAre(3, 3, 3)) << "not converted by the plug-in";
 }
 
+TEST_F(Smb4Board, WhatAFailedPluginNoLongerConvertsIsNoValue)
+{
+    setup.plugin.QSCI_Configured = setup.plugin.QSCI_Loaded = true;
+    position.setSetup(setup);
+    position.notePluginFailed();
+    hearScan(goodScan);
+    EXPECT_THAT(statuses(), ElementsAre(3, 3, 3));
+}
+
 TEST_F(Smb4Board, AListThatNeverArrivedIsSentAgain)
 {
     const auto listsSent = [&](bool commandsWait) {

@@ -11,7 +11,7 @@ using simulator::Smb4Server;
 
 namespace {
 
-constexpr int doubled = 0x70;
+constexpr int doubled = Smb4Tester::stateOfCharge;
 
 QWidget &openSetup()
 {
@@ -128,7 +128,7 @@ TEST_F(Smb4Setup, APluginIsCopiedAsShownAtTheClickAndUnloadedOnRequestOrFailure)
 
     engine::base::ReportSysEvent({.SysEventID = 1, .DisplayedEvent = true}); // an old one of somebody else
     withBattery(1, [](Smb4Server::Position &pack) { pack.setWord(stateOfCharge, 99); });
-    EXPECT_TRUE(eventually([] { return !setupOf({0, 1}).plugin.QSCI_Configured; }));
+    EXPECT_TRUE(eventually([] { return !setupOf({0, 1}).plugin.QSCI_Loaded; }));
     EXPECT_TRUE(isTold("SB Module 1 SB Position 2 has failed"));
     EXPECT_FALSE(word(1, doubled));
 
