@@ -21,7 +21,10 @@ Subsystem subsystem()
                 calls.isServingRequest = isServingRequest;
                 calls.mayStart = requesterMayStart;
                 calls.startDataFor = startDataFor;
-                calls.dropStartData = dropStartData;
+                calls.dropStartData = [](int channel) {
+                    dropStartData(channel);
+                    followChosen(channel);
+                };
                 calls.ClearDirectMode = [](int channel) {
                     ClearDirectMode(channel);
                     useUpStartData(channel);

@@ -74,9 +74,10 @@ int32_t PingTvkNet_4_8(const uint16_t *Chan, uint32_t *GlobFlags, float *PValues
 /* Sets the global flags */
 int32_t PingTvkNet_5_1(const uint32_t *GlobFlags);
 
-/* 6_1 selects a free channel and releases a selected one. 6_2 starts only what clients have selected since
-   their last start, if they have selected anything: release a channel that an operator has marked, and
-   select it anew. The first two arguments of 6_2 are not read. */
+/* 6_1 selects a free channel and releases a selected one. 6_2 starts only what this connection has selected,
+   if it has selected anything: release a channel that an operator has marked, and select it anew. What was
+   refused stays selected for another 6_2, until 6_1 names another channel. The first two arguments of 6_2 are
+   not read. */
 int32_t PingTvkNet_6_1(const uint16_t *Chan);
 int32_t PingTvkNet_6_2(const uint8_t *StartDataType, const uint8_t *StartDataVersion, const char *PTestName,
                        const char *PProcName, const char *PComment, const float *Crate,

@@ -15,6 +15,8 @@ enum class StartForm : u8 {
     SelectionMass = 4, // as Selection, with `Mass`
 };
 
+inline constexpr int selectionBits = 4096; // of the map in which a client selects channels
+
 inline constexpr char directCharge = 'C';
 inline constexpr char directDischarge = 'D'; // as is every letter but the other two
 inline constexpr char directRest = 'R';

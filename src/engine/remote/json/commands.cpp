@@ -18,15 +18,15 @@ constexpr std::array waveformKeys{"IChgLimit", "IDisLimit",  "VChgLimit",  "VDis
 static_assert(safetyKeys.size() * sizeof(float) == sizeof(TSafetySpec));
 static_assert(waveformKeys.size() * sizeof(float) == sizeof(TAsWFLimit));
 
-// Only here do channels count from 1.
+// Only here do channels count from 1. One that doesn't exist is named all the same, as the map's last:
+// without any, the client's start would take what operators have selected.
 void fillSelection(Call &call)
 {
     call.request.Chan = allChannels;
     for (const Value &item : call.params.array("Chans")) {
-        if (const std::optional<int> number = integerIn(&item, {1, double(base::channelCount())})) {
-            const std::size_t channel = *number - 1;
-            call.request.put(u8(call.request.get<u8>(channel / 8) | 1 << channel % 8), channel / 8);
-        }
+        const std::size_t channel =
+            integerIn(&item, {1, double(base::channelCount())}).value_or(selectionBits) - 1;
+        call.request.put(u8(call.request.get<u8>(channel / 8) | 1 << channel % 8), channel / 8);
     }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/remote/direct/directmode.h"
 #include "engine/remote/events.h"
 #include "engine/remote/json/jsonrpc.h"
+#include "engine/remote/requests/commands/choice.h"
 #include "engine/remote/requests/files/transfers.h"
 #include "engine/remote/server/arrival.h"
 #include "engine/remote/server/log.h"
@@ -107,6 +108,7 @@ void forget(const Client &client)
     server->turns.add({client, [client](Treatment) {
                            LogOutUser(client);
                            endTransfer(client);
+                           leaveChoice(client);
                        }});
     server->turns.serveWhatMay();
 }

@@ -1,6 +1,7 @@
 #include "engine/base/events/sysevents.h"
 #include "engine/base/neighbours/dialogs.h"
 #include "engine/remote/requests/commands/startdata.h"
+#include "engine/start/channel/underway.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "platform/time/clock.h"
@@ -40,6 +41,16 @@ struct Commands : testing::Test, RemoteTester {
             .put(60, char(name.size()))
             .put(61, "\x03")
             .put(62, name + "Mine");
+    }
+
+    // Of the selection, as the library sends it.
+    static Packet shortStart(const QByteArray &test, const QByteArray &procedure)
+    {
+        return Packet(6, 2, 0xFFFF, 137)
+            .put(8, "\x01\x01" + test)
+            .put(35, procedure)
+            .put(140, 1.0f)
+            .put(144, '\0');
     }
 
     int result(const Packet &request) { return client.ask(request).result(); }
@@ -158,6 +169,83 @@ TEST_F(Commands, AClientThatSelectsStartsNoCellOfAnOperator)
 
     EXPECT_EQ(result(startWithNames(2, 0xFFFF, "C", "Long")), 0); // on what the operator has selected for it
     EXPECT_TRUE(reaches(6, Active));
+}
+
+// The library's start tells no refusal.
+TEST_F(Commands, ARefusedStartsCellsAreNotDrivenByTheNextStart)
+{
+    client.ask(Packet(6, 1, 0));
+    client.ask(shortStart("A", "None"));
+    client.ask(Packet(6, 1, 2));
+    client.ask(shortStart("B", "Long"));
+    EXPECT_TRUE(reaches(2, Active) && positions[0].Stat == Available);
+
+    client.ask(Packet(6, 1, 0));
+    client.ask(shortStart("C", "None"));
+    client.ask(Packet(6, 1, 2)); // which isn't free any more
+    client.ask(shortStart("D", "Long"));
+    processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_EQ(positions[0].Stat, Available);
+}
+
+TEST_F(Commands, AStartThatIsCalledOffIsARefusedOne)
+{
+    client.ask(Packet(6, 1, 0));
+    {
+        const engine::start::UnderWay operatorsStart;
+        client.send(shortStart("A", "Long").bytes);
+        client.ask(Packet(6, 3, 0));
+    }
+    client.receive();
+    client.ask(Packet(6, 1, 2));
+    client.ask(shortStart("B", "Long"));
+    EXPECT_TRUE(reaches(2, Active) && positions[0].Stat == Available);
+}
+
+TEST_F(Commands, AClientThatSelectsStartsNoCellOfAnother)
+{
+    putProcedure(procedureFile("Strong.000"), "", {charge("50").end("StepTime", " = ", "1:0:0"), endStep()});
+    RemoteClient first(RemoteClient::Tcp), second(RemoteClient::Tcp);
+    first.ask(Packet(6, 1, 2));
+    second.ask(Packet(6, 1, 1));
+    first.ask(shortStart("A", "Strong")); // which is refused only when it is prepared
+    ASSERT_TRUE(reaches(2, Available) && positions[1].Stat == Selected);
+    positions[0].Stat = Selected; // by an operator
+    first.ask(shortStart("A", "Long"));
+    processEventsFor(std::chrono::milliseconds(300));
+    EXPECT_TRUE(positions[0].Stat == Selected && positions[1].Stat == Selected);
+
+    // Some scripts open a connection for each request. They take nothing of one that is still there.
+    RemoteClient(RemoteClient::Tcp).ask(Packet(6, 1, 3));
+    RemoteClient(RemoteClient::Tcp).ask(shortStart("C", "Long"));
+    EXPECT_TRUE(reaches(3, Active) && positions[1].Stat == Selected);
+    // Others select over one connection and start over another, which never takes an operator's cells.
+    RemoteClient(RemoteClient::Tcp).ask(shortStart("B", "Long"));
+    EXPECT_TRUE(reaches(1, Active) && positions[0].Stat == Selected);
+}
+
+TEST_F(Commands, AScriptMayOpenAConnectionForEachRequest)
+{
+    const auto ask = [](const Packet &request) { RemoteClient(RemoteClient::Tcp).ask(request); };
+    positions[7].Stat = Selected; // by an operator
+    ask(Packet(6, 1, 0));
+    ask(shortStart("A", "None"));
+    ask(Packet(6, 1, 2));
+    ask(shortStart("B", "Long"));
+    ask(shortStart("B", "Long")); // as if no reply had come in time
+    EXPECT_TRUE(reaches(2, Active) && positions[0].Stat == Available && positions[7].Stat == Selected);
+}
+
+TEST_F(Commands, ARefusedClientMayTryAgainBesideOthers)
+{
+    RemoteClient other(RemoteClient::Tcp);
+    client.ask(Packet(6, 1, 0));
+    client.ask(shortStart("A", "None"));
+    other.ask(Packet(6, 1, 2));
+    other.ask(shortStart("B", "Long"));
+    EXPECT_TRUE(reaches(2, Active) && positions[0].Stat == Selected);
+    client.ask(shortStart("A", "Long"));
+    EXPECT_TRUE(reaches(0, Active));
 }
 
 TEST_F(Commands, AStopThatOvertakesItsStartIsNotLost)

@@ -41,35 +41,44 @@ bool isSelectable(int channel)
     return stateOf(channel) == Available || stateOf(channel) == Selected;
 }
 
+std::set<int> channelsIn(const TUDPData &bitmap)
+{
+    std::set<int> channels;
+    for (int channel = 0; channel < selectionBits; ++channel) {
+        if (bitmap.get<u8>(channel / 8) >> channel % 8 & 1)
+            channels.insert(channel);
+    }
+    return channels;
+}
+
 void selectByBitmap(const Exchange &exchange)
 {
-    bool isAnyWanted = false;
+    const std::set<int> wanted = channelsIn(exchange.request);
+    beginChoice(exchange.client, wanted);
     for (int channel = 0; channel < base::channelCount(); ++channel) {
         if (!exchange.mayChange(channel))
             continue;
         TouchDirectMode(channel);
-        const bool isWanted = exchange.request.get<u8>(channel / 8) >> channel % 8 & 1;
         if (isSelectable(channel))
-            base::publishState(channel, isWanted ? Selected : Available);
+            base::publishState(channel, wanted.contains(channel) ? Selected : Available);
         if (stateOf(channel) == Selected)
-            choose(channel);
-        isAnyWanted |= isWanted;
+            choose(channel, exchange.client);
     }
-    if (!isAnyWanted)
-        endChoice();
+    if (wanted.empty())
+        endChoice(exchange.client);
 }
 
 void select(Exchange &exchange)
 {
     const int channel = exchange.channel();
-    beginChoice();
     if (channel == allChannels)
         return selectByBitmap(exchange);
+    beginChoice(exchange.client, {channel});
     if (!shared().positions.has(channel) || !isSelectable(channel))
         return;
     base::publishState(channel, stateOf(channel) == Available ? Selected : Available);
     if (stateOf(channel) == Selected)
-        choose(channel);
+        choose(channel, exchange.client);
 }
 
 // Whichever of its joined channels the client names.

@@ -109,8 +109,11 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
         return UserLockAccess(Request::SetStartData, name.Chan, client) == ChannelAccess::Full;
     };
     std::erase_if(state->TestNames, isTheClients);
-    if (!names.empty())
-        beginChoice();
+    std::set<int> named;
+    for (const TestName &name : names)
+        named.insert(name.Chan);
+    if (!named.empty())
+        beginChoice(client, named);
     for (const TestName &name : names) {
         if (!shared().positions.has(name.Chan) || !isTheClients(name)
             || !link::isOneOf(base::stateOf(name.Chan), Available, Selected))
@@ -121,7 +124,7 @@ bool setTestNames(const std::vector<TestName> &names, const TUDPData &request, c
             entry.values = valuesIn(request, name.Chan);
         state->TestNames.push_back(name);
         base::publishState(name.Chan, Selected);
-        choose(name.Chan);
+        choose(name.Chan, client);
     }
     return findAnyArchived(names);
 }
@@ -145,7 +148,6 @@ std::vector<neighbours::ChannelStartData> startDataFor(const std::vector<int> &c
 
 void dropStartData(int channel)
 {
-    dropChoice(channel);
     const auto left = state->ChannelStartData.find(channel);
     if (left != state->ChannelStartData.end() && left->second.Active)
         state->ChannelStartData.erase(left);

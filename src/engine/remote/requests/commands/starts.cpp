@@ -39,6 +39,11 @@ bool tellsResult(const Exchange &exchange)
     return isOneOf(exchange.request.get<StartForm>(), StartForm::Single, StartForm::LongNames);
 }
 
+bool takesSelection(const Exchange &exchange)
+{
+    return !tellsResult(exchange) || exchange.channel() == allChannels;
+}
+
 void answerStart(Exchange &exchange, StartResult result)
 {
     exchange.answer(wireCodeOf(result));
@@ -58,9 +63,10 @@ void startTest(Exchange &exchange)
     }
     StartResult result = StartResult::InvalidName;
     if (const std::optional<StartRequest> request = startRequestIn(exchange.request, exchange.size)) {
-        result = tellsResult(exchange) && exchange.channel() != allChannels
-                     ? startOneChannel(exchange, *request)
-                     : startSelection(*request, exchange.client);
+        result = takesSelection(exchange) ? startSelection(*request, exchange.client)
+                                          : startOneChannel(exchange, *request);
+    } else if (takesSelection(exchange)) {
+        refuseSelection(exchange.client);
     }
     answerStart(exchange, result);
 }
@@ -85,8 +91,10 @@ void startInPlaceOfSelection(Exchange &exchange, const std::function<u16()> &sta
     const std::vector<int> selection = setSelectionAside(exchange.channel());
     const u16 code = start();
     restoreSelection(selection, [&](int channel) { return code != 0 || !exchange.mayChange(channel); });
-    if (code == 0)
-        endChoice();
+    if (code == 0) {
+        noteStart(exchange.client, {exchange.channel()});
+        dismissLostChoices();
+    }
     exchange.answer(code);
 }
 
@@ -136,6 +144,8 @@ void refuseCommand(Exchange &exchange)
 {
     constexpr u16 notAvailable = 2;
     const Request request = exchange.request.request();
+    if (request == Request::StartTest && takesSelection(exchange))
+        refuseSelection(exchange.client);
     if (isOneOf(request, Request::Restart, Request::StartDirectMode))
         exchange.answer(notAvailable);
     else if (request == Request::StartTest)

@@ -14,30 +14,26 @@ namespace {
 using base::shared;
 using enum records::ChannelState;
 
-bool mayStart(int channel, const Client &client)
-{
-    return UserLockAccess(records::remote::Request::StartTest, channel, client) == ChannelAccess::Full;
-}
-
 struct Requester {
     Client client;
-    Takes takes = Takes::Selected;
+    std::optional<std::set<int>> channels;
 };
 
 constinit UnitOf<std::optional<Requester>> requester;
 
-StartResult startFor(const Client &client, Takes takes, const StartRequest &request)
+StartResult startFor(const Client &client, const std::optional<std::set<int>> &channels,
+                     const StartRequest &request)
 {
-    const OnBehalfOf scope(client, takes);
+    const OnBehalfOf scope(client, channels);
     return start::StartTestOnChannels(request);
 }
 
 // Where nothing was started for another reason, the start routine has told that.
-void tellWhatIsLeftOut(StartResult result, const Client &client)
+void tellWhatIsLeftOut(StartResult result, const Client &client, const std::set<int> &taken)
 {
     QStringList numbers;
     for (int channel = 0; channel < base::channelCount(); ++channel) {
-        if (base::stateOf(channel) == Selected && !isChosen(channel) && mayStart(channel, client))
+        if (base::stateOf(channel) == Selected && !taken.contains(channel) && mayStart(channel, client))
             numbers << QString::number(base::shownNumber(channel));
     }
     if (!numbers.isEmpty() && link::isOneOf(result, StartResult::Accepted, StartResult::NoChannels))
@@ -52,10 +48,10 @@ Unit &requesterUnit()
     return requester;
 }
 
-OnBehalfOf::OnBehalfOf(const Client &client, Takes takes)
+OnBehalfOf::OnBehalfOf(const Client &client, std::optional<std::set<int>> channels)
     : m_initializationScreen(base::settings().Initialization_Screen)
 {
-    *requester = {client, takes};
+    *requester = {client, std::move(channels)};
     base::settings().Initialization_Screen = 0;
 }
 
@@ -69,7 +65,7 @@ bool requesterMayStart(int channel)
 {
     return !*requester
            || (mayStart(channel, (*requester)->client)
-               && ((*requester)->takes == Takes::Selected || isChosen(channel)));
+               && (!(*requester)->channels || (*requester)->channels->contains(channel)));
 }
 
 std::vector<int> setSelectionAside(int spared)
@@ -95,7 +91,7 @@ void restoreSelection(const std::vector<int> &channels, const std::function<bool
 StartResult startAlone(int channel, const StartRequest &request, const Client &client)
 {
     base::publishState(channel, Selected);
-    const StartResult result = startFor(client, Takes::Selected, request);
+    const StartResult result = startFor(client, {}, request);
     if (base::stateOf(channel) == Selected)
         base::publishState(channel, Available);
     return result;
@@ -103,13 +99,19 @@ StartResult startAlone(int channel, const StartRequest &request, const Client &c
 
 StartResult startSelection(const StartRequest &request, const Client &client)
 {
-    const Takes takes = hasChoice() ? Takes::Chosen : Takes::Selected;
-    const StartResult result = startFor(client, takes, request);
-    if (takes == Takes::Chosen)
-        tellWhatIsLeftOut(result, client);
-    if (result == StartResult::Accepted)
-        endChoice();
+    const std::optional<std::set<int>> taken = channelsToStart(client);
+    const StartResult result = startFor(client, taken, request);
+    if (taken) {
+        noteStart(client, *taken);
+        tellWhatIsLeftOut(result, client, *taken);
+    }
     return result;
+}
+
+void refuseSelection(const Client &client)
+{
+    if (const std::optional<std::set<int>> taken = channelsToStart(client))
+        noteStart(client, *taken);
 }
 
 quint16 wireCodeOf(StartResult result)

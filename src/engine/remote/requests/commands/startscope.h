@@ -5,20 +5,20 @@
 #include "engine/remote/users/sessions.h"
 
 #include <functional>
+#include <optional>
+#include <set>
 
 // What surrounds a start on a client's behalf.
 namespace engine::remote {
 
 Unit &requesterUnit();
 
-enum class Takes { Selected, Chosen };
-
 // For as long as it lives, the start routine passes over the channels that aren't the client's to start, or
-// that clients haven't chosen, and asks the operator for no initial data.
+// aren't among `channels` if these are given, and asks the operator for no initial data.
 class OnBehalfOf
 {
 public:
-    explicit OnBehalfOf(const Client &client, Takes takes = Takes::Selected);
+    explicit OnBehalfOf(const Client &client, std::optional<std::set<int>> channels = {});
     ~OnBehalfOf();
     Q_DISABLE_COPY_MOVE(OnBehalfOf)
 
@@ -36,8 +36,10 @@ void restoreSelection(const std::vector<int> &channels, const std::function<bool
 
 // Selects an available channel and starts it. After a refusal it is available again.
 StartResult startAlone(int channel, const StartRequest &request, const Client &client);
-// Only what clients have chosen, if they have chosen anything since their last start.
+// Takes what is the client's to take (`choice.h`).
 StartResult startSelection(const StartRequest &request, const Client &client);
+// For a start that is refused before it gets there.
+void refuseSelection(const Client &client);
 
 // Clients know the refusals up to 25.
 quint16 wireCodeOf(StartResult result);

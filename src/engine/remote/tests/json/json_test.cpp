@@ -156,6 +156,9 @@ TEST_F(Json, TheOtherStartsReachTheirChannels)
     }));
     EXPECT_TRUE(flows(2, -2));
 
+    EXPECT_EQ(client.outcome(6, 1, 0, {{"Chans", QJsonArray{9, 0}}}), "OK");
+    positions[5].Stat = Selected; // by an operator
+    EXPECT_EQ(client.outcome(6, 2, -1), "No Channels were selected to be started.");
     EXPECT_EQ(client.outcome(6, 1, 0, {{"Chans", QJsonArray{4, 9, 0, "x"}}}), "OK");
     EXPECT_TRUE(positions[3].Stat == Selected && positions[4].Stat == Available);
     putFile(sysPath + "\\Archive\\Old.001", "");
