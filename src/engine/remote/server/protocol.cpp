@@ -1,6 +1,7 @@
 #include "engine/remote/server/protocol.h"
 
 #include "engine/remote/server/log.h"
+#include "platform/bytes.h"
 #include "platform/oneof.h"
 #include "platform/texts/numbers.h"
 #include "platform/texts/text.h"
@@ -12,27 +13,73 @@ namespace engine::remote {
 namespace {
 
 using namespace records::remote;
+using records::u16;
 
 // Without a payload a request is its header. Other groups have such bytes in their payloads too.
-bool isWholeRequest(const QByteArray &header)
+bool needsNoPayload(Request request)
 {
     using enum Request;
-    const Request request = messageFrom(header).request();
     return platform::isOneOf(groupOf(request), Group::ChannelInfo, Group::ChannelStatus)
            || platform::isOneOf(request, Suspend, Resume, Reset, Archive);
 }
 
-// There is no framing: a client waits for each reply. Some send a stop or a question for each channel at one
-// go.
-QByteArrayList requestsIn(const QByteArray &arrival, QByteArray &)
+// With their headers alone. There are none where one of them needs a payload.
+QByteArrayList bareRequestsIn(const QByteArray &arrival)
 {
     QByteArrayList requests;
     for (qsizetype at = 0; at < arrival.size(); at += headerSize) {
         requests << arrival.mid(at, headerSize);
-        if (requests.back().size() < headerSize || !isWholeRequest(requests.back()))
-            return {arrival};
+        if (requests.back().size() < headerSize || !needsNoPayload(messageFrom(requests.back()).request()))
+            return {};
     }
     return requests;
+}
+
+// A client may give any `Len`, and parts of a payload then look like requests: these must start nothing.
+bool isServedBehindPayload(const QByteArray &bytes)
+{
+    const TUDPData message = messageFrom(bytes);
+    return message.request() == Request::Suspend
+           || (message.request() == Request::SetDirectOutput
+               && message.Len == sizeof(TAsSetOutputDirectMode));
+}
+
+// Each a header with `Len` bytes behind it, or alone where it needs none. There are none unless the last one
+// ends exactly with the arrival.
+QByteArrayList requestsWithPayloadsIn(const QByteArray &arrival)
+{
+    constexpr u16 highestNumber = 0xFF;
+    const qsizetype size = arrival.size();
+    std::vector<qsizetype> lengths(size); // of the request at each byte, 0 where none leads to the end
+    const auto leadsToEnd = [&](qsizetype at) { return at == size || (at < size && lengths[at] > 0); };
+    for (qsizetype at = size - headerSize; at >= 0; --at) {
+        const auto [group, number, channel, length] = platform::valueAt<std::array<u16, 4>>(arrival, at);
+        if (group > u16(Group::Session) || number > highestNumber)
+            continue;
+        const qsizetype whole = headerSize + length;
+        if (leadsToEnd(at + headerSize) && needsNoPayload(Request(requestNumber(group, number))))
+            lengths[at] = headerSize;
+        else if (leadsToEnd(at + whole))
+            lengths[at] = whole;
+    }
+    QByteArrayList requests;
+    for (qsizetype at = 0; at < size && lengths[at] > 0; at += lengths[at])
+        requests << arrival.mid(at, lengths[at]);
+    return requests;
+}
+
+// There is no framing: a client waits for each reply. But some send a stop or a question for each channel at
+// one go, and others stop waiting after a second and send a stop next.
+QByteArrayList requestsIn(const QByteArray &arrival, QByteArray &)
+{
+    if (const QByteArrayList bare = bareRequestsIn(arrival); !bare.isEmpty())
+        return bare;
+    QByteArrayList requests = requestsWithPayloadsIn(arrival);
+    if (requests.isEmpty())
+        return {arrival};
+    requests.erase(std::remove_if(requests.begin() + 1, requests.end(), std::not_fn(isServedBehindPayload)),
+                   requests.end());
+    return requests.size() > 1 ? requests : QByteArrayList{arrival}; // which may be padded
 }
 
 Order orderIn(const QByteArray &bytes)

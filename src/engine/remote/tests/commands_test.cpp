@@ -260,6 +260,23 @@ TEST_F(Commands, AStopThatOvertakesItsStartIsNotLost)
     EXPECT_EQ(amperes(0), 0);
 }
 
+// TvkNetLib waits for a reply for a second, and sends `Len` bytes behind each header.
+TEST_F(Commands, AStopMayArriveWithTheRequestThatGotNoReply)
+{
+    ASSERT_EQ(result(startWithNames(2, 1, "A", "Long")), 0);
+    RemoteClient tcp(RemoteClient::Tcp);
+    for (const Packet &first : {Packet(4, 2, 0, 8), Packet(6, 8, 0, 18)}) {
+        ASSERT_TRUE(reaches(1, Active));
+        tcp.send(Packet(first).put(8, QByteArray(first.length(), '\0')).bytes + Packet(6, 3, 1).bytes);
+        EXPECT_TRUE(reaches(1, Suspended)) << first.length();
+        client.ask(Packet(6, 4, 1));
+    }
+    ASSERT_TRUE(reaches(1, Active));
+    const QByteArray setPoint = Packet(6, 8, 0, 18).put(8, QByteArray(18, '\0')).bytes;
+    tcp.send(setPoint + Packet(4, 3, 0).bytes + setPoint + Packet(6, 3, 1).bytes);
+    EXPECT_TRUE(reaches(1, Suspended));
+}
+
 TEST_F(Commands, AStopThatNamesTheSecondOfTwoJoinedChannelsStopsTheirCell)
 {
     combinedChannels[0].NumBlocked = 1;

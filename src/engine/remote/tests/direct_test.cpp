@@ -166,6 +166,9 @@ TEST_F(Direct, ARefusedSetPointCountsAsSoonAsItMay)
     ASSERT_TRUE(takes(point(2)));
     result(point(0.5)); // too soon
     EXPECT_TRUE(flows(0, 0.5)) << amperes(0);
+    RemoteClient tcp(RemoteClient::Tcp); // whose first request got no reply in time
+    tcp.send(point(2).put(6, quint16(18)).bytes + point(1).put(6, quint16(18)).bytes);
+    EXPECT_TRUE(flows(0, 1)) << amperes(0);
 
     for (const auto &[current, mode] : {std::pair(0.25f, 'C'), {0.5f, 'D'}}) {
         client.ask(Packet(6, 3, 0));
