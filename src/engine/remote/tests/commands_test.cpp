@@ -103,6 +103,7 @@ TEST_F(Commands, AClientSendsAProcedureRunsItAndFetchesItsData)
 
 TEST_F(Commands, ARefusedStartLeavesNoChannelSelectedAndOpensNoBox)
 {
+    putFile(procedureFile("Half.000"), contentOf(procedureFile("Long.000")).left(500));
     putFile(sysPath + "\\Archive\\Old.001", "");
     const auto restart = [](const QByteArray &name, float rate) {
         return Packet(6, 13, 0).put(8, "\x03").put(140, rate).put(185, "\x01").putNames(207, {name, "Long"});
@@ -111,6 +112,7 @@ TEST_F(Commands, ARefusedStartLeavesNoChannelSelectedAndOpensNoBox)
         {startWithNames(2, 0, "Old", "Long"), 19},
         {startWithNames(2, 0, "A", ""), 14},
         {startWithNames(2, 0, "A", "None"), 14},
+        {startWithNames(2, 0, "A", "Half"), 14},
         {startWithNames(2, 0, "..\\A", "Long"), 22},
         {startWithNames(2, 0, "A", "..\\Procedur\\Long"), 22},
         {startWithNames(2, 0, "A", "Long.000..\\Regime.QRF"), 22},

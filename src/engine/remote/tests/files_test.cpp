@@ -142,6 +142,20 @@ TEST_F(Files, ANewRequestEndsTheClientsLastTransfer)
     EXPECT_EQ(contentOf(procedureFile("A.000")), block);
 }
 
+TEST_F(Files, AProcedureMayBeSentAgainAfterItsTransferBrokeOff)
+{
+    putProcedure("C:\\Own.000", "", {charge("1").end("StepTime", " = ", "1:0:0"), endStep()});
+    const QByteArray procedure = contentOf("C:\\Own.000");
+    ask(transfer(6, 3, WriteRequest, "Sent.000"));
+    ask(transfer(6, 3, Data, procedure.left(500)));
+    engine::remote::endIdleTransfers(engine::base::GetTickCount64ms() + 10'001);
+    EXPECT_EQ(ask(transfer(6, 3, WriteRequest, "Sent.000")), Outcome(Acknowledgment, 0));
+    for (qsizetype at = 0; at <= procedure.size(); at += 500)
+        ask(transfer(6, 3, Data, procedure.mid(at, 500)));
+    EXPECT_EQ(contentOf(procedureFile("Sent.000")), procedure);
+    EXPECT_EQ(ask(transfer(6, 3, WriteRequest, "Sent.000")), Outcome(Error, 1));
+}
+
 TEST_F(Files, LeaveNothingBehindOnAFullDisk)
 {
     ask(transfer(6, 7, WriteRequest, "Drive.QWF"));

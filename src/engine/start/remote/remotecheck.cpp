@@ -3,6 +3,7 @@
 #include "engine/base/state/arrays.h"
 #include "engine/base/state/shared.h"
 #include "engine/start/compiler/compiler.h"
+#include "engine/start/compiler/events.h"
 #include "engine/start/files/channelfiles.h"
 #include "engine/start/loading/download.h"
 #include "engine/start/preparation/channeltarget.h"
@@ -30,6 +31,8 @@ struct TreeCheck {
 
 Refusable<void> checkTextsOf(int channel, const CompileTarget &target, const ProcedureFile &file)
 {
+    if (file.steps().empty())
+        return refusal(CompileEvent::CouldNotCompile, "The procedure has no steps.");
     return checkLostParts(file)
         .and_then([&] { return checkFormulas(file); })
         .and_then([&] { return checkPulseFormulas(file); })

@@ -19,6 +19,7 @@
 #include "engine/start/files/regimefiles.h"
 #include "engine/start/files/section/devices.h"
 #include "engine/start/files/section/initialdata.h"
+#include "engine/start/procedures/calltree.h"
 #include "engine/start/procedures/missingvalues.h"
 #include "engine/start/request/chamber.h"
 #include "engine/start/request/confirmation.h"
@@ -101,10 +102,15 @@ std::vector<int> concernedChannels(const StartRequest &request)
 // An operator's start is refused as the channel is loaded, but by then a client has its answer.
 Checked checkIsThere(const Test &test)
 {
-    if (!neighbours::remote().isServingRequest() || platform::fileExists(test.sourcePath))
+    if (!neighbours::remote().isServingRequest())
         return {};
-    return objection(StartResult::NoProcedure,
-                     QString("The procedure \"%1\" does not exist.").arg(test.procedure));
+    if (!platform::fileExists(test.sourcePath))
+        return objection(StartResult::NoProcedure,
+                         QString("The procedure \"%1\" does not exist.").arg(test.procedure));
+    if (const Result<ProcedureFile> file = readProcedureFile(test.sourcePath); file && file->steps().empty())
+        return objection(StartResult::NoProcedure,
+                         QString("The procedure \"%1\" has no steps.").arg(test.procedure));
+    return {};
 }
 
 Checked checkTest(const StartRequest &request, const Test &test)

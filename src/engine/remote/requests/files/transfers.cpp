@@ -8,6 +8,8 @@
 #include "engine/remote/events.h"
 #include "engine/remote/requests/files/folders.h"
 #include "engine/remote/requests/handlers.h"
+#include "engine/start/files/channelfiles.h"
+#include "engine/start/procedures/calltree.h"
 #include "platform/files/files.h"
 #include "platform/files/paths.h"
 #include "records/remote/payload.h"
@@ -79,11 +81,26 @@ QString nameIn(const Exchange &exchange)
     return exchange.text(headSize, exchange.request.get<TFileTransferData>().FileNameLength);
 }
 
-bool isTaken(const QString &path)
+// Such as one whose transfer has broken off.
+bool isProcedureWithoutSteps(const QString &path)
 {
-    return platform::fileExists(path) || std::ranges::any_of(*transfers, [&](const TTxFileData &transfer) {
-               return transfer.FileName.compare(path, Qt::CaseInsensitive) == 0;
-           });
+    if (!path.endsWith(start::procedureExtension, Qt::CaseInsensitive))
+        return false;
+    const Result<start::ProcedureFile> procedure =
+        link::whilePolling([&] { return start::readProcedureFile(path); });
+    return procedure && procedure->steps().empty();
+}
+
+bool mustStay(const QString &path)
+{
+    return platform::fileExists(path) && !isProcedureWithoutSteps(path);
+}
+
+bool isBeingSent(const QString &path)
+{
+    return std::ranges::any_of(*transfers, [&](const TTxFileData &transfer) {
+        return transfer.FileName.compare(path, Qt::CaseInsensitive) == 0;
+    });
 }
 
 void beginSend(Exchange &exchange, FileKind kind)
@@ -92,7 +109,7 @@ void beginSend(Exchange &exchange, FileKind kind)
     const QString path = pathToSend(kind, nameIn(exchange));
     if (path.isEmpty())
         return refuse(exchange, IllegalClient);
-    if (isTaken(path))
+    if (mustStay(path) || isBeingSent(path))
         return refuse(exchange, FileExists);
     if (transfers->size() == maxTransfers)
         return exchange.setLength(exchange.request.Len);
@@ -104,7 +121,7 @@ Result<void> write(TTxFileData &transfer, QByteArrayView block)
 {
     if (!transfer.file.isOpen()) {
         Result<File> file = platform::makeFolders(platform::folderOf(transfer.FileName)).and_then([&] {
-            return File::open(transfer.FileName, File::Mode::UpdateOrCreate);
+            return File::open(transfer.FileName, File::Mode::Create);
         });
         if (!file)
             return failure(file.error());
@@ -130,7 +147,7 @@ void takeBlock(Exchange &exchange)
     const qsizetype arrived = std::min<qsizetype>(exchange.size - headerSize, payloadSize) - headSize;
     if (!transfer || count > std::max<qsizetype>(arrived, 0))
         return refuse(exchange, IllegalClient);
-    if (count <= 0 || (transfer->blocks == 0 && platform::fileExists(transfer->FileName))) {
+    if (count <= 0 || (transfer->blocks == 0 && mustStay(transfer->FileName))) {
         endTransfer(exchange.client);
         return refuse(exchange, count <= 0 ? NoData : FileExists);
     }

@@ -277,6 +277,7 @@ TEST_F(Remote, ChecksAStartWithoutMakingIt)
 {
     bench.initialize();
     put("Gap", {rest(), call("Missing")});
+    putFile(put("Half", {rest()}), contentOf(put("Half", {rest()})).left(500));
     put("Wrong", {charge("99")});
     put("CallsWrong", {rest(), call("Wrong")});
     put("PerGram", {Step("Chg Func", "Current ", "1|0.1*MASS")});
@@ -297,8 +298,9 @@ TEST_F(Remote, ChecksAStartWithoutMakingIt)
           Case{0, "A", "Gap.000", 0, 3}, Case{0, "old", "Plain.000", 0, 4}, Case{0, "", "Plain.000", 0, 5},
           Case{0, "O*", "Plain.000", 0, 5}, Case{0, "A", "..\\Procedur\\Plain.000", 0, 5},
           Case{0, "A", "Warm.000", 0, 6}, Case{0, "A", "Warm.000", 2, 6}, Case{0, "A", "Warm.000", 3, 0},
-          Case{0, "A", "CallsWrong.000", 0, 7}, Case{0, "A", "PerArea.000", 0, 7},
-          Case{0, "A", "PerGram.000", 0, 0}, Case{0, "random", "Plain.000", 0, 0}}) {
+          Case{0, "A", "CallsWrong.000", 0, 7}, Case{0, "A", "Half.000", 0, 7},
+          Case{0, "A", "PerArea.000", 0, 7}, Case{0, "A", "PerGram.000", 0, 0},
+          Case{0, "random", "Plain.000", 0, 0}}) {
         EXPECT_EQ(int(CheckRemoteStartFile(c.channel, c.name, c.procedure, c.chamber, 2)), c.result)
             << c.name << " " << c.procedure;
     }
