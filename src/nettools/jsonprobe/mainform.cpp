@@ -14,6 +14,8 @@
 #include "widgets/fields/controls.h"
 
 #include <QFontDatabase>
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
@@ -92,7 +94,7 @@ QWidget *TMainForm::templateButtons()
         QPushButton *made =
             button(isEcho ? "Msg_0_Btn" : QString("Msg_%1_%2_Btn").arg(each.FClass).arg(each.FNum),
                    isEcho ? "Echo" : QString("(%1, %2)").arg(each.FClass).arg(each.FNum),
-                   [this, &each] { write(each.text(ChanSE->value() - 1)); });
+                   [this, &each] { writeTemplate(each); });
         made->setToolTip(each.hint);
         grid->addWidget(made, place / buttonsAbreast, place % buttonsAbreast);
         ++place;
@@ -116,11 +118,22 @@ void TMainForm::write(const QString &request)
     SendMemo->setPlainText(request);
 }
 
+// A selected channel can't be started by its number.
+void TMainForm::writeTemplate(const Template &request)
+{
+    const bool isStart = request.FClass == 6 && request.FNum == 2;
+    write((isStart && m_hasSelected ? startOfSelection() : request).text(ChanSE->value() - 1));
+}
+
 void TMainForm::addressMessage(int number)
 {
-    static const QRegularExpression address(R"("Chan"\s*:\s*\K-?[0-9]+)");
-    if (QString message = SendMemo->toPlainText(); message.contains(address))
-        write(message.replace(address, QString::number(number - 1)));
+    static const QRegularExpression channel(R"("Chan"\s*:\s*\K-?[0-9]+)"),
+        onlyOneOfList(R"("Chans"\s*:\s*\[\s*\K[0-9]+(?=\s*\]))");
+    m_hasSelected = false;
+    QString message = SendMemo->toPlainText();
+    if (message.contains(channel) || message.contains(onlyOneOfList))
+        write(message.replace(channel, QString::number(number - 1))
+                  .replace(onlyOneOfList, QString::number(number)));
 }
 
 void TMainForm::clearReply()
@@ -159,6 +172,7 @@ void TMainForm::showConnection()
     PortSE->setEnabled(!isConnected());
     SendBtn->setEnabled(isConnected());
     ConnectBtn->setText(isConnected() ? "Disconnect" : "Connect");
+    m_hasSelected &= isConnected();
 }
 
 void TMainForm::SendBtnClick()
@@ -168,6 +182,9 @@ void TMainForm::SendBtnClick()
         return platform::notify({"No data to send. Please enter valid input."});
     if (!text.endsWith(u'\n'))
         text += u'\n';
+    const QJsonValue params = QJsonDocument::fromJson(text.toUtf8())["params"];
+    if (params["FClass"] == 6 && (params["FNum"] == 1 || params["FNum"] == 2))
+        m_hasSelected = !params["Chans"].toArray().isEmpty();
     TCP.SendData(platform::toAnsi(text.replace(u'\n', "\r\n")));
 }
 

@@ -10,6 +10,8 @@ class QSpinBox;
 
 namespace jsonprobe {
 
+struct Template;
+
 // Sends whatever stands in its editor to a tester's JSON port, and shows what comes back.
 class TMainForm : public widgets::Dialog
 {
@@ -26,6 +28,7 @@ public:
 private:
     QWidget *templateButtons();
     QWidget *editors();
+    void writeTemplate(const Template &request);
     void addressMessage(int number); // to the channel that the field shows
     void ConnectBtnClick();
     Result<void> connectToTester();
@@ -38,6 +41,7 @@ private:
     QPushButton *ConnectBtn, *SendBtn;
     QPlainTextEdit *SendMemo, *ReplyMemo;
     QWidget *RegimeForm;
+    bool m_hasSelected = false; // over this connection, and started nothing since
     net::THxTcpClient TCP;
 };
 

@@ -3,7 +3,7 @@
 namespace jsonprobe {
 namespace {
 
-constexpr bool noChannel = false, channel = true;
+constexpr Address noChannel = Address::None, channel = Address::Channel, channelList = Address::List;
 
 QString quoted(QString text)
 {
@@ -62,11 +62,11 @@ std::vector<Template> informationRequests()
 std::vector<Template> commands()
 {
     const QStringList start = startMembers("Procedure Name");
-    const QStringList output =
-        members("Current=0|Voltage=20|Power=50|Resistance=0|CurrentRange=4|ChMode='C'");
+    const QStringList output = members(
+        "Current=0|Voltage='Limit in V'|Power='Limit in W, or -1'|Resistance=0|CurrentRange=4|ChMode='C'");
     return {
         {5, 1, "Set glob flags", noChannel, members("GlobFlags='0x00000001'")},
-        {6, 1, "Select chans", noChannel, members("Chans=[1, 2, 4, 5]")},
+        {6, 1, "Select chans", channelList},
         {6, 2, "Start test", channel, fullStartMembers("Procedure Name", {})},
         {6, 3, "Suspend"},
         {6, 4, "Resume"},
@@ -77,7 +77,7 @@ std::vector<Template> commands()
         {6, 8, "Direct mode Set", channel, output},
         {6, 9, "Set VAR", channel, members("VarNum=3|Value=-1.25")},
         {6, 10, "Set safety", channel,
-         members("VSafeMax=5.0|VSafeMin=0.1|ISafeChg=4.3|ISafeDis=2.5|PBatSafeChg=0|PBatSafeDis=0")},
+         members("VSafeMax='V'|VSafeMin='V'|ISafeChg='A'|ISafeDis='A'|PBatSafeChg='W'|PBatSafeDis='W'")},
         {6, 11, "Check start", channel, start},
         {6, 13, "Adv. start", channel,
          start
@@ -87,7 +87,7 @@ std::vector<Template> commands()
         {6, 14, "Set channel start data", channel,
          members("StartCycle=0|TotCycles=0|Crate=1|TestName='Random'|Comment='Test comment'")},
         {6, 15, "Set waveform limits", channel,
-         members("=-1|IChgLimit=-1|IDisLimit=-1|VChgLimit=-1|VDisLimit=-1|PChgLimit=2|PDisLimit=8|"
+         members("=-1|IChgLimit=-1|IDisLimit=-1|VChgLimit=-1|VDisLimit=-1|PChgLimit='W'|PDisLimit='W'|"
                  "IThreshold=0|VThreshold=0|PThreshold=0.1")}};
 }
 
@@ -136,8 +136,10 @@ std::vector<Template> sessionRequests()
 QString Template::text(int channelIndex) const
 {
     QStringList lines = members(QString("FClass=%1|FNum=%2").arg(FClass).arg(FNum));
-    if (hasChannel)
+    if (address == Address::Channel)
         lines << members(QString("Chan=%1").arg(channelIndex));
+    else if (address == Address::List)
+        lines << members(QString("Chans=[%1]").arg(channelIndex + 1));
     return "{\n"
            "  \"jsonrpc\": \"2.0\",\n"
            "  \"method\": \"TvkNet\",\n"
@@ -171,6 +173,14 @@ const Template &templateOf(int FClass, int FNum)
 Template regimeStart(const QString &regime)
 {
     return {6, 2, "Start regime", channel, fullStartMembers({}, regime)};
+}
+
+Template startOfSelection()
+{
+    Template start = templateOf(6, 2);
+    start.address = Address::None;
+    start.parameters.prepend("\"Starts\": \"What (6, 1) has selected\"");
+    return start;
 }
 
 } // namespace jsonprobe

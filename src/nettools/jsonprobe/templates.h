@@ -6,11 +6,15 @@
 
 namespace jsonprobe {
 
-// An example of a request, for the user to edit.
+// How a request names its channels.
+enum class Address { None, Channel, List };
+
+// An example of a request, for the user to edit. What it may do to a cell is left for him to enter: the
+// tester refuses a text where it needs a number.
 struct Template {
     int FClass, FNum;
     const char *hint;
-    bool hasChannel = true;
+    Address address = Address::Channel;
     QStringList parameters; // as they are written
 
     // `channel` counts from 0.
@@ -20,5 +24,6 @@ struct Template {
 const std::vector<Template> &allTemplates();
 const Template &templateOf(int FClass, int FNum);
 Template regimeStart(const QString &regime);
+Template startOfSelection();
 
 } // namespace jsonprobe

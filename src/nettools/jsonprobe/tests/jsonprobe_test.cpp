@@ -7,6 +7,7 @@
 #include "testing/mutation.h"
 #include "testing/windows/windows.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QPlainTextEdit>
@@ -103,6 +104,24 @@ TEST_F(Probe, SendsToTheChannelThatItShows)
         click(window, "SendBtn");
         EXPECT_EQ(paramsOf(tester.take().value(0))["Chan"], channel - 1);
     }
+}
+
+TEST_F(Probe, StartsWhatItHasSelected)
+{
+    const auto send = [&](const char *request) {
+        click(window, request);
+        click(window, "SendBtn");
+        return paramsOf(tester.take().value(0));
+    };
+    click(window, "Msg_6_1_Btn");
+    child<QSpinBox>(window, "ChanSE").setValue(3);
+    click(window, "SendBtn");
+    EXPECT_EQ(paramsOf(tester.take().value(0))["Chans"], QJsonArray{3});
+    EXPECT_FALSE(send("Msg_6_2_Btn").contains("Chan"));
+    EXPECT_EQ(send("Msg_6_2_Btn")["Chan"], 2) << "or it would start what others have selected";
+    send("Msg_6_1_Btn");
+    child<QSpinBox>(window, "ChanSE").setValue(4);
+    EXPECT_EQ(send("Msg_6_2_Btn")["Chan"], 3);
 }
 
 TEST_F(Probe, StartsARegimeOnTheIdleChannelsOfASlowTester)
