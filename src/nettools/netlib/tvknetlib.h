@@ -7,9 +7,16 @@
  * its reply, a second at most, and writes its outputs only when it returns TVKNET_OK. That result says that
  * the tester has answered, not that it has agreed: read the channel's status to see what became of a command.
  *
- * Channels count from 0. Texts are Windows-1252, or UTF-8 where that lacks a letter. A procedure is found by
- * the first 25 characters of its name; one whose name takes more than 25 bytes of UTF-8 isn't found at all.
- * Times are seconds since 1904, less one hour. */
+ * Channels and steps count from 0. Texts are Windows-1252, or UTF-8 where that lacks a letter. A procedure is
+ * found by the first 25 characters of its name; one whose name takes more than 25 bytes of UTF-8 isn't found
+ * at all. Times are seconds since 1904, less one hour.
+ *
+ * Stat is 0 for an available channel, 1 selected, 2 active, 3 suspended, 4 completed, 5 problem, 8 start,
+ * 9 power failure, 10 no controller (its board is silent, and may still drive the cell), 11 shut down,
+ * 12 starting, 14 waiting for its chamber, 15 while its impedance is measured, 20 while its battery is read.
+ * With any other the channel can't be used. RF1 is 1 in a charge, 2 in a discharge and 4 in a rest.
+ *
+ * docs/remote-control.md has a program that uses this library, and what else one has to know. */
 
 #include <stdint.h>
 
@@ -21,6 +28,8 @@ enum {
     TVKNET_OK = 0,
     TVKNET_NOT_CONNECTED = 1,
     TVKNET_SEND_FAILED = 2, /* the connection is gone: close it and open it again */
+    /* Within a second, or the tester asks for a log-in, which this library can't do. A command may still be
+       carried out. A suspend that follows may be lost: read whether the channel is suspended. */
     TVKNET_NO_REPLY = 3
 };
 

@@ -11,17 +11,36 @@ from ctypes import (CDLL, byref, c_double, c_float, c_int16, c_uint8, c_uint16, 
 library_path, procedure_path, fetched_path = sys.argv[1:]
 library = CDLL(library_path)
 AVAILABLE, SELECTED, ACTIVE, SUSPENDED, COMPLETED = range(5)
+NO_REPLY = 3
+
+
+def is_number(argument):
+    return isinstance(getattr(argument, "value", None), (int, float))
+
+
+def call(request, arguments):
+    """Numbers go by reference, texts and arrays as they are."""
+    return getattr(library, "PingTvkNet_" + request)(*[byref(a) if is_number(a) else a for a in arguments])
 
 
 def ping(request, *arguments):
-    """Numbers go by reference, texts and arrays as they are. Returns the numbers as the library left them."""
-    is_number = lambda argument: isinstance(getattr(argument, "value", None), (int, float))
+    """Returns the numbers as the library left them."""
     for _ in range(10):  # a busy tester may need more than the library's second
-        result = getattr(library, "PingTvkNet_" + request)(*[byref(a) if is_number(a) else a for a in arguments])
-        if result != 3 or request[0] == "6":
+        result = call(request, arguments)
+        if result != NO_REPLY:
             break
-    assert result == 0 or (result == 3 and request[0] == "6"), f"{request} gave {result}"
+    assert result == 0, f"{request} gave {result}"
     return [argument.value for argument in arguments if is_number(argument)]
+
+
+def command(request, *arguments, until):
+    """No result tells whether the tester has carried it out, and without a reply it may still do so. `until` asks."""
+    result = call(request, arguments)
+    assert result in (0, NO_REPLY), f"{request} gave {result}"
+    deadline = time.monotonic() + 40
+    while not until():
+        assert time.monotonic() < deadline, f"{request} has had no effect"
+        time.sleep(0.02)
 
 
 def several(kind, count):
@@ -34,11 +53,9 @@ def status(channel):
     return {"state": values[3], "records": values[4], "current": values[11], "voltage": values[12]}
 
 
-def await_status(channel, condition):
-    deadline = time.monotonic() + 40
-    while not condition(now := status(channel)):
-        assert time.monotonic() < deadline, now
-        time.sleep(0.02)
+def is_active_with(amperes, channel):
+    now = status(channel)
+    return now["state"] == ACTIVE and abs(now["current"] - amperes) < 0.01
 
 
 def transfer(udp, number, file_type, operation, count, data=b""):
@@ -81,9 +98,9 @@ def ask_about_the_system(channel):
 
 def run_test(channel):
     assert ping("1_3", b"C:\\Somewhere\\Sent.000", c_uint8()) == [1]
-    ping("6_1", channel)
-    ping("6_2", c_uint8(), c_uint8(), b"Outside", b"Sent.000", b"From Python", c_float(1), c_uint8())
-    await_status(channel, lambda now: now["state"] == ACTIVE and now["current"] > 0.9 and now["records"] > 20)
+    command("6_1", channel, until=lambda: status(channel)["state"] == SELECTED)
+    command("6_2", c_uint8(), c_uint8(), b"Outside", b"Sent.000", b"From Python", c_float(1), c_uint8(),
+            until=lambda: is_active_with(1, channel) and status(channel)["records"] > 20)
 
     names = [create_string_buffer(size) for size in (26, 81, 26, 81)]
     ping("4_6", channel, *names)
@@ -93,22 +110,20 @@ def run_test(channel):
     assert list(states) == [AVAILABLE] * 7 + [ACTIVE]
     ping("4_3", c_uint16(0), c_uint16(8), currents)
     assert abs(currents[7] - 1) < 0.01
-    ping("5_1", c_uint32(6))
-    ping("6_9", channel, c_uint8(15), c_float(2.5))
-    assert ping("4_8", channel, c_uint32(), variables)[1] == 6 and variables[14] == 2.5
+    flags = lambda: ping("4_8", channel, c_uint32(), variables)[1]
+    command("5_1", c_uint32(6), until=lambda: flags() == 6)
+    command("6_9", channel, c_uint8(15), c_float(2.5), until=lambda: flags() == 6 and variables[14] == 2.5)
 
     for request, state in ("6_3", SUSPENDED), ("6_4", ACTIVE), ("6_3", SUSPENDED), ("6_5", AVAILABLE):
-        ping(request, channel)
-        await_status(channel, lambda now: now["state"] == state)
-    ping("6_6", channel)
+        command(request, channel, until=lambda: status(channel)["state"] == state)
+    command("6_6", channel, until=lambda: status(channel)["state"] == AVAILABLE)
 
 
 def drive_directly(channel):
     output = lambda amperes: [c_float(amperes), c_float(4.2), c_float(20), c_float(0), c_uint8(4), c_uint8(ord("C"))]
-    ping("6_7", channel, b"Direct", *output(0.5), c_float(1), c_float(0), c_float(0))
-    await_status(channel, lambda now: now["state"] == ACTIVE and abs(now["current"] - 0.5) < 0.01)
-    ping("6_8", channel, *output(1.5))
-    await_status(channel, lambda now: abs(now["current"] - 1.5) < 0.01)
+    command("6_7", channel, b"Direct", *output(0.5), c_float(1), c_float(0), c_float(0),
+            until=lambda: is_active_with(0.5, channel))
+    command("6_8", channel, *output(1.5), until=lambda: is_active_with(1.5, channel))
 
 
 with socket.socket(socket.AF_INET, socket.SOCK_DGRAM) as udp:
